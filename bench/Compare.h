@@ -13,7 +13,7 @@ inline double GetCpuSeconds() {
     return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
 }
 
-// The two take turns, so that a busy machine slows both alike.
+// Runs both in turns, so that a busy machine slows them down equally.
 void Compare(benchmark::State &state, auto ours, auto peer) {
     double ownTime = 0, peerTime = 0;
     const auto measure = [](auto &work) {

@@ -23,7 +23,7 @@ struct Counted<command> {
 template <auto *...commands>
 class CountedCommands {
 public:
-    // Below the tracking, which stays as it is in a game.
+    // Replaces the functions below the layer that tracks OpenGL's state. That layer works as in a game.
     CountedCommands() { Swap(); }
     ~CountedCommands() { Swap(); }
 
@@ -36,7 +36,7 @@ private:
     }
     std::tuple<std::remove_pointer_t<decltype(commands)>...> others_{Counted<commands>::Run...};
 };
-// While one lives, the commands of a draw only count.
+// While an object of this type exists, the OpenGL commands of a draw do nothing but count calls.
 using NoDriver =
     CountedCommands<&gl::glActiveTexture, &gl::glBindTexture, &gl::glBindBuffer, &gl::glBindFramebuffer,
                     &gl::glUseProgram, &gl::glEnableVertexAttribArray, &gl::glDisableVertexAttribArray,

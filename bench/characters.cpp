@@ -1,4 +1,5 @@
-// A skeleton of 64 bones that plays and that cross-fades, beside a hand-written loop over the same keys.
+// A skeleton of 64 bones that plays an animation, or cross-fades between two, compared with a hand-written loop over
+// the same keys.
 
 #include "engine/common/FrameTimeControl.h"
 #include "engine/world/anim/Animator.h"
@@ -21,7 +22,7 @@ constexpr Matrix kIdentity = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 
 
 uint8_t ParentOf(size_t bone) { return bone == 0 ? kNoBone : uint8_t((bone - 1) / 2); }
 
-// Every bone moves and turns.
+// An animation in which every bone moves and rotates.
 tests::Clip MakeClip(std::string name, int64_t keyCount, float pace) {
     tests::Clip clip = {std::move(name), {}};
     for (int64_t key = 0; key < keyCount; ++key) clip.times.push_back(float(key) * 33);
@@ -77,7 +78,7 @@ std::shared_ptr<Rig> LoadRig(int64_t keyCount) {
     return std::make_shared<Rig>(skeleton, sets);
 }
 
-// The argument is the clips' number of keys.
+// The argument is the number of keys of the animations.
 void Play(benchmark::State &state, bool fades) {
     FrameTimeControl::Instance().SetFixedFrameTime(16);
     SkeletalAnim player;
@@ -92,7 +93,8 @@ void Play(benchmark::State &state, bool fades) {
 BENCHMARK_CAPTURE(Play, one, false)->Arg(30)->Arg(3000);
 BENCHMARK_CAPTURE(Play, cross_fade, true)->Arg(30)->Arg(3000);
 
-// The same through a graph: one source, or four below another node. Without an interpreter none of it is ever freed.
+// The same through an animation graph: one source, or four below another node. Nothing is freed, because that needs a
+// Python interpreter.
 void Graph(benchmark::State &state, std::string kind, LayerBlendingMode mode = {}) {
     FrameTimeControl::Instance().SetFixedFrameTime(16);
     Animator &animator = *new Animator;

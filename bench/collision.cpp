@@ -1,4 +1,4 @@
-// Rays, steps, loads, ragdolls and cars, each beside bare Bullet with the same world.
+// Rays, steps, loading, ragdolls and cars, each compared with Bullet without the engine, in the same world.
 
 #include "bench/Compare.h"
 #include "engine/collision/ColSystem.h"
@@ -38,7 +38,7 @@ struct Stage : tests::ModelStage {
         physics->AddColObject(made);
     }
     void AddGround() { AddBody(system.CreateBox({2000, 10, 2000}), {0, -10, 0}); }
-    // 100,352 triangles.
+    // A mesh of 100,352 triangles.
     std::string SaveHills(const std::string &name, bool hasHierarchy) {
         const Shape hills = Shape::Quad({}, {500, 0, 0}, {0, 0, 500}, 224).With([](tests::ShapeVertex &vertex) {
             vertex.position.y = 10 * std::sin(vertex.position.x / 30) * std::cos(vertex.position.z / 40);
@@ -52,7 +52,7 @@ struct Stage : tests::ModelStage {
     SceneCol *physics;
 };
 
-// Copies of all bodies and joints of a world, in one that the engine has no hand in.
+// Copies of all bodies and joints of a world, in a Bullet world that the engine does not use.
 struct Bare {
     explicit Bare(btDiscreteDynamicsWorld &model, bool maySleep = false) {
         world.setLatencyMotionStateInterpolation(false);
@@ -142,7 +142,7 @@ void ThousandBodiesAtRest(benchmark::State &state) {
 }
 BENCHMARK(ThousandBodiesAtRest)->Iterations(3000);
 
-// What the main thread pays, beside a step of its own.
+// What a step on the physics thread costs the main thread, compared with a Bullet step on the main thread.
 void ThousandBodiesOnTheThread(benchmark::State &state) {
     Stage stage;
     AddThousandBodies(stage);
@@ -160,7 +160,7 @@ void ThousandBodiesOnTheThread(benchmark::State &state) {
 }
 BENCHMARK(ThousandBodiesOnTheThread)->Iterations(300);
 
-// The peer is the load that builds one.
+// The peer loads a file without a stored hierarchy, and has to build it.
 void LoadWithHierarchy(benchmark::State &state) {
     Stage stage;
     const std::string stored = stage.SaveHills("stored.col", true), plain = stage.SaveHills("plain.col", false);
@@ -189,7 +189,7 @@ void FiftyRagdolls(benchmark::State &state) {
 }
 BENCHMARK(FiftyRagdolls)->Iterations(300);
 
-// With an argument, the wheels have objects to move.
+// With an argument, the wheels have models that move with them.
 void FiftyCars(benchmark::State &state) {
     constexpr Vector3 kWheels[] = {{-1, 0, 1.5f}, {1, 0, 1.5f}, {-1, 0, -1.5f}, {1, 0, -1.5f}};
     Stage stage;

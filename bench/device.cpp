@@ -1,4 +1,5 @@
-// What the device layer adds to a draw, on a device that does nothing. The peers do the least that any such layer must.
+// What the device layer adds to a draw call, on a device that does nothing. The peers do the least that any such layer
+// has to do.
 
 #include "engine/kvimage/PixelFormats.h"
 #include "engine/rm/KVResource.h"
@@ -42,7 +43,7 @@ struct Scene {
     }
 };
 
-// A resource that this frame has used already.
+// Commits a resource that has already been used in this frame.
 void CommitAgain(benchmark::State &state) {
     tests::RecordingDevice device;
     auto buffer = Make(rm::VertexBufferDesc{64});
@@ -51,7 +52,7 @@ void CommitAgain(benchmark::State &state) {
 }
 BENCHMARK(CommitAgain);
 
-// Peer: the same question asked under a lock that nobody else wants.
+// Peer: the same check, under a lock that no other thread uses.
 void LockAndCompare(benchmark::State &state) {
     std::mutex mutex;
     uint32_t committed = 7, frame = 7;
@@ -62,7 +63,7 @@ void LockAndCompare(benchmark::State &state) {
 }
 BENCHMARK(LockAndCompare);
 
-// Two vertex streams, indices and two textures.
+// A draw call with two vertex streams, indices and two textures.
 void Draw(benchmark::State &state) {
     Scene scene;
     for (auto _ : state) {
@@ -72,7 +73,7 @@ void Draw(benchmark::State &state) {
 }
 BENCHMARK(Draw);
 
-// The same with every resource new in its frame.
+// The same, but every resource is used for the first time in its frame.
 void DrawInNewFrame(benchmark::State &state) {
     Scene scene;
     for (auto _ : state) {
@@ -83,7 +84,7 @@ void DrawInNewFrame(benchmark::State &state) {
 }
 BENCHMARK(DrawInNewFrame);
 
-// Peer: the back end's share of Draw alone.
+// Peer: only the part of Draw that the back end does.
 void BackEndOnly(benchmark::State &state) {
     Scene scene;
     const auto &param = static_cast<const DrawIndiceParam &>(*scene.param);

@@ -1,4 +1,4 @@
-// Applying an effect's pass, as every draw does, beside the bare calls that it makes.
+// Applying a pass of an effect, as every draw call does, compared with only the calls that this makes.
 
 #include "engine/fx/Effect.h"
 #include "engine/fx/IApplied.h"
@@ -10,7 +10,7 @@ namespace {
 
 using namespace kivo::fx;
 
-// Looks at every parameter as a back end does before it uploads the value.
+// Reads every parameter, as a back end does before it uploads the value.
 class NullPipeline : public IPipeline {
 public:
     void BindParams(const ParamVector &, const SamplerTextures &) override {}

@@ -1,4 +1,5 @@
-// Compiling a kfx source of 500 lines with ten includes, beside glslang's preprocessor, which only reads the same text.
+// Compiles a .kfx source of 500 lines with ten includes. The peer is glslang's preprocessor, which only reads the same
+// text.
 
 #include "engine/fx/Effect.h"
 #include "engine/fx/EffectCompiler.h"

@@ -1,5 +1,5 @@
-// What becomes of a thousand bodies of each kind that fall on each kind of ground, and of what rooms, lifts and pavings
-// should hold. Not of time: it counts.
+// Counts what happens to a thousand bodies of each kind that fall on each kind of ground, and to bodies that rooms,
+// lifts and pavings should hold. Does not measure time.
 
 #include "tests/support/Falls.h"
 #include "tests/support/Places.h"
@@ -60,7 +60,7 @@ BENCHMARK(Lift)
     ->Iterations(1)
     ->Unit(benchmark::kSecond);
 
-// By how much of its way something gets further or less far than on a floor in one piece, on average.
+// How far objects slide on a paved floor, as an average share of the distance on a floor in one piece.
 void Paving(benchmark::State &state) {
     collision::GetColSystem().SetDefaultMargin(0.04f);
     constexpr unsigned kSliders = 40;

@@ -9,8 +9,8 @@
 #include <physfs.h>
 #include <random>
 
-// The file system beside PhysFS: the same game, 10,000 small members and a few large ones, opened and read whole in
-// random order from a folder, from a zip archive and from a kpk archive. All of it is in the disk cache.
+// The file system compared with PhysFS. Both open and read the same game, 10,000 small files and a few large ones, in
+// random order from a folder, a zip archive and a kpk archive. All data is in the disk cache.
 namespace {
 
 using namespace kivo::filesystem;
@@ -30,7 +30,7 @@ std::string MakeText(size_t size, std::mt19937 &random) {
     return text;
 }
 
-// The folder "game" with res/, res.zip and res.kpk, and the members' paths with '/'.
+// The folder "game" with res/, res.zip and res.kpk, and the paths of the files in them, with '/'.
 struct Game {
     Game() {
         std::mt19937 random(1);
@@ -59,7 +59,7 @@ const Game &GetGame() {
 }
 
 struct Kivo {
-    // "discrete", "zip" or "kpk"; "cached" reads the folder once and then from memory.
+    // `source` is "discrete", "zip" or "kpk", or "cached" to read the folder once and then from memory.
     explicit Kivo(std::string source) {
         std::string loader = source == "cached" ? "discrete" : source;
         files.Init({{.loader = loader, .root = (GetGame().folder.Path() / "game/res").string()}});
@@ -109,7 +109,7 @@ const Peer &GetPeer(const std::string &source) {
 template <class Peer>
 void ReadFiles(benchmark::State &state, const char *source, const std::vector<std::string> &paths) {
     const Peer &peer = GetPeer<Peer>(source);
-    // Each thread has files of its own, as the game's threads have.
+    // Each thread reads its own part of the files, as the threads of a game do.
     size_t count = paths.size() / size_t(state.threads());
     size_t begin = count * size_t(state.thread_index());
     size_t next = 0;

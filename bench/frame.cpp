@@ -1,5 +1,5 @@
-// What a frame costs before any script or picture: the game's tick and its event queue. The peer is the least that
-// could ask the same events: a plain walk over a vector.
+// What a frame costs before any script runs or anything is drawn: the game's tick and its event queue. The peer is the
+// simplest way to check the same events, a loop over a vector.
 #include "engine/common/IEvent.h"
 #include "engine/common/module/GlobalInterfaces.h"
 #include "engine/game/loop/CppGame.h"

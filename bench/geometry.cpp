@@ -1,5 +1,5 @@
-// The vertex pools on the real driver: filling the dynamic one beside memcpy and a hand-written upload of the same
-// bytes, and what a static one costs when nothing changes.
+// The vertex pools on the real driver. Filling the dynamic pool is compared with memcpy and with a hand-written upload
+// of the same bytes. For a static pool, this measures the cost of a frame in which nothing changes.
 
 #include "engine/gles2device/GLBindings.h"
 #include "engine/render/geometry/VertexBufferMgr.h"
@@ -18,7 +18,7 @@ using device::PrimitiveType;
 
 constexpr uint32_t kQuads = 100000;
 constexpr uint32_t kQuadsPerBuffer = 10000;
-constexpr uint32_t kVertexBytes = 4 * 24, kIndexBytes = 6 * 2; // of a quad
+constexpr uint32_t kVertexBytes = 4 * 24, kIndexBytes = 6 * 2; // of a quad, in bytes
 
 VertexBufferMgr &GetManager() {
     static const auto *gpu = new tests::HeadlessDevice;
@@ -35,7 +35,8 @@ double MeasureSeconds(Work work) {
     return double(std::clock() - start) / CLOCKS_PER_SEC;
 }
 
-// One kind of data as a program without an engine would send it: gathered in memory, then into its buffers.
+// Uploads one kind of data as a program without an engine would: collects it in memory, and then copies it to its
+// buffers.
 class HandWritten {
 public:
     HandWritten(gl::GLenum target, uint32_t quadBytes) : target_(target), memory_(size_t(kQuads) * quadBytes) {
@@ -63,7 +64,8 @@ private:
     std::array<gl::GLuint, kQuads / kQuadsPerBuffer> names_;
 };
 
-// The two take turns; "ratio" is the median of pool / peer. The argument: quads in one draw.
+// Both run in turns. "ratio" is the median of the pool's time divided by the peer's. The argument is the number of
+// quads in a draw call.
 void FillDynamicPool(benchmark::State &state) {
     const auto batch = uint32_t(state.range(0));
     IVertexFormat &format = GetFormat();

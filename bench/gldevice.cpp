@@ -1,6 +1,6 @@
-// Draws through the OpenGL device: what it spends of its own, with commands that only count, and beside hand-written
-// OpenGL that makes the same calls, on the real driver. And what a render thread costs the main thread, and gains.
-// And the same draws through Direct3D 9.
+// Draws through the OpenGL device. Measures the device's own cost, with OpenGL commands that only count calls, and the
+// cost on the real driver, compared with hand-written OpenGL that makes the same calls. Also measures what a render
+// thread costs the main thread and what it gains, and the same draws through Direct3D 9.
 
 #include "bench/NoDriver.h"
 #include "engine/d3d9device/D3D9Device.h"
@@ -74,7 +74,7 @@ std::unique_ptr<KivoDevice> MakeDevice(Way way) {
     return std::make_unique<GLES2Device>();
 }
 
-// A small triangle with a texture, a matrix and a colour.
+// A small triangle with a texture, a matrix and a color.
 struct Scene {
     explicit Scene(Way way) : way(way), owned(MakeDevice(way)) {
         setenv("SDL_VIDEODRIVER", "offscreen", 0);
@@ -127,7 +127,7 @@ struct Scene {
     std::shared_ptr<DrawIndiceParam> draw;
 };
 
-// There is one device at a time.
+// Returns the scene for `way`. Only one device can exist at a time, so this replaces the last one.
 Scene &GetScene(Way way = Way::AtOnce) {
     static std::optional<Scene> &scene = *new std::optional<Scene>;
     if (!scene || scene->way != way) scene.emplace(way);
@@ -158,7 +158,7 @@ void UnchangedPassAndDraw(benchmark::State &state) {
 }
 BENCHMARK(UnchangedPassAndDraw);
 
-// A frame of draws that each have another matrix and texture. The CPU time is the main thread's alone.
+// A frame of draws that each use a different matrix and texture. The CPU time is only that of the main thread.
 void OwnCostOfChangingDraws(benchmark::State &state, Way way) {
     Scene &scene = GetScene(way);
     NoDriver commands;
@@ -179,7 +179,7 @@ void Work(std::chrono::microseconds time) {
     }
 }
 
-// Whole frames, in which the driver takes as long as the game: 10 ms each.
+// Whole frames, in which the driver and the game take 10 ms each.
 void FramesWithASlowDriver(benchmark::State &state, Way way) {
     constexpr int kSlowDraws = 2000;
     constexpr static std::chrono::microseconds kDrawTime(5);
@@ -205,7 +205,7 @@ BENCHMARK_CAPTURE(FramesWithASlowDriver, Recorded, Way::Recorded)
     ->UseRealTime()
     ->Iterations(200);
 
-// The CPU time is that of all threads, in a second without commands.
+// The CPU time of all threads in a second without commands.
 void IdleRenderThread(benchmark::State &state) {
     GetScene(Way::Recorded);
     FlushRenderCommands();
@@ -225,7 +225,7 @@ void ChangingDraws(benchmark::State &state, Way way) {
 BENCHMARK_CAPTURE(ChangingDraws, OpenGL, Way::AtOnce)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(ChangingDraws, Direct3D9, Way::Direct3D9)->Unit(benchmark::kMillisecond);
 
-// The scene's pipeline from its HLSL, and from the bytes of a .pipe file.
+// Creates the scene's pipeline from HLSL, or from the bytes of a .pipe file.
 void Direct3DPipeline(benchmark::State &state, bool isCached) {
     Scene &scene = GetScene(Way::Direct3D9);
     Shaders shaders;
@@ -238,7 +238,7 @@ void Direct3DPipeline(benchmark::State &state, bool isCached) {
     uint32_t size = 0;
     const std::shared_ptr<char> file = scene.effect->GetPass(1, 1)->GetPipeline()->ToBinary(&size);
     for (auto _ : state) {
-        // Or the compiler would remember them.
+        // A new macro each time, because the compiler would reuse its last result.
         static int number = 0;
         vertex->defines = pixel->defines = std::make_shared<fx::DefineMap>();
         vertex->defines->Set("NUMBER", ++number, true);
@@ -251,7 +251,7 @@ BENCHMARK_CAPTURE(Direct3DPipeline, Cached, true)->Unit(benchmark::kMicrosecond)
 
 void HandWrittenDraws(benchmark::State &state) {
     Scene &scene = GetScene();
-    scene.DrawOne(0); // all that does not change is bound
+    scene.DrawOne(0); // binds everything that does not change
     gl::GLint program = 0;
     gl::glGetIntegerv(gl::GL_CURRENT_PROGRAM, &program);
     const gl::GLint world = gl::glGetUniformLocation(gl::GLuint(program), "world");

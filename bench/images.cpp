@@ -14,9 +14,9 @@
 
 #include <random>
 
-// Pictures of 1024 x 1024; bytes per second are those of the decoded pixels.
+// Images of 1024 x 1024 pixels. Bytes per second are those of the decoded pixels.
 
-// Squish would use every core.
+// Squish would use all cores.
 extern "C" void omp_set_num_threads(int count);
 
 using namespace kivo::image;
@@ -91,7 +91,7 @@ void AstcEncoder6x6(benchmark::State &state) {
 }
 BENCHMARK(AstcEncoder6x6);
 
-// A file in memory becomes a pyramid. Its pixels stay where they are, so its size does not matter.
+// Loads a file from memory, with all mipmap levels. The pixels are not copied, so their size does not matter.
 void LoadDDS(benchmark::State &state) {
     uint32_t side = uint32_t(state.range(0)), levels = 0, size = 0;
     for (uint32_t s = side; s; s /= 2, ++levels) size += PF_DXT1.GetDataSize(s, s, 0);
@@ -107,7 +107,7 @@ void LoadDDS(benchmark::State &state) {
 }
 BENCHMARK(LoadDDS)->Arg(64)->Arg(8192);
 
-// What a file without smaller levels costs, and then those levels.
+// Decodes a file without mipmap levels, and then makes them.
 void DecodeFile(benchmark::State &state, ImageFileType type) {
     uint32_t size = 0;
     const SharedBytes file = RandomPicture(PF_A8R8G8B8)->Save(type, size);

@@ -1,4 +1,4 @@
-// Choosing lights, and building and pushing plants, each beside the least that could do the work.
+// Choosing lights, and creating and pushing plants, each compared with the simplest code that does the same work.
 
 #include "engine/world/World.h"
 #include "engine/world/lighting/ObjectLights.h"
@@ -36,7 +36,7 @@ struct Stage {
     std::minstd_rand dice;
 };
 
-// 32 lamps and 5,000 objects; an object meets two or three lamps.
+// 32 lights and 5,000 objects. Two or three lights reach each object.
 void ChooseLights(benchmark::State &state) {
     Stage stage;
     std::vector<world::ILight *> lamps(32);

@@ -1,4 +1,5 @@
-// 1080p frames at 60 a second, from SendFrame in a player program to the end of a texture's copy, in memcpys.
+// Plays 1080p at 60 frames per second. Measures the way of a frame from SendFrame in the player program to its copy in
+// a texture, in units of a memcpy of the same size.
 
 #include "engine/kvruvolive/RuvoLivePlayer.h"
 #include "lanternplay/host/LanternPlayImpl.h"
@@ -18,8 +19,8 @@ static double Seconds(clockid_t clock) {
 static double OfThisThread() { return Seconds(CLOCK_THREAD_CPUTIME_ID); }
 static double OfOtherThreads() { return Seconds(CLOCK_PROCESS_CPUTIME_ID) - OfThisThread(); }
 
-// Processor time: of the program, which tells it in its frames, of the library's thread, and of the texture's copy. The
-// peer copies once for each frame, between buffers that have lain as long as the frame's own.
+// Measures CPU time: of the player program, which stores it in its frames, of the library's thread, and of the copy to
+// the texture. The peer copies once per frame, between buffers that have been unused for as long as the frame's own.
 static void Frame(benchmark::State &state) {
     OSTREL_RUVO::LanternPlay *library = nullptr;
     ruvolive::RuvoLivePlayer player(

@@ -1,5 +1,5 @@
-// What the loader thread costs: a synchronous request beside the same load on the calling thread, and many queued tasks
-// beside the same tasks in a plain std::priority_queue that no other thread sees.
+// What the loader thread costs. Compares a synchronous request with the same load on the calling thread, and many
+// queued tasks with the same tasks in a std::priority_queue that no other thread uses.
 #include "engine/common/WholeFile.h"
 #include "engine/common/module/GlobalInterfaces.h"
 #include "engine/game/loader/AsyncLoader.h"
@@ -30,7 +30,7 @@ struct File final : SharedObject {
     char bytes[16384];
 };
 
-// Every request loads anew.
+// Creates a new file for every request, so that each one is loaded again.
 struct Files final : game::IResFactory {
     SharedObject *Create(const char *, bool) override {
         auto *file = new File;

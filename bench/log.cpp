@@ -1,4 +1,4 @@
-// The cost of a log line and of the managers' lock, beside spdlog and the standard mutex.
+// The cost of a line in the log and of the managers' lock, compared with spdlog and std::mutex.
 
 #include "engine/log/Log.h"
 #include "engine/common/CommonSettings.h"
@@ -66,7 +66,7 @@ void Line_Kivo(benchmark::State &state) {
 }
 BENCHMARK(Line_Kivo);
 
-// Every line on disk when the call returns, as ours are: a crash loses nothing.
+// Writes every line to the disk before the call returns. Our log does that too, so that a crash loses nothing.
 void Line_SpdlogFlushed(benchmark::State &state) {
     spdlog::logger logger = MakeSpdlog();
     logger.flush_on(spdlog::level::trace);
@@ -93,7 +93,7 @@ void Burst_File(benchmark::State &state) {
 }
 BENCHMARK(Burst_File)->Unit(benchmark::kMillisecond);
 
-// Until the window shows it. Messages are taken as often as a game would.
+// Measures until the window shows the lines. Messages are handled as often as in a game.
 void Burst_FileAndWindow(benchmark::State &state) {
     setenv("XDG_CONFIG_HOME", folder.c_str(), 1);
     FileLog log;
@@ -113,7 +113,7 @@ void Burst_FileAndWindow(benchmark::State &state) {
 }
 BENCHMARK(Burst_FileAndWindow)->Unit(benchmark::kMillisecond);
 
-// As the game thread enters while it is watched: with its call stack.
+// Enters the lock like the game's thread when it is monitored: with its call stack.
 void Lock_Monitored(benchmark::State &state) {
     common::CommonSettings settings{.gameThreadId = sys::CurrentThreadId(),
                                     .onBlocked = [](common::CriticalSection &, double) {}};

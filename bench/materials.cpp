@@ -1,4 +1,5 @@
-// Materials beside the XML parser that reads their files, frames with many materials, and the effect cache.
+// Loading materials, compared with the XML parser that reads their files; frames with many materials; and the effect
+// cache.
 #include "engine/device/KivoDevice.h"
 #include "engine/fx/Effect.h"
 #include "engine/fx/EffectFactory.h"
@@ -19,7 +20,7 @@ namespace {
 
 constexpr int kFileCount = 1000;
 
-// Files as the engine saves them, with a technique and a texture that are loaded.
+// Files as the engine saves them. They use a technique and a texture that are already loaded.
 struct MaterialFiles : EngineAssets {
     MaterialFiles() {
         WritePicture("tree/bark.png", "rg bw");
@@ -106,7 +107,7 @@ void FrameWithStillMaterials(benchmark::State &state) {
 }
 BENCHMARK(FrameWithStillMaterials)->Arg(0)->Arg(100'000);
 
-// The lit surface with its program.
+// Creates the effect of the lit surface, with its shader program.
 void CreateSurface(benchmark::State &state, const IShaderMacro *macros) {
     const common::Held<Effect> effect = EffectMgr::Instance().CreateEffect("common/shader/model.fx", macros);
     if (effect)
@@ -115,7 +116,7 @@ void CreateSurface(benchmark::State &state, const IShaderMacro *macros) {
         state.SkipWithError("no effect");
 }
 
-// As at the start of a run. The argument is render/EffectCacheBehavior.
+// Creates effects as at the start of the client. The argument is a render/EffectCacheBehavior.
 void CreateEffect(benchmark::State &state) {
     const EngineAssets assets;
     fx::EffectFactory &factory = fx::EffectFactory::Instance();
@@ -131,7 +132,7 @@ void CreateEffect(benchmark::State &state) {
 }
 BENCHMARK(CreateEffect)->Arg(0)->Arg(15)->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond);
 
-// The driver keeps a cache of its own, which has the shaders above. It has never seen these.
+// The driver has its own cache, which contains the shaders above. These shaders are new to it.
 void CreateEffectNewToTheDriver(benchmark::State &state) {
     const EngineAssets assets;
     std::random_device random;

@@ -1,4 +1,4 @@
-// Matrix products and point transforms beside GLM with its SIMD paths.
+// Matrix products and point transforms, compared with the SIMD code of GLM.
 
 #define GLM_FORCE_INTRINSICS
 #define GLM_FORCE_DEFAULT_ALIGNED_GENTYPES
@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr size_t kCount = 1024; // fits the first-level cache, so that arithmetic is measured
+constexpr size_t kCount = 1024; // fits into the L1 cache, so that this measures arithmetic
 
 using kivo::math3d::Matrix;
 using kivo::math3d::Vector3;

@@ -1,4 +1,5 @@
-// Reading a mesh, a frame of unchanged models, a ray and skinning, each beside the least that could do the work.
+// Reading a mesh, a frame of unchanged models, a ray, and skinning, each compared with the simplest code that does the
+// same work.
 
 #include "engine/math3d/RayTests.h"
 #include "engine/world/World.h"
@@ -46,7 +47,7 @@ void ReadMesh(benchmark::State &state) {
 }
 BENCHMARK(ReadMesh)->ArgName("halves")->Arg(0)->Arg(1)->Unit(benchmark::kMicrosecond);
 
-// A scene whose frames are queued and never drawn.
+// A scene whose frames are queued but never drawn.
 struct Stage {
     Stage() {
         world::World::Instance().Init(30);
@@ -92,7 +93,7 @@ void HandOverContexts(benchmark::State &state) {
 }
 BENCHMARK(HandOverContexts)->Unit(benchmark::kMicrosecond);
 
-// With the scene's own work: culling, its lists and its passes.
+// Includes the scene's own work: culling, lists and passes.
 void RenderScene(benchmark::State &state) {
     Stage stage;
     stage.Add(Shape::Box({1, 1, 1}), kModelCount);
@@ -130,12 +131,12 @@ void RayAgainstModel(benchmark::State &state) {
         uint32_t submesh, triangle;
         return model.HitByRayDetail(NextRay(random), best, submesh, triangle, nullptr);
     };
-    cast(); // makes the octree
+    cast(); // builds the octree
     for (auto _ : state) benchmark::DoNotOptimize(cast());
 }
 BENCHMARK(RayAgainstModel)->Unit(benchmark::kMicrosecond);
 
-// --- Positions and normals of 5,000 vertices that have four bones each
+// --- Skinning the positions and normals of 5,000 vertices with four bones each
 
 constexpr uint8_t kBoneCount = 64;
 
@@ -151,7 +152,7 @@ Shape SkinnedBall() {
 void SkinByHand(benchmark::State &state) {
     const Shape ball = SkinnedBall();
     const std::vector<math3d::Matrix> skin(kBoneCount, tests::Bone().bind);
-    std::vector<Vector3> positions(ball.vertices.size() + 1), normals = positions; // a store takes 16 bytes
+    std::vector<Vector3> positions(ball.vertices.size() + 1), normals = positions; // a store writes 16 bytes
     for (auto _ : state) {
         for (size_t i = 0; const tests::ShapeVertex &vertex : ball.vertices) {
             __m128 x = {}, y = {}, z = {}, origin = {};

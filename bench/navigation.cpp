@@ -1,4 +1,4 @@
-// Paths, builds and loads of navigation meshes, each beside the bare library doing the same work.
+// Paths, builds and loading of navigation meshes, each compared with the same work in the library that the engine uses.
 
 #include "bench/Compare.h"
 #include "engine/detour/build/DetourSegment.h"
@@ -16,7 +16,7 @@ using namespace kivo::detour;
 using bench::Compare;
 using benchmark::DoNotOptimize;
 
-// Hills with 300 pillars, 160 wide, in tiles of 64 x 64 voxels.
+// Hills with 300 pillars, 160 units wide, in tiles of 64 x 64 voxels.
 struct Town : tests::NavStage {
     Town() {
         tests::TerrainFiles land = {.dimension = 32,
@@ -64,7 +64,7 @@ void FindPath(benchmark::State &state) {
 }
 BENCHMARK(FindPath)->ArgName("percent")->Arg(10)->Arg(100);
 
-// The settings are those of NavFiles.
+// Uses the same settings as NavFiles.
 void BuildBare(const NavGeometry &geometry, const std::vector<TriangleIndices> &triangles, const AABB &column) {
     rcContext context(false);
     NavBuildResults steps;
@@ -89,7 +89,7 @@ void BuildBare(const NavGeometry &geometry, const std::vector<TriangleIndices> &
     rcBuildPolyMeshDetail(&context, *steps.polys, *steps.compact, 1.5f, 0.25f, *steps.details);
 }
 
-// The peer is handed just the triangles of each tile, and makes no tile of its polygons.
+// The peer gets only the triangles of each tile, and does not make a tile from the resulting polygons.
 void Rebuild(benchmark::State &state) {
     Town town;
     NavGeometry geometry;
@@ -110,7 +110,7 @@ void Rebuild(benchmark::State &state) {
 }
 BENCHMARK(Rebuild)->Iterations(6)->Unit(benchmark::kMillisecond);
 
-// A wall that comes or goes within one tile, beside all tiles anew.
+// Adds or removes a wall within one tile. The peer rebuilds all tiles.
 void Wall(benchmark::State &state) {
     Town town;
     world::Model &wall = town.Add("pillar.gim", {8, 0, 8});
@@ -124,7 +124,7 @@ void Wall(benchmark::State &state) {
 }
 BENCHMARK(Wall)->Iterations(6)->Unit(benchmark::kMillisecond);
 
-// The main thread's part for one chunk and what lies around it, beside reading all triangles there.
+// The work of the main thread for one chunk and its surroundings, compared with reading all triangles there.
 void Gather(benchmark::State &state) {
     Town town;
     AABB area;
@@ -163,7 +163,7 @@ void LoadTiles(benchmark::State &state) {
 }
 BENCHMARK(LoadTiles);
 
-// Over 1,000 tiles, beside the same over 10.
+// A ray over 1,000 tiles, compared with one over 10.
 void HitByRay(benchmark::State &state) {
     const auto make = [](int columns, int rows) {
         const tests::NavFiles map = {.rows = std::vector(size_t(4 * rows), std::string(size_t(4 * columns), '.'))};

@@ -1,4 +1,5 @@
-// Messages beside Python code that makes the same bytes and objects, and a stream of packets beside bare sockets.
+// Messages, compared with Python code that makes the same bytes and objects, and a stream of packets, compared with
+// plain sockets.
 
 #include "engine/framework/Socket.h"
 #include "engine/qel/NetworkLayer.h"
@@ -73,7 +74,7 @@ static void MessageInPython(benchmark::State &state) {
 }
 BENCHMARK(MessageInPython);
 
-// Sends back what it gets: both streams have one key, so that is a packet again.
+// Sends back all data. Both directions use the same key, so the data is a valid packet again.
 struct Echo {
     Echo() {
         sys::Bind(listener, address);

@@ -5,8 +5,8 @@
 #include <cstdlib>
 #include <new>
 
-// The engine's pool beside malloc and free, on one thread and on four that share the pool: objects that live for a
-// moment, and a thousand that live together.
+// The engine's pool compared with malloc and free, on one thread, and on four threads that share the pool. With objects
+// that live for a moment, and with a thousand that live at the same time.
 namespace {
 
 struct Record {

@@ -1,4 +1,5 @@
-// 10,000 particles: moving them and handing them to the renderer, each beside a loop written for just that.
+// Moves 10,000 particles and passes them to the renderer. Each step is compared with a loop that is written only for
+// this.
 
 #include "engine/common/FrameTimeControl.h"
 #include "engine/world/World.h"
@@ -54,10 +55,10 @@ struct Stage {
     ParticlePoly *system;
 };
 
-// Nobody dies, and nobody is born.
+// No particle dies, and none is spawned.
 const XmlAttributes kLasting = {
     {"EmitEven", false}, {"EmitUnevenTime", 1e9f}, {"MinSpriteLifespan", 1e8f}, {"MaxSpriteLifespan", 1e8f}};
-// As many die in a second as there are, so their ages are all mixed.
+// In a second, as many particles die as there are, so that their ages are mixed.
 const XmlAttributes kFountain = {{"MinSpriteLifespan", 1.f}, {"MaxSpriteLifespan", 1.f}};
 
 void CountParticles(benchmark::State &state, uint32_t count = kCount) {
@@ -84,7 +85,7 @@ void MoveByHand(benchmark::State &state) {
 BENCHMARK(MoveByHand);
 
 void Move(benchmark::State &state, XmlAttributes fields) {
-    fields["AccelForward"] = Xyz(0.1f, 1, 0.1f); // or friction alone would leave denormal numbers in a long run
+    fields["AccelForward"] = Xyz(0.1f, 1, 0.1f); // with friction alone, long runs would get denormal numbers
     Stage stage(false, fields);
     for (auto _ : state) stage.Step();
     CountParticles(state, stage.system->GetParticles().count);
@@ -133,7 +134,7 @@ void Quads(benchmark::State &state, float spin) {
 BENCHMARK_CAPTURE(Quads, upright, 0);
 BENCHMARK_CAPTURE(Quads, spinning, 360);
 
-// --- Blocks for the graphics card
+// --- Instance data for the graphics card
 
 void CopyBlocks(benchmark::State &state) {
     std::vector<ParticleInstance> from(kCount), to(kCount);
@@ -154,7 +155,7 @@ void FillBlocks(benchmark::State &state) {
 }
 BENCHMARK(FillBlocks);
 
-// --- All that the world does for them in a frame
+// --- Everything that the world does for particles in a frame
 
 void Frame(benchmark::State &state, bool onGpu) {
     Stage stage(onGpu, kFountain);

@@ -1,5 +1,6 @@
-// What the passes beside the forward one cost for each object, beside a forward draw of the same objects: over commands
-// that only count, and for shadows also on the driver, beside hand-written OpenGL that makes the same calls.
+// What an object costs in each render pass, compared with drawing it in the forward pass. The OpenGL commands only
+// count calls. Shadows are also measured on the real driver, compared with hand-written OpenGL that makes the same
+// calls.
 
 #include "bench/NoDriver.h"
 #include "engine/render/extended/IExtTechnique.h"
@@ -18,7 +19,7 @@ using namespace kivo::render;
 
 constexpr int kObjects = 10000, kMaterials = 200, kFewCasters = 1000;
 
-// Its objects are too small to cover a pixel.
+// The objects are too small to cover a pixel.
 struct Crowd : Yard {
     Crowd() : Yard("EnableShadowMap='true' EnableDepthShadow='true'") {
         std::vector<MaterialPtr> materials;
@@ -52,7 +53,8 @@ struct Crowd : Yard {
         RunFrame([&] { OfferCasters(sun, some); });
     }
 
-    // Inside a frame with one caster, right after which the map, the program and the vertices are still bound.
+    // Runs inside a frame, right after one caster was drawn, so that the shadow map, the program and the vertices are
+    // still bound.
     void CastByHand(std::span<IRenderContext *const> some) {
         struct Step : ICustomStep {
             void Render() override { run(); }
@@ -78,7 +80,7 @@ struct Crowd : Yard {
         RunFrame([&] { renderer.AddCustomStep(step); });
     }
 
-    // Each with a table of its own, as models have.
+    // Gives each object its own parameter table, as models have.
     void Register(ext::Kind kind, std::span<IRenderContext *const> some) {
         IExtTechnique *technique = renderer.GetExtTechnique(kind, CapsCheck::None);
         std::vector<ParamTablePtr> &own = tables[kind];
@@ -133,7 +135,7 @@ void Deferred(benchmark::State &state) {
     g_crowd->SetDeferred(false);
 }
 
-// In the order of their coming, as records are drawn, and so with another material nearly each time.
+// Draws objects in the order in which they were added, as records are drawn. So the material changes almost every time.
 void ForwardUnsorted(benchmark::State &state) {
     for (IRenderContext *object : g_crowd->objects) object->SetSortLayer(layer::AlphaTest);
     Measure(state, std::bind_front(&Crowd::Forward, g_crowd.get()), false);
@@ -155,7 +157,7 @@ constexpr Technique kTechniques[] = {{"Outline", ext::Outline},
                                      {"ShadowOnPlane", ext::ShadowOnPlane},
                                      {"ShadowOnPlaneShader", ext::ShadowOnPlaneShader}};
 
-// "draw" counts each of a record's draws: an outline has five.
+// The counter "draw" is the time per draw call. A record may have several: an outline has five.
 void Records(benchmark::State &state, const Technique &technique) {
     g_crowd->Switch(technique.stage);
     Measure(state, std::bind_front(&Crowd::Register, g_crowd.get(), technique.kind), false);
@@ -177,7 +179,7 @@ int main(int argc, char **argv) {
     Register("CastersByHand", std::bind_front(&Crowd::CastByHand, crowd), true)->Arg(kFewCasters);
     for (const Technique &technique : kTechniques)
         benchmark::RegisterBenchmark(technique.name, Records, technique)->Arg(kObjects)->Unit(benchmark::kMicrosecond);
-    Register("OneDrawAmongIdleTechniques", std::bind_front(&Crowd::Forward, crowd))->Arg(1); // the same calls
+    Register("OneDrawAmongIdleTechniques", std::bind_front(&Crowd::Forward, crowd))->Arg(1); // makes the same calls
     benchmark::RunSpecifiedBenchmarks();
     g_crowd.reset();
 }

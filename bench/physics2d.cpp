@@ -1,4 +1,5 @@
-// The 2D physics beside bare Box2D with the same world, and a script's contact callback beside a bare call.
+// 2D physics, compared with Box2D without the engine in the same world, and a contact callback of a script, compared
+// with a plain call.
 
 #include "engine/physics2d/IColSys2D.h"
 #include "engine/physics2d/script/ScriptModule.h"
@@ -56,7 +57,7 @@ static void StepBare(benchmark::State &state) {
 }
 BENCHMARK(StepBare)->Iterations(kSteps);
 
-// Thousands of sparks, each of which could leap over another in a step.
+// Thousands of sparks that are fast enough to jump over each other in one step.
 constexpr int kSparks = 3000, kRainySteps = 180;
 static Vector2 PlaceOfSpark(int i) { return {float(i % 60) * 1.1f, 2 + float(i / 60) * 0.9f}; }
 
@@ -96,7 +97,7 @@ static void RainBare(benchmark::State &state) {
 }
 BENCHMARK(RainBare)->Iterations(kRainySteps);
 
-// Through one column of ten.
+// A ray through one column of ten bodies.
 static void Ray(benchmark::State &state) {
     IPhyScene2D &scene = MakeOurs();
     for (auto _ : state) benchmark::DoNotOptimize(scene.HitByRay({30, 20}, {30.1f, 0.1f}, 1));

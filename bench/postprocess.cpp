@@ -1,5 +1,6 @@
-// Three post-process stages at 1280 x 720 beside hand-written OpenGL with the same shaders and targets, and what the
-// engine's own pipeline adds to the start. Times are those of all threads: the driver may draw on its own.
+// Three post-process stages at 1280 x 720, compared with hand-written OpenGL with the same shaders and targets. Also
+// measures what the engine's own pipeline adds to the start of the client. Times include all threads, because the
+// driver may draw on its own.
 
 #include "engine/gl/GL.h"
 #include "engine/gles2device/GLES2Texture.h"
@@ -29,7 +30,7 @@ struct ThreeStages : PipelineRig {
         for (const PipelineFile::Stage &stage : file.stages) {
             Switch(stage.id);
             DrawFrame();
-            GLint last = 0; // with the values that the engine has given it
+            GLint last = 0; // the program, with the parameters that the engine has set
             glGetIntegerv(GL_CURRENT_PROGRAM, &last);
             programs.push_back(GLuint(last));
         }
@@ -64,7 +65,7 @@ void StagesByHand(benchmark::State &state) {
             glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_STENCIL_ATTACHMENT, GL_TEXTURE_2D,
                                    GetName(*rig.pipeline.GetSceneDepthTexture()), 0);
     }
-    // The last stage's quad is still bound, and the three read their vertices alike.
+    // The quad of the last stage is still bound, and all three stages read its vertices in the same way.
     glActiveTexture(GL_TEXTURE0);
     for (auto _ : state) {
         D3DDevice::Instance().BeginRender();
@@ -87,7 +88,7 @@ void StagesByHand(benchmark::State &state) {
 BENCHMARK(StagesOfTheEngine)->MeasureProcessCPUTime()->Iterations(10)->Unit(benchmark::kMillisecond);
 BENCHMARK(StagesByHand)->MeasureProcessCPUTime()->Iterations(10)->Unit(benchmark::kMillisecond);
 
-// MESA_SHADER_CACHE_DISABLE=true makes it a machine's very first start.
+// With MESA_SHADER_CACHE_DISABLE=true, this is like the very first start on a machine.
 void StartOfTheShippedPipeline(benchmark::State &state) {
     PipelineRig rig("", kWidth, kHeight);
     for (auto _ : state) rig.LoadShipped();

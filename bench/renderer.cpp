@@ -1,6 +1,6 @@
-// A frame of 10,000 render contexts with 20 techniques, 200 textures and one light, from their submission through the
-// sorting to the driver: beside hand-written OpenGL that makes the same calls, and over commands that only count.
-// With GALLIUM_NOOP=1, Mesa checks and prepares each draw and then drops it.
+// A frame of 10,000 render contexts with 20 techniques, 200 textures and one light, from submitting and sorting them to
+// the driver. Compared with hand-written OpenGL that makes the same calls, and measured with commands that only count
+// calls. With GALLIUM_NOOP=1, Mesa checks and prepares each draw, but does not execute it.
 
 #include "bench/NoDriver.h"
 #include "engine/gles2device/GLES2Texture.h"
@@ -19,7 +19,7 @@ using namespace kivo::render;
 
 constexpr int kDraws = 10000, kTechniques = 20, kTextures = 200;
 
-// One draw as the hand-written frame knows it.
+// A draw call of the hand-written frame.
 struct Thing {
     math3d::Matrix world;
     int material;
@@ -46,7 +46,7 @@ struct Crowd : Stage {
         DrawFrame();
     }
 
-    // Neighbours share a technique.
+    // Materials with neighboring numbers share a technique.
     void AddMaterial(int number) {
         const std::string variant = std::to_string(number * kTechniques / kTextures),
                           file = std::to_string(number) + ".png";
@@ -65,7 +65,7 @@ struct Crowd : Stage {
             static_cast<device::GLES2Texture &>(material->GetTexture("Tex0")->GetDeviceTexture()->GetImpl()).GetName());
     }
 
-    // It has sorted once and for all, and finds the vertices bound.
+    // Sorted once in advance. The vertices are already bound.
     void DrawFrameByHand() {
         math3d::Matrix viewProjection, toClip;
         Multiply(camera->GetViewMatrix(), camera->GetProjectionMatrix(), viewProjection);
@@ -88,7 +88,7 @@ struct Crowd : Stage {
 
     const std::unique_ptr<ILightBase> sun = renderer.CreateLight(LightType::Directional);
     std::vector<MaterialPtr> materials;
-    std::vector<Program> programs; // by material, as the textures
+    std::vector<Program> programs; // indexed by material, like the textures
     std::vector<gl::GLuint> textures;
     std::vector<Thing> things;
 };

@@ -1,4 +1,5 @@
-// Changes of lists before and after 100 others are guarded, and a recorded clock beside the bare one.
+// Changes of lists, before and after 100 other lists are guarded; and a clock that is recorded, compared with the plain
+// one.
 
 #include "engine/python/sandbox/Sandbox.h"
 #include "engine/game/record/EventRecorder.h"
@@ -25,7 +26,7 @@ def clock():
 
 static game::EventRecorder s_recorder;
 
-// The cases run in this order, for neither guards nor hooks can be taken back.
+// The benchmarks must run in this order, because guards and hooks cannot be removed.
 static void Run(benchmark::State &state, const char *function, void (*before)() = nullptr, bool timesWriting = false) {
     if (before) before();
     for (auto _ : state) {

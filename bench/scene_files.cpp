@@ -1,4 +1,5 @@
-// Reading a scene file, making its objects and streaming, each beside the least that could do the work.
+// Reading a scene file, creating its objects, and streaming, each compared with the simplest code that does the same
+// work.
 
 #include "engine/world/World.h"
 #include "engine/world/model/Model.h"
@@ -18,7 +19,7 @@ using tests::SceneFile;
 
 namespace {
 
-// Each of them a model of its own, which is the most work.
+// Every object is a separate model, which is the most work.
 SceneFile Town(int count) {
     SceneFile file;
     for (int i = 0; i < count; ++i)
@@ -87,7 +88,7 @@ void Make(benchmark::State &state) {
 }
 BENCHMARK(Make)->ArgName("factory_nodes_builder")->DenseRange(0, 2)->Unit(benchmark::kMillisecond);
 
-// 10,000 plain trees. The counter tells how many models they are.
+// 10,000 simple trees. The counter shows into how many models they are merged.
 void Merge(benchmark::State &state) {
     const Stage stage;
     SceneFile forest;
@@ -114,7 +115,8 @@ double GetThreadMs() {
     return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
 }
 
-// A walk over 20 chunks of 1,000. The counters are the main thread's milliseconds in its worst frames.
+// Moves the viewer over 20 chunks of 1,000 objects. The counters are the times of the main thread's slowest frames, in
+// ms.
 void Stream(benchmark::State &state) {
     const Stage stage;
     tests::ChunkedWorld land;
@@ -124,7 +126,7 @@ void Stream(benchmark::State &state) {
     for (auto _ : state) {
         world::IScene &scene = *stage.world.CreateScene({});
         world::ISceneFiles &files = scene.GetFiles();
-        scene.AddObject(stage.world.CreateModel("house.gim")); // the first model of a file sets up its materials
+        scene.AddObject(stage.world.CreateModel("house.gim")); // the first model from a file sets up its materials
         files.AddSceneFile("world.scn", nullptr, nullptr);
         const auto measure = [](std::vector<double> &times, auto work) {
             const double start = GetThreadMs();

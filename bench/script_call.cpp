@@ -1,5 +1,5 @@
-// An engine-to-script call by names beside the interpreter's own call of the same function, and a bound method beside
-// the same written by hand.
+// Calling a script function by its name, compared with the same call inside the interpreter; and a bound method,
+// compared with one that is written by hand.
 
 #include "engine/loading/IEventRecorder.h"
 #include "engine/python/Python.h"

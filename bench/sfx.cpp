@@ -1,4 +1,5 @@
-// Reading effect files, making effects and playing them, each beside the least that could do the work.
+// Reading effect files, creating effects, and playing them, each compared with the simplest code that does the same
+// work.
 
 #include "engine/common/FrameTimeControl.h"
 #include "engine/world/World.h"
@@ -20,7 +21,7 @@ using namespace kivo::world;
 
 namespace {
 
-// --- 50 records, half of them emitters, with the 15 fields and the curves that an artist has touched
+// --- 50 records, half of them emitters, with 15 fields and curves each, as an artist would set them
 
 std::string FiftyRecords() {
     const XmlAttributes fields = {{"FxLifeSpan", 2.f},
@@ -108,7 +109,7 @@ void FrameOfDummies(benchmark::State &state) {
 }
 BENCHMARK(FrameOfDummies)->Unit(benchmark::kMicrosecond);
 
-// --- Making and ending an effect of 10 dummies
+// --- Creating and deleting an effect of 10 dummies
 
 void BareNodes(benchmark::State &state) {
     for (auto _ : state) {

@@ -1,4 +1,5 @@
-// The vertices of beams and trails, each beside a loop written for just that; and a flock at two sizes.
+// Writing the vertices of beams and trails, each compared with a loop that is written only for this; and a flock in two
+// sizes.
 
 #include "engine/common/FrameTimeControl.h"
 #include "engine/world/World.h"
@@ -60,7 +61,7 @@ void Fill(benchmark::State &state, const char *kind, XmlAttributes fields, size_
     }
 }
 
-// `quad` gets the number of one, and where its vertices go.
+// `quad` gets the index of a quad, and a pointer to its vertices.
 void FillByHand(benchmark::State &state, size_t inQuad, auto quad) {
     std::vector<SfxVertex> vertices(kQuads * inQuad);
     benchmark::DoNotOptimize(vertices.data());
@@ -94,7 +95,7 @@ BENCHMARK(BeamByHand);
 void Beam(benchmark::State &state) { Fill<LeadingFx>(state, "Leading", {{"SegCount", int32_t(kQuads - 1)}}, 4); }
 BENCHMARK(Beam);
 
-// --- Trails that face the camera. The first kind finds its sides while it writes, and the second has them
+// --- Trails that face the camera. The first one computes its sides while it writes, the second one has them in advance
 
 template <bool findsSides>
 void TrailByHand(benchmark::State &state) {
@@ -122,7 +123,7 @@ BENCHMARK(TrailByHand<false>);
 void InertiaTrail(benchmark::State &state) { Fill<PolyTubeExFx>(state, "PolyTubeEx", {{"SectionLifespan", 1e3f}}, 6); }
 BENCHMARK(InertiaTrail);
 
-// --- A step of a flock, its models' nodes included. Each has the same room, and nothing draws them together
+// --- A step of a flock, including the nodes of its models. Each animal has the same space, and no force attracts them
 
 void Flock(benchmark::State &state) {
     const float half = 5 * std::cbrt(float(state.range(0)));

@@ -1,4 +1,5 @@
-# The player of `soak`, and its bookkeeper. Figures are taken at the same moment of each round, so that they compare.
+# The automatic player for `soak`, which also writes the figures. They are taken at the same point of each round, so
+# that you can compare them.
 import gc
 import os
 import time
@@ -27,7 +28,7 @@ def write(row):
 
 def measure():
     gc.collect()
-    time.sleep(0.5)  # until the driver has drawn all frames, for they take up to 20 MB
+    time.sleep(0.5)  # until the driver has drawn all frames, which take up to 20 MB
     return (profiling.get_process_mem_used() >> 10, measuring.heap_in_use(),
             len(os.listdir("/proc/self/fd")), len(os.listdir("/proc/self/task")), len(gc.get_objects()),
             count_device_objects(), sum(map(profiling.rm_resource_size, KINDS)) >> 10)
@@ -44,7 +45,7 @@ def rounds(minutes, loads, resizes):
     for loaded in range(1, loads + 1):
         player.load_anew()
         while resized < resizes * loaded // loads:
-            for size in SIZES[resized // 2 % len(SIZES)], HOME_SIZE:  # rows compare only at one size
+            for size in SIZES[resized // 2 % len(SIZES)], HOME_SIZE:  # figures are only comparable at the same size
                 resized += 1
                 for step in player.resize(*size):
                     yield

@@ -1,4 +1,4 @@
-// The sound layer beside bare OpenAL Soft with the same scene, and the service's frame with many events.
+// The sound layer, compared with OpenAL Soft playing the same scene, and a frame of the audio service with many events.
 
 #include "engine/audio/IAudioEvent.h"
 #include "engine/audio/ISound.h"
@@ -25,7 +25,7 @@ static void Mix(benchmark::State &state) {
         sounds.back()->Set3DAttributes(PlaceOf(i), {});
         sounds.back()->PlaySound();
     }
-    rig.audio.Update(); // the reverb waits for it
+    rig.audio.Update(); // the reverb starts with this
     int16_t samples[kFrames * 2];
     for (auto _ : state) rig.audio.GetFModSystem()->Render(samples);
 }
@@ -42,7 +42,7 @@ static void MixBare(benchmark::State &state) {
     alGenBuffers(1, &buffer);
     alBufferData(buffer, AL_FORMAT_MONO16, kTone.samples.data(), ALsizei(kTone.samples.size() * 2), kTone.rate);
     alGenEffects(1, &effect);
-    alEffecti(effect, AL_EFFECT_TYPE, AL_EFFECT_EAXREVERB); // begins as the first preset
+    alEffecti(effect, AL_EFFECT_TYPE, AL_EFFECT_EAXREVERB); // starts with the first preset
     alGenAuxiliaryEffectSlots(1, &slot);
     alAuxiliaryEffectSloti(slot, AL_EFFECTSLOT_EFFECT, ALint(effect));
     alGenSources(kSounds, sources);
@@ -62,7 +62,8 @@ static void MixBare(benchmark::State &state) {
 }
 BENCHMARK(MixBare);
 
-// Loops that the listener's distance culls: half of them are in range, and contend for the channels.
+// Looped events, which are culled by their distance to the listener. Half of them are in range and compete for the
+// channels.
 static void Update200Events(benchmark::State &state) {
     tests::QuietAudio rig(kSounds);
     rig.folder.Write("tone.wav", kTone.Bytes());

@@ -1,5 +1,5 @@
-// Finding a technique beside a hash table, cloning its values beside malloc and memcpy, and filling a frame with the
-// lit model beside a shader that is written for that one case.
+// Finding a technique, compared with a hash table; cloning its values, compared with malloc and memcpy; and filling a
+// frame with the lit model, compared with a shader that is written only for this case.
 
 #include "engine/fx/Effect.h"
 #include "tests/assets/Studio.h"
@@ -24,7 +24,8 @@ void FindInHashTable(benchmark::State &state) {
 }
 BENCHMARK(FindInHashTable);
 
-// With the shader level, and with the reference taken and dropped. 1: with the model's thirteen macros.
+// Includes the shader level, and taking and releasing the reference. With the argument 1, also the 13 macros of the
+// model.
 void FindTechnique(benchmark::State &state) {
     EngineAssets assets;
     TechniqueMgr &manager = TechniqueMgr::Instance();
@@ -50,7 +51,7 @@ void CopyBytes(benchmark::State &state) {
 }
 BENCHMARK(CopyBytes);
 
-// Vectors, and so many textures.
+// The table contains vectors. The argument is the number of textures.
 void CloneTable(benchmark::State &state) {
     EngineAssets assets;
     const auto table = ParamTable::Create();
@@ -65,8 +66,8 @@ BENCHMARK(CloneTable)->Arg(0)->Arg(2);
 
 double GetProcessMilliseconds() { return 1000.0 * std::clock() / CLOCKS_PER_SEC; }
 
-// Textured, with ambient light and one directional light. The two take turns, and what a frame without a draw costs is
-// taken from both.
+// Textured, with ambient light and one directional light. Both run in turns, and the cost of a frame without draws is
+// subtracted from both.
 void FillFrame(benchmark::State &state) {
     constexpr int layers = 8;
     Studio studio(1280, 720);

@@ -1,4 +1,4 @@
-// A terrain's queries, reading and activation, each beside the least that could do the work.
+// Querying, reading and activating a terrain, each compared with the simplest code that does the same work.
 
 #include "bench/Compare.h"
 #include "engine/collision/ColSystem.h"
@@ -99,7 +99,7 @@ void Height(benchmark::State &state) {
 }
 BENCHMARK(Height);
 
-// Straight down, or so far across.
+// Rays straight down, or with the argument as their horizontal length.
 void Rays(benchmark::State &state) {
     struct Soup final : ITerrain::IntersectCallback {
         bool OnTriangle(const float v[9], const uint32_t *) override {
@@ -134,7 +134,7 @@ void Rays(benchmark::State &state) {
 }
 BENCHMARK(Rays)->Arg(0)->Arg(2000);
 
-// What bodies do to a chunk of 80 x 80 cells, beside the same with a mesh of its triangles.
+// Queries and physics on a chunk of 80 x 80 cells, compared with a mesh of the same triangles.
 void Solid(benchmark::State &state) {
     enum { kDown, kAcross, kSweeps, kSteps };
     constexpr const char *kNames[] = {"rays straight down", "rays across", "sweeps", "a step of 200 boxes"};
@@ -239,7 +239,7 @@ void Activate(benchmark::State &state) {
 }
 BENCHMARK(Activate)->Iterations(1000);
 
-// What the heap has grown by between the hundredth chunk and the thousandth.
+// How much the heap grows between the hundredth chunk and the thousandth.
 void Cross(benchmark::State &state) {
     Stage stage;
     tests::TerrainFiles land = MakeLand();

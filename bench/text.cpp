@@ -1,5 +1,5 @@
-// Texts and screenshots, each beside the least that the same work can cost: cached glyphs beside memcpy of their
-// vertices, new glyphs beside FreeType alone, a screenshot's share of the main thread beside glReadPixels.
+// Texts and screenshots, each compared with the least that the same work can cost. Cached glyphs: memcpy of their
+// vertices. New glyphs: FreeType alone. The main thread's part of a screenshot: glReadPixels.
 
 #include "engine/gl/GL.h"
 #include "engine/render/font/TextManager.h"
@@ -20,7 +20,7 @@ constexpr int kCached = 2000;
 constexpr char16_t kFirstNew = 0x21, kNewCount = 0x220; // the Latin letters
 constexpr int kWidth = 1920, kHeight = 1080;
 
-// Argument: 1 for a string that has to be decoded.
+// With the argument 1, the string must be decoded.
 void CachedGlyphs(benchmark::State &state) {
     RendererRig rig;
     const FontPtr font = rig.renderer.CreateFont("bench", kFace, 12, true);
@@ -43,7 +43,7 @@ void CachedGlyphs_memcpy(benchmark::State &state) {
 }
 BENCHMARK(CachedGlyphs_memcpy);
 
-// Argument: points.
+// The argument is the font size in points.
 void NewGlyphs(benchmark::State &state) {
     RendererRig rig;
     const FontPtr font = rig.renderer.CreateFont("bench", kFace, float(state.range()), true);
@@ -71,7 +71,7 @@ void NewGlyphs_FreeType(benchmark::State &state) {
 }
 BENCHMARK(NewGlyphs_FreeType)->Arg(12)->Arg(24);
 
-// Whole frames: what is more than the one without a picture is the picture's.
+// Whole frames. The cost of a picture is the difference to the frames without one.
 template <class TakePicture>
 void ShowFrames(benchmark::State &state, RendererRig &rig, TakePicture takePicture) {
     for (auto _ : state) {
@@ -97,7 +97,7 @@ void Screenshot(benchmark::State &state) {
 }
 BENCHMARK(Screenshot);
 
-// Argument: the order of the channels, either of which may be the quick one.
+// The argument is the order of the channels. Which one is faster depends on the driver.
 void Screenshot_glReadPixels(benchmark::State &state) {
     RendererRig rig(kWidth, kHeight);
     std::vector<uint32_t> pixels(kWidth * kHeight);

@@ -1,4 +1,4 @@
-// Curves and tracks, each beside the plainest code that does the same arithmetic.
+// Curves and tracks, each compared with the simplest code that does the same arithmetic.
 
 #include "engine/common/FrameTimeControl.h"
 #include "engine/world/scene/Scene.h"
@@ -56,12 +56,12 @@ void CurveSample(benchmark::State &state) {
 }
 BENCHMARK(CurveSample);
 
-// --- A frame of nodes that are all on one way, each at a time of its own
+// --- A frame of nodes that are all on the same track, each at a different time
 
 constexpr size_t kNodeCount = 10000;
 constexpr float kFrame = 16, kLength = 100000;
 
-// Ten times round a circle. The argument is the count of keys.
+// Ten rounds of a circle. The argument is the number of keys.
 TrackData MakeWay(const benchmark::State &state) {
     BoneKeyTrack keys = {.keyCount = uint16_t(state.range(0))};
     std::vector<float> times;

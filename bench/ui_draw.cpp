@@ -1,5 +1,5 @@
-// A draw through the UI's render interface, beside the same device calls made directly. The quad has no area, so that
-// the driver does as little as it can and the difference shows.
+// A draw through the UI's render interface, compared with direct calls to the device. The quad has no area, so that the
+// driver does as little as possible and the difference is visible.
 
 #include "engine/fx/Effect.h"
 #include "engine/fx/States.h"
@@ -18,7 +18,7 @@ namespace {
 using namespace kivo;
 using namespace kivo::zidaruz;
 
-// A draw sets the blending, a matrix and a texture. The argument: whether matrix and texture change from draw to draw.
+// Each draw sets the blending, a matrix and a texture. The argument says whether the matrix and the texture change.
 struct Scene {
     Scene() {
         KivoCocosRenderer::install();

@@ -1,4 +1,4 @@
-// The UI kit's frame on a render interface that draws nothing.
+// A frame of the UI, with a render interface that draws nothing.
 
 #include "tests/support/heap/HeapCalls.h"
 #include "tests/support/uikit/RecordingHal.h"
@@ -19,7 +19,7 @@ using namespace cocos2d;
 
 constexpr float kWidth = 800, kHeight = 600;
 
-// Sprites of 16 x 16 all over the window, whose textures take turns.
+// Sprites of 16 x 16 all over the window, which use the textures in turn.
 struct Crowd {
     Crowd(int64_t count, int materials) {
         device.recording = false;
@@ -44,7 +44,7 @@ struct Crowd {
         director.purge();
         AutoreleasePool::getCurrent()->drain();
     }
-    // No two of a thousand frames are alike.
+    // No two of a thousand frames are the same.
     void move(size_t count) {
         const float way = float(++frame % 1000) / 100;
         for (size_t i = 0; i < count; ++i) sprites[i]->setPosition(homes[i] + (i % 2 ? Vec2{way, 0} : Vec2{0, way}));
@@ -58,7 +58,7 @@ struct Crowd {
     int frame = 0;
 };
 
-// Only the second is timed.
+// Only `work` is timed.
 void measure(benchmark::State &state, auto prepare, auto work) {
     for (int warm = 0; warm < 40; ++warm) prepare(), work();
     size_t allocations = 0;
@@ -73,7 +73,7 @@ void measure(benchmark::State &state, auto prepare, auto work) {
     state.counters["allocations"] = {double(allocations), benchmark::Counter::kAvgIterations};
 }
 
-// So many moving sprites of so many materials, from the queue to the draws.
+// Moving sprites, from the render queue to the draw calls. The arguments are the numbers of sprites and materials.
 void Flush(benchmark::State &state) {
     Crowd crowd(state.range(0), int(state.range(1)));
     IRenderer &renderer = *crowd.director.getRenderer();
@@ -91,7 +91,7 @@ void Flush(benchmark::State &state) {
 }
 BENCHMARK(Flush)->Args({10000, 1})->Args({500, 8})->Args({4000, 8})->Unit(benchmark::kMicrosecond);
 
-// The peer of the first: the same sprites' quads, transformed and copied.
+// Peer for 10,000 sprites with one material: transforms and copies the quads of the same sprites.
 void TransformAndCopy(benchmark::State &state) {
     Crowd crowd(state.range(0), 1);
     std::vector<Mat4> transforms(crowd.sprites.size());
@@ -113,7 +113,8 @@ void TransformAndCopy(benchmark::State &state) {
 }
 BENCHMARK(TransformAndCopy)->Arg(10000)->Unit(benchmark::kMicrosecond);
 
-// A tick and a drawing: so many sprites of four textures, of which so many move.
+// Updates and draws a frame of sprites with four textures. The arguments are the numbers of all sprites and of those
+// that move.
 void WholeFrame(benchmark::State &state) {
     Crowd crowd(state.range(0), 4);
     measure(

@@ -1,4 +1,4 @@
-// A screen of 500 widgets from a layout, beside the same made by calls.
+// Creating a screen of 500 widgets from a layout, compared with creating them by function calls.
 
 #include "tests/support/uikit/KitFiles.h"
 #include "tests/support/uikit/LayoutFiles.h"
@@ -20,7 +20,7 @@ namespace {
 using namespace cocos2d;
 using namespace cocos2d::ui;
 
-// Each is a panel with four widgets. The argument: whether the last of them is a text, or one more picture.
+// Each row is a panel with four widgets. The argument says whether the last widget is a text or another image.
 constexpr int kRows = 100;
 constexpr char kLayout[] = "screen.csb", kPicture[] = "plate.png", kFont[] = "DejaVu Sans";
 
@@ -62,7 +62,7 @@ std::string writeLayout(bool hasTexts) {
     return kivo::tests::CompiledLayout(R"({"nodeTree": {"children": [)" + rows + "]}}");
 }
 
-// The tree's end is not timed.
+// Does not time the deletion of the widgets.
 void measure(benchmark::State &state, auto prepare, auto make) {
     const kivo::tests::TempFolder folder;
     kivo::tests::RecordingHal device;
@@ -92,7 +92,7 @@ void FromPreloadedBytes(benchmark::State &state) {
 }
 BENCHMARK(FromPreloadedBytes)->Arg(0)->Arg(1);
 
-// Preloaded bytes are verified once. This is what verifying them at each build would cost, and a read on top.
+// Preloaded bytes are verified only once. This is what it would cost to read and verify them for each screen.
 void FromFile(benchmark::State &state) {
     measure(
         state, [](const char *) {}, [] { return CSLoader::createNode(kLayout); });

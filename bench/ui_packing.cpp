@@ -1,4 +1,4 @@
-// Packing a picture into a shared texture, beside giving it a texture of its own, on the real device.
+// Packing an image into a shared texture, compared with creating a separate texture, on the real device.
 
 #include "engine/zidaruz/hal/KivoCocosRenderer.h"
 #include "tests/support/headless/HeadlessDevice.h"
@@ -15,7 +15,7 @@ namespace {
 
 using namespace cocos2d;
 
-// A PNG of 64 x 64, decoded and then packed, or else given a texture of its own.
+// Decodes a PNG of 64 x 64 pixels. Then packs it, or creates a separate texture.
 void LoadIcon(benchmark::State &state, bool packed) {
     const kivo::tests::HeadlessDevice gpu;
     kivo::zidaruz::KivoCocosRenderer::install();

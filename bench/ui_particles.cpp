@@ -1,4 +1,4 @@
-// Particles beside a plain loop, on a render interface that draws nothing.
+// Particles, compared with a simple loop, with a render interface that draws nothing.
 
 #include "tests/support/uikit/RecordingHal.h"
 #include "uikit/base/AutoreleasePool.h"
@@ -44,7 +44,7 @@ void ParticlesWithQuads(benchmark::State &state) {
 }
 BENCHMARK(ParticlesWithQuads)->Unit(benchmark::kMicrosecond);
 
-// Nothing is born or dies here.
+// No particle is spawned or dies here.
 void PlainLoopOfParticles(benchmark::State &state) {
     std::vector<Vec2> places(kParticles), speeds(kParticles, {3, 4});
     std::vector<Color4F> colors(kParticles, Color4F::WHITE), fades(kParticles, {-1e-4f, -1e-4f, -1e-4f, -1e-4f});

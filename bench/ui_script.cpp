@@ -1,4 +1,5 @@
-// The UI kit from scripts, beside the same written by hand against the interpreter; and nodes that follow the world.
+// Using the UI from scripts, compared with the same code written by hand for the interpreter; and nodes that follow
+// objects in the world.
 
 #include "engine/scriptmodules/MathValues.h"
 #include "engine/world/IPyWorld.h"
@@ -60,7 +61,7 @@ void CallMethod(benchmark::State &state, const Ref &method) {
     for (auto _ : state) benchmark::DoNotOptimize(Ref::Take(PyObject_Call(method.Get(), arguments.Get(), nullptr)));
 }
 
-// Two numbers are its second form.
+// Two numbers are the second overload of setPosition.
 void SetPosition(benchmark::State &state) {
     CallMethod(state, Ref::Take(PyObject_GetAttrString(Find("node"), "setPosition")));
 }
@@ -87,7 +88,7 @@ void Callback_BareCall(benchmark::State &state) {
 }
 BENCHMARK(Callback_BareCall);
 
-// Less than any caller can do: the arguments are always the same.
+// Less work than any caller can do, because the arguments are created only once.
 void Callback_BareCallWithKeptArguments(benchmark::State &state) {
     PyObject *callback = Find("callback");
     const Ref arguments = python::MakeTuple(0.5f);

@@ -1,4 +1,4 @@
-// The UI kit's letters, beside FreeType's rendering of the same 200.
+// Rendering letters in the UI, compared with FreeType rendering the same 200 letters.
 
 #include "tests/support/uikit/RecordingHal.h"
 #include "uikit/base/AutoreleasePool.h"
@@ -44,7 +44,7 @@ void FreeTypeRenders(benchmark::State &state) {
 }
 BENCHMARK(FreeTypeRenders);
 
-// Their eviction is counted too.
+// Includes removing them from the cache.
 void NewLetters(benchmark::State &state) {
     const Kit kit;
     for (auto _ : state)
@@ -54,7 +54,7 @@ void NewLetters(benchmark::State &state) {
 }
 BENCHMARK(NewLetters);
 
-// From the text to the quads. The argument: whether it is read as markup.
+// From the text to the quads, for letters that are already in the cache. The argument says whether the text is markup.
 void KnownLettersAnew(benchmark::State &state) {
     const Kit kit;
     std::string text;
@@ -62,7 +62,7 @@ void KnownLettersAnew(benchmark::State &state) {
     Label *label = Label::createWithTTF(text, kFont, kSize);
     label->setRichMode(state.range(0));
     label->setDimensions(300, 0);
-    label->setPosition(-5000, 0); // so that nothing is queued
+    label->setPosition(-5000, 0); // off screen, so that nothing is queued
     for (auto _ : state) {
         label->updateContent();
         label->visit(Director::getInstance()->getRenderer(), Mat4::IDENTITY, 0);

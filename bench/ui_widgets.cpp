@@ -1,4 +1,4 @@
-// Lists and rich text, on a render interface that draws nothing.
+// Lists and rich text, with a render interface that draws nothing.
 
 #include "tests/support/heap/HeapCalls.h"
 #include "tests/support/uikit/RecordingHal.h"
@@ -48,7 +48,7 @@ struct Kit {
     Scene *scene;
 };
 
-// Whole frames, in which `move` gets a way that goes to and fro.
+// Plays whole frames. `move` gets a distance that changes its sign every 500 frames.
 void play(benchmark::State &state, Kit &kit, auto move) {
     auto frame = [&, count = 0]() mutable {
         move(count++ / 500 % 2 ? -3.f : 3.f);
@@ -84,7 +84,7 @@ void ListScrolls(benchmark::State &state) {
 }
 BENCHMARK(ListScrolls);
 
-// So many sentences in one run, and whether each has a word of another colour.
+// The arguments are the number of sentences, and whether each contains a word in another color.
 void RichTextLaysOut(benchmark::State &state) {
     Kit kit;
     std::string markup;

@@ -1,4 +1,4 @@
-// The UI kit's tree and actions, each beside a plain loop that does the same work.
+// The node tree and the actions of the UI, each compared with a simple loop that does the same work.
 
 #include "uikit/action/Scheduler.h"
 #include "uikit/action/Tweens.h"

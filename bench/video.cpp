@@ -1,5 +1,5 @@
-// Playing 1080p H.264 beside a bare loop that decodes and converts it, and a picture's way into a texture beside
-// memcpy.
+// Playing 1080p H.264, compared with a simple loop that decodes and converts it; and copying an image into a texture,
+// compared with memcpy.
 
 #include "engine/video/DataProviders.h"
 #include "tests/support/TempFolder.h"
@@ -27,7 +27,7 @@ static const std::string &Clip() {
     return path;
 }
 
-// As a textured player drives its decoder, by a clock that moves whenever a picture waits for it.
+// Controls the decoder like a textured player. Its clock moves on when an image is waiting for it.
 struct Watcher final : IFrameListener, FrameDecoderListener {
     Watcher() {
         decoder->SetFrameListener(this);
@@ -45,7 +45,7 @@ struct Watcher final : IFrameListener, FrameDecoderListener {
         isWaiting = false;
         if (++shown % kPictures == 0) decoder->SeekToFraction(0);
     }
-    // The next Refresh shows it.
+    // Returns when the next Refresh will show an image.
     void AwaitPicture() {
         while (decoder->Refresh(), !isWaiting) std::this_thread::sleep_for(std::chrono::milliseconds(4));
         now += 0.04;
@@ -68,7 +68,7 @@ static double ResidentMegabytes() {
     return pages * 4096 / 1e6;
 }
 
-// The clip goes round; the memory is that of all rounds after the third.
+// Plays the clip in a loop. The memory is measured over all rounds after the third.
 static void Play(benchmark::State &state) {
     Watcher watcher;
     for (int i = 0; i < 3; ++i) watcher.WatchRound();
@@ -110,7 +110,8 @@ static void PlayBare(benchmark::State &state) {
 }
 BENCHMARK(PlayBare)->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond)->Iterations(8);
 
-// All that the main thread does for a picture, with the texture's copy; the peer copies the same fresh picture itself.
+// Everything that the main thread does for an image, including the copy to the texture. The peer only copies the same
+// new image.
 static void Picture(benchmark::State &state, bool isBare) {
     Watcher watcher;
     const auto provider = std::static_pointer_cast<dyntex::IDataProviderPBO>(

@@ -1,4 +1,4 @@
-// The space graph and its culling, each beside the plainest loop that does the same arithmetic.
+// The space graph and its culling, each compared with the simplest loop that does the same arithmetic.
 
 #include "engine/math3d/ViewFrustum.h"
 #include "engine/world/objects/ICamera.h"
@@ -19,7 +19,7 @@ using math3d::Vector3;
 
 constexpr size_t kNodeCount = 10000, kSphereCount = 100000;
 
-// The argument tells whether the placements are turned.
+// The argument says whether the placements are rotated.
 std::vector<Transform> MakePlacements(const benchmark::State &state) {
     std::vector<Transform> placements(kNodeCount);
     for (size_t i = 0; i < kNodeCount; ++i) {
@@ -42,7 +42,7 @@ void CombineFlat(benchmark::State &state) {
 }
 BENCHMARK(CombineFlat)->ArgName("turned")->Arg(0)->Arg(1)->Unit(benchmark::kMicrosecond);
 
-// Every node has ten children, as far as they go.
+// Every node has ten children, until all nodes are used.
 void MoveTree(benchmark::State &state) {
     SpaceNode *root = NewSpaceNode();
     std::vector<SpaceNode *> nodes;
@@ -63,7 +63,7 @@ struct Sphere {
     float radius;
 };
 
-// The argument tells whether they come in heaps, as a scene's files bring them, or each from anywhere.
+// The argument says whether the spheres are in clusters, as in a scene's files, or at random positions.
 std::vector<Sphere> MakeSpheres(const benchmark::State &state) {
     std::mt19937 random(1);
     std::uniform_real_distribution<float> unit(-1, 1), size(1, 20);
@@ -76,7 +76,7 @@ std::vector<Sphere> MakeSpheres(const benchmark::State &state) {
     return spheres;
 }
 
-// From 1 to 1000 ahead.
+// Sees from 1 to 1000 units ahead.
 ViewFrustum MakeFrustum() {
     math3d::Matrix camera;
     camera.SetIdentity();
@@ -115,7 +115,7 @@ void CullHierarchy(benchmark::State &state) {
 }
 BENCHMARK(CullHierarchy)->ArgName("heaps")->Arg(0)->Arg(1)->Unit(benchmark::kMicrosecond);
 
-// The scene's own share of a frame of 10,000 models in view, which draw nothing: alone, or as one batch.
+// The scene's own work in a frame with 10,000 models in view, which draw nothing: as single models, or as one batch.
 void SceneFrame(benchmark::State &state) {
     struct : tests::FakeRenderer {
         void AddRenderStep(render::StepType, render::TargetId, render::ISceneContext *,

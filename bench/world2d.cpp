@@ -1,4 +1,5 @@
-// The 2D world, from the tree's update to the filled pool, beside hand-written loops that write the same vertices.
+// The 2D world, from updating the tree to filling the vertex pool, compared with hand-written loops that write the same
+// vertices.
 
 #include "engine/world2d/anim/Track2D.h"
 #include "engine/world2d/draw/Vertex2D.h"
@@ -15,7 +16,7 @@ using namespace kivo::world2d;
 constexpr int kImages = 10000;
 constexpr int kSide = 512;
 
-// Within the window.
+// Always within the window.
 math3d::Vector3 GetPlace(int index, int frame) {
     return {float(index & 255) + float(frame & 63), float(index >> 5), 0};
 }
@@ -70,7 +71,7 @@ void MovingImages_loop(benchmark::State &state) {
 }
 BENCHMARK(MovingImages_loop);
 
-// --- Tracks. The tree's update ends with all matrices and bounds up to date
+// --- Tracks. Updating the tree includes all matrices and bounds
 
 template <class Move>
 void MoveAndUpdate(benchmark::State &state, World2DRig &rig, Move move) {
@@ -104,7 +105,7 @@ void Tracks_directly(benchmark::State &state) {
 }
 BENCHMARK(Tracks_directly);
 
-// --- Particles: 16,000 under all forces, which grow, spin and fade; a hundredth of them is new in each frame
+// --- 16,000 particles under all forces. They grow, spin and fade, and in each frame one in a hundred is new
 
 constexpr EmitterSettings kFountain = {.particlePerSec = 16000,
                                        .lifeTimeMin = 900,

@@ -1,5 +1,5 @@
-// A space object's position from scripts, beside the same vector in a matrix; and a shape of 10,000 quads, beside a
-// loop that only reads its tuples.
+// Reading and writing the position of a space object from scripts, compared with the same vector in a matrix; and
+// creating a shape of 10,000 quads, compared with a loop that only reads its tuples.
 
 #include "engine/scriptmodules/MathValues.h"
 #include "engine/world/script/PyScene.h"
@@ -15,7 +15,7 @@ namespace {
 using namespace kivo;
 using python::Ref;
 
-// A kind with bounds that does nothing of its own when it moves.
+// An object type with bounds, which does nothing itself when it moves.
 struct PyPlain : world::PyKind<PyPlain, world::IVisibleObject, world::PyVisibleObject, "dead"> {};
 void CreatePlain(PyPlain &self, world::IScene &scene) { self.Bind(tests::Place(scene, new tests::Probe, {})); }
 
@@ -59,7 +59,7 @@ void Write(benchmark::State &state, const char *global, const char *attribute) {
 }
 BENCHMARK_CAPTURE(Write, matrix_translation, "matrix", "translation");
 BENCHMARK_CAPTURE(Write, position, "plain", "position");
-// These two work out their view and their bounds anew.
+// These two also have to update their view and their bounds.
 BENCHMARK_CAPTURE(Write, position_of_camera, "camera", "position");
 BENCHMARK_CAPTURE(Write, position_of_light, "light", "position");
 
@@ -78,7 +78,7 @@ void ReadQuads(benchmark::State &state) {
 }
 BENCHMARK(ReadQuads)->Unit(benchmark::kMicrosecond);
 
-// The two lists take turns; with different lengths every call makes new buffers.
+// Uses two lists in turn. If their lengths differ, every call creates new buffers.
 void CreateQuads(benchmark::State &state, const char *other) {
     PyObject *create = Find("create_poly4"), *lists[] = {Find("quads"), Find(other)};
     for (size_t turn = 0; auto _ : state) Ref::Take(PyObject_CallFunctionObjArgs(create, lists[turn++ % 2], nullptr));

@@ -1,4 +1,4 @@
-// Loading one document as text and in the binary encoding, beside TinyXML and pugixml on the same text.
+// Loading a document as text and in the binary encoding, compared with TinyXML and pugixml, which load the same text.
 
 #include "engine/utils/xml/XmlDoc.h"
 #include "tests/support/BinaryXml.h"
@@ -11,11 +11,11 @@
 
 namespace {
 
-// Otherwise the heap gives its memory back to the system and fetches it again in every round, for some of the
-// parsers, depending on what ran before.
+// Keeps memory in the heap. Otherwise, depending on what ran before, the heap returns its memory to the system and
+// requests it again in every round, but only for some of the parsers.
 [[maybe_unused]] const bool heapKeepsMemory = mallopt(M_MMAP_THRESHOLD, 1 << 30) && mallopt(M_TRIM_THRESHOLD, 1 << 30);
 
-// A scene as the editor writes them: objects with a dozen attributes and a child each.
+// A scene as the editor writes it: objects with a dozen attributes and one child each.
 BinaryXmlNode MakeScene(int objects) {
     BinaryXmlNode scene = {"Scene", {{"Version", 12}}};
     for (int i = 0; i < objects; ++i) {
@@ -41,7 +41,7 @@ void AppendText(const BinaryXmlNode &node, std::string &out) {
     kivo::utils::XmlDoc doc;
     out += "<" + node.name;
     for (const auto &[name, value] : node.attributes) {
-        // The binary document's own text of the value.
+        // Gets the value's text from the binary document.
         const std::string file = EncodeBinaryXml({"a", {}, value});
         doc.LoadFromMemory(file);
         std::string text;
@@ -94,7 +94,7 @@ void PugiXmlLoad(benchmark::State &state) {
 }
 BENCHMARK(PugiXmlLoad)->Arg(2)->Arg(2000);
 
-// All attributes of every object through handles on them.
+// Reads all attributes of every object through handles.
 void KivoRead(benchmark::State &state, std::string Scene::*data) {
     const std::string &file = GetScene(state).*data;
     kivo::utils::XmlDoc doc;

@@ -52,7 +52,8 @@ Client2::Client2() {
     SetUpLog(common::LogCache::Instance());
 }
 
-// For a start that failed before there was a log file. That of a game which runs here stays as it is.
+// Writes log.txt after a start that failed before the log was opened. Leaves the file alone if another running game
+// uses it.
 static void WriteStartUpLog() {
     constexpr char path[] = "log.txt";
     std::ofstream file(platform::IsInUse(path) ? "" : path);
@@ -91,7 +92,7 @@ bool Client2::Init() {
     }
     if (!LoadConfig()) return false;
     common::ToolLink::OpenToOtherMachines(xml::Bool(params_.config->FindChild("client"), "RemoteTools"));
-    // Modules read their settings from a section that every configuration has.
+    // Modules read their settings from the "render" section, so make sure that there is one.
     if (!params_.config->FindChild("render")) params_.config->AddChild("render");
     CleanPatches(*params_.config, [this](const char *key) { return GetInfoPlist(key); });
     if (recorderSource_ && !(params_.recorder = recorderSource_(*params_.config))) return false;
@@ -150,7 +151,7 @@ void Client2::InitLog(const XmlDoc &config) {
     ILog *log = InterfaceMgr::Instance().Get<ILog>("ILog_1.6");
     if (log->GetKind() == common::LogKind::StartUpCache) return;
 
-    // An option is the attribute of the section "log" that has its name.
+    // Sets an option to the attribute of the same name in the "log" section.
     auto setOption = [&](LogOutputIndex output, const char *name, const char *fallback) {
         const std::string value = xml::String(settings, name, fallback);
         log->GetOutput(output)->SetOption(name, value);
@@ -209,8 +210,8 @@ void Client2::FollowWindow(int width, int height) {
     game_->SetResolution(settings);
 }
 
-// A full screen has the desktop's own resolution, whatever was asked for, and one that is there already tells no new
-// size.
+// Full screen always uses the desktop's resolution, whatever was requested. If the window is full screen already, it
+// reports no new size, so the game's resolution is set here.
 bool Client2::ResizeWindow(int width, int height, bool isFullScreen) {
     const platform::WindowHandle window = window_->GetNativeHandle();
     const platform::Size asked{width, height};
@@ -221,8 +222,8 @@ bool Client2::ResizeWindow(int width, int height, bool isFullScreen) {
         if (screen != asked) FollowWindow(screen.width, screen.height);
         return true;
     }
-    // Behind a full screen the window has its former size again, and has told nobody yet: it would seem to be as large
-    // as the screen.
+    // A window that has just left full screen has its former size again, but `window_` still stores the size of the
+    // screen. If that is also the requested size, SetSize does nothing, so resize the window itself as well.
     return window_->SetSize(width, height) && (!wasFullScreen || platform::ResizeWindow(window, asked));
 }
 

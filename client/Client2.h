@@ -6,24 +6,26 @@
 
 namespace kivo::client {
 
-// The client's side of the engine: reads kivo.xml, sets up the log and the main window, gives the game what it starts
-// with, and offers the platform to engine and scripts. It owns the main window. There is one; it lives until the
-// process ends.
+// The client's main object. Reads kivo.xml, sets up the log and the main window, passes the game its start parameters,
+// and implements IClient, through which the engine and scripts use the platform. Owns the main window. A singleton that
+// lives until the process ends.
 class Client2 final : public ClientServices {
 public:
     static Client2 &Instance();
 
-    // From kivo.xml to a game that is ready to start. After a failure the log says why, and Shutdown may follow.
+    // Reads kivo.xml and prepares everything, up to a game that is ready to start. On failure it logs the reason, and
+    // Shutdown may be called.
     bool Create(game::CppGame &game, toolkit::KivoApp &app);
-    // Before Create, for a run that records or replays. The function answers the open recorder; null ends the start.
+    // Call before Create to record or replay a run. The function returns the open recorder. If it returns null, Create
+    // fails.
     using RecorderSource = std::function<game::IEventRecorder *(utils::XmlDoc &config)>;
     void UseRecorder(RecorderSource source) { recorderSource_ = std::move(source); }
-    // The window's end. The game has been shut down before.
+    // Closes the main window. Shut down the game first.
     void Shutdown();
 
     game::CppGame *GetGame() const { return game_; } // null until Create
     void CenterWindow();
-    // Draws in the size that the window has got, whoever has chosen it.
+    // Sets the game's resolution to the size that the window has now.
     void FollowWindow(int width, int height);
 
 private:
@@ -39,9 +41,9 @@ private:
     framework::ServiceDriver driver_{0};
     framework::DriverService services_{driver_};
     game::CppGame *game_ = nullptr;
-    game::GameParams params_; // handed to the game
+    game::GameParams params_; // moved to the game by Create
     RecorderSource recorderSource_;
-    bool isFullScreen_ = false; // as last asked for
+    bool isFullScreen_ = false; // as last requested
 };
 
 } // namespace kivo::client

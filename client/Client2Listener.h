@@ -6,7 +6,7 @@ namespace kivo::client {
 
 class Client2;
 
-// Hears the application: starts and ends the game and tells it what the system tells the application.
+// Listens to the application: starts and shuts down the game, and forwards system events to it.
 class Client2Listener final
     : public foundation::Implements<Client2Listener, foundation::IBase, toolkit::IAppEventListener> {
 public:

@@ -4,8 +4,7 @@
 
 namespace kivo::client {
 
-// The whole program: plays the game in the current folder, and answers the exit code. The game's scripts get the
-// arguments.
+// Runs the game in the current folder and returns the exit code. The arguments are passed on to the game's scripts.
 int RunClient(std::span<char *const> arguments);
 
 } // namespace kivo::client

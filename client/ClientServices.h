@@ -7,7 +7,7 @@
 
 namespace kivo::client {
 
-// The part of IClient that application, window and input answer.
+// Implements the part of IClient that only forwards to the application, the main window and the input.
 class ClientServices : public IClient {
 public:
     bool SetWindowTitle(const char *title) override { return window_->SetTitle(title); }
@@ -20,7 +20,7 @@ public:
         y = window_->GetParams().y;
     }
     toolkit::Win32Window *GetMainWindow() const override { return window_.get(); }
-    // As large as the main window, in the middle of the screen.
+    // Returns a window of the main window's size, centered on the screen. Null on failure.
     toolkit::Win32AddWindow *CreateAddWindow() override {
         const platform::Size size = platform::GetClientSize(window_->GetNativeHandle());
         const platform::Point corner = platform::CentreOnScreen(size);
@@ -138,7 +138,7 @@ public:
 
 protected:
     std::shared_ptr<toolkit::Win32Window> window_ = std::make_shared<toolkit::Win32Window>();
-    toolkit::KivoApp *app_ = nullptr; // until the client is created
+    toolkit::KivoApp *app_ = nullptr; // null until Client2::Create
 
 private:
     Ime ime_;

@@ -11,7 +11,7 @@ void KivoPlugin::OnPreCreate(const win32::AppParams &params, platform::WindowCla
     auto listener = std::make_shared<Client2Listener>(Client2::Instance());
     app_->SetAppEventListener(listener);
     listener->OnCreate(*app_);
-    // None after a failure; the quit message then waits already.
+    // There is no window if OnCreate failed. The quit message is already posted then.
     if (auto *window = Client2::Instance().GetMainWindow()) window->OnPreCreate(windowClass, style, client);
 }
 
@@ -33,7 +33,8 @@ void KivoPlugin::OnIdle(const win32::AppParams &, platform::WindowHandle) {
 
 void KivoPlugin::OnExit(const win32::AppParams &, platform::WindowHandle) {
     dialogs_.reset();
-    if (auto *window = Client2::Instance().GetMainWindow()) window->DropDialogCallbacks(); // while their scripts live
+    // The callbacks may belong to scripts, so release them before the game shuts down.
+    if (auto *window = Client2::Instance().GetMainWindow()) window->DropDialogCallbacks();
     app_->GetAppEventListener()->OnDestroy(*app_);
     Client2::Instance().Shutdown();
 }

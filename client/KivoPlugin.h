@@ -6,10 +6,11 @@
 
 namespace kivo::client {
 
-// The engine as a plug-in: it is built before the main window, started with it, and has a frame in every idle pass.
+// The plug-in that runs the engine. It is created before the main window, starts the game when the window is created,
+// and runs a frame in every idle pass of the message loop.
 class KivoPlugin final : public win32::IPlugin {
 public:
-    // There is one once the window is about to be created.
+    // Null until the main window is about to be created.
     toolkit::Win32App *GetApp() const { return app_.get(); }
 
     void OnExit(const win32::AppParams &params, platform::WindowHandle window) override;

@@ -4,11 +4,11 @@
 
 namespace kivo::client {
 
-// What an author wants to read in the terminal while his game runs: what scripts print and raise, and every error and
-// warning. The rest of the log, and the time of each line, stand in its file.
+// Writes to the terminal what you need to see while you develop a game: output and exceptions of scripts, and all
+// errors and warnings. The rest of the log, and the time of each line, are only in the log file.
 class LogTerminal final : public common::ILogOutput {
 public:
-    static LogTerminal &Instance(); // never destroyed: lines come until the very end of the process
+    static LogTerminal &Instance(); // never destroyed, because lines arrive until the process ends
 
     void Write(int channel, std::string_view prefix, std::string_view text) override;
     void SetOption(std::string_view, std::string_view) override {}

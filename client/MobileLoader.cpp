@@ -30,7 +30,7 @@ struct StaticModule {
     game::PluginInit pluginInit = nullptr; // for scripts that load the module as a plug-in
 };
 
-// Initialised and started in this order.
+// Initialized and started in this order.
 constexpr StaticModule kModules[] = {
     {"render.dll", render::GetModule},
     {"python.dll", python::GetModule},
@@ -51,8 +51,8 @@ constexpr StaticModule kModules[] = {
     {"physics2d.dll", physics2d::GetModule, physics2d::InitPlugin},
 };
 
-// Connections end first, for scripts hear of that. Then what holds others' objects lets go: scripts and their modules
-// before the worlds, all before the renderer.
+// Connections end first, because scripts are notified of that. Then modules release the objects that they hold of other
+// modules: scripts and their modules before the worlds, and everything before the renderer.
 constexpr const char *kPrereleaseOrder[] = {
     "qel.dll",     "ruvomini.dll", "zidaruz.dll",    "voice.dll",  "audio.dll",  "collision.dll",
     "detour.dll",  "world2d.dll",  "physics2d.dll",  "social.dll", "python.dll", "world.dll",

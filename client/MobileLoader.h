@@ -4,7 +4,7 @@
 
 namespace kivo::client {
 
-// All engine modules, linked into the client.
+// Loads the engine modules, which are all linked into the client.
 class MobileLoader final : public game::GameLoader {
 public:
     MobileLoader() { flags = World | World2d; }

@@ -24,7 +24,7 @@ void Delete(const std::string &path) {
     for (const std::string &found : platform::FindPathsNoCase(Path(path).ToString())) std::remove(found.c_str());
 }
 
-// A file that cannot be read, or is empty, holds no version at all.
+// False if the file is empty or cannot be read.
 bool HoldsVersion(const std::string &path, const std::string &version) {
     std::string line;
     std::ifstream file(platform::FindPathNoCase(Path(path).ToString()));
@@ -61,7 +61,7 @@ void CleanPatches(const XmlDoc &config, const std::function<std::string(const ch
         XmlDoc entry = config.GetChild("patch_cleaner", i);
         const bool isMeant = GetText(entry, {}, "platform").find("WIN32") != std::string::npos;
         if (isEnabled && isMeant) CleanEntry(entry, getVersion);
-        entry->Skip({}); // what is for others, or for the next patch, is no slip
+        entry->Skip({}); // no warnings about entries for other platforms or for the next patch
     }
 }
 

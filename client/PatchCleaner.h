@@ -9,8 +9,8 @@ class XmlDoc;
 
 namespace kivo::client {
 
-// Deletes the files that kivo.xml lists under "patch_cleaner" once the program's version has changed, or when a lock
-// file tells that a patch was left half done. `getVersion` gives the version that belongs to a key.
+// Deletes the files listed under "patch_cleaner" in kivo.xml if the program's version has changed, or if a lock file
+// shows that a patch was interrupted. `getVersion` returns the version for a key.
 void CleanPatches(const utils::XmlDoc &config, const std::function<std::string(const char *key)> &getVersion);
 
 } // namespace kivo::client

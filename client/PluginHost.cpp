@@ -85,7 +85,8 @@ intptr_t WindowProc(platform::WindowHandle window, uint32_t message, uintptr_t w
 
 // Returns with the host's lock held.
 void RunMessageLoop(PluginHost &host, platform::WindowHandle window) {
-    // Messages that cause one another would never leave the queue empty.
+    // Messages whose handlers post further messages could keep the queue from ever being empty. So run an idle pass
+    // after this many.
     constexpr int longestRun = 256;
     for (int run = 0;;) {
         host.Lock();

@@ -10,17 +10,17 @@
 
 namespace kivo::win32 {
 
-// Orders the program's plug-ins and hands them what happens, in the byte order of their names. The message loop
-// holds the host's lock for each pass.
+// Keeps the program's plug-ins and passes all events to them, in the byte order of their names. The message loop holds
+// the host's lock during each pass.
 class PluginHost {
 public:
     static PluginHost &Instance();
 
-    // False when the name is taken; the first plug-in stays then. Delayed: joins at the next idle step, and the call
-    // returns at once from any thread.
+    // Returns false, and keeps the first plug-in, if the name is taken. With `delayed`, the plug-in is added in the
+    // next idle pass. Such a call works on any thread and never waits for the message loop.
     bool RegisterPlugin(const char *name, std::shared_ptr<IPlugin> plugin, bool delayed);
     std::shared_ptr<IPlugin> FindPlugin(const char *name);
-    // Any thread. Delivered to every plug-in in the next idle step.
+    // Sends a message to all plug-ins in the next idle pass. Any thread.
     void PostPluginMessage(const char *name, int id, std::shared_ptr<void> payload);
 
     void Lock() { lock_.lock(); }
@@ -43,15 +43,15 @@ private:
 
     void AdmitDelayed();
 
-    std::recursive_mutex lock_; // a plug-in may look for another one inside its turn
+    std::recursive_mutex lock_; // recursive, because plug-ins call FindPlugin while they handle events
     PluginMap plugins_;
     std::mutex delayedLock_;
     PluginMap delayed_;
     framework::WorkQueue<PluginMessage> messages_;
 };
 
-// Makes the main window and runs the message loop until the quit message. Returns the program's exit code: 0, or -1
-// when there can be no window.
+// Creates the main window and runs the message loop until the quit message. Returns the program's exit code: 0, or -1
+// if the window cannot be created.
 int RunApplication(const AppParams &params);
 
 } // namespace kivo::win32

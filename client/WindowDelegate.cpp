@@ -18,8 +18,8 @@ void WindowDelegate::OnWindowResize(toolkit::KivoWindow &, int width, int height
 
 void WindowDelegate::OnWindowMinimize(toolkit::KivoWindow &) { client_.GetGame()->GetFrameLoop().SetSeen(false); }
 
-// The window tells a size that is new to itself. One that is minimised does not know that of a full screen yet, and the
-// game has drawn in another since it asked for that.
+// A window reports its size only when that changes. If the game has asked for full screen while the window was
+// minimized, its resolution no longer matches the window, and no report follows. So compare the two here.
 void WindowDelegate::OnWindowRestore(toolkit::KivoWindow &window) {
     client_.GetGame()->GetFrameLoop().SetSeen(true);
     const toolkit::WindowParams &known = window.GetParams();

@@ -6,7 +6,7 @@ namespace kivo::client {
 
 class Client2;
 
-// Hears the main window: runs the game's frames and tells the game of the window's changes.
+// Listens to the main window: runs the game's frames, and tells the game about changes of the window.
 class WindowDelegate final
     : public foundation::Implements<WindowDelegate, foundation::IBase, toolkit::IWindowEventListener> {
 public:

@@ -1,4 +1,5 @@
-# Python27::Python: the interpreter that games' scripts run in. KIVO_PYTHON27 names its prefix.
+# Defines Python27::Python, the interpreter that runs the scripts of games. Set KIVO_PYTHON27 to its prefix to choose
+# one.
 if(NOT PYTHON27_PREFIX)
   if(DEFINED ENV{KIVO_PYTHON27})
     set(prefix $ENV{KIVO_PYTHON27})
@@ -17,8 +18,8 @@ if(NOT TARGET Python27::Python)
 endif()
 set(Python27_FOUND TRUE)
 
-# kivo_script_library(target folder): with the target, the game in the folder gets the interpreter's standard library,
-# which scripts import from script/lib.
+# kivo_script_library(target folder): building the target also links the interpreter's standard library into the game in
+# this folder. Scripts import it from script/lib.
 function(kivo_script_library target folder)
   add_custom_command(TARGET ${target} POST_BUILD
     COMMAND ${CMAKE_COMMAND} -E make_directory ${folder}/script

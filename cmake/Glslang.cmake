@@ -1,4 +1,5 @@
-# glslang's libraries as targets, under the names of the packaged ones, from the source of Debian 12's package.
+# Builds glslang's libraries from the source of Debian 12's package. The targets have the same names as the libraries of
+# that package.
 include(FetchContent)
 find_package(SPIRV-Tools-opt REQUIRED)
 set(archive ${CMAKE_BINARY_DIR}/_deps/glslang.tar.gz)
@@ -17,10 +18,10 @@ block()
   string(APPEND CMAKE_CXX_FLAGS " -w")
   FetchContent_Declare(glslang URL ${archive} URL_HASH SHA256=${checksum} SYSTEM)
   FetchContent_MakeAvailable(glslang)
-  # It binds references to nothing. The package knows no sanitizer either.
+  # It binds references to null. The package is not built with sanitizers either.
   target_compile_options(MachineIndependent PRIVATE -fno-sanitize=undefined)
   add_library(glslang-default-resource-limits STATIC ${glslang_SOURCE_DIR}/StandAlone/ResourceLimits.cpp)
   target_include_directories(glslang-default-resource-limits PRIVATE ${glslang_SOURCE_DIR})
-  # As the package has it.
+  # The package has the headers in this place, too.
   file(CREATE_LINK ../SPIRV ${glslang_SOURCE_DIR}/glslang/SPIRV SYMBOLIC)
 endblock()

@@ -1,5 +1,5 @@
-# The build's own vocabulary: one call declares a library, a program, a test program, a fuzz target
-# or a benchmark. Sources are found by pattern in the folder of the call.
+# The functions of the build: one call declares a library, a program, a test program, a fuzz target or a benchmark. They
+# find the sources by pattern, in the folder of the call.
 
 option(KIVO_TESTS "Build the tests" ON)
 option(KIVO_BENCH "Build the benchmarks" ON)
@@ -22,12 +22,12 @@ add_custom_target(tests)
 
 find_program(KIVO_CCACHE ccache)
 if(KIVO_CCACHE)
-  # Paths below the checkout do not count, so every worktree shares one cache; it has room for all presets. A
-  # precompiled header never has the same bytes twice, and is known by the checksum beside it.
+  # Paths relative to the checkout let all worktrees share one cache, which has room for all presets. A precompiled
+  # header never has the same bytes twice, so ccache compares the checksum beside it instead.
   set(launcher /usr/bin/env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_MAXSIZE=20G CCACHE_DEPEND=1
     CCACHE_SLOPPINESS=pch_defines,time_macros CCACHE_PCH_EXTSUM=1 ${KIVO_CCACHE})
-  # ccache finds no path with a space in the compiler's list of headers. From such a checkout others would be given headers
-  # to watch that are not theirs, so it shares nothing.
+  # ccache cannot read paths with spaces in the compiler's list of headers. If such a checkout shared its results, other
+  # checkouts would watch the wrong headers. So it does not share any.
   list(FILTER launcher EXCLUDE REGEX "^CCACHE_BASEDIR=.* ")
   set(CMAKE_C_COMPILER_LAUNCHER ${launcher})
   set(CMAKE_CXX_COMPILER_LAUNCHER ${launcher})
@@ -37,39 +37,41 @@ if(KIVO_MOLD)
   add_link_options(-fuse-ld=mold)
 endif()
 
-# Programs too are compiled with -fPIC, so that they share the libraries' precompiled header.
+# Programs are also compiled with -fPIC, so that they can use the precompiled header of the libraries.
 add_compile_options(-fPIC -fno-omit-frame-pointer -ffile-prefix-map=${CMAKE_SOURCE_DIR}/=)
 if(KIVO_SANITIZE)
   add_compile_options(-fsanitize=${KIVO_SANITIZE} -fno-sanitize-recover=all)
-  add_compile_definitions(_GLIBCXX_ASSERTIONS) # an index behind a vector's end may lie in its memory
+  add_compile_definitions(_GLIBCXX_ASSERTIONS) # also finds an index after the end of a vector, but within its memory
   add_link_options(-fsanitize=${KIVO_SANITIZE})
 endif()
 
-# For the environment of every test.
+# Environment variables for all tests.
 set(KIVO_THREAD_SANITIZER_OPTIONS "TSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/support/races.txt:halt_on_error=1")
-# The sanitizer of g++ 12 guesses the bounds of a loaded library's thread-local block from its address. When it guesses
-# wrong, the leak check at exit reads a wild range and dies. What the loader allocates counts as reachable anyway.
+# The sanitizer of g++ 12 guesses the bounds of a loaded library's thread-local storage from its address. If the guess
+# is wrong, the leak check at the exit reads invalid memory and crashes. Memory that the loader allocates counts as
+# reachable anyway.
 set(KIVO_LEAK_SANITIZER_OPTIONS
   "LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/support/leaks.txt:print_suppressions=0:intercept_tls_get_addr=0")
 
-# Own code compiles without warnings; code that a tool generates is exempt through its own flags.
+# Our own code must compile without warnings. Generated code sets its own flags.
 set(KIVO_WARNINGS -Wall -Wextra -Wpedantic -Wno-missing-field-initializers -Werror)
-# g++ 12 sees overlaps and overruns in plain sums of std::string, depending on what it happens to inline.
+# g++ 12 reports overlaps and overruns in simple concatenations of std::string, depending on what it inlines.
 list(APPEND KIVO_WARNINGS -Wno-array-bounds -Wno-restrict -Wno-stringop-overflow -Wno-stringop-overread)
 if(KIVO_SANITIZE)
-  # g++ takes the checks that a sanitizer weaves in for uses of values that were never set.
+  # g++ takes the checks that a sanitizer inserts for uses of uninitialized values.
   list(APPEND KIVO_WARNINGS -Wno-maybe-uninitialized)
 endif()
 if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU" AND CMAKE_CXX_COMPILER_VERSION VERSION_GREATER_EQUAL 13)
-  # Every later g++ has new ones, which must not keep anybody from playing. These have found nothing.
+  # Every later g++ has new warnings, which must not keep anybody from playing. The warnings below have found no real
+  # mistakes.
   list(APPEND KIVO_WARNINGS -Wno-error -Wno-dangling-reference -Wno-ignored-attributes -Wno-maybe-uninitialized
        -Wno-overloaded-virtual)
 endif()
 
-# _kivo_own_files(out patterns...): what matches in the folder of the call and its rooms.
+# _kivo_own_files(out patterns...): the matching files in the folder of the call and its subfolders.
 function(_kivo_own_files out)
   file(GLOB_RECURSE found RELATIVE ${CMAKE_CURRENT_SOURCE_DIR} CONFIGURE_DEPENDS ${ARGN})
-  # A folder below with a build file of its own is a target of its own.
+  # Leave out subfolders with a CMakeLists.txt, because they have their own targets.
   file(GLOB_RECURSE nested RELATIVE ${CMAKE_CURRENT_SOURCE_DIR} CONFIGURE_DEPENDS */CMakeLists.txt)
   foreach(list_file IN LISTS nested)
     get_filename_component(folder ${list_file} DIRECTORY)
@@ -91,7 +93,7 @@ function(_kivo_own_flags target)
     VISIBILITY_INLINES_HIDDEN ON)
 endfunction()
 
-# _kivo_precompile(name headers...): installed headers that are compiled once, for all targets that name it.
+# _kivo_precompile(name headers...): compiles these system headers once, for all targets that use `name`.
 function(_kivo_precompile name)
   file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/generated/empty.cpp CONTENT "")
   add_library(${name} OBJECT EXCLUDE_FROM_ALL ${CMAKE_BINARY_DIR}/generated/empty.cpp)
@@ -109,12 +111,13 @@ if(KIVO_TESTS)
   find_package(GTest REQUIRED)
   _kivo_precompile(precompiled_tests ${standard_headers} filesystem fstream future random gmock/gmock.h gtest/gtest.h)
   target_link_libraries(precompiled_tests PRIVATE GTest::gmock)
-  # A test's own lines run once: optimising them takes far longer than it saves.
+  # The code of a test runs only once, so optimizing it would take far longer than it saves.
   target_compile_options(precompiled_tests PRIVATE -O0)
 endif()
 
-# A preset with CMAKE_UNITY_BUILD compiles several files as one, in a third of the time. Files whose own names would meet
-# those of others in their library are compiled alone; the preset dev compiles all files so.
+# Presets with CMAKE_UNITY_BUILD compile several files as one, which takes a third of the time. Files whose local names
+# would conflict with those of other files in their library are compiled separately. The preset dev compiles all files
+# separately.
 set(CMAKE_UNITY_BUILD_BATCH_SIZE 12)
 file(STRINGS ${CMAKE_SOURCE_DIR}/cmake/alone.txt files_alone REGEX "^[^#]")
 list(TRANSFORM files_alone PREPEND ${CMAKE_SOURCE_DIR}/)
@@ -133,7 +136,7 @@ if(KIVO_TESTS)
 endif()
 
 # kivo_library(name [SHARED] [CHANNEL n] [LINK ...] [PRIVATE_LINK ...])
-# CHANNEL: the log channel that every line written from this library carries.
+# CHANNEL: the log channel of all lines that this library writes.
 function(kivo_library name)
   cmake_parse_arguments(arg "SHARED" "CHANNEL" "LINK;PRIVATE_LINK" ${ARGN})
   _kivo_sources(sources)
@@ -154,19 +157,19 @@ function(kivo_library name)
   endif()
 endfunction()
 
-# kivo_exports(name pattern): a shared library exports what matches and nothing else, not even the standard library's
-# templates, and leaves nothing for its host to supply.
+# kivo_exports(name pattern): a shared library exports only the symbols that match, not even templates of the standard
+# library. It must not need symbols from the program that loads it.
 function(kivo_exports name pattern)
   set(script ${CMAKE_CURRENT_BINARY_DIR}/${name}.exports)
   file(CONFIGURE OUTPUT ${script} CONTENT "{ global: ${pattern}; local: *; };\n")
   target_link_options(${name} PRIVATE -Wl,--version-script=${script})
-  # Clang leaves a sanitizer's runtime to the host.
+  # Clang expects the program to provide the runtime of a sanitizer.
   if(NOT KIVO_SANITIZE OR CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
     target_link_options(${name} PRIVATE -Wl,-z,defs)
   endif()
 endfunction()
 
-# kivo_program(name [CHANNEL n] [LINK ...]): lands in build/bin
+# kivo_program(name [CHANNEL n] [LINK ...]): builds a program in build/bin.
 function(kivo_program name)
   cmake_parse_arguments(arg "" "CHANNEL" "LINK" ${ARGN})
   _kivo_sources(sources)
@@ -178,14 +181,15 @@ function(kivo_program name)
   endif()
 endfunction()
 
-# Only for what hangs: under the thread sanitizer a busy machine needs more than three minutes for the longest one.
+# Only ends tests that hang. Under the thread sanitizer, the longest test takes more than three minutes on a busy
+# machine.
 set(KIVO_TEST_TIMEOUT 900)
-# For the environment of every test: the same fonts on each machine.
+# Environment variables for all tests, so that they use the same fonts on each machine.
 set(KIVO_TEST_FONTS FONTCONFIG_FILE=${CMAKE_SOURCE_DIR}/tests/support/fonts.conf)
 
-# kivo_test(name [DATA folder] [LINK ...]): all *.cpp of the folder become one GoogleTest program and one CTest case;
-# each NAME.fuzz.cpp becomes a fuzz target of its own (tests/support/Fuzz.h). They find DATA as KIVO_TEST_DATA. Only those
-# that need it name it: what is compiled with the checkout's path serves no other checkout.
+# kivo_test(name [DATA folder] [LINK ...]): builds a GoogleTest program from all *.cpp of the folder, and adds it as one
+# CTest case. Each NAME.fuzz.cpp becomes a separate fuzz target (tests/support/Fuzz.h). They find the folder DATA as
+# KIVO_TEST_DATA. Only set it if it is needed, because checkouts cannot share cached objects that contain a path.
 function(kivo_test name)
   cmake_parse_arguments(arg "" "DATA" "LINK" ${ARGN})
   set(data)
@@ -224,14 +228,14 @@ function(kivo_test name)
   endforeach()
 endfunction()
 
-# kivo_test_on_direct3d(name filter): these tests of a kivo_test are run once more, with Direct3D 9 as their HeadlessDevice
+# kivo_test_on_direct3d(name filter): runs these tests of a kivo_test again, with a HeadlessDevice that uses Direct3D 9.
 function(kivo_test_on_direct3d name filter)
   add_test(NAME ${name}.d3d9 COMMAND ${name} --gtest_brief=1 --gtest_filter=${filter})
   get_test_property(${name} ENVIRONMENT environment)
   set_tests_properties(${name}.d3d9 PROPERTIES TIMEOUT ${KIVO_TEST_TIMEOUT} LABELS d3d9 ENVIRONMENT "${environment};KIVO_TEST_ON_DIRECT3D=1")
 endfunction()
 
-# kivo_bench(name [LINK ...]): NAME.cpp in bench/ becomes a Google Benchmark program
+# kivo_bench(name [LINK ...]): builds a Google Benchmark program from NAME.cpp in bench/.
 function(kivo_bench name)
   cmake_parse_arguments(arg "" "" "LINK" ${ARGN})
   find_package(benchmark REQUIRED)

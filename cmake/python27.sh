@@ -1,6 +1,6 @@
 #!/usr/bin/env bash
-# Prints the prefix of a Python 2.7 with its shared library. Debian has none, so where no other is
-# found the official source release is fetched, checked and built once, outside the checkout.
+# Prints the prefix of a Python 2.7 with its shared library. Debian has no package of it. If no other installation is
+# found, this downloads the official source release, checks it, and builds it once, outside of the checkout.
 set -euo pipefail
 
 version=2.7.18
@@ -19,7 +19,7 @@ for prefix in "${KIVO_PYTHON27:-}" "$(python2.7-config --prefix 2>/dev/null || t
 done
 
 mkdir -p "$(dirname "$own")"
-work=$(mktemp -d "$own.XXXXXX") # beside it, so that it comes there whole or not at all
+work=$(mktemp -d "$own.XXXXXX") # in the same folder, so that the result can be moved there as a whole
 trap 'rm -rf "$work"' EXIT
 archive=Python-$version.tgz
 
@@ -32,10 +32,11 @@ if ! "$fetch" "$work/$archive" $sha256 python2.7 "python2.7_$version.orig.tar.gz
 fi
 tar -xzf "$work/$archive" -C "$work"
 cd "$work/Python-$version"
-# The release's own libffi is so old that it aborts beside the system's, which the graphics driver loads.
+# The libffi in the release is so old that it aborts if the system's libffi is loaded too, and the graphics driver loads
+# that.
 ./configure --prefix="$own" --enable-shared --enable-unicode=ucs4 --with-system-ffi LDFLAGS="-Wl,-rpath,$own/lib" \
   >"$work/log" 2>&1 &&
   make -j"$(nproc)" >>"$work/log" 2>&1 && make install DESTDIR="$work" >>"$work/log" 2>&1 ||
   { tail -n 30 "$work/log" >&2; exit 1; }
-usable "$own" || { rm -rf "$own" && mv "$work$own" "$own"; } # another may have built it meanwhile
+usable "$own" || { rm -rf "$own" && mv "$work$own" "$own"; } # another process may have built it in the meantime
 echo "$own"

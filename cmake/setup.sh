@@ -1,10 +1,10 @@
-# Sourced by ./run and ./test: brings what the build needs and configures it. Costs nothing when all is there.
+# Used by ./run and ./test: installs what the build needs, and configures it. Takes no time if everything is there.
 set -euo pipefail
 
 [ "$(uname -m)" = x86_64 ] || { echo "Kivo is for x86-64 alone, and this processor is $(uname -m)." >&2 && exit 1; }
 
-# apt ARGUMENTS...: apt-get, which says only what it complains of. It waits while others hold its locks, as a machine does for
-# some minutes that has just started.
+# apt ARGUMENTS...: runs apt-get, and only shows its errors. Waits while other processes hold its locks, which takes
+# some minutes on a machine that has just started.
 apt() {
   local as_root= said lock held=
   [ "$(id -u)" = 0 ] || as_root=sudo
@@ -17,11 +17,11 @@ apt() {
   [ -z "$said" ] || echo "$said" >&2
 }
 
-# install LIST...: the packages in these files that are not there yet.
+# install LIST...: installs the packages in these files, if they are missing.
 install() {
   local packages missing
   packages=$(grep -hv '^#' "$@" | sort -u)
-  # dpkg-query fails when it has never heard of a package.
+  # dpkg-query fails if it does not know a package.
   missing=$({ dpkg-query -W -f '${Package} ${db:Status-Status}\n' $packages 2>/dev/null || true; } |
     awk '$2 == "installed" { print $1 }' | sort | comm -13 - <(echo "$packages"))
   [ -n "$missing" ] || return 0
@@ -30,8 +30,8 @@ install() {
   apt install -y --no-install-recommends $missing
 }
 
-# alone COMMAND...: two terminals may build here, and would write the same files. What the command leaves running does not
-# keep the lock, and on a share that knows no locks it goes without.
+# alone COMMAND...: runs the command while no other terminal builds here, because both would write the same files.
+# Processes that the command leaves running do not keep the lock. On a network share without locks, it runs without one.
 alone() {
   {
     flock -n 9 2>/dev/null || [ $? != 1 ] || { echo "Waiting for another build" && flock 9; }
@@ -39,7 +39,8 @@ alone() {
   } 9<.
 }
 
-# configure PRESET: only when its folder is new, or was made for playing and tests are wanted; else Ninja sees to it.
+# configure PRESET: only configures a new folder, or one that was made for playing if the tests are needed. In all other
+# cases, Ninja configures again if necessary.
 configure() {
   local folder=build/$1
   case $1 in dev | play) folder=build ;; esac
@@ -50,7 +51,7 @@ configure() {
   alone cmake --preset "$1" >/dev/null
 }
 
-# build FOLDER [TARGET...]: a terminal sees Ninja's progress, anything else only what went wrong.
+# build FOLDER [TARGET...]: shows Ninja's progress in a terminal, and otherwise only errors.
 build() {
   echo "Building in $1 (the first time takes some minutes)"
   if [ -t 1 ]; then alone ninja -C "$@"; else alone ninja --quiet -C "$@"; fi

@@ -47,7 +47,7 @@ void PrintKinds(std::string &text, const char *title, const ByKind &sizes) {
 } // namespace
 
 std::string MakeMemoryReport(const platform::AddressSpace &space) {
-    constexpr KiB kSmallestWhole = 4096; // free pieces below it are fragments
+    constexpr KiB kSmallestWhole = 4096; // smaller free blocks are counted as fragments
     ByKind reserved{}, committed{};
     std::map<KiB, int> freeCounts;
     uint64_t end = 0;

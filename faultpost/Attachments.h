@@ -7,12 +7,12 @@ struct AddressSpace;
 struct ScreenPicture;
 } // namespace platform
 
-// The contents of the files that the sender makes itself.
+// Create the contents of the files that the sender itself adds to a report.
 namespace kivo::faultpost {
 
-// 32 bits a pixel.
+// The image has 32 bits per pixel.
 std::string MakeBitmapFile(const platform::ScreenPicture &picture);
-// Free, reserved and committed memory, in KiB, and the free pieces by size.
+// Lists free, reserved, and committed memory in KiB, and the number of free blocks by size.
 std::string MakeMemoryReport(const platform::AddressSpace &space);
 
 } // namespace kivo::faultpost

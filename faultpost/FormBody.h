@@ -13,32 +13,32 @@ namespace kivo::faultpost {
 struct HttpFormRequest {
     struct File {
         std::string path;
-        std::string name; // as the service hears it
+        std::string name; // as sent to the service
         std::string contentType;
     };
 
     std::string address;
-    // Both go out in the order of their names, the texts first.
+    // Sent in the order of their names. Texts are sent first.
     std::map<std::string, std::string> texts;
     std::map<std::string, File> files;
 };
 
-// A request's multipart form as a stream of bytes whose count is known before. Files are read as they are wanted, and
-// only as far as they reached when they were counted.
+// The multipart form of a request as a stream of bytes, whose size is known in advance. Files are read when they are
+// sent, and only up to the size that they had when the form was created.
 class FormBody {
 public:
     static constexpr char kBoundary[] = "AaB03x5fs1045fcc7";
 
-    // Nothing when a file cannot be read.
+    // Returns nothing if a file cannot be read.
     static std::optional<FormBody> Make(const HttpFormRequest &request);
 
     uint64_t GetSize() const { return size_; }
     uint64_t GetTaken() const { return taken_; }
-    // The next bytes; 0 at the end. Nothing when a file has become shorter.
+    // Copies the next bytes, and returns their number; 0 at the end. Returns nothing if a file has become shorter.
     std::optional<size_t> Take(std::span<char> out);
-    // All is to be taken once more.
+    // Starts again from the beginning.
     void Rewind();
-    // What to say when the bytes in hand do not get through.
+    // Returns the error message to use if the current part cannot be sent.
     const char *GetComplaint() const;
 
 private:
@@ -46,7 +46,7 @@ private:
         const char *complaint;
         uint64_t size;
         std::string text;
-        std::ifstream file; // in place of the text, when it is open
+        std::ifstream file; // used instead of `text` if it is open
     };
 
     void AddText(const char *complaint, std::string text);

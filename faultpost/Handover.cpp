@@ -19,7 +19,7 @@ std::optional<Handover> Handover::Read(std::span<const uint8_t> block) {
         if (!offset || !reader.Seek(offset)) return {};
         return std::string(reader.ReadText(reader.Read<uint32_t>()));
     };
-    auto text = [&](Field field) -> std::string { return bytes(field).c_str(); }; // up to its zero
+    auto text = [&](Field field) -> std::string { return bytes(field).c_str(); }; // ends at the first zero
     Handover handover{{int(word(Field::ProcessId)), int(word(Field::ThreadId)), word(Field::ExceptionPointers)},
                       word(Field::DumpType),
                       word(Field::ExceptionCode),

@@ -9,11 +9,11 @@
 
 namespace kivo::faultpost {
 
-// A copy of what a crashed client has left in its shared block (engine/common/CrashHandover.h).
+// A copy of the data that a crashed client has written to its shared memory block, see engine/common/CrashHandover.h.
 struct Handover {
-    // Nothing when an offset or a length leads out of the block.
+    // Returns nothing if an offset or a size points outside the block.
     static std::optional<Handover> Read(std::span<const uint8_t> block);
-    // The block is closed again when this returns: the next client that crashes wants it.
+    // Closes the block before it returns, because the next client that crashes needs it.
     static std::optional<Handover> Fetch();
 
     platform::FailedProcess client;
@@ -21,7 +21,7 @@ struct Handover {
     uint32_t exceptionCode;
     std::string dumpFile;
     std::string logFile;
-    std::string commandLine; // of the report: address, project and info string
+    std::string commandLine; // arguments for the report: URL, project, and info string
     std::string recentLines;
     std::string moduleTable;
 };

@@ -15,15 +15,15 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 
-constexpr size_t kLongestAnswer = 4095; // bytes that are looked at
-constexpr long kMostMoves = 5;          // of the service, from one address to the next
+constexpr size_t kLongestAnswer = 4095; // bytes of the response that are read
+constexpr long kMostMoves = 5;          // maximum number of redirects
 
 struct Cleanup {
     void operator()(CURL *handle) const { curl_easy_cleanup(handle); }
     void operator()(curl_slist *list) const { curl_slist_free_all(list); }
 };
 
-// One request under way.
+// A running request.
 struct Transfer {
     FormBody &body;
     ProgressNotifier &notifier;
@@ -41,24 +41,25 @@ struct Transfer {
     static size_t Give(char *out, size_t, size_t room, void *self) {
         return static_cast<Transfer *>(self)->body.Take({out, room}).value_or(CURL_READFUNC_ABORT);
     }
-    // The service has moved, and gets the form once more from the start.
+    // The service has redirected the request, so the form is sent again from the start.
     static int Rewind(void *self, curl_off_t, int) {
         static_cast<Transfer *>(self)->body.Rewind();
         return CURL_SEEKFUNC_OK;
     }
-    // Taking less than is offered ends the transfer.
+    // If this returns less than `count`, the transfer ends.
     static size_t Hear(char *bytes, size_t, size_t count, void *self) {
         std::string &answer = static_cast<Transfer *>(self)->answer;
         count = std::min(count, kLongestAnswer - answer.size());
         answer.append(bytes, count);
         return count;
     }
-    // At least once a second; true gives up.
+    // Called at least once a second. Returns true to cancel the transfer.
     static int Watch(void *self, curl_off_t, curl_off_t, curl_off_t, curl_off_t written) {
         return static_cast<Transfer *>(self)->HasStalled(uint64_t(written));
     }
 
-    // The system takes megabytes at once, which a slow line needs many seconds for: sent is what has got across.
+    // The system buffers megabytes immediately, but a slow connection needs many seconds to send them. So only count
+    // bytes that the server has confirmed.
     bool HasStalled(uint64_t written) {
         uint64_t underWay = 0;
         for (curl_socket_t socket : sockets) underWay = std::max(underWay, platform::CountUnconfirmedBytes(socket));
@@ -90,7 +91,7 @@ struct Transfer {
         curl_easy_setopt(handle, CURLOPT_FOLLOWLOCATION, 1L);
         curl_easy_setopt(handle, CURLOPT_MAXREDIRS, kMostMoves);
         curl_easy_setopt(handle, CURLOPT_POSTREDIR, long(CURL_REDIR_POST_ALL));
-        // A report that is to be sent in secret stays secret.
+        // If the report has to be encrypted, do not follow redirects to unencrypted URLs.
         curl_easy_setopt(handle, CURLOPT_REDIR_PROTOCOLS_STR, url.starts_with("https") ? "https" : "http,https");
         curl_easy_setopt(handle, CURLOPT_WRITEFUNCTION, Hear);
         curl_easy_setopt(handle, CURLOPT_WRITEDATA, this);
@@ -137,7 +138,7 @@ bool Post(const HttpFormRequest &request, ProgressNotifier &notifier, HttpFormSe
     const CURLcode result = transfer.Run(handle.get(), HttpFormSender::ParseUrl(request.address));
     long status = 0;
     curl_easy_getinfo(handle.get(), CURLINFO_RESPONSE_CODE, &status);
-    // How the answer ends does not matter once its beginning is there.
+    // Once the response has started, it does not matter how it ends.
     if (status && body->GetTaken() == body->GetSize()) return Judge(status, transfer.answer, notifier);
     if (result == CURLE_URL_MALFORMAT) return fail("HttpOpenRequest has failed.");
     if (result == CURLE_COULDNT_RESOLVE_HOST || result == CURLE_COULDNT_CONNECT)

@@ -9,8 +9,8 @@ namespace kivo::faultpost {
 
 class ProgressNotifier;
 
-// Posts one form and judges the answer. It always ends: the service has so long to answer after the last byte, and so
-// long to take the next one before that.
+// Sends a form and checks the response. There are time limits, so that this always ends: for the progress of the
+// upload, and for the response after the last byte was sent.
 class HttpFormSender {
 public:
     struct Patience {
@@ -18,10 +18,10 @@ public:
         std::chrono::milliseconds progress{30'000};
     };
 
-    // With scheme and port written out. It asks for TLS when the address does, or the port is 443.
+    // Adds the scheme and port if they are missing. Uses TLS if the scheme is https, or if the port is 443.
     static std::string ParseUrl(const std::string &address);
 
-    // Each step is a line for the notifier, and the bytes that are sent are its percentage.
+    // Reports each step to the notifier as a line of text, and the sent bytes as a percentage.
     bool Send(const HttpFormRequest &request, ProgressNotifier &notifier, std::stop_token stop = {}) const;
 
     Patience patience;

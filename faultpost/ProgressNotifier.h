@@ -8,7 +8,7 @@
 
 namespace kivo::faultpost {
 
-// How far the upload has come. Its thread writes, the dialog reads.
+// The progress of an upload. Written by the upload thread, and read by the dialog.
 class ProgressNotifier {
 public:
     struct Progress {
@@ -20,7 +20,7 @@ public:
         std::lock_guard lock(mutex_);
         progress_ = {};
     }
-    // Without a percentage it only tells the line.
+    // If `percent` is left out, only adds the line.
     void SetProgress(std::string line, int percent = 0, bool relative = true) {
         SetPercent(percent, relative);
         std::lock_guard lock(mutex_);
@@ -30,7 +30,7 @@ public:
         std::lock_guard lock(mutex_);
         progress_.percent = relative ? std::min(progress_.percent + percent, 100) : percent;
     }
-    // Each line is handed out once.
+    // Returns each line only once.
     Progress GetProgress() {
         std::lock_guard lock(mutex_);
         return {progress_.percent, std::exchange(progress_.lines, {})};

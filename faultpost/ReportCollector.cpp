@@ -35,7 +35,8 @@ std::string Hex(unsigned value, int digits) {
     return text;
 }
 
-// A log that a client still writes is copied, not moved, and never overwritten. False leaves both as they were.
+// If a client is still writing the log, copies it instead of moving it. Never overwrites a log that is in use. If it
+// fails, returns false and changes nothing.
 bool MoveLog(const std::string &from, const std::string &to) {
     std::error_code error;
     if (fs::equivalent(from, to, error)) return true;
@@ -114,7 +115,7 @@ bool ReportCollector::WriteMinidump(const Handover &handover) {
 }
 
 void ReportCollector::RenameLogAfterDump() {
-    sys::Sleep(1000); // the client's other threads may have last lines to write
+    sys::Sleep(1000); // other threads of the client may still write to the log
     if (report_.attachments.size() != 2) return;
     std::string &log = report_.attachments[1];
     const std::string dump = framework::Path(report_.attachments[0]).GetFileName();
@@ -129,7 +130,7 @@ void ReportCollector::AttachConfigFiles() {
             report_.attachments.push_back(path);
 }
 
-// Beside the dump.
+// Creates the file next to the dump.
 void ReportCollector::AttachNew(const char *name, const std::string &content) {
     const std::string path = BesideOf(report_.attachments[0], name);
     if (common::WriteWholeFile(path, content.data(), content.size())) report_.attachments.push_back(path);
@@ -197,7 +198,7 @@ void ReportCollector::FillProjectFields(HttpFormRequest &request) {
         if (const auto pair = sys::SplitPieces(item, ":"); pair.size() == 2 && pair[0] != "encode")
             request.texts[pair[0]] = pair[1];
     if (report_.attachments.size() < 2) return;
-    // The service knows the log by this name, wherever it has to stay.
+    // The service expects the log under this name, even if the file cannot be renamed.
     std::string &log = report_.attachments[1];
     if (const std::string name = BesideOf(log, "log.txt"); MoveLog(log, name)) log = name;
     request.files["file2"] = {log, "log.txt", "application/txt"};

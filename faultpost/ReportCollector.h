@@ -15,11 +15,11 @@ struct Handover;
 inline constexpr char kMainEdition[] = "tamo";
 inline constexpr char kHdEdition[] = "W58";
 
-// A value of the sender's own settings; empty when it is not set.
+// Returns a value from the sender's settings, or an empty text if it is not set.
 std::string GetSetting(const char *name);
 
 struct ReportInfo {
-    // What stands behind "uid:", up to a comma; nothing without one.
+    // Returns the value of "uid:", which ends at the next comma. Returns an empty text if there is none.
     std::string ExtractUid() const;
 
     std::string address;
@@ -29,11 +29,11 @@ struct ReportInfo {
     bool isFromArguments = false;
 };
 
-// One report: gathered on the main thread, then sent by a thread of its own while the dialog looks on.
+// A crash report. Its data is collected on the main thread, and sent on another thread while the dialog is open.
 class ReportCollector {
 public:
     struct Arguments {
-        std::string attachments; // parted by '|'
+        std::string attachments; // separated by '|'
         std::string address;
         std::string project;
         std::string identifier;
@@ -41,17 +41,18 @@ public:
 
     explicit ReportCollector(HttpFormSender::Patience patience = {}) : sender_{patience} {}
 
-    // While the client waits. False when the crash could not be kept: the client then has to see to it.
+    // Call while the client is still waiting. Returns false if no dump could be written; the client then has to do this
+    // itself.
     bool CollectFromHandover();
     void CollectFromArguments(const Arguments &arguments);
-    // With how the dump went behind it.
+    // Also appends the result of writing the dump.
     void AppendUserDescription(const std::string &text);
 
     void StartUpload();
     bool IsDone() const { return state_ >= State::Failed; }
     bool HasArrived() const { return state_ == State::Arrived; }
 
-    // Nobody is to be bothered with it.
+    // Returns whether the report must be sent without a dialog.
     bool IsSilent() const { return isSilent_; }
     const ReportInfo &GetReport() const { return report_; }
     ProgressNotifier &Notifier() { return notifier_; }
@@ -77,7 +78,7 @@ private:
     std::atomic<State> state_ = State::Collecting;
     ProgressNotifier notifier_;
     HttpFormSender sender_;
-    platform::Worker upload_; // last: it is told to stop, and waited for, before the rest goes
+    platform::Worker upload_; // must be the last member, so that the thread is stopped before the others are deleted
 };
 
 } // namespace kivo::faultpost

@@ -22,10 +22,10 @@ constexpr char kSending[] = "报告上传中（上传完成后，请重启游戏
 constexpr char kArrived[] = "上传完成，请重启游戏";
 constexpr char kFailed[] = "上传失败，请重启游戏";
 
-constexpr double kUploadDelayMs = 1000; // in which the client ends and lets go of its log
+constexpr double kUploadDelayMs = 1000; // gives the client time to exit and close its log
 constexpr double kTickMs = 200;
 
-// An exclamation mark on a red disc.
+// A white exclamation mark on a red circle.
 platform::CursorFrame DrawIcon() {
     constexpr int side = 32;
     platform::CursorFrame icon{.width = side, .height = side, .pixels = std::vector<uint32_t>(side * side, 0x00E5484D)};
@@ -33,7 +33,7 @@ platform::CursorFrame DrawIcon() {
     canvas.Fill({1, 1, 31, 31}, 0xE5484D, 15);
     canvas.Fill({14, 7, 18, 19}, 0xFFFFFF, 2);
     canvas.Fill({14, 22, 18, 26}, 0xFFFFFF, 2);
-    std::vector<uint32_t> disc(side * side); // a canvas knows no transparency
+    std::vector<uint32_t> disc(side * side); // Canvas does not support transparency
     Canvas(disc, {side, side}).Fill({1, 1, 31, 31}, 0xFF, 15);
     for (size_t i = 0; i < disc.size(); ++i) icon.pixels[i] |= disc[i] << 24;
     return icon;
@@ -43,7 +43,8 @@ void OpenPage(const char *setting) {
     if (const std::string address = GetSetting(setting); !address.empty()) platform::OpenUrl(address);
 }
 
-// What the dialogs of both editions share: a status line, a bar, and buttons that sleep until the upload is over.
+// The common parts of both editions' dialogs: a status line, a progress bar, and buttons that are disabled until the
+// upload has ended.
 class ReportDialog {
 public:
     explicit ReportDialog(ReportCollector &collector) : collector_(collector) {}
@@ -89,7 +90,7 @@ private:
     void Open(const char *caption, const platform::Rect &area, const platform::CursorFrame &icon) {
         dialog_.Open(caption, {area.right, area.bottom}, icon);
     }
-    // The game's starter stands one folder above the sender.
+    // The game's launcher is in the parent folder of the sender.
     void OnRestart() {
         platform::StartChild({framework::JoinPath(framework::GetExecutableDir().GetParent(), "startgate").ToString()});
         dialog_.Close();
@@ -103,7 +104,7 @@ private:
     bool isOver_ = false;
 };
 
-// False once the program is told to end.
+// Waits and dispatches messages. Returns false if the process has to quit.
 bool HearUser(ReportDialog &dialog, double milliseconds) {
     const bool wasOpen = dialog.IsOpen();
     for (const double end = sys::GetTimeMs() + milliseconds; sys::GetTimeMs() < end && dialog.IsOpen() == wasOpen;) {

@@ -4,8 +4,8 @@ namespace kivo::faultpost {
 
 class ReportCollector;
 
-// Sends the report behind its project's dialog, and returns when the user has closed that; for a silent report, or
-// without a display, when the upload is over. A project that has no dialog is not sent.
+// Shows the dialog of the report's project, and sends the report. Returns when the user has closed the dialog. If the
+// report is silent, or if there is no display, returns after the upload. If the project has no dialog, does nothing.
 void RunReportDialog(ReportCollector &collector);
 
 } // namespace kivo::faultpost

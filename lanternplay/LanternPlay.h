@@ -2,42 +2,43 @@
 
 #include <cstdint>
 
-// The player library, libLanternPlay.so, as its host sees it. It decodes nothing: for each play it starts a program
-// from its own folder (docs/live-player.md).
+// The interface of the player library, libLanternPlay.so. The library does not decode videos itself. For each playback
+// it starts a program from its own folder (see docs/live-player.md).
 namespace OSTREL_RUVO {
 
-// The host's. All but Release come on a thread of the library, one at a time, and may call the player.
+// Implemented by the host. All functions except Release are called on a thread of the library, one at a time. They may
+// call the player.
 class LanternPlayCallback {
 public:
-    static constexpr int32_t kFailed = -1; // the video cannot be played, or its program has died
+    static constexpr int32_t kFailed = -1; // the video cannot be played, or its process has crashed
 
-    // Rows from the top, of the bytes B, G, R, A. They last for the call.
+    // `pixels` is only valid during the call. The top row comes first, with the bytes B, G, R, A for each pixel.
     virtual void OnVideoFrame(int32_t width, int32_t height, const void *pixels) = 0;
     virtual void OnEvent(const char *json) = 0;
-    // The play is over, and its program ends.
+    // Playback has ended, and its process exits.
     virtual void OnError(int32_t code) = 0;
-    // After all others, on the library's task thread.
+    // Called last, on the library's task thread.
     virtual void Release() = 0;
 
 protected:
     ~LanternPlayCallback() = default;
 };
 
-// Any thread. A play is ignored while another goes on; a command does nothing without one, and waits for a program that
-// is still starting.
+// Thread-safe. Play functions do nothing while something is playing. Commands do nothing while nothing is playing. If
+// the process is still starting, commands are sent later.
 class LanternPlay {
 public:
     virtual void Play(int32_t file, const char *json) = 0;
     virtual void PlayVideoUrl(const char *url) = 0;
     virtual void PlayUrl(const char *playurl, const char *src, const char *vrn, const char *uid, const char *sid,
                          const char *vbrname) = 0;
-    // Waits for a callback that is under way; no further one comes of that play.
+    // Waits for a running callback. Afterwards there are no more callbacks for this playback.
     virtual void Stop() = 0;
-    // A play that goes on keeps the player until it is over.
+    // If something is playing, the player is deleted when playback has ended.
     virtual void Release() = 0;
     virtual void SendCommand(const char *command, const char *data) = 0;
     virtual void SetVolume(float value) = 0; // 0 to 1
-    virtual void Seek(float value) = 0;      // a fraction of the length; two decimals of it arrive
+    virtual void Seek(float value) = 0;      // fraction of the length, rounded to two decimals
     virtual void Pause() = 0;
     virtual void Resume() = 0;
     virtual void SetVbr(const char *name) = 0;
@@ -47,7 +48,7 @@ protected:
     ~LanternPlay() = default;
 };
 
-// The library's one export. The player owns the callback, which may be null.
+// The only function that the library exports. The player takes ownership of the callback, which may be null.
 extern "C" [[gnu::visibility("default")]] LanternPlay *CreateLanternPlay(LanternPlayCallback *callback);
 
 } // namespace OSTREL_RUVO

@@ -3,7 +3,7 @@
 #include <cstddef>
 #include <cstdint>
 
-// What stands between the two is exported under its plain C name.
+// Functions between these two macros are exported from the library, with C linkage.
 #define NETBASE_BEGIN _Pragma("GCC visibility push(default)") extern "C" {
 #define NETBASE_END                                                                                                    \
     }                                                                                                                  \

@@ -11,16 +11,17 @@
 #include <string_view>
 #include <utility>
 
-// What the library's own files share. Not for its callers.
+// Helpers for the library's own source files. Not part of the interface.
 namespace kivo::netbase {
 
-// For a result that the caller need not ask for.
+// Writes a result to an optional output parameter.
 template <class Out, class Result>
 void Tell(Out *out, Result result) {
     if (out) *out = Out(result);
 }
 
-// Records: null without memory. Those of the system layer come from the caller's allocator, all others from kmem.
+// Allocates and constructs a record. Returns null if there is not enough memory. Threads, timers, and locks use NetNew,
+// whose allocator can be replaced by the caller. All others use kmem.
 template <class Record, auto allocate = netbase_kmem_malloc>
 Record *New() {
     void *block = allocate(sizeof(Record));
@@ -49,18 +50,18 @@ inline void Free(Allocator *allocator, void *block) {
 }
 
 inline bool IsString(const Value *value) { return value && value->type == kString; }
-// Empty for a value of another type.
+// Returns an empty string if the value has another type.
 inline std::string_view TextOf(const Value *value) {
     return IsString(value) ? std::string_view(value->data.text, size_t(value->size)) : "";
 }
 inline std::string_view TextOf(const char *text, int length = -1) {
     return !text ? "" : length < 0 ? std::string_view(text) : std::string_view(text, size_t(length));
 }
-// The text may lie in the value itself. Null without memory.
+// Both return null if there is not enough memory. `text` may be part of the value itself.
 Value *SetText(Value *value, std::string_view text);
 Value *AppendText(Value *value, std::string_view text);
 
-// Copies the text and a zero behind it; answers its length.
+// Copies the text and adds a zero. Returns the length without the zero.
 inline int WriteText(char *output, std::string_view text) {
     *std::ranges::copy(text, output).out = 0;
     return int(text.size());
@@ -74,7 +75,7 @@ inline std::string_view Strip(std::string_view text, std::string_view characters
     return text.substr(std::min(text.find_first_not_of(characters), text.size()));
 }
 
-// Only ASCII letters have a case.
+// Only handles ASCII letters.
 constexpr uint8_t Upper(char byte) { return uint8_t(byte >= 'a' && byte <= 'z' ? byte - 32 : byte); }
 inline std::string UpperCased(std::string_view text) {
     std::string upper(text);

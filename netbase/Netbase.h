@@ -1,6 +1,6 @@
 #pragma once
 
-// The whole interface of libnetbase.so; docs/netbase.md tells what is where.
+// Includes the whole interface of libnetbase.so. See docs/netbase.md for an overview.
 
 #include "netbase/memory/ByteVector.h"
 #include "netbase/memory/Kmem.h"

@@ -3,26 +3,26 @@
 #include <cstdint>
 #include <vector>
 
-// How a process of this user uses its memory.
+// Memory usage of a process of the same user.
 namespace platform {
 
-inline constexpr uint64_t kHighestAddress = 0x7FFF'FFFF'FFFF; // that a program may use
+inline constexpr uint64_t kHighestAddress = 0x7FFF'FFFF'FFFF; // last address of user space
 
 struct MemoryRegion {
-    enum class Kind { Private, Image, Mapped }; // of no file, of a program or library, of another file
+    enum class Kind { Private, Image, Mapped }; // not backed by a file; a program or library; another file
     uint64_t start;
     uint64_t size;
     Kind kind;
-    bool isCommitted; // else nothing may touch it: it is only reserved
+    bool isCommitted; // false: only reserved, and any access fails
 };
 
 struct AddressSpace {
-    std::vector<MemoryRegion> regions; // ascending; what lies between them is free
-    uint64_t workingSet = 0;           // bytes in memory
-    uint64_t privateUsage = 0;         // bytes that are the process's alone, in memory or swapped out
+    std::vector<MemoryRegion> regions; // in ascending order; the gaps are free
+    uint64_t workingSet = 0;           // bytes in physical memory
+    uint64_t privateUsage = 0;         // bytes not shared with other processes, in memory or swapped out
 };
 
-// Without regions when the process cannot be read.
+// Returns no regions if the process cannot be read.
 AddressSpace ReadAddressSpace(int process);
 
 } // namespace platform

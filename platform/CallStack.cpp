@@ -39,7 +39,7 @@ public:
     AddressName Find(uintptr_t address) {
         Dwfl_Module *module = dwfl_addrmodule(dwfl_, address);
         if (!module) {
-            Report(); // a library loaded since
+            Report(); // the library may have been loaded since the last report
             module = dwfl_addrmodule(dwfl_, address);
         }
         if (!module) return {};
@@ -63,7 +63,7 @@ private:
                                                          std::free);
         return text ? text.get() : symbol;
     }
-    // Debug information in files of its own may be fetched over the network; a report does without.
+    // Separate files with debug information might be downloaded, so do without them.
     static int NoSeparateDebugInfo(Dwfl_Module *, void **, const char *, Dwarf_Addr, const char *, const char *,
                                    GElf_Word, char **) {
         return -1;
@@ -87,7 +87,8 @@ private:
         } else {
             addresses[found++] = frame->returnAddress;
         }
-        // Foreign code may have left anything in the frame pointer: only what leads up this thread's stack is read.
+        // Foreign code may leave any value in the frame pointer. Follow it only if it leads further up this thread's
+        // stack.
         uintptr_t next = frame->caller;
         bool leadsUp = next > uintptr_t(frame) && next >= stack.low && next + sizeof(Frame) <= stack.high;
         if (!leadsUp || next % alignof(Frame)) break;
@@ -100,7 +101,8 @@ AddressName FindReturnAddress(uintptr_t address) {
     static std::mutex &mutex = *new std::mutex;
     static Modules &modules = *new Modules;
     std::lock_guard lock(mutex);
-    return modules.Find(address - 1); // the call itself: after the last call of a function another one begins
+    // Look up the call itself: if it ends its function, the return address belongs to the next one.
+    return modules.Find(address - 1);
 }
 
 } // namespace platform

@@ -6,9 +6,9 @@
 
 namespace platform {
 
-// Return addresses above a stack frame of the calling thread (__builtin_frame_address), innermost first, without the
-// first `skip`. Follows frame pointers, so it costs about a nanosecond a frame, and ends early where foreign code keeps
-// none. Answers how many were found.
+// Collects the return addresses of the calling thread's stack, starting above `frame` (a __builtin_frame_address),
+// innermost first, without the first `skip`. Returns their number. It follows frame pointers, which takes about a
+// nanosecond per frame, and stops early at foreign code that was compiled without them.
 size_t WalkStack(const void *frame, uintptr_t *addresses, size_t count, size_t skip);
 
 struct AddressName {
@@ -16,7 +16,7 @@ struct AddressName {
     std::string module;   // path of the program or library that holds the address
 };
 
-// Reads debug information: for reports only. Any thread may call; one at a time is served.
+// Slow, because it reads debug information: for reports only. Thread-safe, but calls wait for each other.
 AddressName FindReturnAddress(uintptr_t address);
 
 } // namespace platform

@@ -6,8 +6,9 @@
 
 namespace platform {
 
-// Into words, by the rules of Windows: blanks and tabs part them and double quotes group. Before a quote, each pair of
-// backslashes stands for one, and an odd one makes the quote a character; so does a second quote inside a group.
+// Splits a command line into words by the rules of Windows. Spaces and tabs separate words, except inside double
+// quotes. Before a quote, each pair of backslashes stands for one backslash, and a remaining one makes the quote a
+// literal character. Inside quotes, two quotes are also a literal one.
 std::vector<std::string> SplitCommandLine(std::string_view line);
 
 } // namespace platform

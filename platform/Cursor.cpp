@@ -41,8 +41,8 @@ private:
 
 namespace {
 
-CursorPtr s_wanted;   // by the program
-CursorPtr s_borrowed; // by a dialog
+CursorPtr s_wanted;   // set by the program
+CursorPtr s_borrowed; // the arrow that a dialog shows instead, or null
 
 void Show() {
     SDL_ShowCursor(s_borrowed || s_wanted ? SDL_ENABLE : SDL_DISABLE);
@@ -66,11 +66,11 @@ CursorPtr CreateCursor(std::span<const CursorFrame> frames) {
     if (!detail::StartVideo()) return nullptr;
     std::vector<Cursor::Frame> made;
     for (CursorFrame frame : frames) {
-        // An X server wants colours that are multiplied by their alpha, and SDL hands it these as they are.
+        // An X server expects colors that are multiplied by their alpha. SDL passes them on unchanged.
         const auto count = int(frame.pixels.size());
         SDL_PremultiplyAlpha(count, 1, SDL_PIXELFORMAT_ARGB8888, frame.pixels.data(), count * 4,
                              SDL_PIXELFORMAT_ARGB8888, frame.pixels.data(), count * 4);
-        if (auto surface = detail::SurfaceOf(frame)) // off the screen there is no cursor to make of it
+        if (auto surface = detail::SurfaceOf(frame)) // without a display, SDL makes no cursor of it
             made.push_back({SDL_CreateColorCursor(surface.get(), frame.hotX, frame.hotY), frame.milliseconds});
     }
     return made.empty() ? nullptr : std::make_shared<Cursor>(std::move(made));

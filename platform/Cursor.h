@@ -7,21 +7,21 @@
 
 namespace platform {
 
-// What the mouse looks like over a window. Main thread only.
+// A mouse cursor, still or animated. Main thread only.
 class Cursor;
 using CursorPtr = std::shared_ptr<const Cursor>;
 
-// One picture of it. Icons of windows are the same, without a hot spot.
+// One frame of a cursor. Window icons use the same type, without a hot spot.
 struct CursorFrame {
     int width = 0;
     int height = 0;
     int hotX = 0;
     int hotY = 0;
     std::vector<uint32_t> pixels; // 0xAARRGGBB, rows from the top
-    uint32_t milliseconds = 0;    // how long it stands when there are several
+    uint32_t milliseconds = 0;    // duration of the frame in an animated cursor
 };
 
-// Null when the frames are unusable.
+// Returns null if no frame is usable.
 CursorPtr CreateCursor(std::span<const CursorFrame> frames);
 CursorPtr ArrowCursor();
 

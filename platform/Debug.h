@@ -4,11 +4,11 @@
 
 namespace platform {
 
-// Writes a line for whoever watches the program from outside: standard error here. What a pipe that nobody reads has no
-// room for is lost: the program never waits for it.
+// Writes text to standard error, for somebody who watches the program from outside. Never waits: if nobody reads the
+// pipe and it is full, the text is lost.
 void DebugOutput(std::string_view text);
 
-// Both work in a crash handler.
+// Both are safe in a crash handler.
 bool IsDebuggerAttached();
 void Break(); // without a debugger, the system ends the process
 

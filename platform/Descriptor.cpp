@@ -23,7 +23,7 @@ bool CloseDescriptor(int descriptor) { return close(descriptor) == 0; }
 
 void KeepFromChildren(int descriptor) { fcntl(descriptor, F_SETFD, FD_CLOEXEC); }
 
-// The system gives the lowest free number.
+// open() returns the lowest free descriptor.
 void FillStandardDescriptors() {
     int descriptor;
     do descriptor = open("/dev/null", O_RDWR);
@@ -31,7 +31,7 @@ void FillStandardDescriptors() {
     close(descriptor);
 }
 
-// A process may raise its own limit as far as the system's.
+// A process may raise its soft limit up to the hard limit.
 void AllowManyDescriptors() {
     constexpr rlim_t many = 65536, enoughForACrash = 32;
     rlimit limit;

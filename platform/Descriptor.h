@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <string>
 
-// Files by the system's own numbers, for code that hands such numbers on. Everything else reads through InputFile.
+// File access by file descriptor, for code that passes descriptors on. Everything else uses InputFile.
 namespace platform {
 
 int OpenDescriptor(const std::string &path);                        // for reading; -1 when it fails
@@ -12,16 +12,17 @@ int64_t ReadDescriptor(int descriptor, void *buffer, size_t size);  // bytes rea
 int64_t SeekDescriptor(int descriptor, int64_t offset, int origin); // the new position, -1 on error; origin as SEEK_SET
 int64_t GetDescriptorSize(int descriptor);                          // -1 on error
 bool CloseDescriptor(int descriptor);
-// For one that a library has made: programs that this one starts do not get it.
+// Child processes will not inherit the descriptor. For descriptors that a library has opened.
 void KeepFromChildren(int descriptor);
 
-// Before anything is opened: a program that was started with a closed output, say, would write into its first file.
+// Opens /dev/null in place of standard input, output and error if they are closed. Otherwise, output could end up in
+// the first file that the program opens. Call before opening anything.
 void FillStandardDescriptors();
 
-// Lets this process have many files open, where the system would let it have more than it gives at first: a game may
-// come in thousands of archives. Not without bound, for what starts programs closes each number that could be open.
+// Raises the process's limit of open files, because a game may consist of thousands of archives. The new limit is not
+// the highest possible, because code that starts programs closes every descriptor up to the limit.
 void AllowManyDescriptors();
-// Some were kept back for a crash, whose handler may call this.
+// Makes some more descriptors available, which AllowManyDescriptors has reserved for a crash handler.
 void UseKeptDescriptors();
 
 } // namespace platform

@@ -36,7 +36,7 @@ fs::path ReadMediaFolder(const fs::path &home, Media media) {
     return home / (isPictures ? "Pictures" : "Videos");
 }
 
-// As a shell looks for it.
+// Searches PATH, as a shell does.
 bool IsProgramInstalled(const char *name) {
     const char *value = std::getenv("PATH");
     std::istringstream folders(value ? value : "/bin:/usr/bin");
@@ -61,7 +61,7 @@ std::optional<std::string> GetClipboardText() {
     return copy.empty() ? std::nullopt : std::optional(copy);
 }
 
-// SDL leaves it to this program, and does not learn whether there is one.
+// SDL_OpenURL runs xdg-open, but does not notice if it is not installed.
 bool OpenUrl(const std::string &url) { return IsProgramInstalled("xdg-open") && SDL_OpenURL(url.c_str()) == 0; }
 
 std::string PicturesFolder() {

@@ -26,21 +26,21 @@ std::atomic<void (*)()> s_tell = nullptr;
 std::atomic<bool> s_isLost = false;
 
 std::atomic<bool> s_isVideoStarting = false;
-// What a thread waits for that has asked this one for a connection.
+// On a thread that opens a connection for another thread: the result that the other thread is waiting for.
 thread_local std::promise<Display *> *t_opening = nullptr;
 
-// The library ends the program with a connection that breaks: once this has returned, and unless the connection has a
-// handler of its own. It cannot have one while it is being opened.
+// Xlib calls this if a connection breaks, and ends the program when it returns, unless the connection has an exit
+// handler of its own (see OutliveLoss). A connection cannot have one while it is being opened.
 int OnBreak(Display *) {
     if (t_opening) {
         t_opening->set_value(nullptr);
         for (;;) pause();
     }
-    if (s_isVideoStarting) EndProcess(0); // SDL's connection, and nothing has begun yet
+    if (s_isVideoStarting) EndProcess(0); // SDL's connection; the program has not begun yet
     return 0;
 }
 
-// Before the first connection: one that breaks while it is made would end the program by a signal.
+// Call before opening the first connection: if one broke while it is being opened, SIGPIPE would end the program.
 void HearOfBreaks() {
     std::signal(SIGPIPE, SIG_IGN);
     XSetIOErrorHandler(OnBreak);
@@ -51,7 +51,7 @@ void OutliveLoss(Display *display) {
         display, [](Display *, void *) {}, nullptr);
 }
 
-// `wait`: in milliseconds; -1 until it is.
+// Waits up to `wait` milliseconds, or without limit if `wait` is -1.
 bool IsClosed(Display *display, int wait) {
     pollfd connection{.fd = ConnectionNumber(display), .events = POLLRDHUP, .revents = 0};
     int count;
@@ -66,8 +66,8 @@ void EndWithDisplay() {
     if (const auto tell = s_tell.load()) tell();
     PostQuitMessage(0);
     std::this_thread::sleep_for(longestFrame);
-    if (!detail::HasTakenMessages()) EndProcess(0); // it still starts, and its user has done nothing yet
-    if (detail::HasHeardQuit()) std::this_thread::sleep_for(longestEnd); // it may be saving what its user has done
+    if (!detail::HasTakenMessages()) EndProcess(0);                      // still starting, so the user loses nothing
+    if (detail::HasHeardQuit()) std::this_thread::sleep_for(longestEnd); // it may be saving the user's work
     EndProcess(1);
 }
 
@@ -102,7 +102,7 @@ void detail::WatchConnection(Display *display) {
     static const bool isWatched = StartAlone([display] {
         if (IsClosed(display, -1)) EndWithDisplay();
     });
-    static_cast<void>(isWatched); // without a thread to spare the program runs all the same
+    static_cast<void>(isWatched); // if there is no thread for it, the program runs without the watch
 }
 
 } // namespace platform

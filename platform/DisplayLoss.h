@@ -2,11 +2,12 @@
 
 namespace platform {
 
-// The desktop may go while a program runs: its user logs out, the X server fails, a remote connection breaks. The
-// program then ends as if it had been told to. One that does not hear it, because a driver still waits for the desktop,
-// is ended within five seconds, and one that hangs later within fifteen.
+// Sets a function that is called if the program loses its display: the user logs out, the X server fails, or a remote
+// connection breaks. The function runs on a separate thread. Set it before creating the first window. A new function
+// replaces the old one.
 //
-// `tell` is called first, on another thread than the windows'. Set it before the first window; one replaces the other.
+// Then, the program gets a quit message, whether there is a function or not. If it does not react, because a driver
+// still waits for the display, it is ended within five seconds; if it hangs while it shuts down, within fifteen.
 void OnDisplayLoss(void (*tell)());
 
 } // namespace platform

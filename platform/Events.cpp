@@ -17,7 +17,8 @@ namespace platform::detail {
 
 namespace {
 
-// SDL_BUTTON masks as of the event in hand; SDL's own state is ahead by all that it has gathered.
+// Pressed mouse buttons (SDL_BUTTON masks) as of the event being handled. SDL's own state already includes the events
+// that are still waiting.
 uint32_t s_buttons = 0;
 
 uintptr_t HeldBits() {
@@ -33,11 +34,12 @@ uintptr_t HeldBits() {
 
 // --- keyboard
 
-// What each held key was pressed as, by scan code. It is let go as that, though the layout or Num Lock has changed.
+// The virtual key that each held key was pressed as, by scan code. Its release reports the same one, even if the layout
+// or Num Lock has changed in between.
 std::array<int, SDL_NUM_SCANCODES> s_pressedAs{};
-bool s_repeats = false; // the key that has just gone down, and types next
+bool s_repeats = false; // whether the last key press was a repetition; the text that it types comes next
 
-// Both kinds of window message for one key, told apart by Alt.
+// Posts KeyDown or KeyUp, or their Sys variants with Alt or for F10, and Char if the key types a control character.
 void PostKey(const SDL_KeyboardEvent &event, WindowHandle window) {
     const bool pressed = event.type == SDL_KEYDOWN;
     int &pressedAs = s_pressedAs[event.keysym.scancode];
@@ -49,7 +51,7 @@ void PostKey(const SDL_KeyboardEvent &event, WindowHandle window) {
     const uint32_t modifiers = event.keysym.mod;
     SetNewestLocks(modifiers);
     bool alt = (modifiers & KMOD_ALT || virtualKey == key::Alt) && !(modifiers & KMOD_CTRL);
-    intptr_t bits = 1 | TwinBits(event.keysym); // one repetition a message
+    intptr_t bits = 1 | TwinBits(event.keysym); // the repeat count
     if (alt) bits |= keybits::AltHeld;
     if (wasDown) bits |= keybits::WasDown;
     if (!pressed) bits |= keybits::Released;
@@ -77,9 +79,9 @@ void PostText(WindowHandle window, const char *utf8) {
 
 // --- mouse
 
-uint32_t s_pressed = 0; // of the mouse itself: a finger is a left button, too
-// What was let go while the window was away, as minimised. X tells that to nobody, so SDL takes it for pressed still,
-// and keeps the next press to itself.
+uint32_t s_pressed = 0; // buttons of the mouse itself, without touches, which are the left button, too
+// Buttons that were released while the window was away, for example minimized. X reports that to nobody, so SDL
+// believes that they are still pressed, and does not report their next press.
 uint32_t s_letGoUnheard = 0;
 
 void PostButton(int button, bool down, WindowHandle window, Point at) {
@@ -102,11 +104,11 @@ void PostButton(int button, bool down, WindowHandle window, Point at) {
     PostMessage(window, down ? pressed : pressed + 1, HeldBits(), PackWords(at.x, at.y));
 }
 
-// The window is back.
+// Call when the window has the keyboard focus again. Posts the release of buttons that were released meanwhile.
 void NoteButtonsLetGo(const WindowRecord &record) {
     if (!s_pressed) return;
     const uint32_t held = SDL_GetGlobalMouseState(nullptr, nullptr);
-    SDL_PumpEvents(); // a release that is on its way counts as heard
+    SDL_PumpEvents(); // a release that is still on its way will be reported normally
     const uint32_t letGo = s_pressed & SDL_GetMouseState(nullptr, nullptr) & ~held;
     if (!letGo) return;
     s_pressed &= ~letGo;
@@ -115,7 +117,7 @@ void NoteButtonsLetGo(const WindowRecord &record) {
         if (letGo & SDL_BUTTON(button)) PostButton(button, false, record.handle, ReadMouse(record));
 }
 
-// The press that SDL has kept to itself, as soon as anything shows it.
+// Posts presses that SDL has not reported (see s_letGoUnheard), as soon as another event reveals them.
 void NoteKeptPress(uint32_t held, WindowHandle window, Point at) {
     const uint32_t kept = std::exchange(s_letGoUnheard, s_letGoUnheard & ~held) & held;
     s_pressed |= kept;
@@ -134,7 +136,7 @@ void PostButton(const SDL_MouseButtonEvent &event, WindowHandle window) {
     PostButton(event.button, down, window, at);
 }
 
-// The mouse has not moved itself, but what is under it.
+// Posts the mouse's position in its window, which also changes if the window moves and the mouse does not.
 void TellMousePlace() {
     const WindowRecord *record = FindWindowById(SDL_GetWindowID(SDL_GetMouseFocus()));
     if (!record) return;
@@ -158,7 +160,8 @@ SizeKind KindNow(const WindowRecord &record) {
     return flags & SDL_WINDOW_MAXIMIZED ? SizeKind::Maximized : SizeKind::Restored;
 }
 
-// Window Maker puts the frame's corner where the client area was wanted. True when the window goes back there.
+// Window Maker puts the corner of the frame where the client area should be. In that case, moves the window and returns
+// true.
 bool CorrectFirstPlace(WindowRecord &record) {
     if (std::exchange(record.placed, true)) return false;
     const Point position = ReadPosition(record), wanted = record.toldPosition;
@@ -168,13 +171,14 @@ bool CorrectFirstPlace(WindowRecord &record) {
     return true;
 }
 
-bool s_isBack = false; // the keyboard, from elsewhere
+bool s_isBack = false; // a window has got the keyboard focus back
 
-WindowHandle s_dragged = 0; // the user is moving or sizing it
+WindowHandle s_dragged = 0; // the window that the user is moving or resizing
 
 bool IsMouseHeldAnywhere() { return SDL_GetGlobalMouseState(nullptr, nullptr) & SDL_BUTTON_LMASK; }
 
-// What this program asked for was told when it asked.
+// Begins a drag if the position or size has changed without the program's doing: its own changes were reported when it
+// made them.
 void NoteDrag(const WindowRecord &record) {
     bool known = ReadPosition(record) == record.toldPosition && GetClientSize(record.handle) == record.toldSize;
     if (known || s_dragged) return;
@@ -195,7 +199,7 @@ void PostMouseLeave(WindowRecord &record) {
 }
 
 void PostWindowEvent(uint8_t event, WindowRecord &record) {
-    if (!record.shown) return; // the first showing tells where the window stands
+    if (!record.shown) return; // ShowFirstTime will report position and size
     if (!record.framed && GetFrameExtents(record.handle) != Rect{}) {
         record.framed = true;
         KeepPlace(record);
@@ -233,12 +237,12 @@ void PostWindowEvent(uint8_t event, WindowRecord &record) {
     }
 }
 
-// Whether somebody has pressed, typed, turned or closed something. What was held before is still to be let go, and what
-// is held still when the box has gone is down.
+// Whether the event is input that began behind a message box, and is dropped. Keys and buttons that were pressed before
+// the box opened must still be released, and those that are still held when it has closed count as pressed.
 bool IsNewInput(const SDL_Event &event) {
     switch (event.type) {
     case SDL_TEXTINPUT:
-    case SDL_MOUSEMOTION: // tells of new buttons, too
+    case SDL_MOUSEMOTION: // can also reveal new button presses
     case SDL_MOUSEWHEEL:
         return true;
     case SDL_KEYDOWN:
@@ -259,13 +263,13 @@ bool IsNewInput(const SDL_Event &event) {
 void PostEvent(const SDL_Event &event, bool isBehindBox) {
     if (event.type == SDL_QUIT) return PostQuitMessage(0);
     if (isBehindBox && IsNewInput(event)) {
-        if (event.type == SDL_MOUSEBUTTONUP) s_letGoUnheard &= ~SDL_BUTTON(event.button.button); // SDL knows it again
+        if (event.type == SDL_MOUSEBUTTONUP) s_letGoUnheard &= ~SDL_BUTTON(event.button.button); // SDL is right again
         return;
     }
     if (dialog::Dialog::Offer(event)) return;
-    WindowRecord *record = FindWindowById(event.window.windowID); // at one place in all that follow
+    WindowRecord *record = FindWindowById(event.window.windowID); // at the same offset in all types below
     if (!record) {
-        // A key that is let go after its window went must not count as held.
+        // Post the release of a key even if its window is gone, or the key would still count as held.
         if (event.type == SDL_KEYUP) PostKey(event.key, 0);
         return;
     }
@@ -312,7 +316,7 @@ void TellSize(WindowRecord &record) {
     SizeKind kind = KindNow(record);
     Size size = kind == SizeKind::Minimized ? Size{} : GetClientSize(record.handle);
     record.drawable->store(size);
-    if (!record.shown) return; // the first showing tells
+    if (!record.shown) return; // ShowFirstTime will report it
     if (size == record.toldSize && kind == record.toldKind) return;
     record.toldSize = size;
     record.toldKind = kind;
@@ -333,7 +337,7 @@ void PumpEvents(bool isBehindBox) {
         if (std::exchange(s_isBack, false) || isBehindBox) GiveBackKeys();
         if (TakeWindowMove() || isBehindBox) TellMousePlace();
     }
-    SetNewestLocks(SDL_GetModState()); // they also change while another program has the keyboard
+    SetNewestLocks(SDL_GetModState()); // lock keys also change while another program has the keyboard
     NoteDragEnd();
     NoteFrameChanges();
     NoteRefusedSizes();

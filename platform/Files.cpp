@@ -35,7 +35,7 @@ bool IsPlainFile(const std::string &path) {
 
 std::FILE *OpenToAppend(const std::string &path) {
     struct stat found;
-    // A pipe that is open for reading too is never without a reader, which would end this process as it writes.
+    // Open a pipe for reading, too. Then it always has a reader; without one, writing would end this process.
     const bool isPipe = stat(path.c_str(), &found) == 0 && S_ISFIFO(found.st_mode);
     const int descriptor =
         open(path.c_str(), (isPipe ? O_RDWR : O_WRONLY) | O_APPEND | O_CREAT | O_CLOEXEC | O_NONBLOCK, 0666);
@@ -67,7 +67,7 @@ bool MakeWritableFolder(const char *path) {
     return false;
 }
 
-// Some shares know no locks. Nobody can tell there whether the file is in use.
+// Some network shares do not support locks. Their files never count as in use.
 FileLock::FileLock(const std::string &path) : descriptor_(open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK)) {
     if (descriptor_ >= 0 && flock(descriptor_, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK) {
         close(descriptor_);

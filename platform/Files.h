@@ -12,19 +12,19 @@ namespace platform {
 // Full path of the running program.
 std::string ProgramPath();
 
-// Names are found as on Windows, where games are made: letter case does not count, and folders whose names differ in it
-// alone are one folder. Whoever reads a game's files finds them by the first of these, and whoever writes them writes
-// where the last one says, so that the next reader gets what was written.
+// Games are made on Windows, so their file names are case-insensitive, and folders whose names differ only in letter
+// case count as one folder. Use FindPathNoCase to read a game's files, and FindPathToWrite to write them, so that the
+// next reader finds what was written.
 
-// The path as it is when something has that name, which costs one look at the disk; else one that differs from it in
-// letter case alone; else empty. The folders on the way are read once and remembered until they change, so that asking
-// for what is not there stays cheap.
+// Returns the path itself if it exists, which takes one disk access. Otherwise returns an existing path that differs
+// only in letter case, or an empty string. The folders on the way are cached until they change, so looking for a
+// missing file is cheap, too.
 std::string FindPathNoCase(const std::string &path);
-// Whether both name one file to whoever does not regard letter case.
+// Whether two paths are equal if letter case is ignored.
 bool AreSameNoCase(std::string_view first, std::string_view second);
-// Every such path, the one as it is written first.
+// Returns all existing paths that differ from this one only in letter case, an exact match first.
 std::vector<std::string> FindPathsNoCase(const std::string &path);
-// The path of the file that stands there already; where there is none, the path with its folders as they are there.
+// Returns the path of the existing file. For a new file, returns the path with the spelling of its existing folders.
 std::string FindPathToWrite(const std::string &path);
 
 struct FileStatus {
@@ -32,24 +32,24 @@ struct FileStatus {
     int64_t modified; // seconds since 1970, UTC
     bool isFolder;
 };
-// Follows links. False when nothing has that name.
+// Follows links. False if the path does not exist.
 bool GetFileStatus(const std::string &path, FileStatus &status);
 
-// Whether the name itself is that of an ordinary file: no link, pipe or device.
+// Whether the path is a regular file: not a link, pipe or device.
 bool IsPlainFile(const std::string &path);
-// To write at the end of a file, which is made when it is missing. Nobody is waited for: what a pipe has no room for is
-// lost, and it may have no reader yet. Null when it fails. Programs that this one starts do not get it.
+// Opens a file for appending, and creates it if it is missing. Null on failure. If it is a pipe, writing never waits:
+// text is lost if the pipe is full, and there may be no reader yet. Child processes do not inherit the file.
 std::FILE *OpenToAppend(const std::string &path);
 
-// For a crash handler: none uses the heap.
-bool IsTaken(const char *path);    // whether anything has that name
-bool MakeFile(const char *path);   // an empty one; false when it can't be made or is there already
-bool MakeFolder(const char *path); // one level; likewise
-// With all levels above it that are missing. Whether files can be written there.
+// The next four functions do not use the heap, so they are safe in a crash handler.
+bool IsTaken(const char *path);    // whether the path exists
+bool MakeFile(const char *path);   // creates an empty file; false if that fails or the path exists
+bool MakeFolder(const char *path); // creates one level; false as above
+// Creates the folder and its missing parents. Returns whether files can be created in it.
 bool MakeWritableFolder(const char *path);
 
-// Marks a file as in use until the object goes or the process ends. Whoever asks for the mark of a file that another
-// object or process has marked gets none. The mark stays with the file when it is renamed.
+// Locks a file until the object is destroyed or the process ends. The object converts to false if another object or
+// process has locked the file. The lock stays with the file if it is renamed.
 class FileLock {
 public:
     FileLock() = default;
@@ -67,7 +67,7 @@ private:
     int descriptor_ = -1;
 };
 
-// Whether it has such a mark, or cannot be asked for it.
+// Whether the file is locked, or exists but cannot be opened.
 bool IsInUse(const std::string &path);
 
 } // namespace platform

@@ -17,8 +17,8 @@ namespace {
 
 using Nanoseconds = int64_t; // since 1970
 
-// Takes a character off the front, equal for all letters that Windows takes for one. A byte that is no UTF-8, as in
-// names of an old code page, stays one.
+// Removes the first character from `name` and returns it in a form that is the same for all letters that Windows treats
+// as equal. A byte that is not valid UTF-8, as in names from an old code page, is returned as a character of its own.
 char32_t TakeFolded(std::string_view &name) {
     constexpr char32_t kByte = 0x80000000; // above every character
     static const locale_t unicode = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
@@ -38,14 +38,14 @@ std::u32string FoldCase(std::string_view name) {
 
 struct Entry {
     std::u32string folded;
-    std::string name; // as the disk has it
+    std::string name; // as on disk
     auto operator<=>(const Entry &) const = default;
 };
 
 struct Folder {
     Nanoseconds changed;
     bool isReadable = false;
-    // Of several spellings the first in byte order comes first, so that every run takes the same.
+    // Sorted, so that of several spellings every run finds the same one first.
     std::vector<Entry> entries;
 };
 
@@ -63,7 +63,7 @@ std::shared_ptr<const Folder> ReadFolder(const char *path, Nanoseconds changed) 
 
 class FolderListings {
 public:
-    // Empty when the path is not a folder.
+    // Null if the path is not a folder.
     std::shared_ptr<const Folder> Get(const std::string &path) {
         struct stat status;
         if (stat(path.c_str(), &status) != 0 || !S_ISDIR(status.st_mode)) return {};
@@ -75,7 +75,8 @@ public:
         }
         Nanoseconds now = std::chrono::nanoseconds(std::chrono::system_clock::now().time_since_epoch()).count();
         std::shared_ptr<const Folder> folder = ReadFolder(path.c_str(), changed);
-        // The disk's clock is coarse: a folder that changed just now may change again without a new time.
+        // File times are coarse: a folder that has just changed may change again without getting a new time. Do not
+        // cache it yet.
         if (std::abs(now - changed) > kClockStep) {
             std::lock_guard lock(mutex_);
             folders_[path] = folder;
@@ -91,7 +92,7 @@ private:
 };
 
 constexpr size_t kLongestPath = 4096; // the system refuses longer ones
-constexpr size_t kMostSpellings = 64; // links that lead back could make endless many
+constexpr size_t kMostSpellings = 64; // links to parent folders could give endlessly many
 
 bool Exists(const std::string &path) { return access(path.c_str(), F_OK) == 0; }
 
@@ -100,8 +101,9 @@ std::string WithSlashes(std::string path) {
     return path;
 }
 
-// How much of a path is taken as it is written: the current folder, where a game lies, for what is in it. The folders
-// above a game are the machine's own, and some change all the time.
+// Length of the first part of the path, which is taken as written. That is the current folder, where the game is, if
+// the path is inside it, and otherwise only the leading slash. The folders above a game belong to the machine, and some
+// change all the time.
 size_t GetTopLength(const std::string &path) {
     if (!path.starts_with('/')) return 0;
     char current[kLongestPath];
@@ -118,11 +120,11 @@ bool AreSameNoCase(std::string_view first, std::string_view second) {
 }
 
 std::vector<std::string> FindPathsNoCase(const std::string &written) {
-    static FolderListings &listings = *new FolderListings; // some write files while the program ends
+    static FolderListings &listings = *new FolderListings; // never destroyed, because files are still written at exit
     const std::string path = WithSlashes(written);
     if (path.empty() || path.size() > kLongestPath) return {};
     size_t begin = GetTopLength(path);
-    std::vector<std::string> found = {path.substr(0, begin)}; // each ends with '/', but for the current folder
+    std::vector<std::string> found = {path.substr(0, begin)}; // all end with '/'; the current folder is empty
     for (size_t end; begin < path.size(); begin = end + 1) {
         end = std::min(path.find('/', begin), path.size());
         const std::string part = path.substr(begin, end - begin);

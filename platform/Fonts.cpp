@@ -26,7 +26,8 @@ Pattern MakePattern() {
     return pattern;
 }
 
-// No family's name is longer. A search takes the square of its length, once it has letters beyond ASCII.
+// In bytes; no family has a longer name. Longer ones are cut, because with non-ASCII letters the time of a search grows
+// with the square of the length.
 constexpr size_t kMaxFamily = 255;
 
 Pattern MakePattern(const std::string &family) {
@@ -36,7 +37,7 @@ Pattern MakePattern(const std::string &family) {
     return pattern;
 }
 
-// With their families.
+// Returns the fonts with their family names.
 FontSet ListFonts(const Pattern &pattern) {
     const std::unique_ptr<FcObjectSet, Destroy> wanted(FcObjectSetBuild(FC_FAMILY, nullptr));
     return FontSet(FcFontList(nullptr, pattern.get(), wanted.get()));
@@ -91,7 +92,8 @@ std::optional<FontFile> FindFont(const std::string &family, bool bold, bool ital
     const Pattern found = Match(pattern.get());
     const char *path = found ? GetText(found.get(), FC_FILE) : nullptr;
     if (!path) return {};
-    // Where the configuration has seen to the style itself, the match claims it and tells how it is imitated.
+    // If the font configuration imitates the style, the match claims to have it, and has properties that say how to
+    // imitate it.
     FcBool emboldens = FcFalse;
     FcPatternGetBool(found.get(), FC_EMBOLDEN, 0, &emboldens);
     FcMatrix *matrix = nullptr;

@@ -6,31 +6,31 @@
 
 struct FT_LibraryRec_;
 
-// The fonts that are installed for the user. Only those with outlines, which can be drawn in any size.
+// The fonts installed for the user. Only outline fonts, which can be drawn in any size.
 
 namespace platform {
 
 struct FontFile {
     std::string path;
     int index = 0; // of the face in the file
-    // The face lacks the style that was asked for: whoever draws it imitates that.
+    // True if the face lacks the requested style, so that the code that draws it has to imitate the style.
     bool embolden = false;
     bool slant = false;
 };
 
-// Sorted, each of their names once.
+// Returns all names of all families, sorted and without duplicates.
 std::vector<std::string> ListFontFamilies();
-// By any of its names, as a family has one for each language; letter case does not matter.
+// Accepts any name of the family, which may have one per language. Ignores letter case.
 bool HasFontFamily(const std::string &name);
 
-// The file of the family's face in that style; the nearest font when the system lacks it, and for a Chinese name one
-// that has Chinese characters. Nothing on a system without fonts.
+// Finds the file with the family's face in this style. If the family is not installed, returns the most similar font,
+// and for a Chinese name one with Chinese characters. Empty if the system has no fonts.
 std::optional<FontFile> FindFont(const std::string &family, bool bold, bool italic);
-// The most usual font that has the character; nothing when none has.
+// Returns the preferred font that contains the character; empty if there is none.
 std::optional<FontFile> FindFontWithCharacter(char32_t code);
 
-// FreeType, which opens the files and draws. One for the process, until it ends; null when it does not start. Main
-// thread only.
+// Returns the process's FreeType instance, which opens and draws fonts and is never released. Null if it cannot start.
+// Main thread only.
 FT_LibraryRec_ *GetFreeType();
 
 } // namespace platform

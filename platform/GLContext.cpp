@@ -1,4 +1,4 @@
-#define EGL_NO_X11 // its names are macros that get in the way of ours
+#define EGL_NO_X11 // its names are macros that conflict with ours
 
 #include "platform/GLContext.h"
 
@@ -12,7 +12,8 @@
 #include <string>
 #include <vector>
 
-// EGL throughout, on the screen and off it: unlike a window's own GL it gives contexts to threads that have no window.
+// Uses EGL with and without a display, because it creates contexts for threads without a window, unlike the window
+// system's own interface.
 
 namespace platform {
 
@@ -23,7 +24,7 @@ void Report(const char *what) {
     DebugOutput(line.c_str());
 }
 
-// Null off the screen.
+// Null without a display.
 _XDisplay *Connection() {
     static _XDisplay *const connection = detail::IsHeadless() ? nullptr : detail::OpenConnection();
     return connection;
@@ -41,7 +42,7 @@ EGLDisplay OpenDisplay() {
     return EGL_NO_DISPLAY;
 }
 
-// Lives as long as the process: drivers do not unload well.
+// Never terminated, because drivers do not unload well.
 EGLDisplay Display() {
     static const EGLDisplay display = OpenDisplay();
     return display;
@@ -67,7 +68,8 @@ int Distance(EGLConfig config, const GLFormat &wanted) {
            miss(Attribute(config, EGL_ALPHA_SIZE), 0, 1);
 }
 
-// The best first. `visual`: of the window, which the format must fit; 0 off the screen.
+// Returns the usable formats, the best first. `visual` is the X visual of the window, which the format must match, or 0
+// without a display.
 std::vector<EGLConfig> FindConfigs(const GLFormat &wanted, int visual) {
     const EGLint surface = visual ? EGL_WINDOW_BIT : EGL_PBUFFER_BIT;
     const EGLint needed[] = {EGL_SURFACE_TYPE, surface, EGL_RENDERABLE_TYPE, EGL_OPENGL_BIT, EGL_NONE};
@@ -116,7 +118,7 @@ std::shared_ptr<GLContext> GLContext::Create(WindowHandle window, GLFormat &form
     made->debug_ = format.debug;
     made->windowSize_ = record->drawable;
     if (!native.window) made->bufferSize_ = GetClientSize(window);
-    // Where a second card draws, a driver lists formats twice, and windows take only one of the two.
+    // If a second graphics card draws, the driver lists each format twice, and only one of the two works with windows.
     for (EGLConfig config : configs) {
         made->config_ = config;
         made->surface_ = native.window ? eglCreateWindowSurface(Display(), config, native.window, nullptr)
@@ -160,7 +162,7 @@ GLContext::~GLContext() {
 }
 
 bool GLContext::MakeCurrent() {
-    eglBindAPI(EGL_OPENGL_API); // each thread begins with another one
+    eglBindAPI(EGL_OPENGL_API); // each thread starts with another API
     return eglMakeCurrent(Display(), surface_, surface_, context_);
 }
 
@@ -169,7 +171,7 @@ bool GLContext::Release() {
     return eglMakeCurrent(Display(), EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
 }
 
-// On the screen the system looks at the window after each SwapBuffers.
+// With a display, the system itself adapts to the window after each SwapBuffers.
 bool GLContext::FitToWindow() {
     Size size = GetWindowSize();
     if (bufferSize_ == Size{} || size == bufferSize_ || size == Size{}) return true;
@@ -181,8 +183,8 @@ bool GLContext::FitToWindow() {
     return fits;
 }
 
-// Off the screen there is nothing to swap. The driver would then keep one picture's commands behind the other's. Nor
-// does a minimised window show anything, and some desktops would let it wait for a second.
+// Without a display there is nothing to swap, and the driver would queue up the commands of frame after frame, so flush
+// them. A minimized window shows nothing either, and on some desktops swapping it would take a second.
 bool GLContext::SwapBuffers() {
     static const auto flush = reinterpret_cast<void (*)()>(GetFunction("glFlush"));
     const bool isOffscreen = bufferSize_ != Size{}, isMinimized = GetWindowSize() == Size{};

@@ -7,8 +7,8 @@
 
 namespace platform {
 
-// What a window shall be drawn with, and then what it is drawn with: the nearest that the system has. A pixel always
-// has one sample.
+// Pixel format of a window. Create gets the requested format and replaces it with the actual one, which is the closest
+// that the system has. There is no multisampling.
 struct GLFormat {
     int colorBits = 24;
     int depthBits = 24;
@@ -16,48 +16,48 @@ struct GLFormat {
     bool debug = false;
 };
 
-// An OpenGL context of the compatibility profile, version 3.3 or later. One thread at a time may have it current. Off
-// the screen it draws all the same, into memory of the window's size.
+// An OpenGL context with the compatibility profile, version 3.3 or later. Only one thread at a time can have it
+// current. Without a display, it draws into memory of the window's size.
 class GLContext {
 public:
-    // For the main thread. A window has at most one. Null when the system refuses.
+    // Creates the context of a window, which can have only one. Null on failure. Main thread only.
     static std::shared_ptr<GLContext> Create(WindowHandle window, GLFormat &format);
-    // One that shares nothing and shows nothing, to ask the driver what it can do.
+    // Creates a context without a window that shares nothing, to query the driver's capabilities.
     static std::shared_ptr<GLContext> CreateWithoutWindow();
-    // A context without a window, for another thread, that has all its objects in common with this one.
+    // Creates a context without a window, for another thread. It shares all objects with this one.
     std::shared_ptr<GLContext> CreateShared() const;
 
     ~GLContext();
     GLContext(const GLContext &) = delete;
     GLContext &operator=(const GLContext &) = delete;
 
-    // For the calling thread. False when another thread has it.
+    // Makes the context current on the calling thread. False if another thread has it.
     bool MakeCurrent();
     // Leaves the calling thread without a context.
     static bool Release();
 
-    // Shows what was drawn. For a window's context while it is current.
+    // Shows the frame. Call it on the context of a window, while that is current.
     bool SwapBuffers();
-    // Before each frame. Likewise.
+    // Adapts the buffer to the window's size. Call it before each frame, under the same conditions.
     bool FitToWindow();
-    // How many refreshes of the screen SwapBuffers waits for. Likewise.
+    // Sets how many screen refreshes SwapBuffers waits for. Same conditions.
     bool SetSwapInterval(int refreshes);
-    // Of the client area; 0 x 0 while the window is minimised, when it is gone and without one. Any thread.
+    // Size of the client area. 0 x 0 if the window is minimized or closed, or if there is none. Any thread.
     Size GetWindowSize() const;
 
-    // The function of that name, or null. It may be one that the current context does not support.
+    // Returns an OpenGL function, or null. The current context may not support the function even if it is not null.
     static void *GetFunction(const char *name);
 
 private:
     using SharedSize = std::shared_ptr<const std::atomic<Size>>;
 
     GLContext() = default;
-    // As EGL gives them.
+    // Handles of EGL.
     void *context_ = nullptr;
     void *config_ = nullptr;
     void *surface_ = nullptr;
     SharedSize windowSize_; // null without a window
-    Size bufferSize_;       // of the memory that stands for a window off the screen; 0 x 0 on it
+    Size bufferSize_;       // size of the buffer that replaces a window without a display, otherwise 0 x 0
     bool debug_ = false;
 };
 

@@ -6,11 +6,11 @@
 #include <optional>
 #include <string>
 
-// Keyboard and mouse as they stand now. Main thread only.
+// The current state of keyboard and mouse. Main thread only.
 
 namespace platform {
 
-// Virtual keys. Letters and the digits above them go by their upper-case ASCII codes.
+// Virtual key codes. The codes of letters, and of the digits above them, are their upper-case ASCII codes.
 namespace key {
 inline constexpr int Cancel = 3;
 inline constexpr int Backspace = 8;
@@ -49,7 +49,7 @@ inline constexpr int PadDivide = 111;
 inline constexpr int F1 = 112; // to F24 = 135
 inline constexpr int NumLock = 144;
 inline constexpr int ScrollLock = 145;
-inline constexpr int LeftShift = 160; // the sided ones appear in IsKeyDown only, never in a message
+inline constexpr int LeftShift = 160; // this and the next five are for IsKeyDown only, and never in messages
 inline constexpr int RightShift = 161;
 inline constexpr int LeftControl = 162;
 inline constexpr int RightControl = 163;
@@ -69,7 +69,8 @@ inline constexpr int Quote = 222;
 inline constexpr int Less = 226; // beside the left shift of keyboards that have one
 } // namespace key
 
-// Held, as of the last key message taken: a shift that is let go behind a waiting letter still counts for it.
+// Whether the key was held when the last message taken was posted. So Shift counts for a letter even if it has been
+// released while the letter was waiting in the queue.
 bool IsKeyDown(int virtualKey);
 // Num Lock, Caps Lock or Scroll Lock is on.
 bool IsKeyOn(int virtualKey);
@@ -77,15 +78,15 @@ bool IsKeyOn(int virtualKey);
 Point GetCursorPosition(); // on the screen
 Point ScreenToClient(WindowHandle window, Point point);
 
-// Asks for one message::MouseLeave.
+// Requests one message::MouseLeave, when the mouse leaves the window.
 void TrackMouseLeave(WindowHandle window);
 
-// While the input method is off it hears of no key: each is the program's, and types its plain character.
+// While the input method is off, it gets no keys: all keys go to the program and type their plain character.
 void EnableInputMethod(bool on);
-// Where the program's own field has its caret, in the client area of the active window; none while no field is open.
-// The input method is on while there is one, and shows its list of words beside it.
+// Sets the position of the caret in the program's own text field, in the client area of the active window, or nothing
+// if no field is open. While there is a caret, the input method is on, and shows its list of words beside it.
 void SetTextCaret(const std::optional<Rect> &caret);
-// What the input method has for that field and the user has not yet confirmed: UTF-8, mostly empty.
+// Text for that field that the user is composing with the input method and has not confirmed yet. UTF-8, usually empty.
 std::string GetComposition();
 
 } // namespace platform

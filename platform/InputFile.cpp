@@ -9,7 +9,7 @@
 namespace platform {
 
 std::shared_ptr<const InputFile> InputFile::Open(const std::string &path) {
-    // Without O_NONBLOCK a pipe in the way would hold the caller until somebody writes to it.
+    // Without O_NONBLOCK, opening a pipe would wait until another program writes to it.
     int descriptor = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
     if (descriptor < 0) return {};
     struct stat status;

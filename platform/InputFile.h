@@ -7,7 +7,7 @@
 
 namespace platform {
 
-// One state of one file, whatever paths and links lead to it.
+// Identifies one version of a file, whatever path or link it is opened by.
 struct FileIdentity {
     uint64_t device;
     uint64_t number;
@@ -19,7 +19,7 @@ struct FileIdentity {
 // An ordinary file, open for reading. It has no position of its own, so any number of threads may read at once.
 class InputFile {
 public:
-    // Empty when the path does not name an ordinary file or it may not be read; errno tells why.
+    // Null if the path is not a regular file or cannot be read; errno has the reason.
     static std::shared_ptr<const InputFile> Open(const std::string &path);
     InputFile(int descriptor, const FileIdentity &identity) : descriptor_(descriptor), identity_(identity) {}
     ~InputFile();
@@ -30,11 +30,11 @@ public:
     uint64_t GetSize() const { return identity_.size; }
     const FileIdentity &GetIdentity() const { return identity_; }
 
-    // Returns how many bytes came: fewer than asked for only at the end of the file or when the disk fails.
+    // Returns the number of bytes read. Less than `size` only at the end of the file, or if the disk fails.
     size_t ReadAt(uint64_t offset, void *buffer, size_t size) const;
 
-    // The whole file as read-only memory, which outlives this object. Empty for a file of length 0. A file that is
-    // cut short while it is mapped kills its readers, so whoever replaces one writes a new file and renames it.
+    // Maps the whole file as read-only memory, which may outlive this object. Null for an empty file. If a file is
+    // truncated while it is mapped, its readers crash, so replace files by renaming a new one.
     std::shared_ptr<const char> Map() const;
 
 private:

@@ -17,8 +17,8 @@ namespace platform {
 
 namespace {
 
-bool s_isWanted = false; // on, it would keep letter keys from games played by whoever writes Chinese
-std::optional<Rect> s_dialogsCaret, s_fieldsCaret; // a dialog's field takes the keyboard from the program's own
+bool s_isWanted = false; // off by default, because it takes letter keys away from games of users who write Chinese
+std::optional<Rect> s_dialogsCaret, s_fieldsCaret; // a dialog's text field has priority over the program's own
 std::string s_composition;
 
 const std::optional<Rect> &Caret() { return s_dialogsCaret ? s_dialogsCaret : s_fieldsCaret; }
@@ -30,7 +30,7 @@ void Switch() {
 }
 
 using PlainText = std::array<char, 8>; // UTF-8, ends with 0
-PlainText s_plainText{};               // of the newest key, until SDL has told of the key itself
+PlainText s_plainText{};               // text of the last key, until SDL has reported that key
 
 PlainText ReadPlainText(XKeyEvent key) {
     PlainText text{};
@@ -43,19 +43,20 @@ PlainText ReadPlainText(XKeyEvent key) {
 
 } // namespace
 
-// SDL asks the input method about a key if text events are enabled when it has passed on X's own event, and tells of
-// what the key types only if they still are. So they are off for every key, and its text is read from X's event.
+// After it has passed on X's event for a key, SDL asks the input method about the key if text events are enabled, and
+// reports what it types if they are still enabled then. So disable them for every key, and read its text from X's
+// event.
 void detail::KeepKeysFromInputMethod(SDL_Event &event) {
     if (IsOn()) return;
     if (event.type == SDL_SYSWMEVENT) {
         TellPlainText();
-        // What several keys have composed comes as one without a code, of which SDL tells nothing but the text.
+        // Text composed from several keys arrives as a key without a code. For that, SDL reports only the text.
         const XEvent &native = event.syswm.msg->msg.x11.event;
         const bool isKey = (native.type == KeyPress || native.type == KeyRelease) && native.xkey.keycode;
         if (isKey && native.type == KeyPress) s_plainText = ReadPlainText(native.xkey);
         SDL_EventState(SDL_TEXTINPUT, isKey ? SDL_DISABLE : SDL_ENABLE);
     }
-    if (event.type == SDL_TEXTINPUT) event.type = kPlainText; // disabling text events also drops those that wait
+    if (event.type == SDL_TEXTINPUT) event.type = kPlainText; // disabling text events also drops waiting ones
 }
 
 void detail::TellPlainText() {
@@ -72,7 +73,7 @@ void EnableInputMethod(bool on) {
     Switch();
 }
 
-// Each field is told of its own composition only.
+// Moves one of the two carets. If its field opens or closes, clears the composition, which belongs to the former field.
 static void MoveCaret(std::optional<Rect> &owners, const std::optional<Rect> &caret) {
     if (owners == caret) return;
     const bool wasOn = IsOn();
@@ -90,7 +91,7 @@ void detail::SetDialogsCaret(const std::optional<Rect> &caret) { MoveCaret(s_dia
 
 std::string GetComposition() { return s_fieldsCaret && !s_dialogsCaret ? s_composition : ""; }
 
-// A long one comes in pieces, each with the number of characters before it.
+// A long composition arrives in pieces. Each has the number of characters before it.
 const std::string &detail::FollowComposition(const SDL_TextEditingEvent &event) {
     if (event.start <= 0) s_composition.clear();
     return s_composition += event.text;

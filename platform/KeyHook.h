@@ -4,8 +4,8 @@ namespace platform {
 
 struct Message;
 
-// Sees every message of a key as it is taken from the queue; those for which it answers true go no further. One hook,
-// for the life of the process; null takes it away.
+// The hook is called with each message about a pressed or released key when it is taken from the queue. If it returns
+// true, the message is dropped. There is only one hook; null removes it.
 using KeyHook = bool (*)(const Message &message);
 void SetKeyHook(KeyHook hook);
 

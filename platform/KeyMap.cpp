@@ -65,7 +65,7 @@ const KeyEntry *FindFixedKey(SDL_Scancode scancode) {
     return nullptr;
 }
 
-// The number pad from 1 to 9, 0 and the point, with Num Lock off.
+// Meaning of the number pad's keys 1 to 9, 0 and the decimal point while Num Lock is off.
 constexpr int kPadMoves[] = {key::End,  key::Down, key::PageDown, key::Left,   key::Clear, key::Right,
                              key::Home, key::Up,   key::PageUp,   key::Insert, key::Delete};
 
@@ -76,7 +76,7 @@ int PadKey(const SDL_Keysym &pressed) {
     return key::Pad0 + (index + 1) % 10;
 }
 
-// Letters and signs by what the layout prints on the key.
+// Returns the virtual key of a letter or sign by the character that the layout has on the key.
 int PrintedKey(int32_t printed) {
     if (printed >= 'a' && printed <= 'z') return printed - 'a' + 'A';
     switch (printed) {
@@ -107,7 +107,7 @@ int PrintedKey(int32_t printed) {
     }
 }
 
-// What an American keyboard prints there: stands in where the layout prints no Latin character.
+// Returns the character that an American keyboard has on the key, for layouts without a Latin character there.
 int32_t AmericanPrint(SDL_Scancode scancode) {
     if (scancode >= SDL_SCANCODE_A && scancode <= SDL_SCANCODE_Z) return 'a' + (scancode - SDL_SCANCODE_A);
     constexpr std::string_view signs = "-=[]\\\\;'`,./"; // in the order of the scan codes

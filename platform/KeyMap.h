@@ -6,11 +6,13 @@ struct SDL_Keysym;
 
 namespace platform::detail {
 
-// 0 for a key that has no virtual key.
+// 0 if the key has no virtual key.
 int VirtualKeyOf(const SDL_Keysym &key);
-// The keybits that tell a key from its twin: the right one of two, the grey one and not the number pad's.
+// Returns the keybits that distinguish a key from its twin: right from left, and the separate keys from those on the
+// number pad.
 intptr_t TwinBits(const SDL_Keysym &key);
-// What a key types without being printable: 8 for backspace, 1 to 26 for Control with a letter. 0 is nothing.
+// Returns the control character that a key types: 8 for Backspace, 1 to 26 for Control with a letter. 0 if there is
+// none.
 int ControlCharacterOf(int virtualKey, uint32_t sdlModifiers);
 
 } // namespace platform::detail

@@ -9,26 +9,26 @@ struct Message;
 
 namespace detail {
 
-// How the keyboard stood at one moment. The queue keeps one with each message, so that whoever takes a message finds
-// the keys that were held with it.
+// State of the keyboard at one moment. The queue stores one with each message, so that code which handles the message
+// sees the keys as they were then.
 class Keyboard {
 public:
-    // A key's message changes it.
+    // Updates the state if the message is about a key.
     void Follow(const Message &message);
-    // The lock keys also change while another program has the keyboard.
+    // Separate, because lock keys also change while another program has the keyboard.
     void SetLocks(uint32_t sdlModifiers) { locks_ = sdlModifiers; }
 
     bool IsHeld(int virtualKey) const;
     bool IsOn(int lockKey) const;
 
 private:
-    std::bitset<256> held_; // by virtual key; of two twins the sided ones
+    std::bitset<256> held_; // by virtual key; for Shift, Control and Alt the left and right keys
     uint32_t locks_ = 0;
 };
 
-// As of the message that was taken last. Main thread only.
+// State as of the message that was taken last. Main thread only.
 const Keyboard &GetKeyboard();
-// As of the one that was posted last. Any thread.
+// State as of the message that was posted last. Any thread.
 Keyboard GetNewestKeyboard();
 void SetNewestLocks(uint32_t sdlModifiers);
 

@@ -4,7 +4,7 @@
 
 namespace platform {
 
-// A system without them refuses, and nothing is lost.
+// Fails if the system has no large pages. That does not matter.
 void PreferLargePages(void *start, size_t size) { madvise(start, size, MADV_HUGEPAGE); }
 
 } // namespace platform

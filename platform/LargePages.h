@@ -6,8 +6,8 @@ namespace platform {
 
 inline constexpr size_t kLargePage = 2 << 20; // bytes
 
-// Memory that will all be used soon: the system may back it with large pages, each of which is one page fault where
-// small ones would be hundreds. Only whole large pages within it count.
+// Asks the system to use large pages for memory that will soon be used completely. Each takes one page fault instead of
+// hundreds. Affects only whole large pages inside the range.
 void PreferLargePages(void *start, size_t size);
 
 } // namespace platform

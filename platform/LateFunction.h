@@ -5,12 +5,12 @@
 
 namespace platform {
 
-// Never null.
+// Returns the function, and loads its library if necessary. Never null: ends the program if either is missing.
 void *FindLateFunction(const char *library, const char *name);
 
-// A function of a library that is loaded with the first call of one of them, not with the program. Give it the
-// function's own name, in the namespace of its callers, and their code stays as if it were linked; only default
-// arguments must be written out. A call ends the program when there is no such library or function.
+// A function of a library that is not loaded with the program, but on the first call of any of its functions. Give the
+// object the function's own name, in the namespace of the callers. Then their code looks as if the library were linked,
+// except that default arguments must be written out. A call ends the program if the library or the function is missing.
 template <class Function>
 class LateFunction {
 public:

@@ -20,7 +20,8 @@ std::string LibraryFile(const std::string &name) {
 Library LoadLibrary(const std::string &name) {
     if (name.empty()) return nullptr;
     const std::string file = LibraryFile(name);
-    // Beside the program, and beside this layer: a program of the build's may lie elsewhere.
+    // Search next to the program, and next to the library that contains this code: some of the build's programs are in
+    // other folders.
     if (file.find('/') == file.npos)
         for (const std::string &neighbour :
              {ProgramPath(), LibraryPathOf(reinterpret_cast<const void *>(&LoadLibrary))})

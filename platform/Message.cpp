@@ -23,22 +23,23 @@ struct Queued : Message {
 };
 std::deque<Queued> s_queue;
 detail::Keyboard s_newestKeyboard;
-detail::Keyboard s_keyboard; // of the thread that takes
+detail::Keyboard s_keyboard; // for the main thread, which takes the messages
 std::optional<int> s_quit;
 bool s_waiting = false;
 std::atomic<bool> s_hasTakenMessages = false;
 std::atomic<bool> s_hasHeardQuit = false;
 std::condition_variable s_posted;
 std::map<WindowHandle, MessageHandler> s_messageWindows;
-KeyHook s_keyHook = nullptr; // of the thread that takes
+KeyHook s_keyHook = nullptr; // for the main thread, too
 
 bool IsInput(uint32_t id) {
     return (id >= message::KeyDown && id <= message::UniChar) ||
            (id >= message::MouseMove && id <= message::MouseWheel);
 }
 
-// The waiting message that this one overtakes: a move of the mouse after which no key and no button came, or the
-// window's last size, as the former one that it has for a moment between full screen and another.
+// Finds the waiting message that the new one replaces. For a mouse move, that is the last one if no key or button came
+// after it. For a size, it is the window's last one: between full screen and another size, a window has its former size
+// for a moment.
 Message *FindOvertaken(const Message &posted) {
     const bool isSize = posted.id == message::Size;
     if (!isSize && posted.id != message::MouseMove) return nullptr;
@@ -83,7 +84,7 @@ std::optional<Message> TakeQuit() {
     return quit;
 }
 
-// A copy, which outlives a window that it destroys.
+// Returns a copy, because the handler may destroy its own window.
 MessageHandler FindHandler(WindowHandle window) {
     std::lock_guard lock(s_lock);
     const auto found = s_messageWindows.find(window);
@@ -186,7 +187,7 @@ WindowHandle CreateMessageWindow(MessageHandler handler) {
 }
 
 std::vector<Message> DestroyMessageWindow(WindowHandle window) {
-    decltype(s_messageWindows)::node_type entry; // what its handler holds goes after the lock
+    decltype(s_messageWindows)::node_type entry; // outlives the lock: it destroys the handler, and what that holds
     std::vector<Message> waiting;
     std::lock_guard lock(s_lock);
     if (!(entry = s_messageWindows.extract(window))) return waiting;

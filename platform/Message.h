@@ -5,10 +5,11 @@
 
 namespace platform {
 
-// Names a window, also to scripts, which see it as an int: a small number, never given twice. 0 is no window.
+// Identifies a window, also for scripts, where it is an int. A small number that is never used again. 0 means no
+// window.
 using WindowHandle = int32_t;
 
-// The numbers of the messages are those of Windows: scripts and engine code are written in them.
+// The messages have the same numbers as on Windows, because scripts and engine code use those.
 namespace message {
 inline constexpr uint32_t Create = 1;
 inline constexpr uint32_t Destroy = 2;
@@ -20,26 +21,26 @@ inline constexpr uint32_t Quit = 18; // wParam: exit code; no window, never disp
 inline constexpr uint32_t ShowWindow = 24;
 inline constexpr uint32_t SetCursor = 32;     // lParam: low word hitClient
 inline constexpr uint32_t GetSizeLimits = 36; // lParam: SizeLimits to fill in (platform/Window.h)
-inline constexpr uint32_t BeforeCreate = 129; // the very first; a window that answers 0 is not created
+inline constexpr uint32_t BeforeCreate = 129; // sent first; if the window returns 0, it is not created
 inline constexpr uint32_t KeyDown = 256;      // wParam: virtual key (platform/Input.h), lParam: keybits
 inline constexpr uint32_t KeyUp = 257;
-inline constexpr uint32_t Char = 258;       // wParam: what a key types without printing it: 8, 13, 1 for Control with A
+inline constexpr uint32_t Char = 258;       // wParam: control character that a key types: 8, 13, 1 for Control with A
 inline constexpr uint32_t SysKeyDown = 260; // with Alt held
 inline constexpr uint32_t SysKeyUp = 261;
 inline constexpr uint32_t UniChar = 265; // wParam: a UTF-16 unit of text that is typed, lParam: keybits::WasDown or 0
 inline constexpr uint32_t SysCommand = 274;
-inline constexpr uint32_t MouseMove = 512; // wParam: heldbits, lParam: point in the client area; buttons alike
+inline constexpr uint32_t MouseMove = 512; // wParam: heldbits, lParam: point in the client area; same for buttons
 inline constexpr uint32_t LeftButtonDown = 513;
 inline constexpr uint32_t LeftButtonUp = 514;
 inline constexpr uint32_t RightButtonDown = 516;
 inline constexpr uint32_t RightButtonUp = 517;
 inline constexpr uint32_t MiddleButtonDown = 519;
 inline constexpr uint32_t MiddleButtonUp = 520;
-inline constexpr uint32_t MouseWheel = 522; // wParam: high word 120 a notch; lParam: a point on the screen
+inline constexpr uint32_t MouseWheel = 522; // wParam: high word 120 per notch; lParam: a point on the screen
 inline constexpr uint32_t EnterSizeMove = 561;
 inline constexpr uint32_t ExitSizeMove = 562;
 inline constexpr uint32_t MouseLeave = 675; // once for each TrackMouseLeave
-inline constexpr uint32_t User = 1024;      // the program's own start here
+inline constexpr uint32_t User = 1024;      // the program's own messages start here
 } // namespace message
 
 enum class SizeKind : uint32_t { Restored = 0, Minimized = 1, Maximized = 2 };
@@ -58,13 +59,13 @@ inline constexpr uintptr_t Middle = 16;
 // lParam of a key message.
 namespace keybits {
 inline constexpr intptr_t RightShift = 0x36 << 16; // the scan code, given for this key only
-inline constexpr intptr_t Extended = 1 << 24;      // the right one of two, or off the number pad
+inline constexpr intptr_t Extended = 1 << 24;      // the right one of two keys, or the one outside the number pad
 inline constexpr intptr_t AltHeld = 1 << 29;
-inline constexpr intptr_t WasDown = 1 << 30; // of a KeyDown and what it types: the key repeats
+inline constexpr intptr_t WasDown = 1 << 30; // in KeyDown, and in the text that it types: the key repeats
 inline constexpr intptr_t Released = intptr_t{1} << 31;
 } // namespace keybits
 
-// Two signed 16-bit words, as messages carry points and sizes.
+// Packs two signed 16-bit words, as in messages with points and sizes.
 constexpr intptr_t PackWords(int low, int high) {
     return static_cast<intptr_t>((static_cast<uint32_t>(high) & 0xFFFF) << 16 | (static_cast<uint32_t>(low) & 0xFFFF));
 }
@@ -82,7 +83,7 @@ struct Message {
     bool operator==(const Message &) const = default;
 };
 
-// The process has one queue. Any thread posts; the main thread takes and dispatches:
+// The process has one message queue. Any thread posts messages; the main thread takes and dispatches them:
 //
 //     for (;;) {
 //         if (auto message = TakeMessage()) {
@@ -93,21 +94,21 @@ struct Message {
 //         }
 //     }
 //
-// Messages come in the order of their posting, those of keyboard, mouse and desktop among them. Moves of the mouse and
-// sizes of a window that wait in the queue are merged, so that a slow frame finds one of them and every click.
+// Messages arrive in the order in which they were posted, including those of keyboard, mouse and desktop. Waiting mouse
+// moves are merged, and so are waiting sizes of a window. So a slow frame gets one of them, but every click.
 
-// Never waits.
+// Never waits. Returns nothing if the queue is empty.
 std::optional<Message> TakeMessage();
-// Returns when TakeMessage has something to give.
+// Waits until TakeMessage has something to return.
 void WaitMessage();
-// Whether a Quit will come once the queue is empty: the program has posted one, or has been told to end. For loops and
-// waits that take no messages for a while.
+// Whether a Quit message will come once the queue is empty, because the program has posted one or was told to end. For
+// loops that take no messages for a while.
 bool IsQuitPending();
-// Calls the window's procedure and answers its result; a window that is gone gives 0.
+// Calls the window's procedure and returns its result, or 0 if the window is gone.
 intptr_t DispatchMessage(const Message &message);
 
 void PostMessage(WindowHandle window, uint32_t id, uintptr_t wParam = 0, intptr_t lParam = 0);
-// Taken once no other message waits.
+// TakeMessage returns the Quit message when no other message is waiting.
 void PostQuitMessage(int exitCode);
 // Calls the window's procedure at once, past the queue. Main thread only.
 intptr_t SendMessage(WindowHandle window, uint32_t id, uintptr_t wParam = 0, intptr_t lParam = 0);

@@ -23,7 +23,7 @@ namespace platform {
 
 namespace {
 
-// Without an owner SDL shows a box, from a forked copy of this process, and waits for that. Both see this.
+// Without an owner, SDL shows the box in a forked copy of this process, and waits for that. Both processes share this.
 struct Box {
     std::atomic<pid_t> process = 0; // of the copy; 0 when no box is open
     std::atomic<bool> isToldToEnd = false;
@@ -32,7 +32,7 @@ Box &s_box =
     *new (mmap(nullptr, sizeof(Box), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0)) Box; // never unmapped
 thread_local bool t_opens = false;
 
-// In the copy: the box goes with its process.
+// Runs in the copy. Makes the system end it together with the original process.
 void OnFork() {
     if (!t_opens) return;
     prctl(PR_SET_PDEATHSIG, SIGKILL);
@@ -42,7 +42,7 @@ void OnFork() {
 
 struct ButtonSet {
     std::vector<MessageBoxAnswer> answers; // from the left
-    MessageBoxAnswer leave;                // what closing the box answers
+    MessageBoxAnswer leave;                // the answer if the user closes the box
 };
 
 const ButtonSet &ButtonsOf(MessageBoxButtons buttons) {
@@ -60,13 +60,14 @@ const char *LabelOf(MessageBoxAnswer answer) {
     return labels[static_cast<size_t>(answer)];
 }
 
-// A box is as wide and as high as its text, and the buttons would leave the screen.
+// Wraps long lines and cuts off long texts. Otherwise the box would grow with the text, and its buttons could end up
+// off screen.
 std::string FitIntoBox(std::string_view text) {
     constexpr size_t kMostColumns = 80, kMostLines = 32;
-    constexpr char32_t kFirstWide = 0x1100; // letters of the east, which take two columns
+    constexpr char32_t kFirstWide = 0x1100; // East Asian letters, which take two columns, begin here
     std::string fitted;
     size_t column = 0, lines = 1;
-    size_t blank = std::string::npos, columnBehindBlank = 0; // the last one in this line
+    size_t blank = std::string::npos, columnBehindBlank = 0; // position of the last space in this line
     const auto endLine = [&](size_t nextColumn) {
         column = nextColumn;
         blank = std::string::npos;
@@ -100,7 +101,7 @@ std::string FitIntoBox(std::string_view text) {
     return fitted;
 }
 
-// -1 without an answer.
+// Returns the answer, or -1 if there is none.
 int AskInDialog(WindowHandle owner, const std::string &text, const std::string &caption, const ButtonSet &set) {
     using namespace dialog;
     constexpr int kMargin = 20, kGap = 8, kRowHeight = 18, kLeastWidth = 240; // pixels
@@ -129,7 +130,7 @@ int AskInDialog(WindowHandle owner, const std::string &text, const std::string &
     }
     if (box.Open(caption, {width + 2 * kMargin, y + kButton.height + kMargin}, {}, owner))
         box.WaitAlone([&] { return chosen >= 0 || s_box.isToldToEnd; });
-    // Not every window manager gives the keyboard back by itself, nor does a display without one.
+    // Some window managers do not give the keyboard focus back, and without one nobody does.
     if (chosen >= 0 && SDL_GetKeyboardFocus())
         SDL_SetWindowInputFocus(active ? active : detail::FindWindow(owner)->sdl);
     return chosen;

@@ -9,10 +9,10 @@ namespace platform {
 enum class MessageBoxButtons { Ok = 0, OkCancel, AbortRetryIgnore, YesNoCancel, YesNo, RetryCancel };
 enum class MessageBoxAnswer { Ok, Cancel, Abort, Retry, Ignore, Yes, No };
 
-// Shows an error and waits for the answer. Texts are UTF-8. Any thread, with an owner only the main one. Without an
-// owner (0), as in a crash, there is just an OK. What is clicked and typed in the program's windows meanwhile is
-// dropped. Without a display, or when the process has been told to end, it prints the text and answers at once, as
-// somebody does who wants no more of it: Cancel, No, Abort or Ok.
+// Shows an error and waits for the answer. Strings are UTF-8. With an owner, call it on the main thread only. Without
+// an owner (0), as in a crash, any thread may call it, and there is only an OK button. While the box is open, input to
+// the program's windows is dropped. Without a display, or if the process has been told to end, it prints the text and
+// immediately returns the answer that cancels: Cancel, No, Abort or Ok.
 MessageBoxAnswer ShowMessageBox(WindowHandle owner, const std::string &text, const std::string &caption,
                                 MessageBoxButtons buttons = MessageBoxButtons::Ok);
 

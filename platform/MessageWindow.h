@@ -6,18 +6,18 @@
 #include <functional>
 #include <vector>
 
-// A window that nobody sees and that needs no display: an address in the message queue, to which other threads post
-// work for the thread that dispatches. Any thread creates and destroys one.
+// An invisible window that needs no display. It is an address in the message queue, to which other threads post work
+// for the thread that dispatches messages. Any thread may create and destroy one.
 namespace platform {
 
 using MessageHandler = std::function<void(const Message &)>;
 
 WindowHandle CreateMessageWindow(MessageHandler handler);
-// Answers the messages that still waited for the window, unhandled, so that what they carry can be released. A call of
-// the handler that is under way goes on to its end.
+// Destroys the window, and returns its waiting messages, so that the caller can release what they carry. If the handler
+// is running at the moment, it is not interrupted.
 std::vector<Message> DestroyMessageWindow(WindowHandle window);
 
-// WaitMessage for a program that has no other windows: it hears only of what is posted, and no longer than so.
+// Like WaitMessage, for a program without other windows: it waits only for posted messages, and at most this long.
 void WaitPostedMessage(std::chrono::milliseconds longest);
 
 } // namespace platform

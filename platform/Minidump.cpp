@@ -20,9 +20,9 @@
 #include <ucontext.h>
 #include <unistd.h>
 
-// The published layout: a header, a directory of streams, and the streams wherever the directory says. Lists are
-// gathered while what they point to is written, and follow it. Whatever has to be kept meanwhile stands in static
-// arrays: the handler's stack is small.
+// The file has the published minidump layout: a header, a directory of streams, and the streams, at any position. A
+// list is written after the data that its entries point to. Until then, the entries are kept in static arrays, because
+// the stack of the crash handler is small.
 
 namespace platform {
 
@@ -51,13 +51,13 @@ constexpr size_t kMaxThreads = 1024;
 constexpr size_t kMaxModules = 2048;
 constexpr size_t kMaxPieces = 4096;       // of indirectly referenced memory
 constexpr uint64_t kPieceSize = 1024;     // bytes, and their alignment
-constexpr uint64_t kMaxStack = 1 << 20;   // bytes kept of one stack, from its newest end
-constexpr uint64_t kScannedStack = 65536; // bytes in which pointers are looked for
+constexpr uint64_t kMaxStack = 1 << 20;   // bytes saved of each stack, starting with the newest frame
+constexpr uint64_t kScannedStack = 65536; // bytes of the stack that are searched for pointers
 constexpr uint64_t kRedZone = 128;        // bytes below the stack pointer that a function may use
 
 char copyBuffer[65536];
 
-// Answers how many bytes could be read.
+// Returns the number of bytes that could be read.
 uint64_t CopyMemory(DumpFile &dump, const DumpedProcess &memory, uint64_t start, uint64_t size) {
     uint64_t done = 0;
     while (done < size && !dump.GetError()) {
@@ -116,7 +116,8 @@ struct Thread {
 Thread threads[kMaxThreads];
 size_t threadCount;
 
-// From the stack pointer up. After an overflow the pointer stands below the stack.
+// Saves the stack from the stack pointer up. After a stack overflow, the pointer is below the stack, so the next
+// mapping above it is used.
 MemoryRange WriteStack(DumpFile &dump, const DumpedProcess &memory, uint64_t pointer) {
     MappingReader mappings(memory);
     for (Mapping mapping; pointer && mappings.Next(mapping);) {
@@ -170,7 +171,8 @@ Location WriteThreadList(DumpFile &dump) {
 
 // --- Memory
 
-// Pieces are aligned, so that each is kept once, however many pointers lead there.
+// Start addresses of the memory that the failing thread's stack points to. They are aligned, so that each piece is
+// saved once, no matter how many pointers there are to it.
 uint64_t pieces[kMaxPieces];
 size_t pieceCount;
 
@@ -197,7 +199,7 @@ Location WriteMemoryList(DumpFile &dump, const DumpedProcess &memory) {
     dump.Align();
     Location content = {uint32_t(pieceCount * kPieceSize), dump.GetEnd()};
     for (size_t i = 0; i < pieceCount; ++i) {
-        // What has gone since stays zero.
+        // Memory that has been unmapped since then is saved as zeros.
         std::memset(copyBuffer, 0, kPieceSize);
         memory.Read(pieces[i], copyBuffer, kPieceSize);
         dump.Append(copyBuffer, kPieceSize);
@@ -211,8 +213,8 @@ Location WriteMemoryList(DumpFile &dump, const DumpedProcess &memory) {
     return list;
 }
 
-// The ranges, then all their bytes one after the other, as the last part of the file. What can't be read is a hole in
-// it.
+// Writes the list of ranges, then the bytes of all ranges in the same order, as the last part of the file. Memory that
+// cannot be read becomes a hole in the file.
 Location WriteFullMemory(DumpFile &dump, const DumpedProcess &memory) {
     auto forEachRange = [&](auto use) {
         DumpedMappingReader mappings(memory);
@@ -226,7 +228,7 @@ Location WriteFullMemory(DumpFile &dump, const DumpedProcess &memory) {
     forEachRange(
         [&](uint64_t start, uint64_t size) { list.size += dump.Append(Fields<16>().U64(start).U64(size)).size; });
     forEachRange([&](uint64_t start, uint64_t size) { dump.Skip(size - CopyMemory(dump, memory, start, size)); });
-    dump.Append("", 1); // so that a hole at the end counts
+    dump.Append("", 1); // so that the file includes a hole at its end
     return list;
 }
 
@@ -250,7 +252,7 @@ void ForEachUtf16Unit(std::string_view text, Use use) {
     }
 }
 
-// The byte length and the text in 16-bit units.
+// Writes the length in bytes, then the text as UTF-16. Returns the offset in the dump.
 uint32_t WriteText(DumpFile &dump, const char *text) {
     dump.Align();
     uint32_t length = 0;
@@ -261,7 +263,7 @@ uint32_t WriteText(DumpFile &dump, const char *text) {
     return offset;
 }
 
-// By this id debuggers know the file that a module came from.
+// Debuggers use this ID to find the module's file.
 Location WriteBuildId(DumpFile &dump, const DumpedProcess &memory, uint64_t base, const Elf64_Ehdr &header) {
     constexpr uint32_t signature = 0x4270454c;
     for (unsigned i = 0; i < header.e_phnum; ++i) {
@@ -319,7 +321,7 @@ Location WriteModuleList(DumpFile &dump, const DumpedProcess &memory) {
 
 Location WriteException(DumpFile &dump, const Thread &thread, const ExceptionPointers &exception) {
     dump.Align();
-    // Of a signal that a program has sent, the address says who.
+    // If a program has sent the signal, si_addr is not an address: those bytes hold the sender.
     const auto &signal = *static_cast<const siginfo_t *>(exception.record);
     const uint64_t address = signal.si_code > 0 ? uint64_t(signal.si_addr) : GetExceptionAddress(exception);
     Fields<168> record;

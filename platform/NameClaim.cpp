@@ -11,8 +11,8 @@
 
 namespace platform {
 
-// The lock on the file is the claim; an orderly end takes the file away, too. A lock on a file that its last holder has
-// just taken away is none: the next try makes a new one.
+// The claim is a lock on a file. A normal exit also deletes the file. If the file was deleted between opening and
+// locking, the lock is worthless, so the loop tries again with a new file.
 bool ClaimName(const std::string &name) {
     static struct Claims {
         ~Claims() {
@@ -24,7 +24,7 @@ bool ClaimName(const std::string &name) {
     std::snprintf(path, sizeof path, "/kivo.%u.%016zx.lock", geteuid(), std::hash<std::string>()(name));
     for (;;) {
         const int descriptor = shm_open(path, O_RDWR | O_CREAT | O_CLOEXEC, 0600);
-        if (descriptor < 0) return true; // better twice than never
+        if (descriptor < 0) return true; // on an error, let the program run: rather twice than never
         struct stat status = {};
         const bool isLocked = flock(descriptor, LOCK_EX | LOCK_NB) == 0;
         if (isLocked && fstat(descriptor, &status) == 0 && status.st_nlink > 0) {

@@ -4,7 +4,8 @@
 
 namespace platform {
 
-// True for the first process of this user that claims the name. It keeps the name until it ends, however it ends.
+// Returns true for the first process of this user that claims the name. The claim lasts until the process ends, even by
+// a crash.
 bool ClaimName(const std::string &name);
 
 } // namespace platform

@@ -6,7 +6,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-// A named pipe beside the shared blocks: set while there is something to read.
+// The event is a named pipe in the folder of the shared blocks. It is set while the pipe contains bytes.
 
 namespace platform {
 namespace {
@@ -47,7 +47,7 @@ void NamedEvent::Set() {
 
 bool NamedEvent::Wait(int milliseconds) {
     pollfd wanted = {.fd = pipe_, .events = POLLIN, .revents = 0};
-    char marks[512]; // set twice is set once
+    char marks[512]; // setting it several times counts once
     return poll(&wanted, 1, milliseconds) > 0 && read(pipe_, marks, sizeof marks) > 0;
 }
 

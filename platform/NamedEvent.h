@@ -6,8 +6,8 @@
 
 namespace platform {
 
-// A signal from one program of a user to another. It stays set until one wait has taken it, and is gone with the object
-// that created it. Works in a crash handler.
+// An event that one program of a user sets, and another one waits for. It stays set until one call of Wait has returned
+// true, and is deleted with the object that created it. Safe in a crash handler.
 class NamedEvent {
 public:
     NamedEvent() = default;
@@ -15,12 +15,12 @@ public:
     NamedEvent(const NamedEvent &) = delete;
     NamedEvent &operator=(const NamedEvent &) = delete;
 
-    // Each wants a fresh object. What a crashed run has left under the name is replaced.
+    // Call one of these, once per object. Create replaces an event of that name, which a crashed run may have left.
     bool Create(std::string_view name);
     bool Open(std::string_view name);
 
     void Set();
-    bool Wait(int milliseconds); // whether it was set
+    bool Wait(int milliseconds); // returns whether it was set
 
 private:
     SystemName name_;

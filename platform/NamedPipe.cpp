@@ -10,7 +10,7 @@
 #include <unistd.h>
 #include <utility>
 
-// A Unix socket beside the shared blocks.
+// The pipe is a Unix socket in the folder of the shared blocks.
 
 namespace platform {
 namespace {
@@ -26,7 +26,7 @@ struct Address : sockaddr_un {
 
 constexpr int kSocketFlags = SOCK_CLOEXEC | SOCK_NONBLOCK;
 
-// Closes one that leads to another user.
+// Returns the socket. If it leads to another user, closes it and returns -1.
 int KeepIfOurs(int socket) {
     ucred peer = {};
     socklen_t size = sizeof peer;
@@ -67,7 +67,7 @@ bool NamedPipe::Open(std::string_view name) {
         socket_ = KeepIfOurs(peer);
     else
         close(peer);
-    unlink(address.sun_path); // a server that has died cannot
+    unlink(address.sun_path); // in case the server has died and cannot do it
     return socket_ >= 0;
 }
 

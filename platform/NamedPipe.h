@@ -8,8 +8,8 @@
 
 namespace platform {
 
-// A stream of bytes between two programs of one user; each end makes sure of the other's. It serves one client, and its
-// name is gone once that has come. Once it is connected, one thread may read while another writes.
+// A byte stream between two programs of one user. Each end checks the user of the other. The pipe serves one client,
+// and its name is removed when that has connected. After that, one thread may read while another writes.
 class NamedPipe {
 public:
     NamedPipe() = default;
@@ -17,16 +17,16 @@ public:
     NamedPipe(const NamedPipe &) = delete;
     NamedPipe &operator=(const NamedPipe &) = delete;
 
-    // Each wants a fresh object. Creating fails when the name is taken; opening never waits for the server.
+    // Call one of these, once per object. Create fails if the name is taken. Open never waits for the server.
     bool Create(std::string_view name);
     bool Open(std::string_view name);
-    bool WaitForClient(int milliseconds); // whether it is connected
+    bool WaitForClient(int milliseconds); // returns whether it has connected
 
-    // Waits for some bytes. 0 when either end has closed.
+    // Waits for data and returns the number of bytes read. 0 if either end has closed the pipe.
     size_t Read(std::span<char> buffer);
-    // All of them. 0, or the system's error: that of a timeout when there has been no room for so long.
+    // Writes all bytes. Returns 0 or the system's error, which is ETIMEDOUT if this takes longer than `milliseconds`.
     int Write(std::string_view bytes, int milliseconds);
-    // Ends every read and write at both ends. Any thread.
+    // Makes every read and write return, at both ends. Any thread.
     void Shutdown();
 
 private:

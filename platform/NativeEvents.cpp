@@ -7,20 +7,20 @@
 #include <bitset>
 #include <utility>
 
-// What X knows of the hands of its user and SDL does not pass on.
+// Corrects SDL's keyboard and mouse events with what X reports and SDL does not pass on.
 
 namespace platform::detail {
 
 namespace {
 
-// The one that SDL has in hand: what it tells next is made of that.
+// The X event that SDL is handling. SDL makes its next events from it.
 XEvent s_native{};
-bool s_hasMoved = false; // a window, perhaps under the mouse
+bool s_hasMoved = false; // a window has moved, perhaps under the mouse
 
-std::array<SDL_Scancode, 256> s_scancodes{}; // by X's key codes, of keys that have been pressed
-// SDL has let them go under the program's windows because the keyboard went elsewhere.
+std::array<SDL_Scancode, 256> s_scancodes{}; // by X key code, for keys that have been pressed
+// Keys that SDL reported as released only because a window of the program lost the keyboard focus.
 std::bitset<SDL_NUM_SCANCODES> s_takenAway;
-// Told anew since, without SDL, which will not tell when they are let go.
+// Keys that GiveBackKeys has reported as pressed again. SDL does not know, so it will not report their release.
 std::bitset<SDL_NUM_SCANCODES> s_givenBack;
 
 void FollowKey(SDL_KeyboardEvent &event) {
@@ -29,7 +29,7 @@ void FollowKey(SDL_KeyboardEvent &event) {
     SDL_Scancode &native = s_scancodes[s_native.xkey.keycode & 0xFF];
     if (event.type == SDL_KEYDOWN && type == KeyPress) native = scancode;
     const bool isLetGo = type == KeyRelease && native == scancode;
-    // A dialog hears only how the key repeats that the program held.
+    // If a key was already held in the program's window, it is not pressed in a dialog, but only repeats there.
     if (isLetGo || FindWindowById(event.windowID))
         s_takenAway[scancode] = event.type == SDL_KEYUP && !isLetGo;
     else if (s_takenAway[scancode])
@@ -61,7 +61,7 @@ void TakeAwayGivenKeys(uint32_t window) {
         if (s_givenBack[scancode]) PushKey(SDL_KEYUP, SDL_Scancode(scancode), window);
 }
 
-// SDL has the place of the mouse's last movement, and the window may have moved since.
+// SDL reports the position of the mouse's last movement, but the window may have moved since then. So use X's position.
 void CorrectPlace(int &x, int &y) {
     const int type = std::exchange(s_native.type, 0);
     if ((type != ButtonPress && type != ButtonRelease) || SDL_GetRelativeMouseMode()) return;

@@ -40,7 +40,7 @@ std::vector<NetworkAdapter> ListNetworkAdapters() {
     if (getifaddrs(&first) != 0) return {};
     std::unique_ptr<ifaddrs, void (*)(ifaddrs *)> owner(first, freeifaddrs);
 
-    // One entry an adapter and address family; those of the hardware come first.
+    // The list has one entry per adapter and address family. The hardware entries come first.
     std::vector<NamedAdapter> found;
     for (const ifaddrs *entry = first; entry; entry = entry->ifa_next) {
         if (!entry->ifa_addr || entry->ifa_addr->sa_family != AF_PACKET) continue;

@@ -18,9 +18,9 @@ static Area Intersect(const Area &a, const Area &b) {
     return both.IsEmpty() ? Area{} : both;
 }
 
-// A child of the owner's X window, on a connection of its own: so its events pass SDL by, and closing the connection
-// is all the cleaning up. The window ends with the owner, and a request for it would then end the program: every
-// request is waited for, and none is made without an owner.
+// A child of the owner's X window, with an X connection of its own. So SDL does not get its events, and closing the
+// connection cleans up everything. X destroys the window together with its owner. A request for a destroyed window
+// would end the program, so every request is completed at once, and none is made without an owner.
 struct OverlayWindow::Native {
     ~Native() {
         if (display) XCloseDisplay(display);
@@ -42,7 +42,8 @@ bool OverlayWindow::Native::Open(Window parent, Mouse mouse) {
     attributes.do_not_propagate_mask = ButtonReleaseMask | PointerMotionMask;
     window = XCreateWindow(display, parent, 0, 0, 1, 1, 0, visual.depth, InputOutput, visual.visual,
                            CWBackPixel | CWBorderPixel | CWColormap | CWEventMask | CWDontPropagate, &attributes);
-    // An empty shape for input. Were the events only passed up, SDL would miss a jump of the pointer across the edge.
+    // Use an empty input shape. If X only propagated the events to the owner, SDL would miss it when the pointer jumps
+    // across the edge.
     if (mouse == Mouse::PassedOn) XShapeCombineRectangles(display, window, ShapeInput, 0, 0, nullptr, 0, ShapeSet, 0);
     XSync(display, False);
     return true;
@@ -57,7 +58,7 @@ void OverlayWindow::Native::Paint(std::vector<uint32_t> &pixels, int width, int 
     XPutImage(display, window, context, image, 0, 0, 0, 0, unsigned(width), unsigned(height));
     XFreeGC(display, context);
     XSync(display, False);
-    image->data = nullptr; // they are only lent
+    image->data = nullptr; // XDestroyImage must not free the caller's pixels
     XDestroyImage(image);
 }
 
@@ -103,7 +104,7 @@ void OverlayWindow::UpdateMapping() {
 void OverlayWindow::Draw(PixelRows pixels, const Area &source, const Area &destination) {
     if (backBuffer_.empty()) return;
     needsPaint_ = true;
-    // From here on in the back buffer's own coordinates.
+    // From here on, coordinates are those of the back buffer.
     const Area whole{0, 0, inside_.width, inside_.height};
     const Area to{destination.x + place_.x - inside_.x, destination.y + place_.y - inside_.y, destination.width,
                   destination.height};

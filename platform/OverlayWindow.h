@@ -7,36 +7,39 @@
 
 namespace platform {
 
-// A rectangle that may lie anywhere: sums and products of its 32-bit parts are taken in 64 bits.
+// A rectangle at any position. The members have 64 bits, so that sums and products of 32-bit values fit.
 struct Area {
     int64_t x = 0, y = 0, width = 0, height = 0;
     bool IsEmpty() const { return width <= 0 || height <= 0; }
     bool operator==(const Area &) const = default;
 };
 
-// Borrowed rows from the top, of the bytes B, G, R and one more.
+// Pixels as rows from the top, with the bytes B, G, R and an unused one. Does not own them.
 struct PixelRows {
     const uint8_t *first = nullptr;
     ptrdiff_t pitch = 0;
 };
 
-// A borderless window that lies over a part of another one, and shows a block of pixels. It moves and hides with its
-// owner, ends at its edges, and never takes the keyboard. Without a
-// display it exists all the same, and nobody sees it. Main thread only.
+// A borderless window that covers a part of another window and shows pixels. It moves and hides with its owner, is
+// clipped to it, and never takes the keyboard focus. It also works without a display, but then it is invisible. Main
+// thread only.
 class OverlayWindow {
 public:
-    enum class Mouse { Kept, PassedOn }; // the second: the owner hears it, as if nothing lay there
-    // Hidden and empty. Null when there is no such owner, or the display refuses.
+    enum class Mouse { Kept, PassedOn }; // PassedOn: the owner gets the events, as if nothing covered it
+    // Creates a hidden, empty window. Null if the owner does not exist, or if the display refuses.
     static std::unique_ptr<OverlayWindow> Create(WindowHandle owner, Mouse mouse = Mouse::Kept);
     ~OverlayWindow();
 
-    // In the owner's client area. Again after the owner has changed its size. It is black then.
+    // Sets the position in the owner's client area, and makes the content black. Call it again when the owner's size
+    // has changed.
     void Place(const Area &area);
     const Area &GetPlace() const { return place_; }
     void SetVisible(bool isVisible);
-    // `source` of the pixels, stretched by the nearest pixel over `destination` in this window; black around it.
+    // Draws the part `source` of the pixels, scaled to `destination` in this window without smoothing. The rest of the
+    // window becomes black.
     void Draw(PixelRows pixels, const Area &source, const Area &destination);
-    // To be called often: shows what has been drawn or uncovered. How often the left button was pressed in it since.
+    // Call often: repaints the window if necessary. Returns how many times the left button was pressed in it since the
+    // last call.
     int Update();
 
 private:
@@ -47,9 +50,9 @@ private:
 
     const WindowHandle owner_;
     std::unique_ptr<Native> native_; // null without a display
-    Area place_, inside_;            // the second: what of it lies within the owner
+    Area place_, inside_;            // the position as set, and the part of it inside the owner
     bool isVisible_ = false, needsPaint_ = false;
-    std::vector<uint32_t> backBuffer_; // of `inside_`
+    std::vector<uint32_t> backBuffer_; // pixels of `inside_`
 };
 
 } // namespace platform

@@ -19,7 +19,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-extern "C" FILE *_IO_list_all; // all that are open
+extern "C" FILE *_IO_list_all; // list of all open files
 
 namespace platform {
 
@@ -37,9 +37,9 @@ std::string ReadToEnd(int descriptor, size_t limit) {
 }
 
 using SignalHandler = void (*)(int);
-SignalHandler s_onTerminate, s_onInterrupt; // SDL's
+SignalHandler s_onTerminate, s_onInterrupt; // SDL's handlers
 
-// Whoever has started the program may pass on what the terminal has told it already: that is not told again.
+// Signals within this time count as one: the terminal signals this process, and its parent may pass the same signal on.
 using Clock = std::chrono::steady_clock;
 constexpr Clock::duration kPatience = std::chrono::seconds(1);
 enum class Telling { Never, Once, Again };
@@ -66,8 +66,8 @@ void OnToldToEnd(int number) {
     if (number == SIGINT)
         s_onInterrupt(SIGINT);
     else
-        s_onTerminate(SIGTERM);       // the only other one that SDL takes for an end
-    std::signal(number, OnToldToEnd); // SDL's puts itself in its place
+        s_onTerminate(SIGTERM);       // the only other signal that SDL treats as a request to end
+    std::signal(number, OnToldToEnd); // SDL's handler has installed itself again
 }
 
 } // namespace
@@ -81,7 +81,7 @@ ProgramResult RunProgram(const std::vector<std::string> &arguments, size_t outpu
     close(nothing);
     close(ends[1]);
     if (!result.startError) {
-        // The child keeps its id, for nobody else to get, for as long as a stop request may use it.
+        // The child is reaped after this block, so that no other process gets its ID while a stop request may use it.
         const std::stop_callback onStop(stop, [child] { kill(-child, SIGKILL); });
         result.output = ReadToEnd(ends[0], outputLimit);
         siginfo_t end{};
@@ -110,7 +110,7 @@ bool IsProcessAlive(int id) {
 }
 
 HelperResult RunHelper(const char *const arguments[], NamedEvent &event) {
-    // Children may read this process from now on, where the system allows that to nobody but ancestors.
+    // Allow children to read this process's memory, even if the system allows that only to ancestors.
     prctl(PR_SET_PTRACER, getpid());
     int child = 0;
     if (const int error = detail::Spawn(arguments, {.isInCrash = true}, child)) return {.startError = error};
@@ -132,11 +132,12 @@ void detail::HearWhenToldToEnd() {
     for (const auto &[number, known] : {std::pair(SIGTERM, &s_onTerminate), {SIGINT, &s_onInterrupt}}) {
         const SignalHandler before = std::signal(number, OnToldToEnd);
         if (before == SIG_DFL || before == SIG_IGN)
-            std::signal(number, before); // whoever has started the program wants it so
+            std::signal(number, before); // as the parent process wants it
         else if (before != OnToldToEnd)
             *known = before;
     }
-    // The terminal that has started the program is closed. SDL does not hear that; nohup wants it ignored.
+    // The terminal that started the program was closed. SDL does not handle that. If the program was started with
+    // nohup, keep ignoring it.
     if (s_onTerminate && std::signal(SIGHUP, OnToldToEnd) == SIG_IGN) std::signal(SIGHUP, SIG_IGN);
 }
 
@@ -179,7 +180,7 @@ int BecomeProgram(const std::vector<std::string> &arguments, const std::string &
     std::fflush(nullptr);
     const itimerval stopped{}; // a script's alarm would end the new program, which does not expect it
     for (const auto timer : {ITIMER_REAL, ITIMER_VIRTUAL, ITIMER_PROF}) setitimer(timer, &stopped, nullptr);
-    close_range(STDERR_FILENO + 1, ~0u, CLOSE_RANGE_CLOEXEC); // libraries leave some open to it
+    close_range(STDERR_FILENO + 1, ~0u, CLOSE_RANGE_CLOEXEC); // libraries leave some descriptors inheritable
     execv(pointers[0], pointers.data());
     return errno;
 }

@@ -10,51 +10,51 @@ class NamedEvent;
 
 struct Child {
     int id = 0;    // 0: not started
-    int error = 0; // of the system, then
+    int error = 0; // the system's error, if it was not started
 };
-// Starts the program whose path is the first argument in a working folder (empty: this process's), with this process's
-// environment and its standard files only. It is reaped when it ends, and may outlive this process.
+// Starts a program. The first argument is its path; an empty folder means this process's. It inherits the environment,
+// and only standard input, output and error. It is reaped automatically, and may outlive this process.
 Child StartChild(const std::vector<std::string> &arguments, const std::string &folder = {});
-// False as soon as it has ended, reaped or not.
+// False as soon as the process has ended, even if it has not been reaped.
 bool IsProcessAlive(int id);
 
 struct ProgramResult {
-    int startError = 0; // of the system, when the program could not be started
-    int waitError = 0;  // of the system, when its exit code could not be had
-    int exitCode = 0;   // 128 and the signal's number when one has ended it
+    int startError = 0; // system error, if the program could not be started
+    int waitError = 0;  // system error, if its exit code is unknown
+    int exitCode = 0;   // 128 + the signal's number, if a signal has ended it
     std::string output; // the beginning of its standard output and error
 };
-// Runs the program whose path is the first argument to its end, without a shell and without input. A stop request ends
-// it, and all that it has started. Any thread.
+// Runs a program and waits for its end, without a shell and without input. The first argument is its path. A stop
+// request ends it, together with everything that it has started. Any thread.
 ProgramResult RunProgram(const std::vector<std::string> &arguments, size_t outputLimit, std::stop_token stop = {});
 
 constexpr int kNoSuchFile = 2;
 struct HelperResult {
-    int startError = 0;  // of the system, when the program could not be started
-    bool isDone = false; // the event came; else the program has ended without it
+    int startError = 0;  // system error, if the program could not be started
+    bool isDone = false; // true: the event was set; false: the program ended without setting it
 };
-// Starts a program that looks into this process (a null pointer ends the arguments) and waits until it sets the event
-// or ends. Works in a crash handler.
+// Starts a program that may read this process's memory, and waits until it sets the event or ends. A null pointer ends
+// the arguments. Safe in a crash handler.
 HelperResult RunHelper(const char *const arguments[], NamedEvent &event);
 
-// Both work in a crash handler.
+// The next two functions are safe in a crash handler.
 [[noreturn]] void EndProcess(int exitCode); // at once, without destructors
-// Lets the system end the process after that time; 0 takes it back. For a step that may hang.
+// Makes the system end the process after this time; 0 cancels that. For steps that may hang.
 void EndProcessAfter(unsigned seconds);
-// From now on SIGTERM, SIGINT and SIGHUP end the process at once, with code 0, unless it was started to ignore them.
-// For a last wait in which nobody takes messages.
+// From now on, SIGTERM, SIGINT and SIGHUP end the process immediately with exit code 0, unless it was started to ignore
+// them. For a last wait, in which no messages are taken.
 void EndProcessWhenTold();
 
-// A program that takes no messages does not hear that it is told to end: whatever holds it up is interrupted by this
-// function, in the signal's handler, when it is told once more after a second or later; and the next time it ends at
-// once.
+// A program that takes no messages, for example because a script hangs, does not notice that a signal has told it to
+// end. `interrupt` is for that case: the second signal, a second or more after the first, calls it in the signal
+// handler. The third one ends the process immediately.
 void InterruptWhenToldAgain(void (*interrupt)());
-bool IsToldToEnd();       // by a signal; once that is so, it stays so
-bool IsToBeInterrupted(); // false once it takes the end of its messages after all: what held it up has returned
+bool IsToldToEnd();       // by a signal; stays true once it is
+bool IsToBeInterrupted(); // true from the second signal on, until the program takes its Quit message
 
-// What happens around each fork of this process from now on, on the thread that forks; any may be null. A copy has no
-// other thread, and waits for ever for a lock that one of them held. Nor can it leave one that its own thread held: the
-// system knows that by another id there.
+// Sets functions that are called around each fork of this process, on the thread that forks. Any may be null. The copy
+// has only this thread, so it would wait forever for a lock that another thread held. It cannot release a lock of its
+// own thread either, because the thread has another ID there.
 struct ForkSteps {
     void (*before)() = nullptr;
     void (*after)() = nullptr;
@@ -66,14 +66,15 @@ int OwnProcess(); // the id of this process
 // The id of the process that started this one; 0 when the system does not tell.
 int ParentProcess();
 
-// Whether the system finds the program, and lets it work in that folder.
+// Whether the program is executable and the folder is accessible.
 bool CanStart(const std::string &program, const std::string &folder);
-// Before this process ends or becomes another program: both write what waits in its files, and would wait for a thread
-// that reads from a pipe or a terminal. One that writes to the disk keeps its lock.
+// Call before this process exits or becomes another program. Both flush all open files, and would wait for a thread
+// that is blocked reading from a pipe or a terminal. Files on disk keep their locks, so that a thread can finish
+// writing.
 void LeaveReaders();
-// The last act of this process: it becomes the program whose path is the first argument, with its id, its parent and
-// its terminal. All else that it holds is free by then: files, ports, names. Only a failure returns: the system's
-// error.
+// Replaces this process with the program whose path is the first argument. The new program keeps the process ID, the
+// parent and the terminal. Everything else is released before it starts: files, ports, names. Returns only on failure,
+// with the system's error.
 int BecomeProgram(const std::vector<std::string> &arguments, const std::string &folder);
 
 } // namespace platform

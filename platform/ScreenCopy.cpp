@@ -30,7 +30,8 @@ bool BelongsTo(Display *display, Window window, int process) {
     return count == 1 && format == 32 && *reinterpret_cast<const long *>(value) == process;
 }
 
-// From the top down; a window manager puts the programs' windows inside frames of its own.
+// Searches the topmost windows first, and their children, because window managers put the programs' windows into
+// frames.
 Window FindShownWindow(Display *display, Window window, int process) {
     XWindowAttributes attributes;
     if (!XGetWindowAttributes(display, window, &attributes) || attributes.map_state != IsViewable) return None;
@@ -75,7 +76,7 @@ ScreenPicture Copy(Display *display, int process) {
 ScreenPicture CopyWindowOfProcess(int process) {
     const std::unique_ptr<Display, Free> display(detail::OpenConnection());
     if (!display) return {};
-    // Windows come and go during the walk, and the library's own answer to that is to end the program.
+    // Windows may close during the search. By default, Xlib would then end the program.
     const auto handler = XSetErrorHandler([](Display *, XErrorEvent *) { return 0; });
     ScreenPicture picture = Copy(display.get(), process);
     XSync(display.get(), False);

@@ -12,8 +12,8 @@ struct ScreenPicture {
     std::vector<uint32_t> pixels; // 0x00RRGGBB, the top row first
 };
 
-// What the screen shows where the first window of that process lies, as far as that is on the screen. Empty without a
-// display or such a window.
+// Copies the part of the screen where the topmost window of the process is, including whatever covers it. Empty if
+// there is no display or no such window.
 ScreenPicture CopyWindowOfProcess(int process);
 
 } // namespace platform

@@ -10,7 +10,7 @@ namespace platform {
 
 namespace fs = std::filesystem;
 
-// Empty for a user without a home.
+// Empty if the user has no home folder.
 static fs::path FolderOf(const std::string &key) {
     if (const char *own = std::getenv("XDG_CONFIG_HOME"); own && *own) return fs::path(own) / key;
     const char *home = std::getenv("HOME");
@@ -36,7 +36,7 @@ bool WriteSetting(const std::string &key, const std::string &name, const std::st
     std::string temporary = folder / (name + ".XXXXXX");
     const int file = mkstemp(temporary.data());
     if (file < 0) return false;
-    const std::string content = text.ends_with('\n') ? text + '\n' : text; // ReadSetting takes the last one away
+    const std::string content = text.ends_with('\n') ? text + '\n' : text; // ReadSetting removes the last one
     const bool isWritten = write(file, content.data(), content.size()) == ssize_t(content.size());
     if (close(file) == 0 && isWritten && rename(temporary.c_str(), (folder / name).c_str()) == 0) return true;
     unlink(temporary.c_str());

@@ -8,10 +8,10 @@
 #include <unistd.h>
 #include <utility>
 
-// The system's own blocks outlive every process. So each holder keeps a shared lock on the block, and whoever gets the
-// exclusive lock knows that nobody else holds it: when opening, that the content is left over, when closing, that the
-// block can go. Changing from one lock to the other is two steps, between which another process may come in; the block
-// is therefore looked at again after each wait.
+// The system's shared memory outlives the processes that use it. So each user of a block keeps a shared lock on it. A
+// process that gets the exclusive lock knows that nobody else uses the block: when opening, its content is left over
+// from a crash; when closing, it can be deleted. Changing from one lock to the other takes two steps, and another
+// process may come in between, so the block is checked again after each wait.
 
 namespace platform {
 namespace {

@@ -8,12 +8,12 @@
 
 namespace platform {
 
-// A named block of memory that the programs of one user share; no other user may open it. It begins with zeros and is
-// gone when its last holder closes it or dies: what a crashed run has left behind counts for nothing. Works in a crash
-// handler.
+// A named block of memory that the programs of one user share; other users cannot open it. Initially zero. It is
+// deleted when the last process that uses it closes it. If that process crashes, what it leaves behind is ignored. Safe
+// in a crash handler.
 class SharedBlock {
 public:
-    // Views begin at multiples of this.
+    // Offsets of views are multiples of this.
     static constexpr size_t kGranularity = 65536;
 
     SharedBlock() = default;
@@ -21,8 +21,8 @@ public:
     SharedBlock(const SharedBlock &) = delete;
     SharedBlock &operator=(const SharedBlock &) = delete;
 
-    // Each wants a closed object. Creating a block that others hold already opens theirs, with the size it has; a new
-    // one is refused then.
+    // The object must be closed. If another process already has a block of that name, Create opens it with its existing
+    // size, and CreateNew fails.
     bool Create(std::string_view name, uint64_t size) { return size && TryOpen(name, Mode::Create, size); }
     bool CreateNew(std::string_view name, uint64_t size) { return size && TryOpen(name, Mode::CreateNew, size); }
     bool Open(std::string_view name) { return TryOpen(name, Mode::Open, 0); }
@@ -31,7 +31,7 @@ public:
     bool IsOpen() const { return descriptor_ >= 0; }
     uint64_t Size() const { return size_; }
 
-    // Null when the view would not lie inside the block.
+    // Null if the range is not inside the block.
     void *Map(uint64_t offset, size_t size);
     static void Unmap(void *view, size_t size);
 

@@ -11,7 +11,7 @@
 
 namespace platform {
 
-// The system has no wait with a limit.
+// flock() has no timeout, so try again and again.
 static bool Lock(int descriptor) {
     using namespace std::chrono;
     for (const auto end = steady_clock::now() + 1s; flock(descriptor, LOCK_EX | LOCK_NB) != 0;) {

@@ -6,8 +6,8 @@
 
 namespace platform {
 
-// A text file to which several programs append, each under a lock on the file; only the user may read it. What does not
-// get the lock within a second fails. One thread at a time.
+// A text file to which several programs append. Only the user can read it. Each operation locks the file, and fails if
+// it has to wait longer than a second for that. One thread at a time.
 class SharedLogFile {
 public:
     SharedLogFile() = default;
@@ -15,11 +15,11 @@ public:
     SharedLogFile(const SharedLogFile &) = delete;
     SharedLogFile &operator=(const SharedLogFile &) = delete;
 
-    // Wants a closed object. A file of more than `largest` bytes is emptied.
+    // The object must be closed. Empties the file if it has more than `largest` bytes.
     bool Open(const std::string &path, uint64_t largest);
     void Close();
     bool IsOpen() const { return descriptor_ >= 0; }
-    // Others can read it when this returns.
+    // When this returns, other programs can read the text.
     bool Append(std::string_view text);
 
 private:

@@ -2,12 +2,12 @@
 
 #include <string_view>
 
-// The names of this user's blocks, events and pipes. An object whose name is taken away stays with those who hold it,
-// and leaves nothing behind however they end.
+// The names of this user's shared blocks, events and pipes. Processes that have opened an object can use it even after
+// its name was removed. Then nothing is left behind, however they end.
 namespace platform {
 
 void RemoveSharedName(std::string_view name);
-// All that begin so.
+// Removes all names that begin with `prefix`.
 void RemoveSharedNames(std::string_view prefix);
 
 } // namespace platform

@@ -9,7 +9,8 @@
 namespace platform {
 namespace {
 
-// A read behind the end of a mapped file that has shrunk raises SIGBUS: an access violation like any other.
+// SIGBUS, which is raised by reading a mapped file beyond its new end after it was truncated, also counts as a
+// SegmentFault.
 struct SignalSlot {
     CrashSignal kind;
     int number;
@@ -26,10 +27,10 @@ void OnSignal(int number, siginfo_t *info, void *context) {
     for (const SignalSlot &slot : slots) {
         if (slot.number == number && slot.handler) slot.handler(slot.kind, info->si_code, {info, context});
     }
-    // The failing instruction runs again and ends the process. Not before now: another thread that fails while the
-    // handler is at work would end it with the work half done.
+    // With the default action, the failing instruction runs again and ends the process. Do not restore it earlier:
+    // another thread that fails while the handler is running would end the process before the handler has finished.
     signal(number, SIG_DFL);
-    // No instruction fails again after a signal that a program has sent.
+    // If a program has sent the signal, there is no failing instruction, so raise the signal again.
     if (info->si_code <= 0) raise(number);
 }
 
@@ -42,7 +43,8 @@ void CatchCrashSignal(CrashSignal signal, CrashHandler handler) {
         struct sigaction action = {};
         action.sa_sigaction = OnSignal;
         action.sa_flags = SA_SIGINFO;
-        // Only a stack that may have overflowed is left: a dump of the handler's own thread shows one stack.
+        // Switch to the signal stack only if the thread's own stack may have overflowed, because a dump of the thread
+        // that runs the handler shows only one stack.
         if (signal == CrashSignal::SegmentFault) action.sa_flags |= SA_ONSTACK;
         sigaction(slot.number, &action, &slot.before);
     }
@@ -64,7 +66,7 @@ uintptr_t GetExceptionAddress(const ExceptionPointers &pointers) {
     return uintptr_t(static_cast<const ucontext_t *>(pointers.context)->uc_mcontext.gregs[REG_RIP]);
 }
 
-// Nothing else fails that close to the stack pointer: a stack in use is there.
+// An access this close to the stack pointer fails only after an overflow. Otherwise, there is the stack itself.
 bool IsStackOverflow(const ExceptionPointers &pointers) {
     constexpr uintptr_t largestFrame = 65536;
     auto info = static_cast<const siginfo_t *>(pointers.record);

@@ -14,14 +14,14 @@ struct ExceptionPointers {
 };
 
 int GetExceptionCode(const ExceptionPointers &pointers);          // the signal's number
-uintptr_t GetExceptionAddress(const ExceptionPointers &pointers); // of the instruction
+uintptr_t GetExceptionAddress(const ExceptionPointers &pointers); // address of the instruction
 bool IsStackOverflow(const ExceptionPointers &pointers);
 
-// Copies them to where a word of 32 bits can tell their address. Null when there is no room.
+// Copies the pointers to an address that fits into 32 bits. Null if there is no memory.
 const ExceptionPointers *CopyToLowMemory(const ExceptionPointers &pointers);
 
-// For a failure that the system knows nothing of: calls `use` with pointers that describe the caller as if it had been
-// aborted. They are good for the time of the call.
+// For failures that raise no signal. Calls `use` with pointers that describe the caller as if it had been aborted. They
+// are valid only during the call.
 void DescribeCaller(void (*use)(const ExceptionPointers &pointers, void *context), void *context);
 
 // Runs on the failing thread. `reason` is the system's sub-code (FPE_INTDIV and its like).
@@ -29,10 +29,10 @@ using CrashHandler = void (*)(CrashSignal signal, int reason, const ExceptionPoi
 
 // The handler is called once for each thread that fails; when it returns, the system ends the process.
 void CatchCrashSignal(CrashSignal signal, CrashHandler handler);
-// Puts back what handled the signal before it was caught.
+// Restores the signal's previous handler.
 void ReleaseCrashSignal(CrashSignal signal);
 
-// A stack for the signal handlers of the thread that makes it, and ends it.
+// A stack for the signal handlers of one thread. Create and destroy it on that thread.
 class SignalStack {
 public:
     SignalStack();
@@ -43,7 +43,7 @@ public:
 private:
     const std::unique_ptr<char[]> memory_;
 };
-// Gives the calling thread such a stack until it ends.
+// Gives the calling thread a signal stack until the thread ends.
 void UseSignalStack();
 
 } // namespace platform

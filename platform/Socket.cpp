@@ -24,7 +24,7 @@ sockaddr_in ToSystem(const SocketAddress &address) {
     return system;
 }
 
-// Calls with room for an address, and hands the address over when the call succeeds.
+// Makes a system call that returns an address, and converts the address if the call succeeds.
 template <class Call>
 int WithAddress(SocketAddress *out, Call call) {
     sockaddr_in system = {};
@@ -34,7 +34,7 @@ int WithAddress(SocketAddress *out, Call call) {
     return result;
 }
 
-// What is asked of the system for an event, and which of its answers mean it.
+// What to request from poll() for an event, and which of its results count as that event.
 struct PollBits {
     SocketEvent event;
     short wanted;

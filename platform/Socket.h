@@ -7,9 +7,9 @@
 #include <string>
 #include <vector>
 
-// TCP and UDP over IPv4. Every call answers as the system does: -1 for a failure, with the reason in errno (EWOULDBLOCK
-// on a socket that does not wait, ECONNRESET when the peer is gone). No call raises a signal, and no socket is passed
-// on to started programs.
+// TCP and UDP over IPv4. All calls return what the system's do: -1 on failure, with the reason in errno (EWOULDBLOCK on
+// a non-blocking socket, ECONNRESET if the peer is gone). No call raises a signal, and child processes do not inherit
+// the sockets.
 namespace platform {
 
 using Socket = int;
@@ -39,7 +39,7 @@ enum class SocketDirection { Receive, Send, Both };
 Socket CreateSocket(SocketType type);
 int Bind(Socket socket, const SocketAddress &address);
 int Listen(Socket socket, int backlog);
-// The new socket waits or does not wait as the listening one does.
+// The new socket is non-blocking if the listening one is.
 Socket Accept(Socket socket, SocketAddress *peer = nullptr);
 int Connect(Socket socket, const SocketAddress &address);
 
@@ -48,8 +48,8 @@ int Recv(Socket socket, void *buffer, size_t size); // 0: the peer has closed th
 int SendTo(Socket socket, const void *data, size_t size, const SocketAddress &address);
 int RecvFrom(Socket socket, void *buffer, size_t size, SocketAddress *sender = nullptr);
 
-// Waits until one of the sockets can be read, can be written or has failed; each list keeps those that can. Returns how
-// many that are over all lists, 0 when the time ran out.
+// Waits until one of the sockets can be read, can be written or has failed. Removes the others from the lists, and
+// returns how many remain in all lists, which is 0 after a timeout.
 int Select(std::vector<Socket> *read, std::vector<Socket> *write, std::vector<Socket> *failed,
            std::chrono::microseconds timeOut);
 
@@ -57,10 +57,10 @@ enum SocketEvent : int { kReadable = 1, kWritable = 2, kFailed = 4 };
 struct WatchedSocket {
     Socket socket = kNoSocket;
     int wanted = 0;
-    int found = 0; // those of the wanted events that have come
+    int found = 0; // the wanted events that have occurred
 };
-// The same wait over one list. Returns how many sockets have an event. A negative time is no limit; a socket that is
-// not open fails the call.
+// Waits like Select, with a single list. Returns how many sockets have an event. Waits without limit if the time is
+// negative. Fails if a socket is not open.
 int Poll(std::span<WatchedSocket> sockets, int milliseconds);
 
 int SetNonBlocking(Socket socket, bool nonBlocking);
@@ -71,9 +71,9 @@ int GetPeerName(Socket socket, SocketAddress &address);
 int Shutdown(Socket socket, SocketDirection direction);
 int CloseSocket(Socket socket);
 
-// The addresses of a name, the preferred one first; none when it has none. May wait for a name server.
+// Returns the addresses of a host name, the preferred one first. Empty if there are none. May wait for a name server.
 std::vector<uint32_t> LookUpHost(const std::string &name);
-// "10.0.0.1" and its shorter forms; all ones for a text that is none.
+// Parses "10.0.0.1" and its shorter forms. Returns 0xFFFFFFFF for any other text.
 uint32_t ParseHost(const std::string &dotted);
 std::string OwnHostName(); // empty when the system does not tell
 

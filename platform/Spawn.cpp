@@ -10,7 +10,7 @@ namespace platform::detail {
 
 namespace {
 
-// What happens to its files and folder, in this order. Uses the heap.
+// Sets up the program's descriptors, then its working folder. Uses the heap.
 class Actions {
 public:
     explicit Actions(const SpawnOptions &options) {
@@ -20,7 +20,7 @@ public:
             posix_spawn_file_actions_adddup2(&actions_, *options.output, STDOUT_FILENO);
             posix_spawn_file_actions_adddup2(&actions_, *options.output, STDERR_FILENO);
         }
-        posix_spawn_file_actions_addclosefrom_np(&actions_, STDERR_FILENO + 1); // libraries leave some open to it
+        posix_spawn_file_actions_addclosefrom_np(&actions_, STDERR_FILENO + 1); // libraries leave some inheritable
         if (!options.folder.empty()) posix_spawn_file_actions_addchdir_np(&actions_, options.folder.c_str());
     }
     ~Actions() { posix_spawn_file_actions_destroy(&actions_); }
@@ -44,7 +44,7 @@ int Spawn(const char *const arguments[], const SpawnOptions &options, int &child
         return posix_spawn(&child, program, actions, &attributes, const_cast<char *const *>(arguments), environ);
     };
     if (options.isInCrash) return start(arguments[0], nullptr);
-    std::error_code ignored; // the program is named from here, not from its folder
+    std::error_code ignored; // the path is relative to this process's folder, not to the program's
     return start(std::filesystem::absolute(arguments[0], ignored).c_str(), Actions(options).Get());
 }
 

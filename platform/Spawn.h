@@ -7,15 +7,16 @@
 namespace platform::detail {
 
 struct SpawnOptions {
-    // What becomes its standard input, and its standard output and error; else it has those of this process.
+    // Descriptors for the program's standard input, and for its standard output and error. By default, it inherits
+    // those of this process.
     std::optional<int> input, output;
-    std::string folder; // in which it works; empty: as this process
+    std::string folder; // working folder; empty: this process's
     bool leadsGroup = false;
-    bool isInCrash = false; // uses no heap, and leaves the options above out
+    bool isInCrash = false; // for a crash handler: uses no heap, and ignores the files and the folder above
 };
 
-// Starts the program whose path is the first argument, without a shell. It gets this process's environment, standard
-// files only, and no signal blocked. Whoever starts it reaps it. 0, or the system's error.
+// Starts the program whose path is the first argument, without a shell. It inherits the environment, and only standard
+// input, output and error. No signals are blocked in it. The caller has to reap it. Returns 0 or the system's error.
 int Spawn(const char *const arguments[], const SpawnOptions &options, int &child); // a null pointer ends them
 int Spawn(const std::vector<std::string> &arguments, const SpawnOptions &options, int &child);
 

@@ -14,7 +14,7 @@ namespace platform {
 namespace fs = std::filesystem;
 
 ProcessorFacts ReadProcessorFacts() {
-    // "key<tabs>: value" a line; the first processor stands for all.
+    // Each line is "key<tabs>: value". The first processor stands for all.
     ProcessorFacts facts;
     cpu_set_t allowed;
     const bool isKnown = sched_getaffinity(0, sizeof allowed, &allowed) == 0;

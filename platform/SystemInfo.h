@@ -7,9 +7,9 @@
 namespace platform {
 
 struct ProcessorFacts {
-    std::string name; // as the processor reports it, blanks included
+    std::string name; // as the processor reports it, including spaces
     double mhz = 0;
-    unsigned count = 1; // logical ones that this process may run on
+    unsigned count = 1; // logical processors that this process may use
 };
 ProcessorFacts ReadProcessorFacts();
 

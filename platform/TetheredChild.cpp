@@ -22,7 +22,7 @@ TetheredChild::TetheredChild(const std::vector<std::string> &arguments, std::fun
     if (startError_) return;
     isRunning_ = true;
     const auto watch = [this, onEnd = std::move(onEnd)](std::stop_token) {
-        siginfo_t end{}; // it keeps its id, for nobody else to get, until the destructor
+        siginfo_t end{}; // the destructor reaps it, so that no other process gets its ID before
         TEMP_FAILURE_RETRY(waitid(P_PID, id_t(id_), &end, WEXITED | WNOWAIT));
         if (isRunning_.exchange(false)) onEnd(end.si_code == CLD_EXITED ? end.si_status : 128 + end.si_status);
     };

@@ -8,12 +8,12 @@
 
 namespace platform {
 
-// A program that lives no longer than this object. Its standard input is a pipe into which nothing is written: the
-// program is to end when that closes, which it also does when this process crashes.
+// A child program that runs no longer than this object exists. Its standard input is a pipe that stays empty. The
+// program should exit when the pipe is closed, which also happens if this process crashes.
 class TetheredChild {
 public:
-    // The first argument is the program's path. `onEnd` gets the exit code, on another thread, when the program ends by
-    // itself.
+    // The first argument is the program's path. If the program ends by itself, `onEnd` is called with the exit code on
+    // another thread.
     TetheredChild(const std::vector<std::string> &arguments, std::function<void(int exitCode)> onEnd);
     ~TetheredChild();
 

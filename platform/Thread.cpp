@@ -25,8 +25,9 @@ void *RunThread(void *parameter) {
     std::unique_ptr<ThreadStart> start(static_cast<ThreadStart *>(parameter));
     ThreadEntry entry = start->entry;
     void *argument = start->argument;
-    // The overflow of its stack is to be reported, too. Not by UseSignalStack: what a thread keeps until its end waits
-    // for the loader, and so would a thread of a library that is being unloaded, which waits for it.
+    // Needed to report stack overflows of this thread. UseSignalStack would not do: its stack is thread-local, and
+    // releasing that at the thread's end requires the loader's lock. A library that waits for its thread while it is
+    // being unloaded would wait forever.
     const SignalStack signalStack;
     start->id.set_value(CurrentThreadId());
     start.reset();
@@ -47,7 +48,7 @@ ThreadHandle StartThread(ThreadEntry entry, void *argument, size_t stackSize, ui
     pthread_attr_destroy(&attributes);
     if (error) return 0;
 
-    start.release(); // the new thread's now
+    start.release(); // now owned by the new thread
     if (id) *id = told.get();
     return ThreadHandle(thread);
 }

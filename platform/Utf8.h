@@ -5,7 +5,8 @@
 
 namespace platform {
 
-// Takes one character off the front of a text that is not empty; a byte that begins none is U+FFFD. Uses no heap.
+// Removes the first character from `text`, which must not be empty, and returns it. Returns U+FFFD for a byte that does
+// not begin a valid character. Does not use the heap.
 inline char32_t TakeUtf8Character(std::string_view &text) {
     constexpr char32_t kReplacement = 0xFFFD;
     const auto lead = uint8_t(text[0]);

@@ -18,7 +18,7 @@ namespace {
 std::map<std::string, WindowClass> s_classes;
 std::map<WindowHandle, detail::WindowRecord> s_windows;
 
-// Stands for "no limit", which SDL cannot be told again once there was one.
+// Stands for "no limit", because SDL cannot remove a limit once there is one.
 constexpr int kNoMaximum = 32767;
 
 void Report(const char *what) {
@@ -31,7 +31,7 @@ std::string Environment(const char *name) {
     return value ? value : "";
 }
 
-// Windows live in an X server, which every Linux desktop has, or off the screen.
+// Whether windows are opened on an X server, which every Linux desktop has, or off screen.
 bool WantsScreen() {
     std::string driver = Environment("SDL_VIDEODRIVER");
     return !Environment("DISPLAY").empty() && driver != "offscreen" && driver != "dummy";
@@ -55,8 +55,9 @@ SDL_Window *OpenSdlWindow(const std::string &title, uint32_t windowStyle, const 
     return window;
 }
 
-// SDL grabs the mouse while a button is pressed, so that a drag is heard beyond the window. X then takes away the
-// fingers that are on the screen: SDL would wait for their ends for ever, and make a left button of no later one.
+// SDL grabs the mouse while a button is pressed, to follow a drag beyond the window. X then stops reporting the fingers
+// on a touch screen. SDL would wait forever for their release, and would not turn any later touch into the left button.
+// So do not grab the mouse while a finger touches the screen.
 int GrabMouseBesideNoFinger(void *, SDL_Event *event) {
     static int s_fingers = 0;
     if (event->type != SDL_FINGERDOWN && event->type != SDL_FINGERUP) return 0;
@@ -128,8 +129,8 @@ bool StartVideo() {
     if (SDL_WasInit(SDL_INIT_VIDEO)) return true;
     SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0");          // SDL_QUIT then means a signal to end
     SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0"); // leaves the desktop's effects on
-    SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");           // the click that activates a window counts in it
-    setenv("SDL_VIDEO_X11_NODIRECTCOLOR", "1", 0);                 // for which a driver may have no OpenGL
+    SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1"); // the click that activates a window is also a normal click
+    setenv("SDL_VIDEO_X11_NODIRECTCOLOR", "1", 0);       // drivers may have no OpenGL for it
     if (WantsScreen()) detail::StartWithDisplay();
     for (const char *driver : {"x11", "offscreen"}) {
         if (driver == std::string_view("x11") && !WantsScreen()) continue;
@@ -137,7 +138,7 @@ bool StartVideo() {
         if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) continue;
         SDL_SetEventFilter(detail::FilterEvent, nullptr);
         SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);
-        SDL_AddEventWatch(GrabMouseBesideNoFinger, nullptr); // at once: a press may wait behind the finger
+        SDL_AddEventWatch(GrabMouseBesideNoFinger, nullptr); // called at once, because a press may follow the finger
         detail::HearWhenToldToEnd();
         return true;
     }
@@ -190,7 +191,7 @@ WindowHandle CreateWindow(const std::string &className, const std::string &title
 bool DestroyWindow(WindowHandle window) {
     if (!IsWindow(window)) return false;
     SendMessage(window, message::Destroy);
-    auto record = s_windows.extract(window); // a procedure may have destroyed it meanwhile
+    auto record = s_windows.extract(window); // the window procedure may have destroyed it already
     if (!record) return true;
     record.mapped().drawable->store({});
     if (!detail::IsDisplayLost()) SDL_DestroyWindow(record.mapped().sdl);
@@ -264,7 +265,7 @@ bool MoveWindow(WindowHandle window, Point position) {
 bool ResizeWindow(WindowHandle window, Size size) {
     auto *record = detail::FindWindow(window);
     if (!record || size.width <= 0 || size.height <= 0) return false;
-    // Window managers give no other size to one that is maximised.
+    // Window managers do not resize a maximized window.
     if (size != GetClientSize(window))
         detail::LeaveStates(record->sdl, "_NET_WM_STATE_MAXIMIZED_VERT", "_NET_WM_STATE_MAXIMIZED_HORZ");
     SDL_SetWindowSize(record->sdl, size.width, size.height);
@@ -293,7 +294,7 @@ void UpdateSizeLimits(WindowHandle window) {
     const auto *record = detail::FindWindow(window);
     if (!record) return;
     auto orNone = [](int limit, int none) { return limit > 0 ? limit : none; };
-    SDL_SetWindowMaximumSize(record->sdl, kNoMaximum, kNoMaximum); // else a minimum above the old one is refused
+    SDL_SetWindowMaximumSize(record->sdl, kNoMaximum, kNoMaximum); // or a minimum above the old maximum is refused
     SDL_SetWindowMinimumSize(record->sdl, orNone(limits.minWidth, 1), orNone(limits.minHeight, 1));
     SDL_SetWindowMaximumSize(record->sdl, orNone(limits.maxWidth, kNoMaximum), orNone(limits.maxHeight, kNoMaximum));
 }
@@ -347,7 +348,7 @@ Size GetWindowDpi(WindowHandle window) {
     const auto *record = detail::FindWindow(window);
     const bool isKnown =
         record && SDL_GetDisplayDPI(SDL_GetWindowDisplayIndex(record->sdl), nullptr, &across, &down) == 0;
-    if (!isKnown || across < 1 || down < 1) return {96, 96}; // as a screen counts that does not know
+    if (!isKnown || across < 1 || down < 1) return {96, 96}; // the usual value, if the screen reports none
     return {static_cast<int>(std::lround(across)), static_cast<int>(std::lround(down))};
 }
 

@@ -5,10 +5,10 @@
 
 #include <string>
 
-// Windows of the desktop. All of this is for the main thread.
+// Windows on the desktop. Main thread only.
 //
-// Positions and sizes are those of the client area; the frame around it belongs to the window manager.
-// Without a display the windows exist all the same, off screen and with a working OpenGL.
+// Positions and sizes are those of the client area; the frame around it belongs to the window manager. Without a
+// display, windows exist off screen, and OpenGL works there, too.
 
 namespace platform {
 
@@ -32,7 +32,7 @@ struct Rect {
     bool operator==(const Rect &) const = default;
 };
 
-// Style bits of a window, numbered as scripts know them.
+// Style bits of a window, with the values that scripts use.
 namespace style {
 inline constexpr uint32_t Popup = 0x80000000;
 inline constexpr uint32_t Minimize = 0x20000000;
@@ -53,11 +53,11 @@ using WindowProc = intptr_t (*)(WindowHandle window, uint32_t message, uintptr_t
 struct WindowClass {
     std::string name;
     WindowProc procedure = nullptr;
-    CursorPtr cursor; // shown by the default procedure; none leaves the cursor as it is
-    CursorFrame icon; // for the window's frame and the desktop's lists; may be empty
+    CursorPtr cursor; // shown by DefaultWindowProc; if null, the cursor stays as it is
+    CursorFrame icon; // for the window's frame and the desktop's window lists; may be empty
 };
 
-// What a window fills in for message::GetSizeLimits; 0 is no limit.
+// Filled in by the window for message::GetSizeLimits. 0 means no limit.
 struct SizeLimits {
     int minWidth = 0;
     int minHeight = 0;
@@ -70,16 +70,16 @@ bool RegisterWindowClass(const WindowClass &windowClass);
 // False while a window of the class exists.
 bool UnregisterWindowClass(const std::string &name);
 
-// message::BeforeCreate and message::Create arrive inside this call. 0 when there is no such class, the system
-// refuses, BeforeCreate answers 0 or Create answers -1.
+// Sends message::BeforeCreate and message::Create before it returns. Returns 0 if the class does not exist, the system
+// refuses, BeforeCreate returns 0 or Create returns -1.
 WindowHandle CreateWindow(const std::string &className, const std::string &title, uint32_t windowStyle,
                           const Rect &client);
-// message::Destroy arrives inside this call.
+// Sends message::Destroy before it returns.
 bool DestroyWindow(WindowHandle window);
 bool IsWindow(WindowHandle window);
 
-// What a window procedure leaves to the system: Close destroys the window, SetCursor shows the class's cursor,
-// SysCommand minimises, maximises, restores or closes.
+// Default handling of messages, for window procedures: Close destroys the window, SetCursor shows the cursor of the
+// class, SysCommand minimizes, maximizes, restores or closes.
 intptr_t DefaultWindowProc(WindowHandle window, uint32_t message, uintptr_t wParam, intptr_t lParam);
 
 enum class ShowCommand { Hide, Show, Minimize, Maximize, Restore };
@@ -89,25 +89,26 @@ bool SetWindowTitle(WindowHandle window, const std::string &title);
 std::string GetWindowTitle(WindowHandle window);
 bool MoveWindow(WindowHandle window, Point position);
 bool ResizeWindow(WindowHandle window, Size size);
-// Asks the window by message::GetSizeLimits how small and how large its user may make it.
+// Sends message::GetSizeLimits to the window, and applies the limits to how the user may resize it.
 void UpdateSizeLimits(WindowHandle window);
 // Asks for the user's attention until the window has the keyboard.
 void FlashWindow(WindowHandle window);
-// Covers the whole screen in the desktop's own resolution, or gives the window its former place back.
+// Covers the whole screen in the desktop's resolution, or restores the window's former position and size.
 bool SetFullScreen(WindowHandle window, bool on);
 
 // Size 0 x 0 when there is no such window.
 Size GetClientSize(WindowHandle window);
 Rect GetClientRect(WindowHandle window); // on the screen
 uint32_t GetWindowStyle(WindowHandle window);
-// The window that has the keyboard; 0 when it is another program's.
+// The window with the keyboard focus; 0 if it belongs to another program.
 WindowHandle GetActiveWindow();
 
-// The first screen, in pixels.
+// Size of the first screen in pixels.
 Size GetScreenSize();
-// Where a client area of this size begins that stands in its middle. With several screens it need not begin at 0, 0.
+// Returns the position at which a client area of this size is centered on the first screen. With several screens, the
+// first one need not begin at 0, 0.
 Point CentreOnScreen(Size size);
-// Dots an inch of the window's screen, across and down.
+// Dots per inch of the window's screen, horizontally and vertically.
 Size GetWindowDpi(WindowHandle window);
 
 } // namespace platform

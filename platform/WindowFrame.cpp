@@ -18,11 +18,11 @@
 
 namespace platform {
 
-static std::map<WindowHandle, Rect> s_fixed; // with the extents that each has last heard of
+static std::map<WindowHandle, Rect> s_fixed; // windows with a fixed frame, and the extents last reported to them
 
 using Clock = std::chrono::steady_clock;
-constexpr std::chrono::seconds kPatience{1}; // with a window manager that is busy
-// Windows that do not have the size that they were asked for, and when that counts as refused.
+constexpr std::chrono::seconds kPatience{1}; // how long a busy window manager may take to resize a window
+// Windows that do not have the requested size yet, and when that counts as refused.
 static std::map<WindowHandle, Clock::time_point> s_refusals;
 
 Rect GetFrameExtents(WindowHandle window) {
@@ -47,7 +47,7 @@ void SetFrameRect(WindowHandle window, const Rect &frame) {
     MoveWindow(window, corner);
 }
 
-// Calls it with X11's display and window; not off the screen.
+// Calls `action` with X11's display and window. Does nothing without a display.
 template <class Action>
 static void TellWindowManager(SDL_Window *window, const Action &action) {
     SDL_SysWMinfo info;
@@ -57,7 +57,8 @@ static void TellWindowManager(SDL_Window *window, const Action &action) {
     XFlush(info.info.x11.display);
 }
 
-// In the hints that window managers have in common: flags, functions, decorations, and two that do not matter here.
+// Uses the Motif hints, which window managers have in common: flags, functions, decorations, and two fields that do not
+// matter here.
 static void AllowOnlyMovingAndClosing(Display *display, Window window) {
     constexpr long kNamesBoth = 1 | 2, kMoveAndClose = 4 | 32, kBorderTitleAndMenu = 2 | 8 | 16;
     const long hints[5] = {kNamesBoth, kMoveAndClose, kBorderTitleAndMenu};
@@ -78,7 +79,8 @@ static bool IsAscii(std::string_view text) {
     return std::ranges::all_of(text, [](char byte) { return uint8_t(byte) < 0x80; });
 }
 
-// SDL converts a title by the locale of the process, and leaves the old one when that lacks a letter.
+// SDL converts the title to the locale of the process, and keeps the old title if that lacks a character. So set it
+// again as UTF-8.
 void detail::SetTitle(SDL_Window *window, const std::string &title) {
     SDL_SetWindowTitle(window, title.c_str());
     TellWindowManager(window, [&](Display *display, Window native) {
@@ -87,12 +89,13 @@ void detail::SetTitle(SDL_Window *window, const std::string &title) {
                             reinterpret_cast<const unsigned char *>(title.data()), int(title.size()));
         };
         const Atom utf8 = XInternAtom(display, "UTF8_STRING", False);
-        set(XA_WM_NAME, IsAscii(title) ? XA_STRING : utf8); // old programs know the first alone
+        set(XA_WM_NAME, IsAscii(title) ? XA_STRING : utf8); // old programs read only this property
         set(XInternAtom(display, "_NET_WM_NAME", False), utf8);
     });
 }
 
-// SDL takes the name of the program's file, which all games share. Taskbars show letters beyond ASCII as rubbish.
+// By default, SDL uses the name of the program file, which is the same for all games. Names with non-ASCII letters are
+// skipped, because taskbars show them as garbage.
 void detail::SetProgram(SDL_Window *window) {
     const char *name = SDL_GetHint(SDL_HINT_APP_NAME);
     if (!name || !*name || !IsAscii(name) || std::getenv("SDL_VIDEO_X11_WMCLASS")) return;
@@ -102,7 +105,8 @@ void detail::SetProgram(SDL_Window *window) {
     });
 }
 
-// SDL gives a window none: it would show what lay behind it until its first picture, and again when it grows.
+// SDL's windows have no background. They would show what was behind them until the first frame, and again when they
+// grow.
 void detail::SetBlackBackground(SDL_Window *window) {
     TellWindowManager(window, [](Display *display, Window native) {
         XSetWindowAttributes attributes{};
@@ -136,8 +140,8 @@ void detail::ShowInPlace(SDL_Window *window) {
     SDL_ShowWindow(window);
 }
 
-// SDL moves a window by its frame. Openbox reads the place that it was given last by the new gravity, so it is given
-// anew.
+// SDL positions windows by their frame, so set the gravity for that. Openbox then interprets the last requested
+// position by the new gravity, so request the position again.
 void detail::KeepPlace(const WindowRecord &record) {
     SetGravity(record.sdl, NorthWestGravity);
     Point at;
@@ -148,7 +152,8 @@ void detail::KeepPlace(const WindowRecord &record) {
     if (at == record.toldPosition) SDL_SetWindowPosition(record.sdl, at.x, at.y);
 }
 
-// A minimised window is not mapped: SDL shows it, or notes the change only where no window manager looks for it.
+// A minimized window is not mapped. For such a window, SDL would either show it, or store the change only where no
+// window manager looks for it. So ask the window manager directly.
 void detail::LeaveStates(SDL_Window *window, const char *first, const char *second) {
     TellWindowManager(window, [&](Display *display, Window native) {
         XEvent event{.xclient = {.type = ClientMessage,
@@ -165,7 +170,7 @@ void detail::LeaveStates(SDL_Window *window, const char *first, const char *seco
     });
 }
 
-// SDL knows the size that was asked for.
+// Reads the window's actual size. SDL only has the requested one.
 static Size ReadGivenSize(const detail::WindowRecord &record) {
     Size given = GetClientSize(record.handle);
     TellWindowManager(record.sdl, [&](Display *display, Window native) {

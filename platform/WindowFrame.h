@@ -2,22 +2,22 @@
 
 #include "platform/Window.h"
 
-// What the window manager puts around a client area. Main thread only.
+// The frame that the window manager puts around a client area. Main thread only.
 
 namespace platform {
 
 namespace message {
-// To a window with a fixed frame, whenever the window manager has made that thicker or thinner.
+// Posted to a window with a fixed frame (see FixFrame) when the window manager has changed the frame's thickness.
 inline constexpr uint32_t FrameChanged = 131;
 } // namespace message
 
-// Its thickness on each side, in pixels; zeros where nobody manages windows.
+// Thickness of the frame on each side in pixels. Zeros if there is no window manager.
 Rect GetFrameExtents(WindowHandle window);
-// On the screen, with the frame. Size 0 x 0 when there is no such window.
+// Position and size on the screen, including the frame. Size 0 x 0 if there is no such window.
 Rect GetFrameRect(WindowHandle window);
-// The client area keeps at least one pixel.
+// Moves and resizes the window together with its frame. The client area keeps at least one pixel.
 void SetFrameRect(WindowHandle window, const Rect &frame);
-// Takes away the sizing frame and the boxes that minimise and maximise, for good.
+// Permanently removes the sizing border and the buttons that minimize and maximize.
 void FixFrame(WindowHandle window);
 
 } // namespace platform

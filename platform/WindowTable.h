@@ -13,7 +13,7 @@ struct SDL_TextEditingEvent;
 struct SDL_Window;
 union SDL_Event;
 
-// What this folder's own files know of a window. Main thread only.
+// Internals of this folder. Main thread only, except where noted.
 
 namespace platform::detail {
 
@@ -25,18 +25,18 @@ struct WindowRecord {
     CursorPtr classCursor;
     uint32_t style = 0;
     bool shown = false;
-    bool framed = false; // SDL has heard of its frame
-    bool placed = false; // the window manager has said where it put the window
+    bool framed = false; // SDL knows the size of its frame
+    bool placed = false; // the window manager has reported where the window is
     bool trackLeave = false;
-    // What the last Move and Size told: a desktop that repeats itself is heard once.
+    // As reported by the last Move and Size messages. The desktop may repeat itself, but the messages do not.
     Point toldPosition;
     Size toldSize;
     SizeKind toldKind = SizeKind::Minimized;
-    // Of the client area, 0 x 0 while minimised: for threads that draw.
+    // Size of the client area, 0 x 0 while minimized. For threads that draw.
     std::shared_ptr<std::atomic<Size>> drawable = std::make_shared<std::atomic<Size>>();
 };
 
-// For windows of every kind. Any thread.
+// Returns a new handle, for any kind of window. Any thread.
 WindowHandle NewWindowHandle();
 
 // Null when there is no such window.
@@ -44,24 +44,25 @@ WindowRecord *FindWindow(WindowHandle window);
 WindowRecord *FindWindowById(uint32_t sdlId);
 Point ReadPosition(const WindowRecord &record);
 
-// A connection of its own to the X server; null when there is none. The library ends the program with any connection
-// that breaks. This one then only fails.
+// Opens a separate connection to the X server. Null if there is none. By default, Xlib ends the program if any
+// connection breaks. With this one, calls only fail.
 _XDisplay *OpenConnection();
-// Before SDL opens its own: until that is watched, the program just ends with it.
+// Call before SDL opens its own connection. Until WatchConnection, the program simply ends if that breaks.
 void StartWithDisplay();
-// Any thread. A driver may wait for ever for an answer on one that is closed.
+// Whether the connection is still open. If it is not, a driver may wait forever for a reply. Any thread.
 bool IsConnected(_XDisplay *display);
-// Ends the program with this connection, which lasts as long as the program (see DisplayLoss.h).
+// Makes the program end if this connection breaks (see DisplayLoss.h). The connection must last as long as the program.
 void WatchConnection(_XDisplay *display);
-// From then on SDL would wait for ever for what its windows do.
+// Whether the connection to the display is lost. Then do not use SDL's windows anymore, because SDL would wait forever.
 bool IsDisplayLost();
 
-// Whether the program has heard that it shall end: its last window says so once more as it goes. Any thread.
+// Whether the program has noticed that it has to end. Stays true, although its last window posts another Quit when it
+// closes. Any thread.
 bool HasHeardQuit();
-// Whether it has come as far as to ask for messages. Any thread.
+// Whether the program has started to take messages. Any thread.
 bool HasTakenMessages();
 
-// As X11 knows the window. Zeros off the screen.
+// X11's handles of a window. Zeros without a display.
 struct NativeWindow {
     _XDisplay *display = nullptr; // SDL's
     unsigned long window = 0;
@@ -69,77 +70,85 @@ struct NativeWindow {
 };
 NativeWindow GetNativeWindow(const WindowRecord &record);
 
-// Starts SDL's video: on the screen or, without a display, off it. False when neither works.
+// Starts SDL's video, on the screen or, without a display, off screen. False if neither works.
 bool StartVideo();
-// True when nobody can see a window or answer a question. Any thread.
+// True if there is no display, so that nobody can see a window or answer a question. Any thread.
 bool IsHeadless();
 
-// Post message::Move and message::Size when the window has changed since the last one.
+// Post message::Move and message::Size if the window has changed since the last one.
 void TellPosition(WindowRecord &record);
 void TellSize(WindowRecord &record);
 
-// UTF-8, shown under any locale.
+// Sets a title in UTF-8, whatever the locale is.
 void SetTitle(SDL_Window *window, const std::string &title);
-// Before it is shown: taskbars put the windows of one program together.
+// Sets the name by which taskbars group windows. Call before the window is shown.
 void SetProgram(SDL_Window *window);
 void SetBlackBackground(SDL_Window *window);
-// How much larger the desktop shows its texts than on a screen of 96 dots an inch, in whole steps.
+// How much larger the desktop shows its text than on a screen with 96 dots per inch, as a whole factor.
 int ReadDesktopScale(SDL_Window *window);
-// For the first time, and with its client area where SDL has it: window managers would put the frame's corner there.
+// Shows the window for the first time, with its client area at the position that SDL has. By default, window managers
+// would put the corner of the frame there.
 void ShowInPlace(SDL_Window *window);
-// Once after that, when SDL has heard of the frame: else the window jumps as soon as it is moved or sized.
+// Call once after ShowInPlace, when SDL knows the frame. Otherwise, the window would jump when it is moved or resized.
 void KeepPlace(const WindowRecord &record);
-// By the names that window managers have for them. The window may be minimised, and remains so.
+// Removes window states, which are given by the names that window managers use. If the window is minimized, it stays
+// so.
 void LeaveStates(SDL_Window *window, const char *first, const char *second = nullptr);
 
-// Posts message::FrameChanged where it is due.
+// Posts message::FrameChanged to the windows whose frame has changed.
 void NoteFrameChanges();
-// For a window that has been asked for another size: SDL takes that for granted, but the window manager may refuse it.
+// Call after requesting a new size. SDL assumes that the window gets it, but the window manager may refuse.
+// NoteRefusedSizes corrects that.
 void WatchSize(const WindowRecord &record);
 void NoteRefusedSizes();
 
-// The input method is one for the whole process. While a dialog's field has a caret, it is on and stands there;
-// afterwards it is as the program has last asked.
+// Sets the caret of a dialog's text field, or nothing. The process has only one input method. While a dialog has a
+// caret, the input method is on and works there. Afterwards, it is as the program has last requested.
 void SetDialogsCaret(const std::optional<Rect> &caret);
-// All that is being composed, as of this event.
+// Updates the composition from the event, and returns all of it.
 const std::string &FollowComposition(const SDL_TextEditingEvent &event);
-// What a key types while the input method is off; else SDL_TEXTINPUT. Both carry the same.
+// Type of the events for text that is typed while the input method is off. While it is on, they are SDL_TEXTINPUT. Both
+// have the same content.
 inline constexpr uint32_t kPlainText = 0x8001; // one of SDL's user events
-// Sees each of SDL's events before it is queued.
+// Call with each of SDL's events before it is queued.
 void KeepKeysFromInputMethod(SDL_Event &event);
-// Queues the text of the key that SDL has told of last.
+// Queues the text of the key that SDL has reported last.
 void TellPlainText();
 
-// Sees SDL's events, and X's own before them, and mends what SDL does not know.
+// SDL's event filter. Gets SDL's events, and before them the X events that they are made from, and corrects what SDL
+// does not know.
 int FilterEvent(void *, SDL_Event *event);
-// The input method may keep to itself that a key is let go which the program has heard go down, and SDL would take it
-// for held. This has SDL look at the keyboard next. For when it is through with the event that X has told last.
+// The input method may swallow the release of a key whose press the program has seen, so that SDL believes that the key
+// is still held. In that case, this makes SDL read the state of the keyboard next. Call when SDL has finished with the
+// last X event.
 void NoteKeptRelease();
 // Where the mouse is now, in the client area.
 Point ReadMouse(const WindowRecord &record);
 // Whether a window has moved since the last call.
 bool TakeWindowMove();
-// SDL lets go all keys when the keyboard goes elsewhere. Those that are held still when it is back are told anew.
+// SDL reports all keys as released when the keyboard focus is lost. When it is back, this reports those that are still
+// held as pressed again.
 void GiveBackKeys();
 
-// Turns what SDL has gathered into messages. Does nothing before the video is started. What was pressed behind a
-// message box, while the program could not answer, is nobody's.
+// Converts SDL's waiting events into messages. Does nothing before the video is started. With `isBehindBox`, drops new
+// input, which was made while a message box kept the program from reacting.
 void PumpEvents(bool isBehindBox = false);
 
-// The picture as SDL takes it, without a copy of the pixels. Null for an empty one.
+// Wraps a picture for SDL without copying the pixels. Null if it is empty.
 std::unique_ptr<SDL_Surface, void (*)(SDL_Surface *)> SurfaceOf(const CursorFrame &frame);
 
-// Shows the picture that the cursor's animation has reached.
+// Shows the current frame of an animated cursor.
 void AnimateCursor();
-// The cursor, too, is one for the whole process. While a dialog borrows it, it is the arrow; afterwards it is as the
-// program has last asked.
+// The process has only one cursor. While a dialog borrows it, it is the arrow. Afterwards, it is what the program has
+// last set.
 void BorrowCursor(bool borrow);
 
-// From the start of SDL on, whose handler the signals still reach.
+// Handles the signals that tell the program to end, and passes them on to SDL's handlers. Call after starting SDL.
 void HearWhenToldToEnd();
-// In the signals' handler. One that is open closes unanswered, and none opens after that.
+// Called in the signal handler. Closes an open message box without an answer, and prevents new ones.
 void CloseMessageBoxes();
-// The program takes the end of its messages. What has held it up has returned; what follows may do so, too.
+// Call when the program takes its Quit message, which shows that it does not hang anymore. If it hangs again later, the
+// next signal interrupts it again, instead of ending it at once (see InterruptWhenToldAgain).
 void TakeEnd();
 
 } // namespace platform::detail

@@ -15,7 +15,7 @@ static ThreadHandle StartWork(std::function<void()> work) {
         return int32_t(0);
     };
     const ThreadHandle thread = StartThread(run, moved.get());
-    if (thread) moved.release(); // the new thread's now
+    if (thread) moved.release(); // now owned by the new thread
     return thread;
 }
 

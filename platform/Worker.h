@@ -8,9 +8,10 @@
 
 namespace platform {
 
-// A piece of work on a thread of its own. Its end tells the work to stop, and waits: so the work never waits for a lock
-// that its owner may hold then. Only when it ends on that very thread, as in a callback, the work is left to itself: it
-// then owns all that it uses. One thread uses the object; any may ask for the stop.
+// Runs a function on a thread of its own. The destructor requests a stop and waits for the function, so the function
+// must not wait for a lock that the owner may hold then. If the object is destroyed on its own thread, as in a
+// callback, it does not wait: the function continues, and must own everything that it uses. Use the object on one
+// thread only; any thread may call RequestStop.
 class Worker {
 public:
     using Work = std::function<void(std::stop_token)>;
@@ -18,7 +19,7 @@ public:
     Worker() = default;
     explicit Worker(Work work) { Start(std::move(work)); }
     Worker(Worker &&other) noexcept { Swap(other); }
-    // Ends the work that it had.
+    // Stops the work that this object had.
     Worker &operator=(Worker &&other) noexcept {
         Worker(std::move(other)).Swap(*this);
         return *this;
@@ -28,9 +29,9 @@ public:
         if (!Join()) DetachThread(thread_);
     }
 
-    // Only while there is none to wait for. False when the system has no thread left.
+    // Call only if IsStarted() is false. Returns false if the system cannot create another thread.
     bool Start(Work work);
-    // Whether there is work to wait for. It may have ended.
+    // True until Join, even if the work has ended.
     bool IsStarted() const { return thread_ != 0; }
     void RequestStop() { stop_.request_stop(); }
     bool Join(); // false without work, and on its own thread
@@ -45,11 +46,11 @@ private:
     std::stop_source stop_{std::nostopstate};
 };
 
-// For work: sleeps, and answers whether it may go on. False as soon as it is told to stop.
+// For use in the work. Sleeps, and returns false as soon as a stop is requested.
 bool SleepFor(std::chrono::nanoseconds time, const std::stop_token &stop);
 
-// For what cannot be told to stop, as the system's look-up of a name: nobody waits for it, so it owns all that it uses.
-// False when the system has no thread left.
+// Runs a function that cannot be stopped, such as the system's host name lookup, on a thread of its own. Nobody waits
+// for it, so it must own everything that it uses. False if the system cannot create another thread.
 bool StartAlone(std::function<void()> work);
 
 } // namespace platform

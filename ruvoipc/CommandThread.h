@@ -19,20 +19,20 @@ struct RuvoCommand {
     XmlRpcValue arguments;
 };
 
-// A thread that runs commands in their order. It begins with the first, and sleeps while there is none. Any thread.
+// A thread that runs commands in order. It starts with the first command, and sleeps while there are none. Thread-safe.
 class CommandThread {
 public:
     struct Options {
         std::function<void(RuvoCommand &)> run;
-        size_t maxWaiting = SIZE_MAX; // beyond these, the oldest are dropped
-        // Is called after each command, and at the time that it last answered.
+        size_t maxWaiting = SIZE_MAX; // if more commands are waiting, the oldest are dropped
+        // Called after each command. Returns the time when it must be called again if there is no command before that.
         std::function<Time()> between = [] { return Time::max(); };
     };
     explicit CommandThread(Options options) : options_(std::move(options)) {}
 
     void Push(RuvoCommand command);
-    // Takes no more commands, and drops those that are not done by the deadline. `abort` must then make the one that is
-    // under way return.
+    // Stops accepting commands, and waits until `deadline` for the others. Commands that have not started by then are
+    // dropped. `abort` must make the current command return.
     void End(Time deadline, const std::function<void()> &abort);
 
 private:

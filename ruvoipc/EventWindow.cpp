@@ -13,7 +13,8 @@ namespace {
 constexpr int kMaxListCount = 65535;
 constexpr size_t kMaxTextSize = 65535;
 
-// The entries follow a request and their count. A letter for each of an entry's values: a number, a text, a channel.
+// Creates a list for IRuvoEventSink. `values` contains a request, the number of entries, and the entries. `entry` has a
+// letter for each value of an entry: n for a number, t for a text, and c for a channel.
 std::string PackList(XmlRpcValue &values, std::string_view entry) {
     const int count = values[1].as<int>();
     if (count < 0 || count > kMaxListCount) throw XmlRpc::XmlRpcException{"range error"};
@@ -33,7 +34,7 @@ std::string PackList(XmlRpcValue &values, std::string_view entry) {
     return list.Take();
 }
 
-// Whoever gets it calls the sinks; the others skip their event.
+// Only one call of the sinks at a time. If another one is already running, the event is skipped.
 class Turn {
 public:
     explicit Turn(std::atomic<bool> &isTaken) : isTaken_(isTaken), isOurs_(!isTaken.exchange(true)) {}
@@ -89,15 +90,15 @@ void EventWindow::SignOutOfWeibo(int request) {
 
 void EventWindow::Dispatch(const platform::Message &message) {
     std::unique_lock lock(mutex_);
-    if (message.window != window_) return; // it was taken from the queue just before the close
+    if (message.window != window_) return; // taken from the queue just before the window was closed
     const auto carried = carried_.extract(message.wParam);
-    if (!carried) return; // one of the system's
+    if (!carried) return; // a system message
     IRuvoEventSink *sink = sink_;
     lock.unlock();
     try {
         if (const Turn turn(isHandling_); turn) Handle(Event(message.id), *carried.mapped(), sink);
     } catch (const XmlRpc::XmlRpcException &) {
-        // A value of the wrong kind: the event is skipped. All are read before anything changes.
+        // If a value has the wrong type, the event is skipped. All values are read before anything is changed.
     }
 }
 

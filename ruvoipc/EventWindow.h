@@ -36,23 +36,24 @@ enum class Event : uint32_t {
     StatusChanged,
 };
 
-// Carries events from the bridge's threads to the one that dispatches messages, and calls the host's sinks there.
-// While it is not open they are lost. Any thread; it must outlive the dispatching.
+// Passes events from the bridge's threads to the thread that dispatches messages, and calls the host's sinks there.
+// While the window is not open, events are lost. Thread-safe. Must exist as long as messages are dispatched.
 class EventWindow {
 public:
     enum class Answer { NotTaken, Send };
-    // For the two events that the bridge answers itself.
+    // `answer` is called for the two events that the bridge answers itself.
     explicit EventWindow(std::function<void(Answer, int, const std::string &)> answer) : answer_(std::move(answer)) {}
 
-    // True when the window had to be made. Until `Settle`, a close belongs to an earlier start and does nothing.
+    // Returns true if a window was created. Until Settle is called, Close has no effect, because it belongs to an
+    // earlier start.
     bool Open(IRuvoEventSink *sink);
     void Settle();
-    // Drops what still waits and forgets the sink. A call that is under way keeps what it needs, and is not waited for.
+    // Discards waiting events and the sink. Does not wait for a call of the sink that is already running.
     void Close(bool isForGood = false);
 
     void Post(Event event, int first = 0, int second = 0) { PostValues(event, XmlRpcValue::arrayOf(first, second)); }
     void PostValues(Event event, XmlRpcValue values);
-    // On the calling thread, unless a sink call is under way.
+    // Runs on the calling thread. Does nothing while a sink is being called.
     void SignOutOfWeibo(int request);
 
     std::atomic<int> channel = 0;
@@ -70,7 +71,7 @@ private:
     platform::WindowHandle window_ = 0;
     IRuvoEventSink *sink_ = nullptr;
     int unsettled_ = 0;
-    std::map<uintptr_t, std::unique_ptr<XmlRpcValue>> carried_; // by the address that their message holds
+    std::map<uintptr_t, std::unique_ptr<XmlRpcValue>> carried_; // by address, which is the parameter of the message
 };
 
 } // namespace kivo::ruvoipc

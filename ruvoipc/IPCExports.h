@@ -4,35 +4,37 @@
 
 #include <cstdint>
 
-// All that libruvoipc.so exports. Any thread may call, and no call waits for a client. A null text is an empty one;
-// only an address, a tag, a configuration and the texts of a login status are refused for it.
+// All functions that libruvoipc.so exports. They are thread-safe and never wait for a client. A null text is treated as
+// empty, except for addresses, tags, configurations, and the texts of a login status: the call then fails.
 #pragma GCC visibility push(default)
 extern "C" {
 
 int IPCGetVersion();
 
-// Start the streaming client: 1, or 0 when it is started already. A port of 0 lets the system choose the one that the
-// bridge serves on; `debugConsole` is the level up to which the calls are logged. Call them on the thread that
-// dispatches messages.
+// Start the streaming client. Return 1, or 0 if it has already started. `port` is the port of the bridge's server; 0
+// lets the system choose one. `debugConsole` is the highest log level of the calls that are logged. Call these
+// functions on the thread that dispatches messages.
 int IPCStartRuvo(const char *clientPath, const char *app, const char *uid, int port,
                  kivo::ruvoipc::IRuvoEventSink *sink, int debugConsole);
 int IPCStartRuvo_Slient(const char *clientPath, const char *app, const char *uid, int port, int silentMode,
                         kivo::ruvoipc::IRuvoEventSink *sink, int debugConsole);
 int IPCStartRuvoEx(const char *clientPath, const char *app, const char *uid, int port, int silentMode,
                    const char *extraArgs, kivo::ruvoipc::IRuvoEventSink *sink, int debugConsole);
-int IPCPreStartRuvo(const char *clientPath); // 0; -1 without a path
+int IPCPreStartRuvo(const char *clientPath); // returns 0; -1 if there is no path
 bool IPCCloseRuvo();
 bool IPCResetRuvo();
 
-int IPCIsStartRuvo(); // 1 once its process is made, 2 once it has told its port
+int IPCIsStartRuvo(); // 1 after its process was started, 2 after it has reported its port
 int IPCGetRuvoStatus();
-// 0; -1 outside a channel; -2 when the buffer is too small; -3 without one.
+// Returns 0, -1 if the client is not in a channel, -2 if the buffer is too small, or -3 if it is null.
 int IPCGetRuvoChannelId(char *buffer, int bufferSize);
-// Takes the oldest of up to 500 JSON texts, cut to the buffer: 1, or 0 when there is none, or no room for its zero.
+// Removes the oldest of up to 500 JSON texts from the queue, and truncates it to the size of the buffer. Returns 1, or
+// 0 if there is no text, or no room for its final zero.
 int IPCGetRuvoNotify(char *buffer, int bufferSize, int *code);
 
-// Each of these queues one call to the client: false while it has not told its port. What the numbers and texts mean is
-// between the game and the client. A password goes as its MD5 text. An address is "12-34" or, of a team, "T12".
+// Each of these functions queues one call to the client. They return false until the client has reported its port. The
+// meaning of the numbers and texts is defined by the game and the client. Passwords are sent as MD5 hashes. An address
+// is "12-34", or "T12" for a team.
 bool IPCLoginRuvo(const char *text1, const char *text2, const char *password, bool passwordIsHashed, const char *text3,
                   const char *text4, int number1, int number2);
 bool IPCGetRuvoLoginStatus(int request, const char *text1, const char *text2);
@@ -55,7 +57,7 @@ bool IPCSetRoomConfig(const char *config);
 bool IPCGetGameRoomList(int number1);
 bool IPCRuvoControl(int number1, int number2, const char *text1);
 
-// The micro-blog, likewise. Showing it and signing out are refused unless a role is signed in.
+// Functions for the micro-blog, which work in the same way. WeiboShow and WeiboLogout fail unless a role is signed in.
 bool IPCWeiboLogin(int number1, const char *text1);
 bool IPCWeiboLoginEx(int number1, bool overlay, const char *text1);
 bool IPCOpenRuvoLive(int number1, const char *text1);
@@ -63,21 +65,21 @@ bool IPCWeiboShow(int number1, int number2);
 bool IPCWeiboLogout(int number1, const char *text1);
 bool IPCWeiboSend(int number1, const char *text);
 bool IPCWeiboRelationCreate(int number1, const char *text1, const char *text2);
-bool IPCWeiboDestroyRpcService(int number1); // lets go of the client without closing it
-// 0; -1 when there is one already. It is forgotten when the client signs the role out.
+bool IPCWeiboDestroyRpcService(int number1); // disconnects from the client without closing it
+// Returns 0, or -1 if there already is a sink. The sink is removed when the client signs the role out.
 int IPCWeiboRegCallback(kivo::ruvoipc::IWeiboEventSink *sink);
-// A text is good until the thread's next call of either.
+// The results are valid until the same thread calls one of these two functions again.
 const char *IPCWeiboGetRoleId();
 const char *IPCWeiboGetVideos();
 int IPCWeiboGetRoleInitCode();
 int IPCWeiboGetRoleFirstUse();
 int IPCGetWeiboDefaultPage();
 
-// The mini voice client. Each answers 0 once it has queued its work; how that went is told by the texts.
-int IPCStartRuvoMini(const char *program, const char *arguments); // -2 while it runs
-int IPCControlMini(const char *json, int number1);                // -2 unless it runs
+// Functions for the mini voice client. They return 0 if the work was queued. The result is reported as a JSON text.
+int IPCStartRuvoMini(const char *program, const char *arguments); // returns -2 if it is running
+int IPCControlMini(const char *json, int number1);                // returns -2 unless it is running
 int IPCCloseRuvoMini();
 int IPCGetMiniStartStatus();                                 // 0 stopped, 1 starting, 2 running
-int IPCGetJsonData(char *buffer, int bufferSize, int *code); // as IPCGetRuvoNotify
+int IPCGetJsonData(char *buffer, int bufferSize, int *code); // like IPCGetRuvoNotify
 }
 #pragma GCC visibility pop

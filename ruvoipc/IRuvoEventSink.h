@@ -4,12 +4,13 @@
 
 namespace kivo::ruvoipc {
 
-// What a host hears of the streaming client. The bridge borrows a sink and calls it on the thread that dispatches
-// messages; only the sign-out that IPCWeiboLogout asks for is told on the bridge's own. Texts and lists are good during
-// the call. Messages that are dispatched inside a call are skipped. The order of the slots is fixed.
+// Receives events of the streaming client. The host owns the sink. The bridge calls it on the thread that dispatches
+// messages, except for a sign-out that IPCWeiboLogout has requested, which is reported on the bridge's own thread.
+// Texts and lists are only valid during the call. If messages are dispatched inside a call, their events are skipped.
+// Do not change the order of the functions: hosts depend on the layout of the vtable.
 //
-// A list is its count in 32 bits, then the entries: a number has 32 bits, a text its length in 16 and then its bytes.
-// All of them are little-endian.
+// Lists consist of the number of entries (32 bits), followed by the entries. A number has 32 bits. A text has its
+// length (16 bits), followed by its bytes. Everything is little-endian.
 class IRuvoEventSink {
 public:
     virtual void OnRuvoStarted(int port) = 0;
@@ -19,11 +20,11 @@ public:
     virtual void OnChannelClosed(int result, int request) = 0;
     virtual void OnRuvoClosed(int result) = 0;
     virtual void OnTempRoomOwnerSet(int request, int result) = 0;
-    virtual void OnOwnRoomList(int request, const void *list, int size) = 0; // of channel texts
+    virtual void OnOwnRoomList(int request, const void *list, int size) = 0; // list of channel texts
     virtual void OnRoomIdChecked(int request, const char *channel, bool isValid) = 0;
     virtual void OnRoomMemberChanged(int member, const char *nick) = 0;
-    virtual void OnGameUserList(int request, const void *list, int size) = 0; // of texts
-    virtual void OnGameRoomList(int request, const void *list, int size) = 0; // of two numbers and a text
+    virtual void OnGameUserList(int request, const void *list, int size) = 0; // list of texts
+    virtual void OnGameRoomList(int request, const void *list, int size) = 0; // each entry: two numbers and a text
     virtual void OnWeiboLoggedIn(int request, int result, const char *roleId) = 0;
     virtual void OnLoginStatus(int request, int status) = 0;
     virtual void OnRuvoControlled(int request, int result) = 0;

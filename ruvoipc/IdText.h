@@ -5,11 +5,13 @@
 
 namespace kivo::ruvoipc {
 
-// A channel's number as the game sees it: a team's is negative, and written "T15". Readers also take a small "t".
+// Converts a channel number to the text that games use. Teams have negative numbers, and are written as "T15". The
+// functions below also accept a lower-case "t".
 
 std::string IntToIdText(int number);
-int IdTextToInt(std::string_view text); // 0 for any other text
-// "12-34" is a room and its channel; a team has none. 0; 1, with two zeros, when it begins with no number above 0.
+int IdTextToInt(std::string_view text); // returns 0 for any other text
+// Parses "12-34", which is a room and a channel. Teams do not have a channel. Returns 0. If the text does not start
+// with a number greater than 0, returns 1 and sets both results to 0.
 int ParseIdPair(std::string_view text, int &first, int &second);
 
 } // namespace kivo::ruvoipc

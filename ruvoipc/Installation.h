@@ -11,18 +11,19 @@
 
 namespace kivo::ruvoipc {
 
-// What both the bridge and its binder in the engine know of the streaming platform's files.
+// Information about the streaming platform's files, for both the bridge and the engine code that loads it.
 
 inline constexpr char kSettingsKey[] = "Ostrel/Ruvo";
 inline constexpr char kInstallLocation[] = "InstallLocation";
 
-// Of a path without a separator, all of it.
+// Returns the whole path if it has no separator.
 inline std::string FolderOrWhole(const std::string &path) {
     const std::string folder = framework::FolderOf(path);
     return folder.empty() ? path : folder;
 }
 
-// Each run of separators becomes one, and the letters A to Z small: so that two spellings of a folder compare equal.
+// Replaces repeated separators by one, and converts A to Z to lower case. So different spellings of the same folder are
+// equal.
 inline std::string Comparable(const std::string &path) {
     std::string plain = sys::ToLowerCopy(framework::ToMachinePath(path));
     const auto repeated = std::ranges::unique(plain, [](char a, char b) { return a == '/' && b == '/'; });
@@ -30,7 +31,8 @@ inline std::string Comparable(const std::string &path) {
     return plain;
 }
 
-// With a separator at its end; empty when none is set. The installer writes it between quotes.
+// Returns the path with a final separator, or an empty string if it is not set. The installer writes it with quotation
+// marks.
 inline std::string ReadInstallLocation() {
     const std::string quoted = platform::ReadSetting(kSettingsKey, kInstallLocation).value_or("");
     if (quoted.size() <= 2) return {};
@@ -45,7 +47,7 @@ inline platform::Child StartWithLine(const std::string &program, const std::stri
     return platform::StartChild(words, folder);
 }
 
-// The client beside that file gets ready, without showing itself.
+// Starts the client next to this file in the background, so that it is ready later.
 inline platform::Child PreStartClient(const std::string &path) {
     return StartWithLine(FolderOrWhole(path) + "Ruvo", "/sf \"8B8F8F58-9F13-8e7f-5E3A-66E5B3B98D69\" -app prestart");
 }

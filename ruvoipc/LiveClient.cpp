@@ -19,7 +19,7 @@ namespace {
 using common::Trace;
 using enum LiveClient::Code;
 
-// The commands that are one call with their arguments.
+// Commands that only call one method with their arguments.
 constexpr std::pair<int, const char *> kCalls[] = {
     {Login, "LoginRuvo"},
     {CreateChannel, "CreateRuvoChannel"},
@@ -45,11 +45,11 @@ constexpr std::pair<int, const char *> kCalls[] = {
     {SetRoomConfig, "SetRoomConfig"},
 };
 
-// From this status on the client's process is expected to run; with the last, it has taken its leave.
+// The client's process should be running from the first status on. The second one means that it has exited normally.
 constexpr int kFirstRunningStatus = 10, kEndedStatus = 16;
 constexpr int StatusAfterDeath(int status) { return status == 14 ? 15 : status == 11 ? 13 : status; }
 
-// An entry that points into the game's own folder is left over from a client that came with the game.
+// If the entry points to the game's own folder, an old client that was part of the game has written it.
 void ForgetStaleInstallation() {
     const std::string host = Comparable(framework::FolderOf(platform::ProgramPath())),
                       location = Comparable(ReadInstallLocation());
@@ -173,11 +173,13 @@ void LiveClient::RunLaunch(XmlRpcValue &arguments) {
     TearDown();
 }
 
-// Nobody clears the block of a client that has ended while it was not followed; that one must not stand in the way.
+// If a client has ended while it was not monitored, its block still says that it is running. This must not prevent a
+// new start.
 bool LiveClient::IsRunningAlready() {
     RuvoStatusBlock block;
     if (!channel_.Read(block) || block.attached != 1 || block.status < kFirstRunningStatus) return false;
-    // Its connection closes a moment before its process is gone, and a host may start anew at once.
+    // The connection closes shortly before the process ends, and a host may restart the client immediately. So wait up
+    // to a second for the process.
     for (int round = 0; round < 100 && platform::IsProcessAlive(block.pid); ++round) sys::Sleep(10);
     const bool isAlive = platform::IsProcessAlive(block.pid);
     isAlive ? Record(block) : ClearStatus();
@@ -194,7 +196,7 @@ void LiveClient::AskLoginStatus(XmlRpcValue &arguments) {
     events.Push(common::JsonWrite({{"type", "login-status"}, {"status", loginStatus}}, common::kJsonLines), request);
 }
 
-// A value is a file, and no app's name may lead out of the key's folder.
+// Each setting is a file, so the name of the app must not lead to another folder.
 void LiveClient::StoreResourcePath() {
     std::lock_guard lock(namesMutex_);
     if (platform::HasSettingKey(kSettingsKey) && app_.find('/') == app_.npos)
@@ -211,7 +213,7 @@ bool LiveClient::LetGo() {
     return started.exchange(0) != 0;
 }
 
-// While the server runs, the client may come to count as started at any time.
+// Keep polling while the server is running, because the client can start at any time.
 Time LiveClient::PollWhenDue() {
     if (!started && !link_.IsServing()) return Time::max();
     if (const Time now = Time::clock::now(); now >= nextPoll_) {
@@ -239,7 +241,7 @@ void LiveClient::PollStatus() {
 
 void LiveClient::TellStatus(int now) {
     if (now == record_.status) return;
-    status = now; // for a sink that asks before the record is kept
+    status = now; // for sinks that read it before Record is called
     window.Post(Event::StatusChanged, now, record_.status);
     events.Push(common::JsonWrite({{"type", "status-changed"}, {"status", now}, {"prestatus", record_.status}},
                                   common::kJsonLines));

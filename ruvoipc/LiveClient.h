@@ -7,8 +7,8 @@
 
 namespace kivo::ruvoipc {
 
-// The bridge's side of the streaming client: starts it, turns commands into calls on a worker, serves its calls, and
-// follows its status. What is public is for any thread.
+// The bridge's connection to the streaming client. Starts the client, sends commands to it on a worker thread, handles
+// its calls, and monitors its status. Public members are thread-safe.
 class LiveClient {
 public:
     enum Code {
@@ -44,10 +44,11 @@ public:
     };
 
     LiveClient();
-    // Ends its threads and takes its named objects away. The client itself runs on.
+    // Ends the threads, and deletes the named system objects. The client itself continues to run.
     void End(Time deadline);
 
-    // With its path, app, uid, port, silent mode and further arguments. False when it is started already.
+    // `arguments` are the client's path, app, uid, port, silent mode, and extra arguments. Returns false if the client
+    // has already started.
     bool Start(XmlRpcValue arguments, IRuvoEventSink *sink, int verbosity);
     void Push(RuvoCommand command) { worker_.Push(std::move(command)); }
     bool IsConnected() const { return link_.Connection() != 0; }
@@ -58,13 +59,13 @@ public:
         return true;
     }
 
-    std::atomic<int> started = 0; // 1: its process is made; 2: it has told its port
-    std::atomic<int> status = 0;  // 0 unless it is attached to the status block
+    std::atomic<int> started = 0; // 1: process started; 2: has reported its port
+    std::atomic<int> status = 0;  // 0 unless the client is attached to the status block
     RuvoEventQueue events;
     EventWindow window;
 
 private:
-    // The worker's.
+    // Only called on the worker thread.
     void Run(RuvoCommand &command);
     void RunLaunch(XmlRpcValue &arguments);
     bool IsRunningAlready();
@@ -77,17 +78,17 @@ private:
     void Record(const RuvoStatusBlock &block);
     void ClearStatus();
 
-    // The server thread's, in LiveMethods.cpp.
+    // Only called on the server thread. Defined in LiveMethods.cpp.
     void RegisterMethods(XmlRpc::XmlRpcServer &server);
     XmlRpcValue OnStartRuvo(XmlRpcValue &parameters);
-    bool LetGo(); // also the worker's. Whether the client counted as started
+    bool LetGo(); // also called on the worker thread; returns whether the client counted as started
 
     RpcLink link_;
     StatusChannel channel_;
     RuvoStatusBlock record_;
     Time nextPoll_;
     std::atomic<int> verbosity_ = 0;
-    std::mutex launching_; // a quick client does not tell its port before its start is noted
+    std::mutex launching_; // prevents a fast client from reporting its port before its start is recorded
     std::mutex namesMutex_;
     std::string clientFolder_, app_;
     CommandThread worker_;

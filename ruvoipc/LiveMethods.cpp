@@ -11,8 +11,8 @@ using common::kJsonLines;
 
 namespace {
 
-// The method's numbers are posted; where it has a type, a text with the first as "res" and the second as its code is
-// queued too.
+// Posts the parameters, which are numbers. If `type` is set, also queues a JSON text with the first number as "res" and
+// the second as its code.
 struct NumberMethod {
     const char *name;
     Event event;
@@ -29,7 +29,7 @@ constexpr NumberMethod kNumberMethods[] = {
     {"OnSetTempRoomOwner", Event::TempRoomOwnerSet, 2, nullptr},
 };
 
-// All parameters are posted as they came.
+// Posts all parameters unchanged.
 constexpr std::pair<const char *, Event> kValueMethods[] = {
     {"OnGetOwnRoomBySelf", Event::OwnRooms},
     {"PushRoomRecentlyJoin", Event::RoomRecentlyJoined},

@@ -11,7 +11,7 @@ namespace kivo::ruvoipc {
 
 namespace {
 
-// A close with the number of a launch is the bridge's own, and meant for that launch alone.
+// If kClose has the number of a launch, the bridge itself has requested it, and it only applies to this launch.
 enum Code { kLaunch = 2, kClose, kControl };
 constexpr size_t kMaxCommands = 500;
 constexpr char kStartType[] = "start-mini", kCloseType[] = "close-mini";
@@ -82,7 +82,7 @@ void MiniClient::RunLaunch(const std::string &program, const std::string &argume
         link_.Stop();
         return Tell(kStartType, -2, "create process fail");
     }
-    Status expected = Stopped; // a quick one has reported already
+    Status expected = Stopped; // a fast client may already be running
     status_.compare_exchange_strong(expected, Starting);
 }
 
@@ -94,7 +94,7 @@ void MiniClient::RunClose(bool dropsTexts) {
     isClosing_ = false;
 }
 
-// A text of the bridge's own comes last: the game may act on it at once.
+// The bridge's own text must come last, because the game may react to it immediately.
 void MiniClient::OnGetJson(const std::string &text, int code) {
     const common::Json json = common::JsonParse(text);
     if (common::JsonGetString(json.get(), "type") != kStartType) return events.Push(text, code);
@@ -109,7 +109,7 @@ void MiniClient::OnGetJson(const std::string &text, int code) {
 }
 
 void MiniClient::GiveUp(const char *type, int result, const char *reason) {
-    const bool isNews = !isClosing_.exchange(true); // the end of one that is being closed is none
+    const bool isNews = !isClosing_.exchange(true); // if it is already being closed, its end need not be reported
     worker_.Push({kClose, launches_.load()});
     if (isNews) Tell(type, result, reason);
 }

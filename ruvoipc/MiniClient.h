@@ -6,31 +6,32 @@
 
 namespace kivo::ruvoipc {
 
-// The bridge's side of the mini voice client, with a worker and a server of its own. What is public is for any thread.
+// The bridge's connection to the mini voice client. Has its own worker and server thread. Public members are
+// thread-safe.
 class MiniClient {
 public:
     enum Status { Stopped, Starting, Running };
 
     MiniClient();
-    // Ends its threads. The mini client itself runs on.
+    // Ends the threads. The mini client itself continues to run.
     void End(Time deadline);
 
-    // 0 when the work is queued. -2 for a start while it runs and is not about to be closed, and for a command unless
-    // it runs.
+    // Return 0 if the work was queued. Start returns -2 if the client is running and not about to be closed. Control
+    // returns -2 unless it is running.
     int Start(const char *program, const char *arguments);
     int Control(const char *json, int context);
-    void Close(); // also drops the texts that wait
+    void Close(); // also discards the waiting texts
     Status GetStatus() const { return status_; }
 
-    RuvoEventQueue events; // the mini client's texts, and the bridge's own about it
+    RuvoEventQueue events; // texts from the mini client, and from the bridge about it
 
 private:
-    // The worker's.
+    // Only called on the worker thread.
     void Run(RuvoCommand &command);
     void RunLaunch(const std::string &program, const std::string &arguments);
     void RunClose(bool dropsTexts);
 
-    // The server thread's.
+    // Only called on the server thread.
     void OnGetJson(const std::string &text, int code);
     void GiveUp(const char *type, int result, const char *reason);
 

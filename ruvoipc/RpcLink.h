@@ -8,30 +8,32 @@
 
 namespace kivo::ruvoipc {
 
-// The setting `BodyKey` when it is 32 hexadecimal digits, else the key that the clients are built with.
+// Returns the key from the setting `BodyKey` if it has 32 hexadecimal digits. Otherwise returns the built-in key of the
+// clients.
 XmlRpc::BodyKey ReadBodyKey();
 
-// Both directions between the bridge and one client: the server that the client calls, on a thread of its own, and the
-// connection to the port that the client has told. No lock is held during a call, so neither an export nor a call in
-// the other direction waits for it.
+// Both directions of the connection between the bridge and a client: the server that the client calls, which has its
+// own thread, and the connection to the port that the client has reported. No lock is held during a call. So exported
+// functions and calls in the other direction never wait for it.
 class RpcLink {
 public:
-    // These are the worker's.
-    // The port that it serves on, or -1. A server that runs already is kept, unless the key has changed; a new one goes
-    // to `setUp` first.
+    // Serve, IsServing, Stop, and Call may only be called on the worker thread.
+    //
+    // Returns the server's port, or -1 if it fails. If the server is already running, keeps it, unless the key has
+    // changed. A new server is first passed to `setUp`.
     int Serve(int port, const std::function<void(XmlRpc::XmlRpcServer &)> &setUp);
     bool IsServing() const { return server_ != nullptr; }
     void Stop(); // both directions
-    // False without a connection, and when the call fails.
+    // Returns false if there is no connection, or if the call fails.
     bool Call(const char *method, const XmlRpc::XmlRpcValue &parameters, XmlRpc::XmlRpcValue *result = nullptr);
 
-    // The server thread's. Replaces the connection.
+    // Only called on the server thread. Replaces the connection.
     void Connect(int port);
 
-    // Any thread's.
-    int Connection() const;          // a number that each one has for itself; 0 without one
-    void Disconnect(int connection); // unless it has been replaced since
-    void Abort();                    // fails the call that is under way, and all later ones
+    // Thread-safe.
+    int Connection() const;          // a different number for each connection; 0: not connected
+    void Disconnect(int connection); // does nothing if the connection was replaced
+    void Abort();                    // cancels the current call and all later ones
 
 private:
     std::unique_ptr<XmlRpc::XmlRpcServer> server_;
@@ -39,7 +41,7 @@ private:
 
     mutable std::mutex mutex_;
     std::shared_ptr<XmlRpc::XmlRpcClient> client_;
-    std::weak_ptr<XmlRpc::XmlRpcClient> calling_; // may have been replaced meanwhile
+    std::weak_ptr<XmlRpc::XmlRpcClient> calling_; // may have been replaced in client_
     int connections_ = 0;
     bool isAborted_ = false;
 };

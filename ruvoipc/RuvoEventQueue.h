@@ -6,11 +6,12 @@
 
 namespace kivo::ruvoipc {
 
-// Texts that wait for the game to ask; of more than 500, the oldest are dropped. Any thread.
+// Texts that wait until the game reads them. If there are more than 500, the oldest are dropped. Thread-safe.
 class RuvoEventQueue {
 public:
     void Push(std::string text, int code = 0);
-    // The oldest, cut so that a zero fits behind it. False when there is none, or not even room for that.
+    // Returns the oldest text, truncated so that it fits with a final zero. Returns false if there is none, or if there
+    // is no room for the zero.
     bool Pop(char *buffer, int size, int *code);
     void Clear();
 

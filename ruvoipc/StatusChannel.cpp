@@ -16,7 +16,7 @@ RuvoStatusBlock RuvoStatusBlock::Empty() { return {.tick = platform::TickCount()
 void StatusChannel::Open(std::string &name) {
     if (block_.IsOpen()) return;
     const bool isNew = name.empty();
-    // Not by the clock alone: a second game that starts in the same moment would replace this one's lock.
+    // The time alone is not unique: another game that starts at the same moment would replace this one's lock.
     if (isNew)
         name = std::to_string(int32_t(platform::TickCount())) + "_" + std::to_string(std::random_device()() >> 1);
     name_ = name;

@@ -9,34 +9,37 @@
 
 namespace kivo::ruvoipc {
 
-// Seven little-endian words, in this order, at the start of the shared block.
+// Contents of the shared memory block: seven little-endian 32-bit words, in this order.
 struct RuvoStatusBlock {
     static constexpr uint32_t kSize = 28;
     static RuvoStatusBlock Empty();
 
     uint32_t cbSize = kSize;
-    int32_t attached = 0; // 1 once a client fills the block
+    int32_t attached = 0; // 1 after a client has started to update the block
     uint32_t reserved1 = 0, reserved2 = 0;
-    uint32_t tick = 0; // of the last write
+    uint32_t tick = 0; // time of the last write
     int32_t status = 0;
     int32_t pid = 0;
 };
 
-// The block in which the streaming client keeps its status, with the named event that is its lock: whoever has taken
-// the event holds it. Both go with the side that made them. One thread at a time, but for `Abort`.
+// The shared memory block in which the streaming client stores its status. A named event is its lock: a process that
+// has waited for the event successfully holds the lock. Both are deleted by the process that has created them. Not
+// thread-safe, except for Abort.
 class StatusChannel {
 public:
     ~StatusChannel() { Close(); }
 
-    // An empty name makes a new channel and becomes its name; any other opens that one. An open channel stays as it is.
+    // If `name` is empty, creates a new channel and returns its name. Otherwise opens the channel of this name. Does
+    // nothing if a channel is already open.
     void Open(std::string &name);
     void Close();
     const std::string &GetName() const { return name_; }
 
-    // False without a channel, or when the other side keeps the lock for 1 s or, of a write, for 5 s.
+    // Return false if no channel is open, or if the other process keeps the lock for too long: 1 s for Read, and 5 s
+    // for Write.
     bool Read(RuvoStatusBlock &block);
-    bool Write(RuvoStatusBlock &block, int status); // gives the block that status and the time, too
-    void Abort() { isAborted_ = true; }             // nothing waits for the lock any more
+    bool Write(RuvoStatusBlock &block, int status); // also sets status and time in `block`
+    void Abort() { isAborted_ = true; }             // stops all waiting for the lock
 
 private:
     bool Lock(int milliseconds);

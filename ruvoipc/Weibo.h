@@ -8,24 +8,25 @@
 
 namespace kivo::ruvoipc {
 
-// Who is signed in to the micro-blog, and the client's libraries that draw it over the game. Any thread.
+// The role that is signed in to the micro-blog, and the client's libraries that draw the blog over the game.
+// Thread-safe.
 class Weibo {
 public:
     struct Role {
-        std::string id; // empty while nobody is signed in
+        std::string id; // empty if nobody is signed in
         int initCode = 0, firstUse = 0;
         std::string videos;
     };
 
     Role GetRole() const;
     bool IsSignedIn() const { return !GetRole().id.empty(); }
-    // Where the overlay is wanted and its libraries can't be loaded, nobody is signed in afterwards.
+    // If `wantsOverlay` is true and the overlay's libraries cannot be loaded, the role is signed out again.
     void SignIn(Role role, bool wantsOverlay);
-    bool SignOut(); // false when nobody was signed in
+    bool SignOut(); // returns false if nobody was signed in
 
     std::atomic<IWeiboEventSink *> sink = nullptr;
     std::atomic<int> defaultPage = 0;
-    std::atomic<bool> overlayFlag = false; // for the overlay's start
+    std::atomic<bool> overlayFlag = false; // passed to the overlay when it starts
 
 private:
     bool LoadOverlay();

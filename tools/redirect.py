@@ -1,12 +1,12 @@
-"""Imports a game's packed scripts. `pack-scripts` puts this into their archive, and the client runs it before it imports
-anything."""
+"""Imports the packed scripts of a game. `pack-scripts` adds this file to the archive, and the client runs it before it
+imports anything else."""
 import imp
 import marshal
 import sys
 
 import package
 
-FOLDERS = "", "lib/", "engine/", "engine/common/"  # as the client has them on sys.path for loose scripts
+FOLDERS = "", "lib/", "engine/", "engine/common/"  # the same folders as on sys.path for scripts that are not packed
 
 
 class Loader(object):
@@ -14,18 +14,18 @@ class Loader(object):
         self.file, self.folders = file, folders
 
     def load_module(self, name):
-        code = self.get_code(name)  # before there is a module: a damaged file must not leave an empty one
+        code = self.get_code(name)  # before the module is created, so that a damaged file does not leave an empty one
         sys.modules.setdefault(name, imp.new_module(name)).__loader__ = self
         return package.new_module(name, code, self.folders)
 
-    # What pkgutil and runpy ask for.
+    # pkgutil and runpy call these functions.
     def get_code(self, name):
         return marshal.loads(package.get_file(self.file, ""))
 
     def get_filename(self, name):
         return self.get_code(name).co_filename
 
-    def get_data(self, path):  # of a file that is shipped beside the archive
+    def get_data(self, path):  # for a file that is shipped beside the archive
         with open(path, "rb") as file:
             return file.read()
 

@@ -1,11 +1,11 @@
-// Does for one corner what ParticlePoly does on the processor.
+// Computes one corner of a particle, as ParticlePoly does on the CPU.
 BEGIN_INPUTS
     INPUT(float3, position, POSITION) // of the unit quad
     INPUT(float2, texcoord0, TEXCOORD0)
-    INPUT(float4, texcoord4, TEXCOORD4) // its place; where its sheet begins, in milliseconds
-    INPUT(float4, texcoord5, TEXCOORD5) // half its width and height; its life fraction; its age
-    INPUT(float4, texcoord6, TEXCOORD6) // its first angle; its spin
-    INPUT(float4, texcoord7, TEXCOORD7) // which of the systems it belongs to
+    INPUT(float4, texcoord4, TEXCOORD4) // position; time at which the sprite sheet begins, in milliseconds
+    INPUT(float4, texcoord5, TEXCOORD5) // half the width and height; elapsed fraction of the life; age
+    INPUT(float4, texcoord6, TEXCOORD6) // initial angle; rotation speed
+    INPUT(float4, texcoord7, TEXCOORD7) // index of the particle system
 END_INPUTS
 
 #include "sfx.inc"
@@ -65,9 +65,9 @@ void Shade()
     float4 colour = MixColours(InstColor_g[system], lerp(color_key[key], color_key[key + 1], inTables - float(key)));
     float2 size = lerp(wh_key[key].xy, wh_key[key + 1].xy, inTables - float(key));
     size.y *= scale_control_ration_wh > 0.0 ? size.x : 1.0;
-    size *= lifeFraction > 1.0 ? float2(0.0, 0.0) : IN(texcoord5).xy; // it is dead
+    size *= lifeFraction > 1.0 ? float2(0.0, 0.0) : IN(texcoord5).xy; // dead particles have no size
 
-    // What is mirrored turns the other way.
+    // Mirrored particles rotate in the opposite direction.
     float angle = IN(texcoord6).x + age * IN(texcoord6).y;
     angle *= size.x * size.y * dot(toX.xyz, cross(toY.xyz, toZ.xyz)) < 0.0 ? -1.0 : 1.0;
     float sine = sin(angle), cosine = cos(angle);

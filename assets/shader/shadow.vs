@@ -20,12 +20,12 @@ void Shade()
     float3 inHemisphere = TurnToHemisphere(mul(float4(worldPosition, 1.0), view).xyz, Direction);
     if (Direction != 0.0)
     {
-        // No depth is cut off: a triangle may reach into the light's range from corners that lie beyond it.
+        // Do not clip at the light's range: a triangle may reach into it although its corners are outside.
         float away = length(inHemisphere);
         clipPosition = float4(ProjectHemisphere(inHemisphere), away / (away + FarPlane), 1.0);
     }
     OUT(place) = clipPosition;
-    // Nor does a directional light's map cut off what stands before it and throws its shadow into it.
+    // Do not clip objects in front of a directional light's map either, because their shadows fall into it.
     clipPosition.z = max(clipPosition.z, 0.0);
     SetPosition(clipPosition);
     OUT(inHemisphere) = inHemisphere;

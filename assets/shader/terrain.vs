@@ -30,7 +30,8 @@ void Shade()
     OUT(worldPosition) = worldPosition;
     OUT(worldNormal) = PlaceNormal(IN(normal));
     OUT(tint) = IN(diffuse).rgb;
-    // Blend maps lie as the cells do. The first coordinates may be transposed; the second are only mirrored.
+    // Blend maps have the same orientation as the cells. The first texture coordinates may be transposed, but the
+    // second ones are only mirrored.
     OUT(blendUV) = float2(1.0 - IN(texcoord1).x, IN(texcoord1).y);
 #if TERRAIN_NORMAL_MAP_ENABLE
     OUT(worldTangent) = PlaceTangent(IN(tangent));

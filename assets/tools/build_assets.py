@@ -1,11 +1,11 @@
-"""build_assets.py SOURCE TARGET: makes the folder of the engine's resources anew.
+"""build_assets.py SOURCE TARGET: rebuilds the folder of the engine's resources.
 
 Files are copied, except that
   x.vs and x.ps     become x.vs and x.ps in HLSL, and x_gl.vs and x_gl.ps in GLSL (shaders.py),
   x.inc             is only part of such shaders,
   x.kfx             also gives x.kfx.json, its define template for the effect cache (templates.py),
   macro_const.xml   also gives macro_const.kfx, the same constants for effects and their shaders,
-and the textures of textures.py and the list of stage_effects.py are added.
+and the textures from textures.py and the list from stage_effects.py are added.
 """
 import os
 import shutil
@@ -36,13 +36,13 @@ def read_constants(xml_path):
 def define_constants(constants):
     lines = ['// Made from macro_const.xml.', '#ifndef MACRO_CONST_KFX', '#define MACRO_CONST_KFX 1']
     for name, value in constants.items():
-        if name not in ('TRUE', 'FALSE'):  # every effect has these
+        if name not in ('TRUE', 'FALSE'):  # all effects have these
             lines.append('#define %s %s' % (name, value))
     return '\n'.join(lines + ['#endif', ''])
 
 
 def build(root):
-    """The content of each file to make, by its path."""
+    """Returns the content of each file to write, by its path."""
     files = dict(textures.draw_all())
     constants = read_constants(os.path.join(root, MACRO_CONSTANTS))
     files[MACRO_CONSTANTS.replace('.xml', '.kfx')] = define_constants(constants)

@@ -10,7 +10,7 @@ MaterialFile Glowing(const char *name, std::vector<float> color) {
         .name = name, .values = {{"DiffuseMtl", std::vector<float>{0, 0, 0, 1}}, {"EmissiveMtl", color}}, .mode = 1};
 }
 
-// Stands in for a model that cannot be loaded: a chequered cube that needs neither light nor a picture to be noticed.
+// Replaces a model that cannot be loaded: a checkered cube that is easy to notice, even without light and textures.
 ModelFile MakeReplacement() {
     Shape cells[2];
     for (int corner = 0; corner < 8; ++corner) {

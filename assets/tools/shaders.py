@@ -1,5 +1,5 @@
-"""Joins a shader with the prelude of a language and with all that it includes. No driver follows #include, and macros
-are known only when the game runs, so everything else is left to the driver's preprocessor."""
+"""Joins a shader with the prelude of its language and with all files that it includes, because no driver supports
+#include. The driver's preprocessor does everything else, because macros are only known when the game runs."""
 import codecs
 import os
 import re
@@ -12,7 +12,8 @@ INCLUDE = re.compile(r'^#include "(.+)"\s*?$', re.MULTILINE)
 
 
 def expand(path, seen):
-    """The file's text. An include lies beside the file that names it, or else among the engine's; each comes in once."""
+    """Returns the text of a file with its includes. They are in the same folder or among the engine's, and each is
+    inserted only once."""
     path = os.path.abspath(path)
     if path in seen:
         return ''
@@ -29,12 +30,12 @@ def expand(path, seen):
 
 
 def get_mark(path):
-    """The first line of what is made from the source of this path."""
+    """Returns the first line of all files that are made from this source."""
     return '// Made from %s.\n' % path
 
 
 def join(root, path):
-    """Suffix and text of the shader for each device."""
+    """Returns the suffix and the text of the shader for each device."""
     stage = STAGES[os.path.splitext(path)[1]]
     head = get_mark(path)
     head += ''.join('#define %s %d\n' % (name, name == stage) for name in sorted(STAGES.values()))

@@ -1,5 +1,5 @@
-"""Makes the list of the effects that the stages of the post-processing draw with, for the loader thread to read ahead:
-a game switches stages on in play.
+"""Makes the list of the effects that post-process stages use. The loader thread reads them in advance, because a game
+may switch a stage on at any time.
 """
 import collections
 import os
@@ -9,7 +9,8 @@ STAGES = 'common/pipeline/pipeline.xml'
 
 
 def make(files):
-    """The text of the list, in the order of the stages, laid out as the game's own (engine/render/cache/RecentEffects.h)."""
+    """Returns the text of the list, in the order of the stages. A game's own list has the same format
+    (engine/render/cache/RecentEffects.h)."""
     commands = ElementTree.fromstring(files[STAGES]).iter('Command')
     names = [command.get('technique', '').split('::')[0] for command in commands]
     root = ElementTree.Element('Kivo')

@@ -1,8 +1,9 @@
-"""Makes the define template of an effect, x.kfx.json, without which the effect cache passes it by.
+"""Makes the define template of an effect, x.kfx.json. The effect cache ignores effects without one.
 
-Two variants that the template cannot tell apart would share one file of the cache, so it is taken from the sources and
-names every macro that can come from outside: those that get a default under #ifndef, and those that are tested without
-being defined. The check code is a hash of all sources, so that no file outlives a change of them.
+The template is made from the sources, and lists every macro that can be set from outside: macros that get a default
+under #ifndef, and macros that are tested without being defined. If one were missing, two variants of an effect would
+share one file of the cache. The check code is a hash of all sources, so that cached files become invalid when one of
+them changes.
 """
 import collections
 import hashlib
@@ -17,11 +18,11 @@ SHADER = re.compile(r'Shader\s*=\s*"(.+?)(\.[vp]s)"')
 DEFAULT = re.compile(r'^\s*#\s*ifndef (\w+)\s+#\s*define \1 +(-?\w+)\s+#\s*endif', re.MULTILINE)
 DEFINE = re.compile(r'^\s*#\s*define (\w+)', re.MULTILINE)
 CONDITION = re.compile(r'^\s*#\s*(?:if|ifdef|ifndef|elif)\b(.*)', re.MULTILINE)
-NAME = re.compile(r'\b(?!defined\b|GL_|__)[A-Za-z_]\w*')  # the others are the shader compiler's
+NAME = re.compile(r'\b(?!defined\b|GL_|__)[A-Za-z_]\w*')  # the others belong to the shader compiler
 
 
 def gather(files, path, found):
-    """Adds the file, what it includes and its shaders in both languages."""
+    """Adds a file, its includes, and its shaders in both languages."""
     path = os.path.normpath(path.replace('\\\\', '/').replace('\\', '/'))
     if path in found:
         return
@@ -37,17 +38,18 @@ def gather(files, path, found):
 
 
 def describe(default, constants):
-    """The entry of a macro with that default, and the bits that it takes."""
+    """Returns the entry of a macro with this default, and the number of bits that it takes."""
     if default in ('TRUE', 'FALSE'):
         return [('type', 'eitheror'), ('default', constants[default])], 1
     value = constants[default] if default in constants else int(default)
-    # A few named choices, with room for those that a game adds; or a count.
+    # 4 bits for a choice of named values, with room for those that a game adds. 8 bits for a number.
     bits = 4 if default in constants and value < 16 else 8
     return [('type', 'const'), ('min', 0), ('max', 2 ** bits - 1), ('default', value)], bits
 
 
 def make(files, path, constants):
-    """The template's text; None for a file that is only included. `files` is all that the build has made."""
+    """Returns the text of the template, or None if the file is only included by others. `files` contains all files of
+    the build."""
     if not re.search(r'^\s*technique\b', files[path], re.MULTILINE):
         return None
     sources = collections.OrderedDict()

@@ -1,4 +1,4 @@
-"""Draws the engine's own textures. A colour is red, green and blue from 0 to 1."""
+"""Draws the engine's own textures. A color is red, green and blue from 0 to 1."""
 from __future__ import division
 
 import math
@@ -7,7 +7,8 @@ import struct
 
 
 def dds(size, faces, draw):
-    """A square or, with six faces, a cube of 32 bits a pixel with all its levels. draw(face, level, u, v) is a colour."""
+    """Returns a square texture or, with six faces, a cube map, with 32 bits per pixel and all mipmap levels. draw(face,
+    level, u, v) returns a color."""
     levels = size.bit_length()
     flags = 0x2100f  # caps, height, width, pitch, pixel format, number of levels
     pixel_format = struct.pack('<8I', 32, 0x41, 0, 32, 0xff0000, 0xff00, 0xff, 0xff000000)
@@ -46,7 +47,7 @@ def invalid(_, level, u, v):
 
 
 def airport(face, level, u, v):
-    """An open field of concrete under a fair sky. Smaller levels are hazier, as rough surfaces reflect it."""
+    """An open field of concrete under a fair sky. Smaller levels are hazier, for reflections on rough surfaces."""
     s, t = 2 * u - 1, 2 * v - 1
     direction = [(1, -t, -s), (-1, -t, s), (s, 1, t), (s, -1, -t), (s, -t, 1), (-s, -t, -1)][face]
     x, y, z = [part / math.sqrt(1 + s * s + t * t) for part in direction]
@@ -61,7 +62,8 @@ def airport(face, level, u, v):
 
 
 def lens_dirt(size):
-    """Dried drops and dust on a lens, far out of focus: discs with a brighter rim. Gives the function that draws it."""
+    """Dried drops and dust on a lens, far out of focus: discs with a brighter rim. Returns the function that draws
+    it."""
     dice = random.Random(7)
     pixels = [[.02, .02, .02] for _ in range(size * size)]
     for count, smallest, largest, brightness in (14, .05, .1, .1), (70, .014, .04, .22), (260, .003, .01, .4):
@@ -86,7 +88,7 @@ def lens_dirt(size):
 
 
 def tga(size, draw):
-    """A square of 24 bits a pixel, from the top. draw(u, v) is a colour."""
+    """Returns a square image with 24 bits per pixel, top row first. draw(u, v) returns a color."""
     data = bytearray(struct.pack('<3B9x2H2B', 0, 0, 2, size, size, 24, 0x20))
     for y in range(size):
         for x in range(size):
@@ -95,7 +97,8 @@ def tga(size, draw):
 
 
 def waves(seed, count, shortest):
-    """(turns along u, turns along v, phase) of some waves. Whole turns let them tile."""
+    """Returns (cycles along u, cycles along v, phase) for some waves. They tile, because the cycles are whole
+    numbers."""
     dice = random.Random(seed)
     angles = [2.4 * number + dice.random() for number in range(count)]
     turns = [2 + (shortest - 2) * (number / count) ** 1.5 for number in range(count)]
@@ -104,7 +107,7 @@ def waves(seed, count, shortest):
 
 
 def ripples(waves):
-    """A normal map; long waves are a little steeper than short ones."""
+    """Returns the function that draws a normal map. Long waves are a little steeper than short ones."""
     weights = [(a / math.hypot(a, b) ** 1.3, b / math.hypot(a, b) ** 1.3) for a, b, _ in waves]
     scale = .9 / math.sqrt(len(waves))
 
@@ -116,7 +119,8 @@ def ripples(waves):
 
 
 def water_details(waves):
-    """Grey, with a net of bright lines where the waves cancel."""
+    """Returns the function that draws a gray texture, with a net of bright lines where the waves cancel each other
+    out."""
     def draw(u, v):
         height = sum(math.sin(2 * math.pi * (a * u + b * v) + phase) for a, b, phase in waves) / math.sqrt(len(waves))
         return [.4 + .4 * math.exp(-4 * abs(height))] * 3

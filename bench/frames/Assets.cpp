@@ -1,4 +1,4 @@
-// frames_assets FOLDER: writes the games' resources there.
+// frames_assets FOLDER: writes the resources of the games into this folder.
 
 #include "bench/frames/Things.h"
 #include "tests/support/AnimFile.h"
@@ -11,7 +11,7 @@ using namespace kivo::tests;
 
 namespace {
 
-constexpr float kCycle = 1; // seconds of the clip, and of a particle's life
+constexpr float kCycle = 1; // seconds; the length of the animation, and the life of a particle
 
 const MaterialFile kPainted = {.values = {{"Tex0", "0.tga"}}, .mode = 1};
 

@@ -1,6 +1,6 @@
-// frames_floor WORK: that game's work by hand-written OpenGL, with one draw a thing, until the meter ends it. Like the
-// game it finds out in each frame what is in view, how the characters stand and where the drops are, by the plainest
-// loop that does so.
+// frames_floor WORK: does the same work as the game of that name with hand-written OpenGL, with one draw call per
+// object, until the meter ends it. Like the game, it computes in each frame what is in view, the poses of the
+// characters and the positions of the drops, with the simplest loops that do so.
 
 #include "bench/frames/Things.h"
 #include "bench/frames/Window.h"
@@ -20,7 +20,7 @@ namespace {
 
 using Frame = std::function<void(int number)>;
 
-// The camera and the light of games/stage.py.
+// The same camera and light as in games/stage.py.
 constexpr const char *kVertexShader = R"(
     layout(location = 0) in vec3 position;
     layout(location = 1) in vec3 normal;
@@ -77,7 +77,7 @@ Uniforms UseProgram(const char *macros) {
     return {glGetUniformLocation(program, "world"), glGetUniformLocation(program, "palette")};
 }
 
-// Gives the number of indices.
+// Returns the number of indices.
 GLsizei UseShape(const Shape &shape) {
     const auto upload = [](GLenum target, const auto &items) {
         GLuint buffer;
@@ -112,7 +112,7 @@ GLuint UseTexture(const std::vector<uint32_t> &pixels) {
     glGenTextures(1, &texture);
     glBindTexture(GL_TEXTURE_2D, texture);
     glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, kTextureSize, kTextureSize, 0, GL_BGRA, GL_UNSIGNED_BYTE, pixels.data());
-    glGenerateMipmap(GL_TEXTURE_2D); // as the engine does, for things that are small on the screen
+    glGenerateMipmap(GL_TEXTURE_2D); // as the engine does, for objects that are small on the screen
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR_MIPMAP_LINEAR);
     return texture;
 }
@@ -122,7 +122,7 @@ void UseBlending() {
     glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
 }
 
-// Turns round z, then moves.
+// Rotates around z, and then moves.
 struct Placement {
     Placement(const Vector3 &place, float angle = 0)
         : m{std::cos(angle), std::sin(angle), 0,       0, -std::sin(angle), std::cos(angle), 0, 0, 0, 0, 1, 0,
@@ -131,8 +131,8 @@ struct Placement {
     float m[16];
 };
 
-// The middles of the cells of a grid over the window, by rows from the bottom left, and moved by `offset`. `beyond` are
-// the columns on each side and the rows below and above that lie outside it.
+// Returns the centers of the cells of a grid over the window, row by row from the bottom left, moved by `offset`.
+// `columnsBeyond` columns on each side and `rowsBeyond` rows below and above are outside of the window.
 std::vector<Placement> MakeGrid(int columns, int rows, const Vector3 &offset, int columnsBeyond = 0,
                                 int rowsBeyond = 0) {
     std::vector<Placement> places;
@@ -162,10 +162,10 @@ Frame Crates(int columns, int rows, bool areMoved) {
 }
 
 struct Plane {
-    Vector3 normal; // to the inside
+    Vector3 normal; // points inside
     float distance;
 };
-// What the vertex shader's camera sees.
+// The frustum of the camera in the vertex shader.
 std::array<Plane, 6> MakeFrustum() {
     const float middle = kHeight / 2, side = kWidth / 2, away = middle / std::tan(std::numbers::pi_v<float> / 12);
     const auto through = [=](const Vector3 &edge, const Vector3 &normal) {
@@ -179,7 +179,7 @@ std::array<Plane, 6> MakeFrustum() {
             through({0, 0, 500}, {0, 0, -1})};
 }
 
-// 50,000 of which 1,000 are in view.
+// 50,000 crates, of which 1,000 are in view.
 Frame Crowd() {
     const Uniforms uniforms = UseProgram("#define LIT\n");
     const GLsizei indices = UseShape(MakeCrate());
@@ -204,7 +204,8 @@ Frame Worms() {
     UseTexture(PaintTexture(0));
     glEnable(GL_DEPTH_TEST);
     constexpr int kSegments = 30;
-    std::vector<std::array<float, kBones>> keys(kSegments + 1); // the clip: each bone's bend at equally spaced times
+    // The animation: the bend of each bone, at equally spaced times.
+    std::vector<std::array<float, kBones>> keys(kSegments + 1);
     for (int key = 0; key <= kSegments; ++key)
         for (int bone = 0; bone < kBones; ++bone) keys[key][bone] = GetBend(bone, float(key) / kSegments);
     return [=, places = MakeGrid(10, 10, {0, -24, 0})](int number) {
@@ -229,7 +230,7 @@ Frame Worms() {
     };
 }
 
-// 10,000 that live for a second, each from its own moment on.
+// 10,000 drops that live for a second, and begin at different times.
 Frame Rain() {
     struct Corner {
         Vector3 place;

@@ -1,8 +1,8 @@
-// Preloaded into the client and into the floor, so that one clock, one camera and one screen serve both: a swap waits
-// for the screen's next refresh, as vertical synchronisation has it. After FRAMES_COUNT buffer swaps it writes
-// meter.txt and ends the process: the peak of its memory in KB, then a line for each swap with the seconds of the
-// process's CPU time and of the monotonic clock. With FRAMES_PICTURES, the last two frames are saved as 0.rgb
-// and 1.rgb, the bottom row first.
+// A library that is preloaded into the client and into the floor program, so that both use the same clock, camera and
+// screen. A buffer swap waits for the next refresh of the screen, as with vertical synchronization. After FRAMES_COUNT
+// swaps, this writes meter.txt and ends the process. The file contains the peak of the process's memory in KB, and a
+// line for each swap with the CPU time of the process and the monotonic clock, in seconds. With FRAMES_PICTURES, the
+// last two frames are saved as 0.rgb and 1.rgb, bottom row first.
 
 #include "bench/frames/Window.h"
 

@@ -4,14 +4,14 @@
 
 namespace kivo::bench {
 
-// What both the games' files and the floor are made of. Lengths are pixels.
+// Shapes, textures and motion, shared by the files of the games and the floor program. Lengths are in pixels.
 
 constexpr int kBones = 60;
 constexpr float kBoneLength = 0.8f;
 
 inline tests::Shape MakeCrate() { return tests::Shape::Box({3, 2, 2}); }
 
-// A tube of 3,000 vertices that stands on the origin. Each ring of them hangs on two bones of a chain.
+// A tube of 3,000 vertices that stands on the origin. Each ring of vertices follows two bones of a chain.
 inline tests::Shape MakeWorm() {
     return tests::Shape::Grid(49, kBones - 1, [](float u, float v) {
         const float around = 2 * std::numbers::pi_v<float> * u;
@@ -25,12 +25,12 @@ inline tests::Shape MakeWorm() {
     });
 }
 
-// The radians by which a bone turns round z against its parent, at a phase from 0 to 1.
+// Returns the rotation of a bone around z, relative to its parent, in radians. `phase` is from 0 to 1.
 inline float GetBend(int bone, float phase) {
     return 0.07f * std::sin(2 * std::numbers::pi_v<float> * phase + 0.12f * float(bone));
 }
 
-// The first is the models', and the sprites take turns with all four. Colours are 0xAARRGGBB.
+// The models use the first texture, and the sprites all four in turn. Colors are 0xAARRGGBB.
 constexpr int kTextures = 4, kTextureSize = 8;
 inline std::vector<uint32_t> PaintTexture(int index) {
     constexpr uint32_t kUpper[kTextures] = {0xFFFF9020, 0xFF40C040, 0xFF4070FF, 0xFFE040C0};

@@ -1,5 +1,5 @@
-"""What a work's pictures must show. A check gets two frames in a row of the game and two of the floor, and gives what
-is wrong with the game's, or None."""
+"""Checks the pictures of each test. A check gets two consecutive frames of the game and two of the floor program. It
+returns what is wrong with the game's, or None."""
 import operator
 import statistics
 import struct
@@ -13,7 +13,7 @@ class Picture:
         self.bytes = path.read_bytes()  # RGB, the bottom row first
 
     def tiles(self, width, height):
-        """The bytes of each, by rows from the bottom left."""
+        """Returns the bytes of each tile, row by row from the bottom left."""
         return [b''.join(self.bytes[3 * (y * WIDTH + left):3 * (y * WIDTH + left + width)]
                          for y in range(bottom, bottom + height))
                 for bottom in range(0, HEIGHT, height) for left in range(0, WIDTH, width)]
@@ -27,12 +27,13 @@ class Picture:
 
 
 def distance(one, other):
-    """The mean difference of a channel."""
+    """Returns the mean difference per channel."""
     return 0 if one == other else sum(map(abs, map(operator.sub, one, other))) / len(one)
 
 
 def same(game, floor):
-    """Tile for tile, each as small as one model. What moves has two places, and either may come first."""
+    """Compares tiles that are as small as one model. A moving object has two positions, and the two frames may have
+    them in any order."""
     game, floor = ([picture.tiles(8, 6) for picture in pair] for pair in (game, floor))
     if sum(map(any, floor[0])) < 1000:
         return 'the floor shows too little'
@@ -42,7 +43,8 @@ def same(game, floor):
 
 
 def posed(game, floor):
-    """Each character has the outline of one of the floor's poses, the next has the next pose, and all move on."""
+    """Each character must have the outline of one of the floor's poses, the next character the next pose, and all must
+    move on."""
     def outlines(picture):
         return [int.from_bytes(bytes(map(bool, tile[::3])), 'big') for tile in picture.tiles(80, 60)]
 
@@ -65,7 +67,8 @@ def posed(game, floor):
 
 
 def raining(game, floor):
-    """Their places are chance. They cover as much as the floor's 10,000, are as bright, and the faint ones lie lower."""
+    """The positions are random. The particles must cover as much as the floor's 10,000 and be as bright, and the faint
+    ones must be lower."""
     def measure(picture):
         drops = [(red, index // WIDTH) for index, red in enumerate(picture.bytes[::3]) if red]
         faint, bright = [y for red, y in drops if red < 96], [y for red, y in drops if red > 192]

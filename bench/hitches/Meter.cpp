@@ -1,8 +1,8 @@
-// The client loads this library for its event marks, and so tells where each frame begins. A thread of the meter looks
-// what the main thread is at whenever that has spent another bit of time. Its clock goes on while it computes, and
-// while it waits in the middle of a frame: for the disk, a lock or another thread. It stands still while the frame's
-// end leaves it to sleep, and while other programs have the processor. The script names the scenes (hitches_begin) and
-// has all of it written in the end (hitches_save): see `play`.
+// The client loads this library for its event marks, which tell the library when each frame begins. A thread of the
+// library samples the call stack of the main thread at regular intervals of the main thread's own time. That clock runs
+// while the main thread computes, and while it waits in the middle of a frame: for the disk, a lock or another thread.
+// It stops while the main thread sleeps at the end of a frame, and while other programs use the processors. The script
+// names the scenes (hitches_begin) and saves all results at the end (hitches_save), see `play`.
 
 #include <atomic>
 #include <csignal>
@@ -24,10 +24,10 @@
 
 namespace {
 
-constexpr double kPeriod = 0.4; // ms of the main thread between two looks
+constexpr double kPeriod = 0.4; // ms of the main thread between two samples
 constexpr auto kPause = std::chrono::microseconds(200);
 constexpr int kDepth = 96;
-constexpr size_t kMostSamples = 200'000; // pages that are not reached take no memory
+constexpr size_t kMostSamples = 200'000; // pages that are never written use no memory
 
 struct Sample {
     double time;
@@ -36,7 +36,7 @@ struct Sample {
 };
 struct Frame {
     std::string scene;
-    double begin; // ms of the main thread
+    double begin; // ms on the main thread's clock
 };
 
 Sample g_samples[kMostSamples];
@@ -50,7 +50,7 @@ double Read(clockid_t clock) {
     return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
 }
 
-// ms for which the main thread was ready to run, and others had the processors.
+// Returns for how many ms the main thread was ready to run, but waited for a processor.
 double ReadDelay() {
     static const int file = open("/proc/self/schedstat", O_RDONLY | O_CLOEXEC); // "running queued turns", in ns
     char text[64] = {};
@@ -59,10 +59,11 @@ double ReadDelay() {
     return double(queued) / 1e6;
 }
 
-// The main thread's clock, for any thread. It has run at the one or the other speed since its last change.
-std::atomic<int> g_openSteps = 1; // of the frame, or of the start
+// The main thread's clock, which any thread can read. While a step is open, it counts elapsed time, but not the time
+// that the thread waited for a processor. Otherwise it counts only CPU time.
+std::atomic<int> g_openSteps = 1; // steps that have begun but not ended. The start counts as one
 std::atomic<double> g_timeAtChange = 0, g_rawAtChange = 0;
-std::atomic<bool> g_isChanging = false; // no look may come in between
+std::atomic<bool> g_isChanging = false; // no sample may be taken meanwhile
 clockid_t g_mainClock;
 
 double ReadRaw() { return g_openSteps > 0 ? Read(CLOCK_MONOTONIC) - ReadDelay() : Read(g_mainClock); }
@@ -85,13 +86,13 @@ void Look(int) {
         sample.depth = backtrace(sample.stack, kDepth);
         g_sampleCount = index + 1;
     }
-    g_rawAtChange = g_rawAtChange + GetTime() - began; // the look itself does not count
+    g_rawAtChange = g_rawAtChange + GetTime() - began; // leave out the time that the sample took
     g_lastLook = began;
 }
 
 [[gnu::constructor]] void Start() {
     void *first;
-    backtrace(&first, 1); // loads what a signal handler must not
+    backtrace(&first, 1); // loads a library, which a signal handler must not do
     struct sigaction action = {};
     action.sa_handler = Look;
     action.sa_flags = SA_RESTART;
@@ -111,7 +112,7 @@ struct EXPORTED Scenario {
 };
 
 void Scenario::Mark(int64_t step, const char16_t *) {
-    constexpr int64_t kTickBegin = 0, kStepKinds = 6; // a begin is even, and its end the next number
+    constexpr int64_t kTickBegin = 0, kStepKinds = 6; // an even number begins a step, and the next number ends it
     if (step >= kStepKinds) return;
     if (g_frames.size() == 1 && step == kTickBegin) ChangeSteps(-1); // the start is over
     ChangeSteps(step % 2 ? -1 : 1);
@@ -120,8 +121,8 @@ void Scenario::Mark(int64_t step, const char16_t *) {
 
 extern "C" EXPORTED void hitches_begin(const char *scene) { g_frames.back().scene = scene; }
 
-// A line "frame MS SCENE" for each frame, and under it one for each sample: the milliseconds since the one before, then
-// its stack as FILE+OFFSET, the innermost first.
+// Writes a line "frame MS SCENE" for each frame. Below it is a line for each sample: the milliseconds since the last
+// one, and the stack as FILE+OFFSET, innermost function first.
 extern "C" EXPORTED void hitches_save(const char *path) {
     const size_t sampleCount = g_sampleCount;
     g_frames.push_back({"", GetTime()});
@@ -134,7 +135,7 @@ extern "C" EXPORTED void hitches_save(const char *path) {
             const Sample &sample = g_samples[next];
             out << sample.time - last;
             last = sample.time;
-            for (int level = 2; level < sample.depth; ++level) { // without the look and the signal's frame
+            for (int level = 2; level < sample.depth; ++level) { // leave out Look() and the signal's frame
                 Dl_info found;
                 const auto address = uintptr_t(sample.stack[level]);
                 if (dladdr(sample.stack[level], &found) && found.dli_fname)

@@ -1,4 +1,4 @@
-"""Plays the sample scene by scene, one step a frame, and tells the meter which one begins."""
+"""Plays the sample scene by scene, with one step per frame, and tells the meter when a scene begins."""
 import ctypes
 import itertools
 import math
@@ -11,7 +11,7 @@ from math3d import vector
 import desktop
 import player
 
-meter = ctypes.CDLL("libScenario.Native.so")  # the one that the client has loaded
+meter = ctypes.CDLL("libScenario.Native.so")  # the same library that the client has loaded
 
 
 def frames(seconds):
@@ -53,7 +53,7 @@ def turn():
 
 
 def fight():
-    """The crates' last blow throws him over, too."""
+    """Blows up the crates. The last explosion also knocks the hero over."""
     import crates, hero, valley
     for step in player.begin():
         yield
@@ -108,7 +108,7 @@ def load_again():
 
 
 def try_new_things():
-    """What no frame has drawn before, one thing after the other."""
+    """Shows, one after the other, things that no frame has drawn before."""
     import hero, valley
     hero.hero.receive_shadow = False
     for frame in frames(0.3):
@@ -126,7 +126,7 @@ def try_new_things():
 
 
 def gather():
-    """A hero comes in each frame, and each walks."""
+    """Adds a hero in each frame. All of them walk."""
     import valley, world
     for index in range(100):
         other = world.model("hero/hero.gim", valley.scene)
@@ -138,7 +138,7 @@ def gather():
 
 
 def conjure():
-    """A hundred effects in one frame."""
+    """Starts a hundred effects in one frame."""
     import valley, world
     for index in range(100):
         fire = world.sfx("camp/fire.sfx", scene=valley.scene)
@@ -148,7 +148,7 @@ def conjure():
 
 
 def tell():
-    """Six texts in the system's font change in each frame."""
+    """Changes six texts in the system's font in each frame."""
     import menu
     labels = [menu.cc.Label.createWithSystemFont("", "Arial", 16) for row in range(6)]
     for row, label in enumerate(labels):
@@ -163,7 +163,7 @@ def tell():
 
 
 def travel():
-    """To the other ends of the land."""
+    """Moves the hero to the other ends of the terrain."""
     import hero, valley
     for corner in range(8):
         place = vector(40 * math.sin(corner), 0, 40 * math.cos(corner))
@@ -191,7 +191,7 @@ def steps(game):
 
 
 def play(game, start):
-    """Gives the function that starts the sample, with a player in it."""
+    """Returns a function that starts the sample with an automatic player."""
     def start_and_play():
         start()
         logic, played = render.logic, steps(game)

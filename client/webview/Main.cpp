@@ -1,6 +1,6 @@
-// webview ADDRESS X Y WIDTH HEIGHT: one page in one window, for the client's Win32WebBrowser. It ends when its user
-// closes the window, or when its standard input closes. The browser library is large and may be missing, so it is
-// loaded here, and the few functions that are needed of it and of its toolkit are declared here.
+// Usage: webview ADDRESS X Y WIDTH HEIGHT. Shows one web page in a window, for the client's Win32WebBrowser. Ends when
+// the user closes the window, or when standard input closes. The browser library is large and may not be installed, so
+// it is loaded at run time, and its functions are called by name.
 
 #include "engine/toolkit/dialogs/Win32WebBrowser.h"
 #include "platform/Library.h"
@@ -26,7 +26,7 @@ void EndWithInput() {
     platform::EndProcess(0);
 }
 
-// As an address bar reads it.
+// Completes an address as a browser's address bar does.
 std::string WithScheme(const std::string &address) {
     if (address.starts_with('/')) return "file://" + address;
     const size_t end = address.find_first_of(":/?#");
@@ -46,8 +46,8 @@ int main(int count, char **arguments) {
         platform::EndProcess(Win32WebBrowser::kNoLibrary);
     }
 
-    Call("gdk_set_allowed_backends", "x11"); // the game's desktop, and the one on which a window may choose its place
-    if (!Call<int>("gtk_init_check", nullptr, nullptr)) platform::EndProcess(1); // no argument is taken for an option
+    Call("gdk_set_allowed_backends", "x11"); // as the game does; only there may a window choose its position
+    if (!Call<int>("gtk_init_check", nullptr, nullptr)) platform::EndProcess(1); // our arguments are not GTK's options
     constexpr int kTopLevel = 0;
     void *window = Call<void *>("gtk_window_new", kTopLevel), *page = Call<void *>("webkit_web_view_new");
     Call("gtk_window_set_title", window, address);
@@ -56,7 +56,8 @@ int main(int count, char **arguments) {
     Call("gtk_container_add", window, page);
     Call<unsigned long>(
         "g_signal_connect_data", window, "destroy", +[] { platform::EndProcess(0); }, nullptr, nullptr, 0);
-    // A link that wants a window of its own gets this one. A script's window that is still empty would only wipe it.
+    // Open links that ask for a new window in this one. Ignore a script's new window that is still empty: it would only
+    // clear this page.
     Call<unsigned long>(
         "g_signal_connect_data", page, "create",
         +[](void *page, void *action) {

@@ -15,7 +15,7 @@ using common::LogError;
 using common::LogPrint;
 
 static constexpr int kSuspendedUpdates = 20;
-static constexpr int kReportLevel = 0x20000; // passes every filter
+static constexpr int kReportLevel = 0x20000; // not removed by any log filter
 
 Audio &Audio::Instance() {
     static Audio instance;
@@ -70,7 +70,7 @@ void Audio::EndFrame() {
 }
 
 void Audio::Prerelease() {
-    std::vector<AudioEvent::EndEvent> unposted; // go when the walk is over: their ends may run script code
+    std::vector<AudioEvent::EndEvent> unposted; // deleted at the end of this function, because this may run script code
     for (const auto &[key, project] : projects_)
         for (const auto &event : project->GetEvents()) {
             event->GetScriptLink().Detach();
@@ -83,7 +83,7 @@ void Audio::Release() {
     ownCues_.clear();
     cues_.clear();
     projects_.clear();
-    // Sounds that are still held stay their holders', and are silent.
+    // Sounds that are still in use belong to their owners, but are silent from now on.
     for (Sound *sound : liveSounds_) sound->Stop();
     for (const auto &[key, data] : soundData_) data->sound.reset();
     decoded_.clear();
@@ -157,7 +157,7 @@ static bool HasDirection(const math3d::Vector3 &v) {
     return std::abs(v.x) > kLeast || std::abs(v.y) > kLeast || std::abs(v.z) > kLeast;
 }
 
-// A vector without a length becomes one that has no direction.
+// If the length is 0, the result is not a number, and HasDirection returns false for it.
 static math3d::Vector3 ToUnit(const math3d::Vector3 &v) {
     return v * (1 / float(std::hypot(double(v.x), double(v.y), double(v.z))));
 }

@@ -17,14 +17,15 @@ class CueMusic;
 class EventProject;
 class Sound;
 
-// The audio service: owns the sound layer, and keeps what the engine has made over it. Audio.cpp has its life and the
-// global controls, AudioResources.cpp the sounds, projects and cues.
+// The audio service. Owns the sound layer and all audio objects of the engine. Audio.cpp contains startup, shutdown,
+// and the global settings; AudioResources.cpp contains sounds, projects, and cues.
 class Audio final : public IAudio {
 public:
     using Vector3 = math3d::Vector3;
 
     static Audio &Instance();
-    // Without an output nothing is heard, and time passes as the layer is asked to render.
+    // If `hasOutput` is false, there is no audible output, and time only passes when the sound layer is asked to
+    // render.
     explicit Audio(bool hasOutput = true);
     ~Audio();
 
@@ -32,7 +33,7 @@ public:
     bool IsInitialized() const override { return isInitialized_; }
     void Update() override;
     void EndFrame() override;
-    // The two steps of the end: while the interpreter still runs, and last of all.
+    // Shutdown in two steps: call Prerelease while the Python interpreter still runs, and Release at the very end.
     void Prerelease();
     void Release();
 
@@ -99,25 +100,27 @@ public:
     bool PrintPlayingEvents(int minimum) override;
     void PrintMemoryStatus() override;
 
-    // For the objects that it has made.
+    // Used by the audio objects that this service creates.
     common::ScopedLock Lock() { return common::ScopedLock(lock_); }
     EventLedger &GetLedger() { return ledger_; }
-    // Its start then takes the channel of the least important sound.
+    // Returns whether there is a channel for an event with this priority. If all are in use, the event will replace the
+    // least important sound.
     bool CanStartEvent(int priority) const;
     sound::ChannelGroup *GetGroupByType(GroupType type) const;
     sound::Cue *FindCue(const std::string &name) const { return events_ ? events_->FindCue(name) : nullptr; }
     void ReleaseSound(Sound &sound);
-    // For a holder who has it off: it ends with the frame, unless somebody has it on by then.
+    // Call when a user of the cue turns it off. The cue stops at the end of the frame, unless something else has turned
+    // it on by then.
     void LeaveCue(const std::string &name) { leftCues_.push_back(name); }
     void RemoveCue(const CueMusic &cue); // destroys it
 
 private:
-    // By the hash of a name.
+    // Indexed by the hash of the name.
     template <class T>
     using Table = std::map<int32_t, std::unique_ptr<T>>;
 
     struct Decoded {
-        std::string file; // its bytes
+        std::string file; // contents of the file
         uint32_t modeFlags;
         sound::SoundPtr sound;
         size_t GetSize() const { return file.size() + sound->GetMemorySize(); }
@@ -136,24 +139,24 @@ private:
     common::CriticalSection lock_;
     bool isInitialized_ = false, isMute_ = false;
     int channelBudget_ = 0;
-    int mixerCountdown_ = 0; // updates until it runs again
+    int mixerCountdown_ = 0; // number of updates until the mixer runs again
     std::unique_ptr<utils::ITimer> frameTimer_;
     EventLedger ledger_;
 
-    // Both or neither.
+    // Either both are set, or both are null.
     std::unique_ptr<sound::System> system_;
     std::unique_ptr<sound::EventSystem> events_;
     sound::ChannelGroup *mainGroup_ = nullptr;
     std::array<sound::ChannelGroup *, kGroupTypeCount> typeGroups_{};
 
-    // And by the flags of its mode. Where a file has changed, what its old sounds hold comes first.
+    // Indexed by the hash of the name and the mode flags. If a file has changed, the data of older sounds comes first.
     std::multimap<std::pair<int32_t, uint32_t>, std::unique_ptr<FModSound>> soundData_;
-    std::deque<Decoded> decoded_; // the last ones
+    std::deque<Decoded> decoded_; // most recently decoded sounds
     std::vector<Sound *> liveSounds_;
     Table<EventProject> projects_;
     std::vector<std::unique_ptr<CueMusic>> cues_;
     std::vector<std::string> leftCues_;
-    std::map<int32_t, common::Held<ICueMusic>> ownCues_; // PlayCue's
+    std::map<int32_t, common::Held<ICueMusic>> ownCues_; // cues that PlayCue has created
 };
 
 } // namespace kivo::audio

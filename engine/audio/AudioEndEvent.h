@@ -8,7 +8,7 @@
 
 namespace kivo::audio {
 
-// Keeps a sound until it has ended.
+// Keeps a reference to a sound until it has ended.
 class AudioEndEvent final : public common::EventBase {
 public:
     explicit AudioEndEvent(ISound *sound) : sound_(sound) {}

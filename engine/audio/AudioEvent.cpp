@@ -14,7 +14,7 @@ AudioEvent::AudioEvent(Audio &service, EventProject &project, sound::Event &info
       fullName_(std::string(project.GetName()) + '/' + path), hash_(common::HashString(fullName_.c_str())) {}
 
 void AudioEvent::Release() {
-    const EndEvent unposted = TakeEndEvent(); // goes last: its end may run script code
+    const EndEvent unposted = TakeEndEvent(); // deleted at the end of this function, because this may run script code
     project_.RemoveEvent(*this);
 }
 
@@ -116,7 +116,7 @@ bool AudioEvent::Update(const sound::Vector &listener) {
     if (!distanceCull_ || !Is3D()) return true;
     if (!(Distance(listener, position_) <= info_.GetData().distances.max))
         instance_.reset();
-    else if (!isPlaying && IsLooped() && service_.CanStartEvent(GetPriority() + 1)) // else equals would take turns
+    else if (!isPlaying && IsLooped() && service_.CanStartEvent(GetPriority() + 1)) // or equal events would take turns
         Play(kOwnPriority);
     return true;
 }

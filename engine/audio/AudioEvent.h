@@ -11,13 +11,14 @@ namespace kivo::audio {
 class Audio;
 class EventProject;
 
-// Knows its event from the start, and gets an instance of it when it first plays. It keeps that after a natural end,
-// and loses it, with its volume and parameters, when it is stopped or culled. Owned by its project.
+// An event of a project. It gets an instance in the sound layer when it is first played, and keeps it after the event
+// has ended by itself. If the event is stopped or culled, the instance is deleted, together with its volume and
+// parameters. Owned by its project.
 class AudioEvent final : public IAudioEvent {
 public:
     using EndEvent = common::Held<common::IEvent>;
 
-    // Its path is the one that was asked for: a silent event stands for many.
+    // `path` is the path that was requested. Many events may share the same silent `info`.
     AudioEvent(Audio &service, EventProject &project, platform::sound::Event &info, const char *path, bool oneShot);
     ~AudioEvent() override = default;
 
@@ -47,13 +48,13 @@ public:
     IEventProject *GetProject() const override;
     python::ScriptLink &GetScriptLink() override { return scriptLink_; }
 
-    // With a volume that holds from the first sample on.
+    // If `volume` is set, it applies from the first sample on.
     bool Play(int priority, std::optional<float> volume);
     uint32_t GetKey() const { return hash_; }
     int GetPriority() const { return info_.GetData().priority; }
     void SetEndEvent(EndEvent event) { endEvent_ = std::move(event); }
     EndEvent TakeEndEvent() { return std::move(endEvent_); }
-    // Hot: the project's upkeep. False when the event is to be released.
+    // Hot path: called by the project in every frame. Returns false if the event must be released.
     bool Update(const platform::sound::Vector &listener);
 
 private:

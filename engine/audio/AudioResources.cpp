@@ -1,4 +1,4 @@
-// The sounds, projects, events and cues that the audio service makes, shares and forgets.
+// Contains the functions of the audio service that create, share, and release sounds, projects, events, and cues.
 
 #include "engine/audio/Audio.h"
 #include "engine/audio/CueMusic.h"
@@ -34,7 +34,7 @@ static auto *Find(const Table &table, const typename Table::key_type &key) {
 
 // Sounds
 
-// Sounds of one file that differ in these have data of their own.
+// Sounds from the same file that differ in these flags have separate data.
 static constexpr uint32_t kModeFlags = kSoundLooped | kSoundStream | kSound3D;
 
 FileState LookAt(const char *name) {
@@ -62,8 +62,9 @@ FModSound *Audio::ShareData(const char *name, uint32_t flags, const FileState &f
     return data;
 }
 
-// An explosion is heard again and again, and five seconds of Ogg take half a frame. A file is known again by its bytes:
-// a script may have saved it anew, or a patch have brought another one.
+// Keeps recently decoded sounds, because sounds such as explosions are played repeatedly, and decoding five seconds of
+// Ogg takes half a frame. Identifies files by their contents, because a script may have saved the file again, or a
+// patch may have replaced it.
 sound::SoundPtr Audio::Decode(const char *path, uint32_t flags) {
     constexpr size_t kMostKept = 16 << 20, kLargest = kMostKept / 8;
     const sound::SoundMode mode{.isLooped = (flags & kSoundLooped) != 0,
@@ -149,7 +150,7 @@ IEventProject *Audio::LoadEvents(const char *projectFile) {
     return (projects_[KeyOf(path)] = std::make_unique<EventProject>(*this, *project, path)).get();
 }
 
-// Speakers and effects hold bare pointers to events: a project that can have any stays.
+// A project that can have events stays loaded, because speakers and effects keep raw pointers to events.
 bool Audio::UnloadEvents(const char *projectFile) {
     const auto lock = Lock();
     if (!events_ || !projectFile || !*projectFile) return false;

@@ -9,7 +9,8 @@ namespace kivo::audio {
 
 class Audio;
 
-// Knows its cue by name alone, so the cue's project may be unloaded and loaded again under it. Owned by the service.
+// Refers to its cue only by name. So the project that contains the cue can be unloaded and loaded again. Owned by the
+// audio service.
 class CueMusic final : public ICueMusic {
 public:
     CueMusic(Audio &service, std::string name) : service_(service), name_(std::move(name)) {}

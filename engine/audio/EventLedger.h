@@ -6,12 +6,12 @@
 
 namespace kivo::audio {
 
-// What the service notes about the starts of events, each known by the hash of its full name.
+// Records which events were started. Identifies them by the hash of their full name.
 class EventLedger {
 public:
     static constexpr size_t kMostPaths = 100;
 
-    // After a window's last frame it forgets who has started.
+    // Clears the list of started events after the last frame of each window.
     void BeginFrame();
 
     void LimitRepeats(bool enable, int windowFrames);

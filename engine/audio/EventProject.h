@@ -6,15 +6,15 @@
 
 namespace kivo::audio {
 
-// A project of the sound layer, and the events that were made of it and live. Owned by the service, whose lock guards
-// the list.
+// A project in the sound layer, and the event objects that were created from it. Owned by the audio service, whose lock
+// protects the list of events.
 class EventProject final : public IEventProject {
 public:
     using Events = std::vector<std::unique_ptr<AudioEvent>>;
 
     EventProject(Audio &service, platform::sound::Project &project, std::string path)
         : service_(service), project_(project), path_(std::move(path)) {}
-    // Releases its events.
+    // Also releases all its events.
     ~EventProject() override;
 
     void Release() override {}
@@ -27,9 +27,9 @@ public:
     bool HasParameter(const char *name) const override;
 
     platform::sound::Project &GetData() const { return project_; }
-    const Events &GetEvents() const { return events_; } // in the order of their making
+    const Events &GetEvents() const { return events_; } // in the order of their creation
     void RemoveEvent(const AudioEvent &event);
-    // Hot, and allocates nothing: culls, and releases what has played its one time.
+    // Hot path: does not allocate memory. Culls events, and releases those that are finished and release themselves.
     void Update(const platform::sound::Vector &listener);
 
 private:
@@ -37,10 +37,11 @@ private:
     platform::sound::Project &project_;
     const std::string path_;
     Events events_;
-    std::vector<AudioEvent *> ended_; // of one update
+    std::vector<AudioEvent *> ended_; // temporary list, only used in Update
 };
 
-// An event's path inside its project. False without an event, and when the path does not fit.
+// Copies the event's path inside its project. Returns false if there is no event, or if the path does not fit into
+// `buffer`.
 bool CopyEventName(const char *where, const platform::sound::Event *event, char *buffer, uint32_t size);
 
 } // namespace kivo::audio

@@ -4,21 +4,22 @@
 #include "platform/sound/Result.h"
 #include "platform/sound/Space.h"
 
-// Where the module meets the sound layer.
+// Helpers for using the sound layer.
 namespace kivo::audio {
 
 namespace sound = platform::sound;
 
-// The log level of what the module tells of its loads.
+// Log level for messages about loaded files.
 inline constexpr int kNoteLevel = 20;
 
-// Warns of a failure, but for those that are everyday: a channel that has ended, an event that is known not to play.
+// Logs a warning if `result` is an error. Ignores errors that are normal, for example if a channel has already ended,
+// or if an event cannot be played.
 sound::Result CheckFModResult(const char *where, sound::Result result, const char *eventName = nullptr);
 
 inline bool Succeeds(const char *where, sound::Result result, const char *eventName = nullptr) {
     return CheckFModResult(where, result, eventName) == sound::Result::Ok;
 }
-// For what the layer answers with a pointer or an optional.
+// Use this if a function of the sound layer returns a pointer or an optional.
 inline bool IsFound(const char *where, const auto &found) {
     return Succeeds(where, found ? sound::Result::Ok : sound::Result::NotFound);
 }

@@ -12,13 +12,13 @@ using platform::sound::Result;
 
 namespace {
 
-// An open file, and where its cursor stands. It closes with its last record.
+// An open file and its current read position. Closed when its last FileRecord is deleted.
 class SharedStreamFile {
 public:
     explicit SharedStreamFile(game::FilePtr file) : file_(std::move(file)), size_(file_->GetSize()) {}
 
     uint32_t GetSize() const { return size_; }
-    // Seeks only when somebody else has read meanwhile.
+    // Only seeks if another record has read from the file in between.
     uint32_t ReadAt(uint32_t position, void *buffer, uint32_t count) {
         std::lock_guard lock(mutex_);
         if (position != position_ && (position > INT32_MAX || !file_->Seek(int32_t(position)))) return 0;
@@ -34,7 +34,7 @@ private:
     uint32_t position_ = 0;
 };
 
-// What a handle is.
+// The object that a file handle points to.
 struct FileRecord {
     std::shared_ptr<SharedStreamFile> file;
     uint32_t position = 0;

@@ -2,8 +2,8 @@
 
 #include "platform/sound/File.h"
 
-// The sound layer reads through the game's resources, from folders and archives alike. A bank is opened once, however
-// many streams play from it. Any thread.
+// File functions for the sound layer. They read the game's resources, from folders and archives. A sound bank is opened
+// only once, even if several streams play from it. Thread-safe.
 namespace kivo::audio {
 
 platform::sound::Result FModOpen(const char *name, bool isStreamed, uint32_t *size, void **handle);

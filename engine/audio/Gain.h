@@ -7,7 +7,7 @@
 
 namespace kivo::audio {
 
-// Multiplies, truncates towards zero, and cuts off what is too loud. A gain that is all but 1 changes nothing.
+// Multiplies the samples by `gain`, truncates the results, and clips them. Does nothing if `gain` is almost 1.
 inline void ApplyGain(std::span<int16_t> samples, float gain) {
     if (std::abs(gain - 1) <= 0.0001f) return;
     for (int16_t &sample : samples) {

@@ -2,10 +2,11 @@
 
 namespace kivo::audio {
 
-// One holder's say in a piece of music, which plays for as long as anybody has it on. Main thread only.
+// Turns a piece of music on or off for one user. The music plays as long as at least one user has turned it on. Main
+// thread only.
 class ICueMusic {
 public:
-    // Switches it off, too.
+    // Also turns the music off for this user.
     virtual void Release() = 0;
     virtual void SetActive(bool active) = 0;
     virtual bool IsActive() const = 0;

@@ -4,10 +4,11 @@
 
 namespace kivo::audio {
 
-// A reverb with a place in the world; active from the start. Main thread only. Results are 0 for success.
+// A reverb at a position in the world. It is active from the start. Main thread only. Functions return 0 if they
+// succeed.
 class IReverb {
 public:
-    // It acts fully while the listener is within minDistance, and fades out towards maxDistance.
+    // The reverb has its full strength if the listener is closer than `minDistance`, and none beyond `maxDistance`.
     virtual int Set3DAttributes(const math3d::Vector3 &position, float minDistance, float maxDistance) = 0;
     virtual int SetActive(bool active) = 0;
     virtual bool IsActive() const = 0;

@@ -6,20 +6,21 @@ namespace kivo::audio {
 
 class IAudioEncoder;
 
-// Feeds the microphone's first channel to an encoder. Made by the audio service. Main thread only.
+// Records the first channel of the microphone, and passes it to an encoder. Created by the audio service. Main thread
+// only.
 class IVoiceRecorder {
 public:
-    // The format is "amr-wb", "amr" or, for anything else, WAV. A refusal is a warning in the log.
+    // `format` is "amr-wb" or "amr"; everything else means WAV. If it fails, logs a warning.
     virtual bool Init(int32_t channels, int32_t sampleRate, const char *format) = 0;
-    // Stops and destroys the recorder.
+    // Stops and deletes the recorder.
     virtual void Release() = 0;
     virtual bool Start() = 0;
-    // The encoder ends here, and a block that is not full is dropped. Init may follow.
+    // Deletes the encoder, and discards an incomplete block. Init can be called again.
     virtual void Stop() = 0;
     virtual bool IsRecording() const = 0;
-    // Once a frame; the microphone's samples wait for four seconds.
+    // Call once per frame. The buffer of the microphone holds four seconds.
     virtual void Update() = 0;
-    virtual IAudioEncoder *GetEncoder() = 0; // from Init to Stop
+    virtual IAudioEncoder *GetEncoder() = 0; // only valid between Init and Stop
     virtual void SetGain(float gain) = 0;
     virtual float GetGain() const = 0;
 

@@ -8,7 +8,7 @@ namespace kivo::audio {
 
 namespace {
 
-// Publishes the service. The game starts it, with the channel budget of its settings.
+// Publishes the audio service. The game initializes it later, with the number of channels from its settings.
 class Module final : public ModuleBase {
 public:
     bool Init(IInterfaceMgr &directory) override {

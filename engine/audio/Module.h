@@ -6,7 +6,7 @@ class IModule;
 
 namespace kivo::audio {
 
-// "audio.dll" for the module registry. Always the same object.
+// Returns the "audio.dll" module for the module registry. Always returns the same object.
 IModule *GetModule();
 
 } // namespace kivo::audio

@@ -28,7 +28,7 @@ float Sound::GetFrequency() {
     return frequency_;
 }
 
-// The velocity waits for the next start.
+// A change of the velocity only takes effect at the next start.
 void Sound::Set3DAttributes(const math3d::Vector3 &position, const math3d::Vector3 &velocity) {
     position_ = ToLayer(position);
     velocity_ = ToLayer(velocity);

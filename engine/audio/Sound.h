@@ -8,11 +8,11 @@ namespace kivo::audio {
 
 class Audio;
 
-// Keeps what its holder sets, and hands it on to the channel while there is one. Volume and place reach a new channel;
-// frequency and priority only one that plays.
+// Stores the sound's properties, and also applies them to its channel while it plays. A new channel gets the stored
+// volume and position, but not the frequency and priority.
 class Sound final : public ISound {
 public:
-    // Takes one of the data's references over.
+    // Takes ownership of one reference to `data`.
     Sound(Audio &service, FModSound &data, GroupType group);
 
     void Release() override;

@@ -5,29 +5,29 @@
 
 namespace kivo::audio {
 
-// How a sound file is loaded and played; a bit set. Scripts and scene files hold these numbers.
+// How a sound file is loaded and played. Flags can be combined. These values are stored in scripts and scene files.
 enum SoundFlag : uint32_t {
     kSoundLooped = 1,
-    kSoundStream = 2, // decoded while it plays; otherwise whole, when it is loaded
+    kSoundStream = 2, // decoded during playback; otherwise decoded completely when it is loaded
     kSound2D = 4,
     kSound3D = 8,
-    kSoundHardware = 16, // accepted with a warning: everything is mixed in software
+    kSoundHardware = 16, // logs a warning and has no other effect, because all sounds are mixed in software
     kSoundSoftware = 32,
 };
 
-// The channel group that a sound plays in. Each has a volume of its own.
+// The channel group of a sound. Each group has its own volume.
 enum class GroupType : int32_t { Fx, Ui, Scene, Character };
 inline constexpr int kGroupTypeCount = 4;
 
-// Signed 16-bit samples in memory, the channels interleaved.
+// Samples in memory: signed 16-bit, with interleaved channels.
 struct RawSoundInfo {
-    uint32_t length = 0;    // bytes
-    int32_t sampleRate = 0; // Hz
+    uint32_t length = 0;    // in bytes
+    int32_t sampleRate = 0; // in Hz
     int32_t channels = 0;
-    std::string name; // samples of one name are kept once
+    std::string name; // samples with the same name are stored only once
 };
 
-// As the priority of IAudioEvent::Play: the one that the project gives the event.
+// As a priority for IAudioEvent::Play: use the event's priority from the project.
 inline constexpr int kOwnPriority = -1;
 
 } // namespace kivo::audio

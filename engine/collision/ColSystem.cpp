@@ -16,7 +16,7 @@ using common::LogError;
 
 namespace {
 
-constexpr int kPoolSize = 256; // what does not fit comes from the heap
+constexpr int kPoolSize = 256; // elements; further ones are allocated on the heap
 
 bool AreSizes(auto... sizes) { return ((sizes >= 0 && IsWithinLimits(sizes)) && ...); }
 
@@ -25,7 +25,8 @@ IColObject *Refuse(const char *warning) {
     return nullptr;
 }
 
-// Bullet takes the margin off the shape, and one that is thinner would let balls through.
+// Bullet subtracts the margin from the size of a shape, and a shape thinner than its margin would let balls through. So
+// the margin is at most half of `leastHalf`.
 IColObject *WithDefaultMargin(std::unique_ptr<btConvexShape> shape, float leastHalf) {
     shape->setMargin(std::min<float>(GetColSystem().GetDefaults().margin, leastHalf / 2));
     return new ColObject(std::move(shape));

@@ -16,27 +16,28 @@ class SceneCol;
 // Knows all collision scenes, and steps them on the physics thread if there is one. Lives until the process ends.
 class ColSystem final : public IColSystem {
 public:
-    // The loader thread reads them too.
+    // Atomic because the loader thread reads them, too.
     struct Defaults {
         std::atomic<uint16_t> group = 0, mask = 0;
         std::atomic<uint32_t> triangleColor = 0, removalColor = 0;
         std::atomic<float> margin = 1;
     };
 
-    // --- For its module
+    // --- Called by Module.cpp
 
     bool StartPhysicsThread() { return thread_.Start(); }
-    // Ends the thread, and whatever lives on the device.
+    // Stops the physics thread, and destroys the debug drawers, which use the graphics device.
     void Prerelease();
-    // Reports leaks and ends the scenes that are left.
+    // Logs leaked objects, and releases the remaining scenes.
     void Release();
 
-    // --- For its scenes and objects
+    // --- Called by scenes and objects
 
     const Defaults &GetDefaults() const { return defaults_; }
     btCollisionConfiguration &GetConfiguration();
     bool RemoveSceneCol(SceneCol &scene);
-    // Before the main thread touches what a step does. The results still wait for WaitSimulation. Hot.
+    // Waits until the physics thread has finished its step. The main thread must call this before it touches anything
+    // that a step uses. The results are only applied to the world by WaitSimulation. Hot path.
     void JoinStep() { thread_.Wait(); }
 
     // --- IColSystem

@@ -16,39 +16,42 @@ namespace kivo::collision {
 struct Triangles {
     std::span<const math3d::Vector3> vertices;
     std::span<const uint16_t> indices;
-    // One a vertex; a triangle has that of its first. Empty: all get the system's default colour.
+    // One color per vertex. A triangle takes the color of its first vertex. If empty, all triangles get the system's
+    // default color.
     std::span<const uint32_t> colors = {};
     const math3d::Matrix *transform = nullptr;
 };
 
-// A collision object made of coloured triangles: they are added, then Finalize gives it its shape. Triangles may be
-// added and finalized on the loader thread; models are the main thread's.
+// A collision object made of colored triangles: add triangles, then call Finalize to build the shape. Triangles may be
+// added and finalized on the loader thread. Functions that take models are for the main thread only.
 class IColMesh {
 public:
-    // The same object, with the same count of references.
+    // The same object as an IColObject, with the same reference count.
     virtual IColObject *GetColObject() = 0;
     void Release() { GetColObject()->Release(); }
 
     virtual void Reserve(size_t vertexCount, size_t triangleCount) = 0;
-    // False, and nothing is added, without a triangle, with an index or a place that cannot be, and once finalized.
+    // Returns false and adds nothing if there is no triangle, if an index or a position is invalid, or after Finalize.
     virtual bool AddTriangles(const Triangles &triangles) = 0;
-    // The models whose nodes ask for collision: all of a scene, or those right below a node. An object of the node's
-    // position and rotation is then solid where they are drawn, at whatever scale.
+    // Add the models whose node flags ask for collision: all models of a scene, or those directly below a node.
+    // AddNodeModels converts the triangles to the node's space without its scale. Give the object the node's position
+    // and rotation, and it matches what is drawn.
     virtual void AddSceneModels(world::IScene &scene) = 0;
     virtual void AddNodeModels(world::ISpaceNode &node) = 0;
-    // The same for one model, whatever it asks for, and its own node.
+    // The same for a single model and its own node, whatever its flags are.
     virtual void AddModel(const world::IModel &model) = 0;
-    // Without triangles it logs an error and stays without a shape, which no scene takes.
+    // Builds the shape, or logs an error if there are no triangles. An object without a shape cannot be added to a
+    // scene.
     virtual void Finalize() = 0;
-    // Makes room for other triangles. Until they are finalized, the object keeps its shape.
+    // Removes the triangles, so that others can be added. The object keeps its old shape until the next Finalize.
     virtual void Clear() = 0;
 
     virtual int GetTriangleCount() const = 0;
     virtual int GetVertexCount() const = 0;
     virtual std::vector<math3d::Vector3> GetVertices() const = 0;
-    // Each triangle's corners are in the reverse of the order given, unless its transform mirrored it.
+    // The corners of each triangle are in reverse order, unless the transform passed to AddTriangles mirrored it.
     virtual std::span<const int32_t> GetIndices() const = 0;
-    // One a triangle; any other number of them changes nothing.
+    // One color per triangle. SetColors does nothing if the number of colors is different.
     virtual std::span<const uint32_t> GetColors() const = 0;
     virtual void SetColors(std::span<const uint32_t> colors) = 0;
 

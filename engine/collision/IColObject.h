@@ -16,27 +16,28 @@ namespace kivo::collision {
 
 class ISceneCol;
 
-// Bits of an object's flags. Scripts know the numbers.
+// Bits of an object's flags. Scripts use the same numbers.
 struct ColFlag {
     static constexpr int kStatic = 1, kKinematic = 2;
 };
 
-// One rigid body with its shape: static, and at the origin, at first. It counts its references; its maker holds the
-// first, a scene that it is in another. Any one thread may build it; from its first scene on it is the main thread's.
-// A value that is not finite is ignored.
+// A rigid body with its shape. Initially it is static and at the origin. It is reference-counted: its creator has the
+// first reference, and the scene that it is in has another. Any one thread may create it and set it up. Once it has
+// been in a scene, only the main thread may use it. Values that are not finite are ignored.
 class IColObject {
 public:
     virtual int AddRef() = 0;
     virtual void Release() = 0;
 
-    // Placed outside a scene, it enters the next one without speed.
+    // Setting the position or rotation outside a scene also resets the velocity.
     virtual void SetPosition(const math3d::Vector3 &position) = 0;
     virtual math3d::Vector3 GetPosition() const = 0;
     virtual void SetRotation(const math3d::Matrix3 &rotation) = 0;
     virtual math3d::Matrix3 GetRotation() const = 0;
     virtual void ForceUpdate() = 0;
 
-    // What queries choose by. Set while it is in a scene, they also decide whom it collides with.
+    // Queries filter objects by mask and group. If you set them while the object is in a scene, they also decide what
+    // it collides with.
     virtual void SetMask(uint16_t mask) = 0;
     virtual uint16_t GetMask() const = 0;
     virtual void SetGroup(uint16_t group) = 0;
@@ -48,20 +49,22 @@ public:
     virtual void SetFlags(int flags) = 0;
     virtual int GetFlags() const = 0;
 
-    // Units and radians a second. Only a body that moves by itself takes one; a kinematic one has that of its way.
+    // In units and radians per second. Only bodies that are neither static nor kinematic accept a velocity. For a
+    // kinematic body, the getters return the velocity at which it is being moved.
     virtual void SetLinearVelocity(const math3d::Vector3 &velocity) = 0;
     virtual math3d::Vector3 GetLinearVelocity() const = 0;
     virtual void SetAngularVelocity(const math3d::Vector3 &velocity) = 0;
     virtual math3d::Vector3 GetAngularVelocity() const = 0;
 
-    // Only kept: its place relative to the bone that a model binds it to.
+    // The object's transform relative to the bone that a model binds it to. It is only stored here, for the model.
     virtual void SetBoneMatrix(const math3d::Matrix &matrix) = 0;
     virtual const math3d::Matrix &GetBoneMatrix() const = 0;
-    // The models that it follows. Their ragdolls and vehicles do not touch it: it would push them, and go with them.
+    // The models that this object follows. It does not collide with their ragdolls and vehicles: otherwise it would
+    // push them and then follow them.
     virtual void SetCarriers(std::span<const world::ISpaceObject *const> models) = 0;
 
     virtual ISceneCol *GetSceneCol() const = 0;
-    // It retains its wrapper while it is in a scene.
+    // The object keeps its script wrapper alive while it is in a scene.
     virtual python::ScriptLink &GetScriptLink() = 0;
 
 protected:

@@ -8,18 +8,18 @@ namespace kivo::collision {
 
 class IColObject;
 
-// The answer to a scene's latest query: copy what you need before the next.
+// The result of a scene's latest query. The next query overwrites it, so copy what you need.
 class IColResult {
 public:
     virtual bool IsHit() const = 0;
-    // These four are of the closest hit of a ray or a sweep.
+    // The next four describe the closest hit of HitByRay or SweepTest.
     virtual const math3d::Vector3 &GetPoint() const = 0;
     virtual const math3d::Vector3 &GetNormal() const = 0;
-    virtual float GetFraction() const = 0; // of the way from start to end
-    virtual uint32_t GetColor() const = 0; // of a mesh's triangle; else 0
+    virtual float GetFraction() const = 0; // from 0 at the start to 1 at the end
+    virtual uint32_t GetColor() const = 0; // of the triangle that was hit; 0 if the object is not a mesh
 
     virtual unsigned GetObjectCount() const = 0;
-    // Borrowed; null for an index that there is not.
+    // Does not add a reference. Returns null if `index` is out of range.
     virtual IColObject *GetObject(unsigned index) const = 0;
 
 protected:

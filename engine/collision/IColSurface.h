@@ -5,15 +5,17 @@
 
 namespace kivo::collision {
 
-// Solid triangles that their owner keeps for other purposes, too, and finds by means of his own: collision holds none
-// of them, and asks for those that it needs. They never change, and any thread may ask.
+// Solid triangles that are stored by their owner, which also uses them for other purposes and has a way to search them.
+// The collision system keeps no copy, and calls Visit for the triangles that it needs. The triangles must never change,
+// and Visit must be thread-safe.
 class IColSurface {
 public:
-    // A box on its way, or at rest: it reaches from `low` to `high` around a point that travels.
+    // A box that moves along a line, or stands still. It extends from `low` to `high` around a point that moves along
+    // `way`.
     struct Sweep {
         math3d::Line3 way;
         math3d::Vector3 low, high;
-        const float *end; // which fraction of the way still counts. It may shrink from triangle to triangle
+        const float *end; // ignore what is beyond this fraction of `way`. OnTriangle may reduce it
     };
 
     class IVisitor {
@@ -27,7 +29,7 @@ public:
 
     virtual ~IColSurface() = default;
     virtual AABB GetBounds() const = 0;
-    // The triangles whose own boxes it meets.
+    // Calls `visitor` for each triangle whose bounding box touches the sweep.
     virtual void Visit(const Sweep &sweep, IVisitor &visitor) const = 0;
 };
 

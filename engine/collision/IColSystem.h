@@ -22,16 +22,17 @@ class IRagdollConstructInfo;
 class ISceneCol;
 class IVehicle;
 
-// Collision and 3D physics. Published as "ICollision_1_9". Main thread, unless it says otherwise. The caller owns what
-// is created, and ends it with its Release; null is a refusal, which has been logged.
+// Collision and 3D physics. Published as "ICollision_1_9". Main thread only, unless stated otherwise. The caller owns
+// each created object and must call its Release. If creation fails, the functions log the reason and return null.
 class IColSystem {
 public:
-    // Physics may run on a thread of its own between two frames: it is started when a frame has been presented, and
-    // waited for before the next one thinks or draws. Off, scenes step when they are updated.
+    // Whether physics runs on its own thread. If so, a step starts when a frame has been presented, and the engine
+    // waits for it before the logic and the drawing of the next frame. Otherwise, a scene steps in its Update.
     virtual bool IsPhysicsThreadEnabled() const = 0;
-    // Steps what has been updated since the last time, and by these seconds all scenes that do not wait for that.
+    // Starts a step on the physics thread. Scenes advance by the time passed to their Update, plus `seconds` unless
+    // their WaitForUpdates has been called.
     virtual void StartSimulation(float seconds) = 0;
-    // Also hands the step's poses, boxes and sounds over to the world.
+    // Waits for the step, and applies its poses, bounds, and sounds to the world.
     virtual void WaitSimulation() = 0;
 
     virtual ISceneCol *CreateSceneCol() = 0;
@@ -40,19 +41,20 @@ public:
 
     virtual IColObject *CreateSphere(float radius) = 0;
     virtual IColObject *CreateBox(const math3d::Vector3 &half) = 0;
-    // The height is that between the centres of its two ends.
+    // `height` is the distance between the centers of the two half spheres.
     virtual IColObject *CreateCapsule(float radius, float height) = 0;
     virtual IColObject *CreateCylinder(float halfHeight, float radius) = 0;
     virtual IColMesh *CreateColMesh() = 0;
-    // For large meshes whose owner has a structure of his own to find their triangles.
+    // For large meshes whose owner has its own structure to search for triangles.
     virtual IColObject *CreateSurface(std::shared_ptr<const IColSurface> surface) = 0;
 
-    // --- For what is made from now on
+    // --- Defaults for objects that are created from now on
 
     virtual void SetDefaultGroupAndFilter(uint16_t group, uint16_t mask, uint32_t triangleColor) = 0;
-    // 1 at first. Also the unit in which the rest of ragdolls is measured.
+    // Initially 1. This is the margin of boxes, capsules, and cylinders, and the largest gap at which StaticTest still
+    // finds an object.
     virtual void SetDefaultMargin(float margin) = 0;
-    // Meshes leave out the triangles whose colour shares a bit with it.
+    // Collision meshes leave out triangles whose color has at least one bit in common with `color`.
     virtual void SetRemoveTriangleColor(uint32_t color) = 0;
 
     // --- Physics of models, from the element "Physics" of their descriptions

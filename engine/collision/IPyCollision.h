@@ -10,12 +10,12 @@ class ISceneCol;
 // The script objects of the module `collision`, for other modules' bindings. Published as "ICollision_Python_1_0".
 class IPyCollision {
 public:
-    // A new reference on the scene's one wrapper, which does not own it and lives as long as it. Null, with the
-    // interpreter's error set, until scripts have loaded "collision.dll".
+    // Returns a new reference to the scene's only script wrapper, which does not own the scene and lives as long as it.
+    // Returns null and sets a Python exception if scripts have not loaded "collision.dll" yet.
     virtual _object *CreatePySceneCol(ISceneCol &scene) = 0;
 
     virtual bool IsColObject(_object *object) const = 0;
-    // Of a collision.col_object; null for a dead one.
+    // `object` must be a collision.col_object. Returns null if its native object has been destroyed.
     virtual IColObject *GetColObject(_object *object) const = 0;
 
 protected:

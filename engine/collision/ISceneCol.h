@@ -9,14 +9,17 @@ class Visitor;
 
 namespace kivo::collision {
 
-// The collision objects and the physics of one 3D scene. Main thread only. While the physics thread is in its step,
-// adding, removing and queries are refused with an error, pushes are queued as ever, and all else waits for the step.
+// The collision objects and the physics of one 3D scene. Main thread only. While the physics thread is simulating,
+// adding objects, removing objects, and queries fail with an error, pushes are queued as usual, and other calls wait
+// for the step.
 class ISceneCol {
 public:
-    // When a value takes part, by its bits. Scripts know the numbers.
+    // How the bits of a value are compared with those of a filter. Include: at least one in common. Exclude: none in
+    // common. Equal and Inequal compare all bits. Scripts use the same numbers.
     enum class FilterType : int { Include = 0, Exclude = 1, Inequal = 2, Equal = 3 };
 
-    // An object takes part when its mask and its group both pass, a mesh's triangle when its colour does too.
+    // A query finds an object if its mask and its group both pass the filter. In meshes, the color of the triangle must
+    // pass as well.
     struct Filter {
         uint16_t mask = 0, group = 0;
         uint32_t color = 0;
@@ -25,62 +28,65 @@ public:
 
     virtual void Release() = 0;
     virtual python::ScriptLink &GetScriptLink() = 0;
-    // The wrappers of its objects, for whoever owns it.
+    // Shows the script wrappers of the scene's objects to the garbage collector. For the owner of the scene.
     virtual void VisitScripts(python::Visitor &visit) const = 0;
-    // At most 8 substeps of 1/60 s; in between, what moves is shown a little further on. The physics thread does it
-    // with its next step.
+    // Simulates at most 8 substeps of 1/60 s. Between two substeps, moving objects are shown extrapolated. If there is
+    // a physics thread, it does this in its next step.
     virtual void Update(float seconds) = 0;
-    // From now on the physics thread leaves it alone until it is updated, as a scene that may rest.
+    // From now on, the physics thread steps this scene only after a call of Update, so that the scene can be paused.
     virtual void WaitForUpdates() = 0;
     virtual void SetGravity(const math3d::Vector3 &gravity) = 0;
     virtual math3d::Vector3 GetGravity() const = 0;
 
-    // --- Objects; the scene holds a reference on each. Removing one may run script code
+    // --- Objects. The scene keeps a reference to each. Removing an object may run script code
 
-    // False for one without a shape, and for one that is in a scene already.
+    // Returns false if the object has no shape, or is already in a scene.
     virtual bool AddColObject(IColObject *object) = 0;
-    // False for one that is not in this scene.
+    // Returns false if the object is not in this scene.
     virtual bool RemoveColObject(IColObject *object) = 0;
-    // With the scene, all at once: what rests goes on resting, and what falls goes on falling.
+    // Moves all objects together with the scene. Sleeping bodies stay asleep, and moving ones keep their velocity.
     virtual void MoveWithScene(const math3d::Vector3 &offset) = 0;
     virtual void RemoveAllColObjects() = 0;
     virtual unsigned GetColObjectCount() const = 0;
     virtual IColObject *GetColObject(unsigned index) const = 0;
-    // With the bodies of ragdolls and vehicles.
+    // Includes the bodies of ragdolls and vehicles.
     virtual int GetRigidBodyCount() const = 0;
 
-    // Adds the meshes of a resource file; those before a fault stay. Loads of one path share their triangles.
+    // Adds the meshes of a resource file. Returns false if the file is damaged, but keeps the meshes before the damage.
+    // If a file is loaded again, its meshes share their triangles.
     virtual bool Load(const char *path, const math3d::Vector3 &offset) = 0;
-    // Writes its meshes to a file of the machine. A scene without objects touches no file.
+    // Writes the scene's meshes to a file on disk, which is not a resource path. Without objects, the file is not
+    // touched.
     virtual bool Save(const char *path, bool append) = 0;
 
-    // --- Queries. The object need not be in the scene, and never finds itself
+    // --- Queries. `object` need not be in the scene, and never finds itself
 
     virtual IColResult *HitByRay(const math3d::Vector3 &start, const math3d::Vector3 &end, const Filter &filter) = 0;
-    // The object moves unturned. Both give null for a mesh.
+    // The object moves without rotation. Both sweeps return null if it is a mesh.
     virtual IColResult *SweepTest(const IColObject &object, const math3d::Vector3 &start, const math3d::Vector3 &end,
                                   const Filter &filter) = 0;
-    // An entry for each hit, the nearest first. Triangles pass by the filter of the last ray or sweep test.
+    // Returns one entry per hit, the nearest first. Triangles are filtered by the color filter of the last HitByRay or
+    // SweepTest, not by `filter`.
     virtual IColResult *SweepIntersect(const IColObject &object, const math3d::Vector3 &start,
                                        const math3d::Vector3 &end, const Filter &filter) = 0;
-    // What it touches where it stands, or misses by less than the margins. Colours do not count.
+    // Finds what the object touches at its current position, or misses by less than the margin. Colors are ignored.
     virtual IColResult *StaticTest(const IColObject &object, const Filter &filter) = 0;
 
-    // --- Pushes, at the start of the next step. Every body within reach gets the whole impulse
+    // --- Pushes, applied at the start of the next step. Every body in range gets the full impulse
 
     virtual void ApplyImpulse(const math3d::Vector3 &center, const math3d::Vector3 &half,
                               const math3d::Vector3 &impulse) = 0;
-    // Away from the centre, and never down.
+    // Pushes bodies away from the center, but never downwards.
     virtual void Explode(const math3d::Vector3 &center, float radius, float impulse) = 0;
 
-    // --- Outlines of the shapes within a sphere, which is only there while drawing is on
+    // --- Debug drawing: outlines of the shapes within a sphere, which can only be set while drawing is on
 
     virtual void SetDrawing(bool isDrawing) = 0;
     virtual bool IsDrawing() const = 0;
     virtual void SetDrawingCenter(const math3d::Vector3 &center) = 0;
     virtual void SetDrawingRadius(float radius) = 0;
     virtual void GetDrawingRange(math3d::Vector3 &center, float &radius) const = 0;
-    // Into the current render step.
+    // Draws into the current render step.
     virtual void DrawDebug() = 0;
 
 protected:

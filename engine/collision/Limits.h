@@ -4,8 +4,8 @@
 
 #include <cstddef>
 
-// What the physics takes. NaN and infinity would spread through every body that touches them, and so would a number
-// whose square is infinite.
+// The range of numbers that the physics accepts. NaN and infinity would spread to every body in contact, and so would a
+// number whose square is infinite.
 namespace kivo::collision {
 
 inline constexpr float kLargestNumber = 1e18f;

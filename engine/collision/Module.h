@@ -6,7 +6,7 @@ namespace kivo::collision {
 
 // "collision.dll" for the module registry. Always the same object.
 IModule *GetModule();
-// For scripts that load the library: makes the script module `collision`. Null when that fails.
+// Called when scripts load the library. Creates the script module `collision`, or returns null if that fails.
 python::PluginEntry *InitPlugin(game::PythonApiLookup find);
 
 } // namespace kivo::collision

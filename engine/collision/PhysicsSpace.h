@@ -5,8 +5,8 @@
 
 #include <LinearMath/btTransform.h>
 
-// The world is left-handed and its points are rows; the physics is right-handed and its points are columns. So z is
-// negated and rotations are transposed: here, and nowhere else. All hot.
+// The world is left-handed and uses row vectors. The physics is right-handed and uses column vectors. So z is negated
+// and rotations are transposed, in this file only. Hot path.
 namespace kivo::collision {
 
 using math3d::Matrix;
@@ -16,11 +16,11 @@ using math3d::Vector3;
 inline btVector3 ToPhysics(const Vector3 &v) { return {v.x, v.y, -v.z}; }
 inline Vector3 ToWorld(const btVector3 &v) { return {v.x(), v.y(), -v.z()}; }
 
-// For an axis that things turn about. In a mirror they turn the other way.
+// For rotation axes and angular velocities. Mirroring reverses the direction of a rotation.
 inline btVector3 TurnToPhysics(const Vector3 &v) { return {-v.x, -v.y, v.z}; }
 inline Vector3 TurnToWorld(const btVector3 &v) { return {-v.x(), -v.y(), v.z()}; }
 
-// For sizes, and for places in a body's own frame.
+// For sizes, and for positions in a body's own space.
 inline btVector3 Unconverted(const Vector3 &v) { return {v.x, v.y, v.z}; }
 inline Vector3 Unconverted(const btVector3 &v) { return {v.x(), v.y(), v.z()}; }
 
@@ -54,7 +54,8 @@ inline bool IsWithinLimits(const btTransform &pose) {
     return IsWithinLimits(pose.getOrigin()) && IsWithinLimits(basis[0] + basis[1] + basis[2]);
 }
 
-// The nearest that a body can be turned by: the identity for axes that span no space.
+// Returns the closest pure rotation, because bodies cannot be scaled or sheared. Returns the identity for degenerate
+// axes.
 inline Matrix3 ToRotation(const Matrix3 &axes) {
     const Vector3 x = axes.GetRow(0).Normalized(), z = x.Cross(axes.GetRow(1)).Normalized();
     Matrix3 rotation;
@@ -65,7 +66,7 @@ inline Matrix3 ToRotation(const Matrix3 &axes) {
     return rotation;
 }
 
-// Without its scale, which goes to `scale`.
+// Drops the scale of the matrix, or writes it to `scale`.
 inline btTransform ToPhysics(const Matrix &matrix, Vector3 *scale = nullptr) {
     Vector3 position, ownScale;
     Matrix3 rotation;

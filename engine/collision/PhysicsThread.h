@@ -8,21 +8,21 @@
 
 namespace kivo::collision {
 
-// Runs one piece of work whenever the main thread asks. From Request to Wait, all that the work touches is the
-// thread's; the two events are the only synchronisation.
+// A thread that runs the function `work` whenever the main thread calls Request. From then until Wait returns, the data
+// that `work` uses belongs to this thread. The two events are the only synchronization.
 class PhysicsThread {
 public:
     explicit PhysicsThread(std::function<void()> work) : work_(std::move(work)) {}
     ~PhysicsThread() { Stop(); }
 
     bool Start();
-    // A running step ends first.
+    // Waits for a running step, then ends the thread.
     void Stop();
     bool IsRunning() const { return thread_.GetId() != 0; }
 
     void Request();
     bool IsPending() const { return isPending_; }
-    // Hot: without a pending step it costs a comparison.
+    // Hot path. Costs one comparison if no step is pending.
     void Wait() {
         if (std::exchange(isPending_, false)) done_.Wait();
     }

@@ -46,7 +46,7 @@ constexpr Bits SwapBytes(Bits bits) {
 template <class T>
 concept WireNumber = (std::is_arithmetic_v<T> || std::is_enum_v<T>)&&!std::same_as<T, bool> && sizeof(T) <= 8;
 
-// Loads one number from unaligned bytes in the given order.
+// Loads a number from unaligned bytes in the given byte order.
 template <WireNumber T>
 T LoadNumber(const uint8_t *bytes, ByteOrder order = ByteOrder::Little) {
     using Bits = typename detail::UnsignedOf<sizeof(T)>::Type;
@@ -56,8 +56,8 @@ T LoadNumber(const uint8_t *bytes, ByteOrder order = ByteOrder::Little) {
     return std::bit_cast<T>(bits);
 }
 
-// Reads a binary format from a range of bytes that it borrows. A read that does not fit gives zeros or
-// an empty range and makes the reader fail for good, so a parser may read a whole header and ask once.
+// Reads binary data. The data must outlive the reader. If a read exceeds the data, it returns zeros or an empty range,
+// and the reader stays in the failed state. So a parser can read a whole header and check Ok() once.
 class ByteReader {
 public:
     ByteReader() = default;
@@ -77,7 +77,7 @@ public:
         return ok_;
     }
 
-    // The next `count` bytes in place; empty when they are not all there.
+    // Returns the next `count` bytes without copying them. Empty if there are fewer.
     std::span<const uint8_t> ReadBytes(uint64_t count) {
         if (!ok_ || count > Remaining()) {
             ok_ = false;
@@ -91,7 +91,7 @@ public:
         std::span<const uint8_t> bytes = ReadBytes(count);
         return {reinterpret_cast<const char *>(bytes.data()), bytes.size()};
     }
-    // A text that ends with a zero byte, which is taken too; without one the reader fails.
+    // Reads a text up to its terminating zero byte, which is skipped. The reader fails if there is none.
     std::string_view ReadZeroTerminated() {
         const void *end = ok_ && Remaining() ? std::memchr(data_.data() + position_, 0, Remaining()) : nullptr;
         if (!end) {
@@ -113,7 +113,7 @@ public:
         return ok_;
     }
 
-    // A reader of its own over a part of the data; failed when the part does not lie inside.
+    // Returns a separate reader for a part of the data. It starts in the failed state if the part exceeds the data.
     ByteReader Part(uint64_t offset, uint64_t size) const {
         ByteReader part;
         part.order_ = order_;
@@ -122,7 +122,7 @@ public:
         return part;
     }
 
-    // For a parser that finds a value it can't accept.
+    // For parsers that find an invalid value.
     void Fail() { ok_ = false; }
 
     bool Ok() const { return ok_; }

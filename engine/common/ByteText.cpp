@@ -63,7 +63,7 @@ std::string EncodeBase64(std::string_view bytes) {
 std::string DecodeBase64(std::string_view text) {
     std::string bytes;
     uint32_t bits = 0;
-    int held = 0; // characters of the group
+    int held = 0; // characters in the current group
     for (char character : text) {
         const bool isEnd = character == '=' && held >= 2;
         if (const size_t value = kBase64.find(character); value != kBase64.npos)

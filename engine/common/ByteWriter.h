@@ -6,7 +6,7 @@
 
 namespace kivo::common {
 
-// Stores one number into unaligned bytes in the given order.
+// Stores a number in unaligned bytes in the given byte order.
 template <WireNumber T>
 void StoreNumber(uint8_t *bytes, T value, ByteOrder order = ByteOrder::Little) {
     using Bits = typename detail::UnsignedOf<sizeof(T)>::Type;
@@ -17,7 +17,7 @@ void StoreNumber(uint8_t *bytes, T value, ByteOrder order = ByteOrder::Little) {
     }
 }
 
-// Builds a binary format, number by number, in a growing buffer.
+// Writes binary data, number by number, to a growing buffer.
 class ByteWriter {
 public:
     explicit ByteWriter(ByteOrder order = ByteOrder::Little) : order_(order) {}
@@ -34,13 +34,13 @@ public:
     void WriteZeros(size_t count) { bytes_.append(count, '\0'); }
     void AlignTo(size_t step) { WriteZeros((step - bytes_.size() % step) % step); }
 
-    // Fills in a number whose place was written before its value was known.
+    // Replaces a number that was written before its value was known.
     template <WireNumber T>
     void Overwrite(size_t position, std::type_identity_t<T> value) {
         StoreNumber<T>(reinterpret_cast<uint8_t *>(&bytes_[position]), value, order_);
     }
 
-    // Keeps its room.
+    // Keeps the memory.
     void Clear() { bytes_.clear(); }
 
     size_t Size() const { return bytes_.size(); }

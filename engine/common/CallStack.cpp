@@ -11,7 +11,7 @@ CallStack::CallStack(size_t count, size_t framesToSkip) {
     ResolveIfNeeded();
 }
 
-// Never inlined: its frame is where the walk begins.
+// Must not be inlined, because the walk starts at its stack frame.
 [[gnu::noinline]] size_t CallStack::Capture(size_t count, size_t framesToSkip) {
     frames_.clear();
     count_ = platform::WalkStack(__builtin_frame_address(0), addresses_, std::min(count, kMaxAddresses), framesToSkip);

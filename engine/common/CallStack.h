@@ -6,27 +6,27 @@
 
 namespace kivo::common {
 
-// Where a thread came from. Capturing is cheap enough for every entry of a lock (some ten nanoseconds); names are
-// looked up only for a report.
+// The call stack of a thread. Capturing takes some ten nanoseconds, which is fast enough for every lock. Names are only
+// looked up for a report.
 class CallStack {
 public:
     static constexpr size_t kMaxAddresses = 32;
 
     struct Frame {
         uintptr_t address;
-        std::string symbol; // empty when unknown
+        std::string symbol; // empty if unknown
         std::string module;
     };
 
     CallStack() = default;
-    // Captures and resolves at once.
+    // Captures the stack and looks up the names.
     CallStack(size_t count, size_t framesToSkip);
 
-    // The first address lies in the caller, or that many frames above it. Answers how many were captured.
+    // The first address is in the caller, or `framesToSkip` frames above it. Returns the number of captured addresses.
     size_t Capture(size_t count, size_t framesToSkip);
     void ResolveIfNeeded();
 
-    // Innermost first; empty until resolved.
+    // Innermost frame first. Empty until the names have been looked up.
     const std::vector<Frame> &GetFrames() const { return frames_; }
 
 private:

@@ -32,7 +32,7 @@ void CrashHandover::Append(Field field, std::string_view text) {
     if (kBlockSize - start < frame) return;
     size_t length = std::min<size_t>(text.size(), kBlockSize - start - frame);
     StoreNumber(bytes_ + start, uint32_t(length + 1));
-    text.copy(reinterpret_cast<char *>(bytes_ + start + sizeof(uint32_t)), length); // a zero is behind it already
+    text.copy(reinterpret_cast<char *>(bytes_ + start + sizeof(uint32_t)), length); // the final zero exists already
     Set(field, start);
     Set(Field::FreeOffset, uint32_t(start + frame + length));
 }

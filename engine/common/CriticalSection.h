@@ -7,9 +7,9 @@
 
 namespace kivo::common {
 
-// The lock that the engine's managers share between the game thread and the loader thread. Its holder may enter again.
-// When the game has set a callback (CommonSettings), every entry of the game thread leaves its call stack here, and a
-// thread that then waits too long hands that stack to the callback.
+// The recursive lock that the engine's managers share between the game thread and the loader thread. If the game has
+// set a callback (CommonSettings), the game thread saves its call stack here whenever it takes the lock. If another
+// thread then waits too long, it passes this stack to the callback.
 class CriticalSection {
 public:
     CriticalSection() = default;
@@ -19,7 +19,7 @@ public:
     void Lock();
     void Unlock() { mutex_.Unlock(); }
 
-    // Where the game thread last entered. For the holder of the lock.
+    // The call stack of the game thread when it last took the lock. Only call this while holding the lock.
     const CallStack &GetGameThreadStack() const { return gameThreadStack_; }
 
 private:

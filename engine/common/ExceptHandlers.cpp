@@ -32,7 +32,7 @@ void OnSignal(CrashSignal signal, int reason, const platform::ExceptionPointers 
     }
 }
 
-// A handler that returned would be called again for ever.
+// Must not return, or it would be called again endlessly.
 void OnOutOfMemory() {
     ExceptHandlers::Instance().Report({.kind = CrashKind::OutOfMemory});
     throw std::bad_alloc();
@@ -43,7 +43,7 @@ void OnTerminate() {
     std::abort();
 }
 
-// Gives the handlers back when the thread ends without doing so.
+// Removes the thread's handlers if the thread ends without doing so.
 struct ThreadHandlers {
     bool installed = false;
     ~ThreadHandlers() {
@@ -54,7 +54,7 @@ thread_local ThreadHandlers threadHandlers;
 
 } // namespace
 
-// Never destroyed: the end of the process may fail, too.
+// Never destroyed, because the process can still crash at its end.
 ExceptHandlers &ExceptHandlers::Instance() {
     static ExceptHandlers &instance = *new ExceptHandlers;
     return instance;
@@ -110,7 +110,7 @@ void ExceptHandlers::ReportInitError(const char *message, std::string_view detai
     std::string text = std::string("The game cannot start.\nReason: ") + message;
     if (text.size() > longestText) {
         size_t end = longestText;
-        while ((text[end] & 0xC0) == 0x80) --end; // not within a character
+        while ((text[end] & 0xC0) == 0x80) --end; // do not cut a UTF-8 character
         text.resize(end);
     }
     if (!details.empty()) text.append("\n\n").append(details);
@@ -119,7 +119,8 @@ void ExceptHandlers::ReportInitError(const char *message, std::string_view detai
 
 } // namespace kivo::common
 
-// Called through the table of an object that is only partly there. Ours is found before the standard library's.
+// Called for a pure virtual function, while an object is partly constructed or destroyed. Replaces the function of the
+// standard library.
 extern "C" void __cxa_pure_virtual() {
     kivo::common::ExceptHandlers::Instance().Report({.kind = kivo::CrashKind::PureCall});
     std::abort();

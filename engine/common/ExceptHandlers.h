@@ -10,29 +10,29 @@
 
 namespace kivo::common {
 
-// Brings failures of the running program to the crash service: an exception nobody catches, a pure virtual call, a
-// failed allocation, an abort and the fault signals. The end of the process that a user or the system asks for (SIGINT,
-// SIGTERM) is no crash.
+// Reports crashes of the process to the crash service: uncaught exceptions, pure virtual calls, failed allocations,
+// aborts, and fault signals. SIGINT and SIGTERM are not crashes, because the user or the system asks the process to
+// end.
 class ExceptHandlers {
 public:
     static ExceptHandlers &Instance();
 
-    // Takes over the process's handlers; without a service nothing is reported any more.
+    // Installs the handlers of the process. If `dumper` is null, nothing is reported anymore.
     void SetDumper(IExceptDumper *dumper);
-    // Puts back what was there before the first service came.
+    // Restores the handlers that existed before SetDumper.
     void RestoreProcessHandlers();
 
     enum class Result { NoDumper = -1, Done = 0, Unchanged = 1 };
-    // The fault signals belong to the process: they are caught from the first thread that asks to the last that gives
-    // up. Each thread gets a stack of its own for them, so that the overflow of its stack is reported too.
+    // Signal handlers belong to the whole process: they are installed for the first thread that asks, and removed with
+    // the last one. Each thread gets a separate signal stack, so that stack overflows are reported, too.
     Result InstallThreadHandlers();
     Result RemoveThreadHandlers();
 
-    // For a start-up step that failed: logs the message and, with a service, does not return.
-    // The details are for the player's eyes: the log has them already.
+    // Call if a step of the startup has failed. Logs the message. If there is a crash service, this does not return.
+    // `details` are only shown to the player, because the log already contains them.
     void ReportInitError(const char *message, std::string_view details = {});
 
-    // For the handlers themselves; does nothing without a service.
+    // Called by the handlers. Does nothing without a crash service.
     void Report(const CrashRecord &record);
 
 private:
@@ -43,7 +43,7 @@ private:
     sys::Mutex lock_;
     bool ownsProcessHandlers_ = false;
     std::new_handler savedNewHandler_ = nullptr;
-    int threads_ = 0; // with handlers
+    int threads_ = 0; // number of threads with handlers
     std::terminate_handler savedTerminate_ = nullptr;
 };
 

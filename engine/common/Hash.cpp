@@ -8,7 +8,8 @@
 namespace kivo::common {
 namespace {
 
-// Two lanes of end-around-carry multiplication, each keyed with the other and with a mask that turns one bit a step.
+// Two multiplicative hashes with end-around carry. Each uses the other one in its key, together with a mask that
+// rotates by one bit per step.
 class NameHasher {
 public:
     void Mix(uint32_t word) {

@@ -4,28 +4,29 @@
 
 namespace kivo::common {
 
-// Something that the game runs inside a frame once it is ready: a timer, a delayed call, the end of a load.
-// Made with new, handed to IGame::RegisterEvent and from then on released by the game. Main thread only.
+// Something that the game runs in a frame as soon as it is ready: a timer, a delayed call, or the end of a load. Create
+// it with new and pass it to IGame::RegisterEvent. From then on, the game owns it. Main thread only.
 class IEvent {
 public:
     virtual const char *GetTypeName() const = 0;
-    // Asked once a frame; true fires the event in this frame.
+    // Called once per frame. If it returns true, the event fires in this frame.
     virtual bool IsReady() = 0;
     virtual void Fire() = 0;
-    // True: the event leaves the queue when it fires.
+    // Whether the event is removed from the queue when it fires.
     virtual bool IsOnce() const = 0;
     virtual void Release() = 0;
-    // True: a script waits for it. Its time counts as script time, and it may still be there when the game ends.
+    // Whether a script waits for the event. If so, its time counts as script time, and it may still exist when the game
+    // ends.
     virtual bool IsScriptCall() const = 0;
-    // Whether the event belongs to this object.
+    // Whether the event belongs to `object`.
     virtual bool Matches(const void *object) const = 0;
-    // Whether the event calls this callable.
+    // Whether the event calls `callable`.
     virtual bool Find(const void *callable) const = 0;
     virtual void Cancel() = 0;
-    // The event has left the queue, because it fires for the last time or was cancelled.
+    // Called when the event has been removed from the queue, because it fires for the last time or was cancelled.
     virtual void OnRemoved() = 0;
     virtual bool IsCancelled() const = 0;
-    // 0 while the event is not queued.
+    // 0 if the event is not in the queue.
     virtual void SetId(uint32_t id) = 0;
     virtual uint32_t GetId() const = 0;
 
@@ -33,7 +34,7 @@ protected:
     virtual ~IEvent() = default;
 };
 
-// What nearly every event shares: it fires once, belongs to nobody and deletes itself.
+// Base class for most events. They fire once, do not belong to an object, and delete themselves.
 class EventBase : public IEvent {
 public:
     bool IsOnce() const override { return true; }

@@ -17,24 +17,24 @@ enum class CrashKind : int32_t {
     FloatingPoint = 8,
     IllegalInstruction = 9,
     SegmentFault = 11,
-    InitError = 13, // comes with a text
+    InitError = 13, // has a text
 };
 
 struct CrashRecord {
     CrashKind kind;
-    const platform::ExceptionPointers *exceptionPointers = nullptr; // of a signal
+    const platform::ExceptionPointers *exceptionPointers = nullptr; // only for signals
     int32_t exceptionCode = 0;
-    int32_t floatingPointCode = 0; // what a floating-point signal says about its reason
+    int32_t floatingPointCode = 0; // the reason for a floating-point signal
 };
 
-// The crash service, published as "IExceptDumper_1.0". It keeps the crash and ends the process.
+// The crash service, published as "IExceptDumper_1.0". It saves a report of the crash and ends the process.
 class IExceptDumper {
 public:
-    // Runs on the failing thread, where nothing else can be relied on. The text may be null. Returns only for a crash
-    // that came with exception pointers: the system then ends the process.
+    // Called on the thread that has crashed, so it cannot rely on anything else. `text` may be null. Only returns if
+    // the crash has exception pointers. In that case the system ends the process.
     virtual void HandleException(const CrashRecord &record, const char *text) = 0;
     virtual bool IsDisabled() const = 0;
-    // Whether a start-up error is kept like a crash, or only shown.
+    // Whether startup errors are saved like crashes, or only shown.
     virtual void SetReportStartupErrors(bool on) = 0;
     virtual bool GetReportStartupErrors() const = 0;
 

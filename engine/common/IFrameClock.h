@@ -4,11 +4,11 @@ namespace kivo {
 
 class IFrameTimeControl;
 
-// The time of the game, which stands still within a frame. Main thread only.
+// The clock of the game, which does not change within a frame. Main thread only.
 class IFrameClock {
 public:
     virtual double GetFrameClock() const = 0; // milliseconds
-    // Is told the length of each frame from now on. Borrowed for good.
+    // Passes the duration of each frame to `control` from now on. It must exist until the process ends.
     virtual void AddFrameTimeControl(IFrameTimeControl *control) = 0;
 
 protected:

@@ -2,14 +2,14 @@
 
 namespace kivo {
 
-// Keeps a clock of its own and learns from the game how fast time runs (IGame::AddFrameTimeControl).
+// A separate clock that gets the frame time and the speed from the game, see IFrameClock::AddFrameTimeControl.
 class IFrameTimeControl {
 public:
-    // The length of a frame, told whenever it changes.
+    // Called when the duration of the frame changes.
     virtual void SetFrameTime(float milliseconds) = 0;
-    // One of three factors (index 0 to 2) whose product scales the time.
+    // Sets one of three factors (index 0 to 2). The time is multiplied by all of them.
     virtual void SetSpeedRate(float rate, int index) = 0;
-    // Takes the place of every measured time; 0 ends that.
+    // Replaces the measured time. 0 switches back to it.
     virtual void SetFixedFrameTime(float milliseconds) = 0;
 
 protected:

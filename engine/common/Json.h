@@ -10,8 +10,9 @@
 #include <string>
 #include <vector>
 
-// cJSON with an owner; readers for documents from outside, to which whatever is null, missing or of another type gives
-// the default, and names match in any letter case; and a writer for messages. Whoever includes this links cjson.
+// Helpers for cJSON: an owning pointer, functions to read documents from outside, and functions to write messages. When
+// reading, names are not case-sensitive. If a value is null, missing, or has another type, the result is the default.
+// Targets that include this file must link cjson.
 namespace kivo::common {
 
 struct JsonDeleter {
@@ -19,20 +20,20 @@ struct JsonDeleter {
 };
 using Json = std::unique_ptr<cJSON, JsonDeleter>;
 
-inline Json JsonParse(const std::string &text) { return Json(cJSON_Parse(text.c_str())); } // null when it is none
+inline Json JsonParse(const std::string &text) { return Json(cJSON_Parse(text.c_str())); } // null if invalid
 inline Json JsonObject() { return Json(cJSON_CreateObject()); }
 
-// Without blanks or line ends.
+// Without spaces and line breaks.
 inline std::string JsonPrint(const cJSON *value) {
     const std::unique_ptr<char, decltype(&cJSON_free)> text(cJSON_PrintUnformatted(value), cJSON_free);
     return text ? text.get() : "";
 }
-// A text as it stands in a document, with its quotes.
+// Returns a text in the form that it has in JSON, including its quotes.
 inline std::string JsonQuote(const std::string &text) {
     return JsonPrint(Json(cJSON_CreateString(text.c_str())).get());
 }
 
-// A value as it stands in a document, the same in every locale.
+// A value in the form that it has in JSON. Does not depend on the locale.
 struct JsonValue {
     JsonValue(const std::string &value) : text(JsonQuote(value)) {}
     JsonValue(const char *value) : JsonValue(std::string(value ? value : "")) {}
@@ -50,7 +51,7 @@ struct JsonLayout {
 inline constexpr JsonLayout kJsonTight{"{", ":", ",", "}"}, kJsonSpaced{"{", ": ", ", ", "}"},
     kJsonLines{"{\n\t", ":\t", ",\n\t", "\n}"};
 
-// An object with these members.
+// Returns an object with these members.
 inline std::string JsonWrite(std::initializer_list<std::pair<const char *, JsonValue>> members,
                              const JsonLayout &layout = kJsonTight) {
     std::string text = layout.start;
@@ -80,7 +81,7 @@ inline std::string JsonGetFirstString(const cJSON *array) {
     const cJSON *item = cJSON_GetArrayItem(array, 0);
     return cJSON_IsString(item) ? item->valuestring : "";
 }
-// The items that are texts.
+// Returns all items that are strings.
 inline std::vector<std::string> JsonGetStrings(const cJSON *array) {
     std::vector<std::string> texts;
     for (const cJSON *item = cJSON_IsArray(array) ? array->child : nullptr; item; item = item->next)

@@ -5,8 +5,8 @@
 
 namespace kivo::common {
 
-// Tells each listener, any of which may add some or take some away meanwhile: the new ones are not told, nor are those
-// that have gone.
+// Calls `tell` for each listener. Listeners may be added or removed during these calls: new ones are not called, and
+// neither are those that have been removed.
 template <class Listener, class Tell>
 void TellEach(const std::vector<Listener *> &listeners, Tell tell) {
     if (listeners.empty()) return;

@@ -2,7 +2,7 @@
 
 #include <openssl/evp.h>
 
-// In a file of its own: only the programs that ask for a digest need the library.
+// In a separate file, so that only programs that need a digest depend on the library.
 
 namespace kivo::common {
 

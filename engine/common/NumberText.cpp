@@ -14,7 +14,7 @@ namespace {
 
 constexpr std::string_view kBlanks = " \t\n\v\f\r";
 
-// The text from its first character that is no blank, without a plus sign.
+// Skips leading white space and a plus sign.
 std::string_view SkipToNumber(std::string_view text) {
     const size_t start = text.find_first_not_of(kBlanks);
     if (start == text.npos) return {};
@@ -25,7 +25,7 @@ std::string_view SkipToNumber(std::string_view text) {
 
 bool IsBlank(std::string_view text) { return text.find_first_not_of(kBlanks) == text.npos; }
 
-// The digits of a whole number, without its sign.
+// Reads the digits of an integer, without its sign.
 ValueRead ReadDigits(std::string_view text, uint32_t &out) {
     const bool isHex = text.size() > 2 && text[0] == '0' && (text[1] | ' ') == 'x' && HexDigitValue(text[2]) >= 0;
     if (isHex) text.remove_prefix(2);
@@ -42,7 +42,7 @@ ValueRead ReadDigits(std::string_view text, uint32_t &out) {
     if (count == 0) return {};
     out = uint32_t(value);
     text.remove_prefix(count);
-    // "2.000" is whole, too.
+    // "2.000" is an integer, too.
     if (!isHex && text.starts_with('.')) text.remove_prefix(std::min(text.find_first_not_of('0', 1), text.size()));
     return {true, fits && IsBlank(text)};
 }
@@ -61,7 +61,7 @@ ValueRead ReadNumber(std::string_view text, double &out) { return ReadFraction(t
 
 ValueRead ReadNumber(std::string_view text, float &out) {
     if (const ValueRead read = ReadFraction(text, out)) return read;
-    // Too small or too large for a float becomes 0 or infinity.
+    // Values outside the range of a float become 0 or infinity.
     double wide;
     ValueRead read = ReadFraction(text, wide);
     if (!read) return {};

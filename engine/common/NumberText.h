@@ -7,31 +7,31 @@
 #include <span>
 #include <string_view>
 
-// Numbers as documents hold them, the same in every locale and without the heap.
+// Converts between numbers and text. Does not depend on the locale, and does not allocate memory.
 
 namespace kivo::common {
 
-// What a reader has made of a text, or of a stored value. By itself it answers whether there was one.
+// The result of reading a value. Converts to true if there was a value.
 struct ValueRead {
-    bool isRead = false;  // there was a value
-    bool isWhole = false; // and it says all that the text does, but for blanks
+    bool isRead = false;  // a value was found
+    bool isWhole = false; // the value covers the whole text, except for spaces
 
     operator bool() const { return isRead; }
 };
 
-// Reads a number at the start of a text: blanks before it are skipped, what follows it is ignored. When there is none,
-// `out` stays as it was.
+// Read a number at the start of a text. White space before it is skipped, and text after it is ignored. If there is no
+// number, `out` does not change.
 ValueRead ReadNumber(std::string_view text, float &out);
 ValueRead ReadNumber(std::string_view text, double &out);
-// Decimal, or hexadecimal after "0x". Of a number too large, the low 32 bits count: 4294967295 reads as -1. A fraction
-// is cut off.
+// Read decimal numbers, or hexadecimal ones after "0x". If a number is too large, only its low 32 bits are used:
+// 4294967295 becomes -1. Fractions are truncated.
 ValueRead ReadNumber(std::string_view text, int32_t &out);
 ValueRead ReadNumber(std::string_view text, uint32_t &out);
 
-// A whole number as far as it goes, too. One too large becomes the nearest that there is, and what is none 0.
+// Reads an integer, and clamps it to the range of int32_t. Returns 0 if there is no number.
 int32_t ReadClamped(std::string_view text);
 
-// Of a text that is a number and nothing else, not even a blank.
+// Reads a number from a text that contains nothing else, not even spaces.
 template <class Number>
 std::optional<Number> ParseNumber(std::string_view text) {
     if (text.starts_with('+') && !text.starts_with("+-")) text.remove_prefix(1);
@@ -40,16 +40,17 @@ std::optional<Number> ParseNumber(std::string_view text) {
     return error == std::errc() && end == text.data() + text.size() ? std::optional(number) : std::nullopt;
 }
 
-// An identifier of 128 bits, as "%08X-%08X-%08X-%08X" writes it. How many of its words could be read; the others stay.
+// Reads a 128-bit identifier in the form "%08X-%08X-%08X-%08X". Returns the number of words that were read. The others
+// do not change.
 size_t ReadIdentifier(std::string_view text, std::span<uint32_t, 4> words);
 
-// The text of a number; floats have six decimals.
+// Converts a number to text. Floats get six decimals.
 class NumberText {
 public:
     explicit NumberText(int32_t value);
     explicit NumberText(uint32_t value);
     explicit NumberText(float value) : NumberText(value, 6) {}
-    NumberText(double value, int decimals); // one of more than 40 digits as 1e+50
+    NumberText(double value, int decimals); // more than 40 digits give 1e+50
 
     std::string_view View() const { return {text_, length_}; }
     const char *CStr() const { return text_; }

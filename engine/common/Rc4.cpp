@@ -14,7 +14,7 @@ void ScheduleRc4Key(std::span<uint8_t, 256> box, std::span<const uint8_t> key) {
 }
 
 void ApplyRc4(std::span<uint8_t, 256> box, uint8_t &keptI, uint8_t &keptJ, std::span<uint8_t> bytes) {
-    uint8_t i = keptI, j = keptJ; // in registers: a byte that is written might be either of them
+    uint8_t i = keptI, j = keptJ; // local copies, because writing a byte could change the originals
     for (uint8_t &byte : bytes) {
         const uint8_t a = box[++i], b = box[j += a];
         box[i] = b;

@@ -6,18 +6,19 @@
 
 namespace kivo::common {
 
-// The cipher's two steps, for a caller that keeps the state in a record of its own. The key is not empty; i and j begin
-// at 0.
+// The two steps of the cipher, for callers that store the state themselves. The key must not be empty. `i` and `j`
+// start at 0.
 void ScheduleRc4Key(std::span<uint8_t, 256> box, std::span<const uint8_t> key);
 void ApplyRc4(std::span<uint8_t, 256> box, uint8_t &i, uint8_t &j, std::span<uint8_t> bytes);
 
-// One key stream, which all bytes of one direction go through, in order. The same call enciphers and deciphers.
+// A key stream for one direction of a connection. All bytes must pass through it in order. Encrypting and decrypting is
+// the same operation.
 class Rc4 {
 public:
-    // Begins anew. An empty key is none.
+    // Restarts the key stream. An empty key removes the key.
     void SetKey(std::span<const uint8_t> key);
     bool HasKey() const { return hasKey_; }
-    // In place. Hot.
+    // Changes the bytes in place. Hot path.
     void Apply(std::span<uint8_t> bytes) { ApplyRc4(box_, i_, j_, bytes); }
 
 private:

@@ -1,10 +1,10 @@
 #pragma once
 
-// For whole numbers from 0 on.
+// Only for non-negative integers.
 
 namespace kivo::common {
 
-// How many steps hold the size.
+// Returns the number of steps that are needed to cover `size`.
 constexpr auto DivideUp(auto size, auto step) { return (size + step - 1) / step; }
 
 constexpr auto RoundUp(auto size, auto step) { return DivideUp(size, step) * step; }

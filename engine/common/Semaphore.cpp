@@ -7,7 +7,7 @@ namespace kivo::common {
 Semaphore::Semaphore(const char *, int32_t initialCount) : count_(initialCount) {}
 
 bool Semaphore::Signal() {
-    // Notified under the lock: the waiter may destroy this object as soon as it has woken.
+    // Notify while holding the lock, because the waiting thread may destroy this object as soon as it wakes up.
     std::lock_guard lock(mutex_);
     if (count_ >= kMaxCount) return false;
     ++count_;

@@ -10,12 +10,12 @@ class Semaphore {
 public:
     static constexpr int32_t kMaxCount = 999999;
 
-    // The name is for the reader of the code; nobody else finds the semaphore by it.
+    // The name is only for people who read the code.
     Semaphore(const char *name, int32_t initialCount);
 
-    bool Signal(); // false, and nothing changed, at the greatest count
+    bool Signal(); // at the maximum, returns false and changes nothing
     bool Wait();
-    int32_t WaitFor(uint32_t milliseconds); // 0 signalled, 1 timed out
+    int32_t WaitFor(uint32_t milliseconds); // 0: signaled, 1: timed out
 
 private:
     std::mutex mutex_;

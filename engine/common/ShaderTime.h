@@ -4,8 +4,9 @@
 
 namespace kivo::common {
 
-// Seconds, or a multiple of them, for a shader. A float counts days of them in jerks, so they begin anew after 7100:
-// that is a whole number and, to a thousandth, 1130 turns, and neither a fraction nor a sine of them jumps.
+// Converts seconds, or a multiple of them, for a shader. After some days, a float would only change in visible steps.
+// So the time restarts at 7100, which is both an integer and nearly 1130 full circles (1130 * 2 pi). Neither fract()
+// nor sin() jumps there.
 inline float ToShaderTime(double seconds) { return float(std::fmod(seconds, 7100)); }
 
 } // namespace kivo::common

@@ -7,16 +7,16 @@
 
 namespace kivo::common {
 
-// An immutable text that is cheap to copy: resource names, keys and messages. Handles on any thread may share one
-// block; one handle is not assigned on one thread while another reads it.
+// An immutable text that is cheap to copy, for resource names, keys, and messages. SharedString objects on different
+// threads can share the same text. But do not assign to a SharedString while another thread reads it.
 class SharedString {
 public:
-    // The counted text. It begins with one reference, its maker's.
+    // The text and its reference count. The creator owns the first reference.
     class StringData {
     public:
         StringData() = default;
         explicit StringData(std::string_view text);
-        // A text longer than kMaxFormatted gives the empty text.
+        // If the result is longer than kMaxFormatted, the text is empty.
         StringData(const char *format, va_list arguments);
         virtual ~StringData();
         StringData(const StringData &) = delete;
@@ -36,7 +36,7 @@ public:
 
         static constexpr char kEmpty[1] = "";
 
-        const char *text_ = kEmpty; // owned when the length is above 0
+        const char *text_ = kEmpty; // owned by this object if length_ is above 0
         int32_t length_ = 0;
         std::atomic<int32_t> references_{1};
     };
@@ -56,7 +56,8 @@ public:
         return *this;
     }
 
-    // As printf; the arguments may include this string's own text. Longer than kMaxFormatted gives the empty text.
+    // Like printf. The arguments may include this string's own text. If the result is longer than kMaxFormatted, the
+    // text is empty.
     void Format(const char *format, ...) __attribute__((format(printf, 2, 3)));
 
     const char *c_str() const { return data_->Text(); }

@@ -8,14 +8,15 @@
 
 namespace kivo::common {
 
-// A tool that leaves so much unread is dropped; one that sends so much has to wait until it is used up.
+// If more than this waits to be sent, the tool is disconnected. If more than this has been received, the tool has to
+// wait until it is processed.
 static constexpr size_t kQueueLimit = 16 << 20;
 
 int SocketDebugger::Start(uint16_t port) {
     if (IsListening()) return 0;
     if (const Failure failure = Listen(port); failure != Failure::None) {
         LogPrint(30, "GetLastError: %d", errno);
-        constexpr int codes[] = {0, -2, -3, -3, -4, -5}; // by Failure
+        constexpr int codes[] = {0, -2, -3, -3, -4, -5}; // indexed by Failure
         return codes[int(failure)];
     }
     if (WaitForTool(std::chrono::seconds(2))) Accept();
@@ -33,7 +34,7 @@ void SocketDebugger::OnDisconnect() { DropTool(); }
 int SocketDebugger::Poll() {
     if (!IsListening()) return -1;
     if (!HasTool()) return Accept();
-    Receive(); // also tells whether it has gone
+    Receive(); // also detects if the tool has disconnected
     SendAll();
     return HasTool();
 }

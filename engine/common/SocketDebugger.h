@@ -8,36 +8,36 @@
 
 namespace kivo::common {
 
-// Lets one remote tool at a time (a script debugger, a performance viewer) connect to the running client. What the tool
-// sends and what waits for it lie in two queues; users frame them as they like, or as messages: a 16-bit length and so
-// many bytes. Main thread only. Nothing here waits for the network but Start and WaitMessage.
+// Lets one remote tool at a time, such as a script debugger or a profiling viewer, connect to the running client. There
+// is a queue of bytes for each direction. Users can choose their own format, or send messages: a 16-bit length,
+// followed by the data. Main thread only. Only Start and WaitMessage wait for the network.
 class SocketDebugger : private ToolLink {
 public:
     enum class State { Stopped, Listening, Connected };
 
     virtual ~SocketDebugger() = default;
 
-    // Listens, and gives a tool two seconds to connect at once.
-    // 0, also when the link has been started before, or a negative number for the step that failed.
+    // Opens the port, and waits up to two seconds for a tool. Returns 0 if that works or the port is already open.
+    // Otherwise returns a negative number for the step that has failed.
     virtual int Start(uint16_t port);
-    // True when a tool was waiting.
+    // Returns true if a tool was waiting.
     virtual bool Accept();
-    // The tool is gone: listens for the next one.
+    // Called when the tool has disconnected. Waits for the next one.
     virtual void OnDisconnect();
-    // Once a frame: takes a tool, or what it sends, and sends what is queued for it. 1 with a tool, 0 without, -1 when
-    // stopped.
+    // Call once per frame. Accepts a tool, or exchanges data with it. Returns 1 with a tool, 0 without, and -1 if the
+    // link is stopped.
     virtual int Poll();
-    // False when it was not started.
+    // Returns false if the link was not started.
     bool Stop();
 
     void Receive();
     void SendAll();
 
-    // Queues at most 65535 bytes. Without a tool they are lost.
+    // Sends at most 65535 bytes. They are lost if there is no tool.
     void WriteMessage(std::string_view message);
     enum class Reply { NotConnected, None, Message };
     Reply ReadMessage(std::string &out);
-    // Waits until a message is whole; false when the tool goes instead, or the program is told to end.
+    // Waits for a complete message. Returns false if the tool disconnects, or if the process is asked to end.
     bool WaitMessage(std::string &out);
 
     State GetState() const { return HasTool() ? State::Connected : IsListening() ? State::Listening : State::Stopped; }
@@ -46,7 +46,7 @@ public:
     using ToolLink::outgoing;
 
 protected:
-    virtual void Rest(); // between two looks of WaitMessage
+    virtual void Rest(); // called repeatedly while WaitMessage waits
 };
 
 } // namespace kivo::common

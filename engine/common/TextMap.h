@@ -12,7 +12,7 @@ struct TextHash {
     size_t operator()(std::string_view text) const { return std::hash<std::string_view>()(text); }
 };
 
-// Hash tables of texts in which a string_view is found without making a string of it.
+// Hash tables with strings as keys. They can be searched for a string_view without creating a string.
 template <class Value>
 using TextMap = std::unordered_map<std::string, Value, TextHash, std::equal_to<>>;
 using TextSet = std::unordered_set<std::string, TextHash, std::equal_to<>>;

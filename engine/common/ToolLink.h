@@ -7,8 +7,8 @@
 
 namespace kivo::common {
 
-// A TCP port for one remote tool at a time, with a queue for each direction. It takes no lock, writes no log line and,
-// but for WaitForTool, never waits for the network.
+// A TCP port for one remote tool at a time, with a queue for each direction. Uses no locks and writes nothing to the
+// log. Only WaitForTool waits for the network.
 class ToolLink {
 public:
     enum class Failure { None, Create, Reuse, Bind, Listen, NonBlocking };
@@ -18,24 +18,24 @@ public:
     ToolLink(const ToolLink &) = delete;
     ToolLink &operator=(const ToolLink &) = delete;
 
-    // For all links that listen from now on. Without it they hear this machine only.
+    // Affects all ports that are opened after this. By default, only tools on this machine can connect.
     static void OpenToOtherMachines(bool open) { host_ = open ? sys::kAnyHost : sys::kThisHost; }
 
-    // After a failure errno tells why.
+    // If this fails, errno contains the reason.
     Failure Listen(uint16_t port);
     void Close();
     bool IsListening() const { return listener_ != sys::kNoSocket; }
 
-    // True when one knocks within the time.
+    // Returns true if a tool tries to connect within this time.
     bool WaitForTool(std::chrono::milliseconds time) const;
-    // True when a tool was waiting and none is connected. What the one before it sent is forgotten only now.
+    // Returns true if a tool was waiting and none was connected. Clears what the previous tool has sent.
     bool Accept();
     void DropTool();
     bool HasTool() const { return tool_ != sys::kNoSocket; }
 
-    // Moves what has arrived into `incoming` until that holds `limit` bytes. False when the tool is gone.
+    // Moves received data to `incoming`, until that contains `limit` bytes. Returns false if the tool has disconnected.
     bool Receive(size_t limit);
-    // Sends as much of `outgoing` as the network takes. 0, or the errno of a connection that is lost.
+    // Sends as much of `outgoing` as possible without waiting. Returns 0, or errno if the connection is lost.
     int Send();
 
     utils::RingBuffer outgoing;

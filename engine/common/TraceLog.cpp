@@ -41,7 +41,7 @@ public:
     }
 
 private:
-    // Ends when it is told to and nothing is pending.
+    // Ends when a stop is requested and all lines are written.
     void WriteOut(std::stop_token stop) {
         for (std::unique_lock lock(mutex_); changed_.wait(lock, stop, [&] { return !pending_.empty(); }); lock.lock()) {
             const std::string lines = std::exchange(pending_, {});
@@ -71,7 +71,7 @@ bool TraceLogOpen(int threshold, const std::string &path) {
 }
 
 void TraceLogClose() {
-    std::unique_ptr<TraceLog> closed; // ends after the lock
+    std::unique_ptr<TraceLog> closed; // destroyed after the lock is released
     std::lock_guard lock(s_lock);
     closed.swap(s_log);
 }

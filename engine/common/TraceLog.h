@@ -4,17 +4,17 @@
 
 namespace kivo::common {
 
-// A file of progress lines, apart from the engine's log: each program or library that links this has one of its own. A
-// thread writes the lines, so that no caller waits for the disk. Any thread.
+// A file with progress messages, separate from the engine's log. Each program or library that links this has its own
+// file. A background thread writes it, so that callers do not wait for the disk. Thread-safe.
 
-// Appends to the file. A log that is open stays as it is. True also when the file can't be opened.
+// Appends to the file. Does nothing if a log is already open. Returns true even if the file cannot be opened.
 bool TraceLogOpen(int threshold, const std::string &path);
-// All lines are in the file when it returns.
+// Returns when all lines have been written.
 void TraceLogClose();
-// A line below the threshold is dropped. False, and nothing is written, for one of more than 1023 characters.
+// Ignores lines below the threshold. If a line has more than 1023 characters, writes nothing and returns false.
 [[gnu::format(printf, 3, 4)]] bool TracePrintf(int level, bool flag, const char *format, ...);
 
-// A line at the level that all are written with today.
+// Writes a line at the level that is used for all lines today.
 template <class... Arguments>
 void Trace(const char *format, Arguments... arguments) {
     if constexpr (sizeof...(arguments) == 0)

@@ -13,7 +13,7 @@ namespace kivo::common {
 bool ReadWholeFile(const std::string &path, std::string &content) {
     std::string found = platform::FindPathNoCase(path);
     std::error_code error;
-    if (!fs::is_regular_file(found, error)) return false; // a folder opens too, and reads as empty
+    if (!fs::is_regular_file(found, error)) return false; // fopen also opens folders, which then look like empty files
     FILE *file = std::fopen(found.c_str(), "rbe");
     if (!file) return false;
     std::string bytes;
@@ -35,7 +35,7 @@ bool WriteWholeFile(const std::string &path, const void *data, size_t size) {
     return file.Write(data, size) && file.Finish();
 }
 
-// Unique among running processes and within this one, so that two writers of one file don't share it.
+// Unique on this machine, so that two writers of the same file use different temporary files.
 static std::string GetTemporaryName(const std::string &path) {
     static std::atomic<unsigned> counter;
     return path + '.' + std::to_string(platform::CurrentThreadId()) + '-' + std::to_string(counter++) + ".tmp";

@@ -7,30 +7,30 @@
 
 namespace kivo::common {
 
-// Real files, read and written whole. A file that is not there as it is written is looked for as on Windows, by those
-// who write as by those who read (platform/Files.h).
+// Reads and writes whole files on disk. If there is no file with exactly this name, both look for one like Windows
+// would, ignoring case (see platform/Files.h).
 
-// False, with `content` unchanged, when there is no such regular file or it can't be read to its end.
+// If there is no such regular file, or it cannot be read completely, returns false and does not change `content`.
 bool ReadWholeFile(const std::string &path, std::string &content);
 
-// Missing folders are created. False when any step fails; the old file is then still there.
+// Creates missing folders. If any step fails, returns false and keeps the old file.
 bool WriteWholeFile(const std::string &path, const void *data, size_t size);
 
-// A file that is written piece by piece and appears when it is complete: a reader sees the old one or the new one,
-// never a part. One thread uses it.
+// Writes a file piece by piece. It replaces the old file only when it is complete, so readers never see a part of it.
+// Not thread-safe.
 class WholeFileWriter {
 public:
-    // In a folder that is there.
+    // The folder must exist.
     explicit WholeFileWriter(const std::string &path);
-    ~WholeFileWriter(); // leaves the old file when there was no Finish
+    ~WholeFileWriter(); // without Finish, the old file remains
     WholeFileWriter(const WholeFileWriter &) = delete;
     WholeFileWriter &operator=(const WholeFileWriter &) = delete;
 
     bool IsOpen() const { return bool(file_); }
     bool Write(const void *data, size_t size);
-    // Goes on at the start, over what stands there.
+    // Continues at the start and overwrites what has been written.
     bool Rewind();
-    // Closes the file in every case, and puts it in the place of the old one when all of it is written.
+    // Always closes the file. If everything was written, it replaces the old file.
     bool Finish();
 
 private:

@@ -9,7 +9,7 @@ namespace kivo::image {
 class Surface;
 }
 
-// What all files of the Direct3D 9 back end need.
+// Declarations shared by all files of the Direct3D 9 back end.
 
 namespace kivo::device {
 
@@ -17,7 +17,7 @@ namespace d3d = platform::d3d9;
 
 void LogD3DError(d3d::HRESULT result, const std::source_location &where);
 
-// False, with an error in the log that names the caller, when the call has failed. Hot.
+// If `result` is an error, logs it with the name of the caller and returns false. Hot path.
 inline bool Check(d3d::HRESULT result, const std::source_location &where = std::source_location::current()) {
     if (!d3d::Failed(result)) [[likely]]
         return true;
@@ -25,14 +25,14 @@ inline bool Check(d3d::HRESULT result, const std::source_location &where = std::
     return false;
 }
 
-// D3DFMT_UNKNOWN when Direct3D has no such format.
+// Returns D3DFMT_UNKNOWN if Direct3D does not support the format.
 d3d::D3DFORMAT ToD3D(image::PixelFormat format);
 inline bool IsDepthOrStencil(image::PixelFormat format) {
     return !format.IsCompressed() && (format.IsDepth() || format.HasStencil());
 }
 
-// What has been drawn to a surface, in that format and with the top row first. Empty when it cannot be read. Waits for
-// the GPU.
+// Reads the contents of a surface in the given format, with the top row first. Returns null if it cannot be read. Waits
+// for the GPU.
 std::shared_ptr<image::Surface> ReadSurface(d3d::IDirect3DDevice9 &device, d3d::Ref<d3d::IDirect3DSurface9> surface,
                                             d3d::D3DFORMAT format);
 

@@ -5,7 +5,7 @@
 
 namespace kivo::device {
 
-// A buffer of the managed pool, whatever its usage: it outlasts a lost device, and no write discards anything.
+// A buffer in the managed pool, whatever its usage. So it survives a lost device, and `discard` has no effect.
 template <class Base, class Native>
 class D3D9Buffer : public Base {
 public:

@@ -97,7 +97,7 @@ DeviceState D3D9Device::Reset(SwapChainParam &param) {
     textures_ = {};
     const bool isReset = swapChain_->Reset(param);
     const DeviceState state = ResetDevice();
-    // Parameters that are refused before Direct3D sees them leave it as it was.
+    // If the parameters are rejected before Direct3D gets them, the device itself stays usable and reports Ok.
     return isReset || state != DeviceState::Ok ? state : DeviceState::NeedsReset;
 }
 
@@ -106,7 +106,7 @@ DeviceState D3D9Device::DoResetDevice() {
     const D3D9Surfaces *target = bound_.target;
     bound_ = {};
     states_.Forget(*device_);
-    // Whether or not there was a reset, which lets go of them, Direct3D now has what `bound_` says.
+    // A reset unbinds these, but there may not have been one. So make sure that Direct3D matches `bound_`.
     for (uint32_t unit = 0; unit < kD3D9SamplerCount; ++unit) Check(device_->SetTexture(unit, nullptr));
     for (uint32_t stream = 0; stream < kStreamCount; ++stream) Check(device_->SetStreamSource(stream, nullptr, 0, 0));
     Bind(target);

@@ -9,11 +9,11 @@ class D3D9Pipeline;
 class D3D9SwapChain;
 struct D3D9Surfaces;
 
-// The Direct3D 9 back end. It notes what is asked for, and a draw sends what differs from what Direct3D has. It has no
-// render thread. D3D9DeviceDraw.cpp has the draws, D3D9DeviceTargets.cpp targets, copies and scenes.
+// The Direct3D 9 back end. It stores the requested states, and a draw only sends those that Direct3D does not have yet.
+// There is no render thread. Draws are in D3D9DeviceDraw.cpp; targets, copies, and scenes in D3D9DeviceTargets.cpp.
 class D3D9Device final : public KivoDevice {
 public:
-    // Without a Direct3D object, Initialize makes the platform's.
+    // If `direct3D` is null, Initialize creates the platform's own.
     explicit D3D9Device(d3d::Ref<d3d::IDirect3D9> direct3D = nullptr);
     ~D3D9Device() override;
 
@@ -27,7 +27,7 @@ public:
     void SetTexture(uint32_t unit, const std::shared_ptr<rm::KVResource> &texture) override;
     uint32_t GetSamplerCount() const override { return kD3D9SamplerCount; }
     void ResetStates() override;
-    // Empty ones stand for the whole target, and so do both after a target has been set.
+    // Empty rectangles mean the whole target. Setting a render target also selects the whole target.
     void SetScissor(const math3d::IntRect &rect) override { scissor_ = rect; }
     math3d::IntRect GetScissor() const override { return scissor_; }
     bool SetViewport(const Viewport &viewport) override;
@@ -63,7 +63,8 @@ public:
     uint32_t GetDefaultShadowCount() const override { return 1; }
 
 private:
-    // What Direct3D has been given. It holds a reference to each object, so no other can come to have its address.
+    // What is currently bound in Direct3D. The pointers can be compared safely: Direct3D holds references to these
+    // objects, so their addresses are not reused.
     struct Bound {
         struct Stream {
             const d3d::IDirect3DVertexBuffer9 *buffer = nullptr;
@@ -77,9 +78,9 @@ private:
         const d3d::IDirect3DIndexBuffer9 *indexBuffer = nullptr;
         std::array<Stream, kStreamCount> streams;
         std::array<const d3d::IDirect3DBaseTexture9 *, kD3D9SamplerCount> textures{};
-        std::optional<math3d::IntRect> scissor; // nothing: not known
+        std::optional<math3d::IntRect> scissor; // empty: unknown
         std::optional<Viewport> viewport;
-        const D3D9Surfaces *target = nullptr; // null: the window's
+        const D3D9Surfaces *target = nullptr; // null: the window
     };
 
     bool InitDriver();
@@ -115,11 +116,11 @@ private:
     void DoBeginRender() override;
     void DoEndRender(uint32_t frame) override;
 
-    d3d::IDirect3DDevice9 *device_ = nullptr; // the swap chain's
+    d3d::IDirect3DDevice9 *device_ = nullptr; // owned by the swap chain
     std::shared_ptr<D3D9Pipeline> pipeline_;
     math3d::IntRect scissor_;
     Viewport viewport_;
-    uint32_t unitsInUse_ = 0; // a bit for each that has a texture, here or in Direct3D
+    uint32_t unitsInUse_ = 0; // one bit for each unit that has a texture, here or in Direct3D
     bool drawnInScene_ = false;
     Bound bound_;
     D3D9States states_;

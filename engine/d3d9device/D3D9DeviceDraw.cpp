@@ -8,7 +8,7 @@
 
 #include <bit>
 
-// All of this is hot.
+// Everything in this file is on the hot path.
 
 namespace kivo::device {
 
@@ -20,7 +20,7 @@ namespace {
 template <class Native>
 const Ref<Native> kNone;
 
-// Of a buffer that may be missing.
+// Returns an empty reference if `buffer` is null.
 template <class Own, class Impl>
 const auto &GetNative(const Impl *buffer) {
     using Native = typename std::remove_cvref_t<decltype(std::declval<Own>().GetNative())>::element_type;
@@ -40,7 +40,7 @@ D3DPRIMITIVETYPE ToD3D(PrimitiveType type) {
     return D3DPT_TRIANGLELIST;
 }
 
-// Without overflow; an edge on the wrong side gives a negative one.
+// Avoids overflow. Negative if `end` is before `begin`.
 int32_t GetLength(int32_t begin, int32_t end) {
     return int32_t(std::clamp<int64_t>(int64_t(end) - begin, INT32_MIN, INT32_MAX));
 }
@@ -49,7 +49,8 @@ int32_t GetLength(int32_t begin, int32_t end) {
 
 void D3D9Device::Clear(uint32_t flags, math3d::Color32 color, float depth, uint32_t stencil) {
     UpdateScissorAndViewPort();
-    states_.UpdateRenderStates(*device_, uint64_t(1) << fx::RS_ScissorTest); // not that of the last draw
+    // Direct3D may still have the scissor test of the last draw.
+    states_.UpdateRenderStates(*device_, uint64_t(1) << fx::RS_ScissorTest);
     Check(device_->Clear(flags, color.value, depth, stencil));
 }
 
@@ -119,7 +120,7 @@ bool D3D9Device::SetupDeclaration(const IVertexFormat *format) {
     return true;
 }
 
-// Answers the vertices in the first stream; 0 is a failure.
+// Returns the number of vertices in the first stream, or 0 if it fails.
 uint32_t D3D9Device::SetupStreams(const BufferSlots *slots, const rm::IndexBufferImpl *indices) {
     if (!slots) return 0;
     std::optional<uint32_t> vertexCount;
@@ -144,7 +145,7 @@ HRESULT D3D9Device::SetupIndices(const rm::IndexBufferImpl *indices) {
     return result;
 }
 
-// Answers as SetupStreams does.
+// Returns the same as SetupStreams.
 uint32_t D3D9Device::SetupDraw(const char *operation, const DrawVerticeParam &param,
                                const rm::IndexBufferImpl *indices) {
     if (!SetupDeclaration(param.format.get())) {
@@ -175,7 +176,7 @@ void D3D9Device::DrawVertice(const DrawVerticeParam &param) {
         LogFailedDraw("[D3D9Device::DrawVertice] Failed to DrawPrimitive.");
 }
 
-// The range is for a draw that names none itself.
+// `minIndex` and `vertexCount` are only used if `param` has no range itself.
 void D3D9Device::DrawIndexed(const DrawIndiceParam &param, uint32_t minIndex, uint32_t vertexCount) {
     if (Failed(device_->DrawIndexedPrimitive(
             ToD3D(param.primitiveType), param.baseVertex, param.vertexCount ? param.minIndex : minIndex,
@@ -197,7 +198,7 @@ void D3D9Device::DrawIndiceInstance(const DrawIndiceInstanceParam &param) {
     const uint32_t vertexCount = SetupDraw("DrawIndiceInstance", param, param.indexImpl);
     if (!vertexCount) return;
     const D3D9VertexFormat *format = AsOwn(param.format.get());
-    if (!format) return DrawIndexed(param, 0, vertexCount); // which tells of it
+    if (!format) return DrawIndexed(param, 0, vertexCount); // this logs the error
 
     if (!SetFrequencies(format->GetVertexStreams(), D3DSTREAMSOURCE_INDEXEDDATA | param.instanceCount))
         LogError("[D3D9Device::DrawIndiceInstance]Failed to set indexed data.");

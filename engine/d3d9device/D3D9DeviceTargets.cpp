@@ -41,7 +41,7 @@ void D3D9Device::Bind(const D3D9Surfaces *target) {
     for (uint32_t slot = 0; slot < maxRenderTargets_; ++slot)
         Check(device_->SetRenderTarget(slot, slot < surfaces.colors.size() ? surfaces.colors[slot] : nullptr));
     Check(device_->SetDepthStencilSurface(surfaces.depthStencil));
-    // Direct3D has changed both.
+    // Setting a render target changes both in Direct3D.
     bound_.scissor.reset();
     bound_.viewport.reset();
 }
@@ -72,7 +72,7 @@ IDirect3DSurface9 *D3D9Device::FindCopySource(TargetCopy::Source source) const {
     return nullptr;
 }
 
-// It fills the destination, whatever its size.
+// Scales the source to the size of the destination.
 bool D3D9Device::CopySurface(IDirect3DSurface9 &source, const RECT *rect, IDirect3DSurface9 &destination) {
     const D3DSURFACE_DESC from = source.GetDesc(), to = destination.GetDesc();
     const bool fits = !rect && from.Width == to.Width && from.Height == to.Height;

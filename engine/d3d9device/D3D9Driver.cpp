@@ -8,7 +8,7 @@ using namespace d3d;
 
 namespace {
 
-constexpr uint32_t kLeastWidth = 640, kLeastHeight = 480; // of a mode that is listed
+constexpr uint32_t kLeastWidth = 640, kLeastHeight = 480; // smaller modes are not listed
 constexpr uint32_t kMostSamples = 16;
 
 constexpr std::pair<uint32_t, const char *> kVendors[] = {{0x1002, "ATI"},    {0x102B, "Matrox"}, {0x1039, "Sis"},

@@ -4,7 +4,7 @@
 #include "engine/device/AdapterInfoList.h"
 #include "engine/device/DeviceCaps.h"
 
-// What Direct3D says of the machine, in the engine's records.
+// Convert Direct3D's description of the hardware to the engine's types.
 
 namespace kivo::device {
 

@@ -23,9 +23,9 @@ using fx::ShaderStage;
 namespace {
 
 constexpr ShaderStage kStages[] = {ShaderStage::Vertex, ShaderStage::Pixel};
-constexpr uint32_t kRegisterWidth = 4; // numbers
+constexpr uint32_t kRegisterWidth = 4; // values per register
 
-// By register set.
+// Indexed by register set.
 constexpr ParamType kParamTypes[] = {ParamType::Bool, ParamType::Int, ParamType::Float};
 
 } // namespace
@@ -119,7 +119,7 @@ void D3D9Pipeline::BindParams(const fx::ParamVector &params, const fx::SamplerTe
             const auto constant = std::ranges::find(constants, param.GetName(), &D3DXCONSTANT_DESC::Name);
             if (!HoldsNumbers(param) || constant == constants.end() || constant->RegisterSet == D3DXRS_SAMPLER)
                 continue;
-            // In numbers, for a bool has one byte here and four there.
+            // Compare the number of values, because a bool has 1 byte in a parameter and 4 in a constant.
             if (constant->Bytes / sizeof(float) > param.GetDimension1() * param.GetDimension2())
                 owner_.GetMissingInputs().TellOfSize(
                     *this, std::string(stage == ShaderStage::Vertex ? "Vertex" : "Pixel") + " shader constant " +
@@ -169,7 +169,7 @@ void D3D9Pipeline::CommitChangedParams(const fx::ParamVector &params, const fx::
     }
 }
 
-// A row of the parameter goes into each register, as far as both reach; into those for bools, a number.
+// Copies each row of the parameter to one register. Bool registers get one value each.
 void D3D9Pipeline::Upload(const Binding &binding, const fx::Param &param) {
     const bool isBool = binding.set == D3DXRS_BOOL;
     const uint32_t width = isBool ? 1 : param.GetDimension1();

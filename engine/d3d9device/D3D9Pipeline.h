@@ -10,26 +10,26 @@ namespace kivo::device {
 class DrawParam;
 class KivoDevice;
 
-// A vertex and a pixel shader with their constant tables. Any thread may make it; it is committed on the one that
-// draws.
+// A vertex and a pixel shader with their constant tables. Can be created on any thread, but parameters are committed on
+// the thread that draws.
 //
-// The compiled form, little-endian:
+// Binary format, little-endian:
 //
 //   offset  size
-//        0     4  length of the vertex shader's byte code
-//        4     4  length of the pixel shader's
+//        0     4  size of the vertex shader's bytecode
+//        4     4  size of the pixel shader's bytecode
 //        8    16  check code
-//       24        the two byte codes
+//       24        bytecode of the vertex shader, then of the pixel shader
 class D3D9Pipeline final : public fx::IPipeline {
 public:
-    // The owner gets the textures.
+    // Textures are set on `owner`.
     D3D9Pipeline(KivoDevice &owner, d3d::IDirect3DDevice9 &device) : owner_(owner), device_(device) {}
 
-    // From HLSL. False, with the compiler's message in the log, when it has errors.
+    // Compiles HLSL source. If it has errors, logs the compiler's messages and returns false.
     bool Compile(fx::ShaderStage stage, const fx::ShaderSource &source);
-    // From what ToBinary gave. False when it is damaged.
+    // Loads the result of ToBinary. Returns false if the data is damaged.
     bool Compile(const char *data, uint32_t size);
-    // After that. A thread that does not draw leaves nothing to the first draw.
+    // Call after Compile. If another thread does this, the first draw is not delayed.
     void PrepareDraw();
 
     void BindParams(const fx::ParamVector &params, const fx::SamplerTextures &samplerTextures) override;
@@ -39,11 +39,11 @@ public:
     void ExportParams(fx::Effect *effect) override;
     std::shared_ptr<char> ToBinary(uint32_t *size) override;
 
-    // A bit for each part of a vertex, by Semantic, and for each texture unit.
+    // One bit for each Semantic, and for each texture unit.
     struct Inputs {
         uint32_t semantics = 0, units = 0;
     };
-    // Tells of what the shaders read and the draw lacks. Hot.
+    // Logs inputs that the shaders read, but the draw does not provide. Hot path.
     void CheckDraw(const DrawParam &param, Inputs given) const {
         const Inputs missing{read_.semantics & ~given.semantics, read_.units & ~given.units};
         if (missing.semantics | missing.units) [[unlikely]]
@@ -54,15 +54,15 @@ public:
     const d3d::Ref<d3d::IDirect3DPixelShader9> &GetPixelShader() const { return pixelShader_; }
 
 private:
-    // A parameter and the registers that it feeds.
+    // A parameter, and the shader registers that it sets.
     struct Binding {
-        uint32_t param; // its place in the list
+        uint32_t param; // index in the list of parameters
         fx::ShaderStage stage;
         d3d::D3DXREGISTER_SET set;
         uint32_t first, count;
     };
 
-    // The shader's own for its registers, or zeros.
+    // The default value in the shader's source, or zeros.
     struct OwnValue {
         Binding binding;
         std::vector<uint32_t> numbers;
@@ -79,11 +79,12 @@ private:
     d3d::Ref<d3d::IDirect3DVertexShader9> vertexShader_;
     d3d::Ref<d3d::IDirect3DPixelShader9> pixelShader_;
     std::array<d3d::ID3DXConstantTable, fx::kShaderStageCount> tables_;
-    std::vector<Binding> bindings_;       // in the order of the parameters
-    std::vector<uint32_t> firstBindings_; // of each parameter, and their end
-    std::vector<OwnValue> unfed_;         // constants that no parameter fills: registers keep what others leave there
+    std::vector<Binding> bindings_;       // sorted by parameter
+    std::vector<uint32_t> firstBindings_; // index of each parameter's first binding, and the end of the list
+    // Constants without a parameter. They are also sent, because registers keep the values of other shaders.
+    std::vector<OwnValue> unfed_;
     Inputs read_;
-    uint32_t unboundUnits_ = 0; // neither the effect nor the sampler's name says what is read there
+    uint32_t unboundUnits_ = 0; // units whose texture is given neither by the effect nor by the sampler's name
 };
 
 } // namespace kivo::device

@@ -12,7 +12,7 @@ public:
     explicit D3D9RenderSurface(d3d::IDirect3DDevice9 &device) : device_(device) {}
     ~D3D9RenderSurface() override;
 
-    // In place of Initialize: a view of a level of the texture, with the size of its first one.
+    // Call instead of Initialize, for a view of a texture level. GetWidth and GetHeight return the size of level 0.
     bool DoInitialize(const D3D9Texture &texture, uint32_t level, uint32_t face);
 
     const d3d::Ref<d3d::IDirect3DSurface9> &GetNative() const { return native_; }

@@ -7,7 +7,7 @@
 
 namespace kivo::device {
 
-// Surfaces that are bound together. Any of them may be null.
+// Surfaces that are bound at the same time. Any of them may be null.
 struct D3D9Surfaces {
     std::vector<d3d::Ref<d3d::IDirect3DSurface9>> colors;
     d3d::Ref<d3d::IDirect3DSurface9> depthStencil;
@@ -15,7 +15,7 @@ struct D3D9Surfaces {
 
 class D3D9RenderTarget final : public rm::RenderTargetImpl {
 public:
-    // Colour surfaces beyond the slots are left out.
+    // `slotCount` is the maximum number of color surfaces. Initialize ignores any others.
     explicit D3D9RenderTarget(uint32_t slotCount) { surfaces_.colors.resize(slotCount); }
 
     bool Initialize(std::span<rm::RenderSurfaceImpl *const> colours, rm::RenderSurfaceImpl *depth,

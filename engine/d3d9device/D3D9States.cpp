@@ -11,7 +11,7 @@ using namespace d3d;
 
 namespace {
 
-// --- The engine's values in Direct3D's
+// --- Conversion of engine values to Direct3D values
 
 uint32_t Translate(uint32_t value, std::initializer_list<uint32_t> table, const char *complaint, uint32_t fallback) {
     if (value < table.size()) return table.begin()[value];
@@ -37,7 +37,7 @@ uint32_t StencilOperation(uint32_t value) {
                      "Unknown stencil op", D3DSTENCILOP_KEEP);
 }
 
-// There is no factor for the constant's alpha alone.
+// Direct3D has no factor for only the alpha of the constant color.
 uint32_t Factor(uint32_t value) {
     return Translate(value,
                      {D3DBLEND_ZERO, D3DBLEND_ONE, D3DBLEND_SRCCOLOR, D3DBLEND_INVSRCCOLOR, D3DBLEND_DESTCOLOR,
@@ -67,12 +67,12 @@ uint32_t Address(uint32_t value) {
                      "Unknown texture address", D3DTADDRESS_CLAMP);
 }
 
-// --- The engine's states in Direct3D's, by their ids
+// --- Conversion of engine states to Direct3D states, indexed by id
 
 template <class State>
 struct Counterpart {
     State state{};
-    uint32_t (*convert)(uint32_t value) = nullptr; // null: it has none of its own
+    uint32_t (*convert)(uint32_t value) = nullptr; // null: no direct counterpart
 };
 
 constexpr Counterpart<D3DRENDERSTATETYPE> kRenderStates[] = {
@@ -89,7 +89,7 @@ constexpr Counterpart<D3DRENDERSTATETYPE> kRenderStates[] = {
     {D3DRS_STENCILFAIL, StencilOperation},
     {D3DRS_STENCILZFAIL, StencilOperation},
     {D3DRS_STENCILFUNC, Compare},
-    {}, // both sides have one reference, one mask and one write mask
+    {}, // both sides share one reference value, mask, and write mask
     {},
     {},
     {D3DRS_TWOSIDEDSTENCILMODE, Switch},
@@ -108,7 +108,7 @@ constexpr Counterpart<D3DRENDERSTATETYPE> kRenderStates[] = {
     {D3DRS_BLENDOPALPHA, BlendOperation},
     {D3DRS_SCISSORTESTENABLE, Switch},
     {D3DRS_COLORWRITEENABLE, Same},
-    {}, // cull mode and front face make one state
+    {}, // cull mode and front face are combined into one state
     {},
     {D3DRS_FILLMODE, Fill},
 };

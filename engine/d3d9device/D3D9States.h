@@ -7,8 +7,8 @@
 
 namespace kivo::device {
 
-// The render and sampler states that are wanted, and those that Direct3D has. A state that is set and set back between
-// two draws costs no call. Ids and samplers are in range. Hot.
+// The requested render and sampler states, and those that Direct3D has. If a state is changed and changed back between
+// two draws, there is no call. Ids and samplers must be in range. Hot path.
 class D3D9States {
 public:
     void SetRenderState(uint32_t id, uint32_t value) { render_.Set(id, value); }
@@ -16,7 +16,7 @@ public:
         if (samplers_[sampler].Set(id, value)) changedSamplers_ |= 1u << sampler;
     }
 
-    // No mipmaps, whatever the sampler's states are.
+    // Turns mipmaps off, whatever the sampler's states are.
     void SetTopLevelOnly(uint32_t sampler, bool on) {
         if (bool(topLevelSamplers_ >> sampler & 1) == on) return;
         topLevelSamplers_ ^= 1u << sampler;
@@ -24,9 +24,9 @@ public:
         changedSamplers_ |= 1u << sampler;
     }
 
-    // Direct3D has states of its own choice: all are sent again.
+    // Call if Direct3D's states are unknown. All states are then sent again.
     void Forget(d3d::IDirect3DDevice9 &device);
-    // Those of the ids that have their bit in the mask.
+    // Only updates the states whose bits are set in `ids`.
     void UpdateRenderStates(d3d::IDirect3DDevice9 &device, uint64_t ids = fx::kAllRenderStates);
     void UpdateSamplerStates(d3d::IDirect3DDevice9 &device);
 
@@ -43,10 +43,10 @@ private:
             changed |= ids;
             unknown |= ids;
         }
-        // Calls `send` with id and value for each of the ids that is due.
+        // Calls `send`(id, value) for each of these states that has to be updated.
         void Flush(uint64_t ids, auto send);
 
-        uint64_t changed = 0, unknown = 0; // a bit for each id
+        uint64_t changed = 0, unknown = 0; // one bit for each id
         std::array<uint32_t, count> wanted{}, applied{};
     };
 

@@ -18,7 +18,7 @@ const PixelFormat *ToDeviceFormat(D3DFORMAT format) {
     return PixelFormat::FromId(uint32_t(image::PixelFormatToId(image::FromD3DFormat(format))));
 }
 
-// A profiler shows itself as an adapter of its own, and measures only a reference device on that.
+// Some profilers add their own adapter, and can only measure a reference device on it.
 std::pair<uint32_t, D3DDEVTYPE> ChooseAdapter(IDirect3D9 &direct3D, uint32_t wanted) {
     D3DADAPTER_IDENTIFIER9 identifier;
     for (uint32_t adapter = 0; adapter < direct3D.GetAdapterCount(); ++adapter)
@@ -170,7 +170,7 @@ bool D3D9SwapChain::EnableFullScreen(bool on) {
     SwapChainParam param = param_;
     param.fullScreen = on;
     if (owner_.Reset(param) != DeviceState::Ok) return false;
-    if (!on) platform::ResizeWindow(param_.window, {int(width_), int(height_)}); // it has its frame back
+    if (!on) platform::ResizeWindow(param_.window, {int(width_), int(height_)}); // the window has its borders again
     return true;
 }
 

@@ -7,7 +7,7 @@ namespace kivo::device {
 
 class KivoDevice;
 
-// The window's surfaces, and the Direct3D device that comes with them. There is only the primary one.
+// The window's surfaces and the Direct3D device. There is only the primary swap chain.
 class D3D9SwapChain final : public foundation::Implements<D3D9SwapChain, ISwapChain> {
 public:
     static constexpr uint32_t kTypeId = 2014;
@@ -16,21 +16,21 @@ public:
     D3D9SwapChain(KivoDevice &owner, d3d::Ref<d3d::IDirect3D9> direct3D)
         : Implements(true), owner_(owner), d3d_(std::move(direct3D)) {}
 
-    // Once. Writes back the size and the samples that it has chosen.
+    // Call once. Writes the actual size and sample count to `param`.
     bool Init(SwapChainParam &param);
 
     void Present() override;
-    // Both reset the owner, with all that follows from it.
+    // Both reset the owner, and thereby the whole device.
     bool Resize(uint32_t width, uint32_t height) override;
     bool EnableFullScreen(bool on) override;
-    // May be repeated after a failure; until then there are no surfaces.
+    // If this fails, there are no surfaces, and it can be called again.
     bool Reset(const SwapChainParam &param) override;
 
-    // After Init.
+    // Only valid after Init.
     d3d::IDirect3DDevice9 &GetDevice() const { return *device_; }
     const D3D9Surfaces &GetSurfaces() const { return surfaces_; }
     const d3d::D3DPRESENT_PARAMETERS &GetPresentParams() const { return presentParams_; }
-    // The one that the next Present ends.
+    // Sets the number of the frame that the next Present ends.
     void SetFrame(uint32_t frame) { frame_ = frame; }
 
 private:

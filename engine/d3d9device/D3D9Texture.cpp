@@ -32,14 +32,14 @@ const image::SurfaceData *FindData(const image::Pyramid &levels, uint32_t level,
 
 } // namespace
 
-// A picture in memory. Its sizes are a file's word, and need not be those of the texture.
+// The pixels of an image. Their size comes from a file, and may differ from the texture's.
 struct D3D9Texture::Pixels {
     explicit Pixels(const image::SurfaceData &data) : Pixels(data, 1, 0) {}
     explicit Pixels(const image::VolumeData &data) : Pixels(data, data.GetDepth(), data.GetSlicePitch()) {}
 
     D3DBOX PlaceAt(uint32_t x, uint32_t y, uint32_t z) const { return {x, y, x + width, y + height, z, z + depth}; }
 
-    // Row by row, which for a compressed format are rows of blocks.
+    // Copies row by row. For compressed formats, these are rows of blocks.
     void CopyTo(const D3DLOCKED_BOX &locked, const D3DBOX &box) const {
         uint32_t blockWidth = 1, blockHeight = 1;
         if (format.IsCompressed()) format.GetBlockSize(blockWidth, blockHeight);
@@ -104,7 +104,7 @@ void D3D9Texture::InitTopLevelView(const D3D9Texture &texture) {
 void D3D9Texture::CreateNative() {
     const bool isDepth = IsDepthOrStencil(format_);
     const uint32_t usage = isDepth ? D3DUSAGE_DEPTHSTENCIL : IsRenderable() ? D3DUSAGE_RENDERTARGET : 0;
-    const D3DFORMAT format = isDepth ? D3DFMT_INTZ : ToD3D(format_); // no other depths can be sampled
+    const D3DFORMAT format = isDepth ? D3DFMT_INTZ : ToD3D(format_); // only this depth format can be sampled
     const D3DPOOL pool = IsRenderable() ? D3DPOOL_DEFAULT : D3DPOOL_MANAGED;
     if (GetTextureType() == TextureType::Plain) {
         Ref<IDirect3DTexture9> made;

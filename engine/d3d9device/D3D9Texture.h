@@ -9,23 +9,25 @@ class DynamicTextureDx9;
 
 namespace kivo::device {
 
-// One that is drawn to loses its contents with the device; all others keep them. Any thread may make and fill it.
+// A render target loses its contents if the device is lost. Other textures keep them. Can be created and filled on any
+// thread.
 class D3D9Texture final : public rm::TextureImpl {
 public:
     explicit D3D9Texture(d3d::IDirect3DDevice9 &device) : device_(device) {}
     ~D3D9Texture() override;
 
-    // In place of Initialize: the largest level of that texture.
+    // Call instead of Initialize. The view shows only the largest level of `texture`.
     void InitTopLevelView(const D3D9Texture &texture);
 
-    // What a sampler gets. Of a dynamic texture, what that has now, which may be null. Hot.
+    // Returns the texture for a sampler. For a dynamic texture, this is its current texture, which may be null. Hot
+    // path.
     const d3d::Ref<d3d::IDirect3DBaseTexture9> &GetNativeTexture() const;
     bool IsTopLevelView() const { return isView_; }
-    // Whether its levels are surfaces: a plain texture's and a cube's are.
+    // Returns whether its levels are surfaces. This is only the case for plain textures and cube maps.
     bool HasSurfaces() const {
         return GetTextureType() == rm::TextureType::Plain || GetTextureType() == rm::TextureType::Cube;
     }
-    // Of one that has. Null, with an error in the log, for a level or face that there is not.
+    // Only valid if HasSurfaces. If the level or face does not exist, logs an error and returns null.
     d3d::Ref<d3d::IDirect3DSurface9> GetSurface(uint32_t level, uint32_t face) const;
 
 private:
@@ -45,7 +47,7 @@ private:
     void InitCube(const image::Pyramid &levels);
     void Init3D(const image::Pyramid &levels);
     d3d::D3DBOX GetLevelBox(uint32_t level) const;
-    // As much of the pixels as the box has room for. False when it cannot be locked.
+    // Copies as many pixels as fit into the box. Returns false if it cannot be locked.
     bool Write(uint32_t level, uint32_t face, const d3d::D3DBOX &box, const Pixels &pixels);
 
     d3d::Ref<d3d::IDirect3DBaseTexture9> native_;

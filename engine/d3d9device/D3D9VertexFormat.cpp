@@ -24,7 +24,7 @@ constexpr IntegerType kIntegerTypes[] = {
     {ComponentType::Fixed, 1, D3DDECLTYPE_UBYTE4, D3DDECLTYPE_UBYTE4N},
 };
 
-// By Semantic, up to the texture coordinates.
+// Indexed by Semantic. Does not include texture coordinates.
 constexpr D3DDECLUSAGE kUsages[] = {D3DDECLUSAGE_POSITION, D3DDECLUSAGE_BLENDWEIGHT, D3DDECLUSAGE_NORMAL,
                                     D3DDECLUSAGE_COLOR,    D3DDECLUSAGE_COLOR,       D3DDECLUSAGE_BLENDINDICES,
                                     D3DDECLUSAGE_TANGENT,  D3DDECLUSAGE_BINORMAL,    D3DDECLUSAGE_COLOR,
@@ -52,7 +52,7 @@ D3DVERTEXELEMENT9 ToD3D(VertexElement element) {
         own.UsageIndex = uint8_t(semantic - uint32_t(Semantic::TexCoord0));
     }
     if (own.Usage != D3DDECLUSAGE_COLOR) return own;
-    own.UsageIndex = uint8_t(semantic - uint32_t(Semantic::Color0)); // shaders know the third colour as COLOR5
+    own.UsageIndex = uint8_t(semantic - uint32_t(Semantic::Color0)); // in shaders, the third color is COLOR5
     if (element.IsPackedColor()) own.Type = D3DDECLTYPE_D3DCOLOR;
     return own;
 }

@@ -9,9 +9,10 @@
 
 namespace kivo::device {
 
-// Type and usage, without stream and offset. The type is D3DDECLTYPE_UNUSED where Direct3D has none.
+// Returns the element with its type and usage, but without stream and offset. The type is D3DDECLTYPE_UNUSED if
+// Direct3D has no matching type.
 d3d::D3DVERTEXELEMENT9 ToD3D(VertexElement element);
-// Nothing for a usage that no vertex of the engine has.
+// Returns nothing if the engine's vertices never have this usage.
 std::optional<Semantic> FindSemantic(const d3d::D3DXSEMANTIC &input);
 
 class D3D9VertexFormat final : public foundation::Implements<D3D9VertexFormat, IVertexFormat> {
@@ -25,7 +26,7 @@ public:
     uint64_t GetLayoutHash() const override { return 0; }
 
     const d3d::Ref<d3d::IDirect3DVertexDeclaration9> &GetDeclaration() const { return declaration_; }
-    uint32_t GetSemantics() const { return semantics_; } // a bit for each that shaders can read
+    uint32_t GetSemantics() const { return semantics_; } // one bit for each semantic that shaders can read
     const std::vector<uint16_t> &GetVertexStreams() const { return vertexStreams_; }
     const std::vector<uint16_t> &GetInstanceStreams() const { return instanceStreams_; }
 

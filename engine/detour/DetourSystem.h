@@ -16,9 +16,9 @@ public:
     ISceneDetour *CreateSceneDetour(world::IScene *owner) override;
     IDetourSegment *CreateDetourSegment() override;
 
-    // Before the renderer ends.
+    // Releases the device resources. Call before the renderer is released.
     void Prerelease();
-    // For one that ends.
+    // Called when one is deleted.
     void RemoveSceneDetour(SceneDetour &navigation) { std::erase(navigations_, &navigation); }
 
 private:

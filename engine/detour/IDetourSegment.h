@@ -14,19 +14,19 @@ namespace kivo::detour {
 
 struct RecastConfig;
 
-// New tiles for one region, made apart from any mesh: gathered on the main thread, built on any one thread, and then
-// handed to a scene's navigation.
+// Builds new tiles for one region, independently of any mesh. Collect the geometry on the main thread, call BuildTiles
+// on any one thread, and then pass the segment to the navigation of a scene.
 class IDetourSegment {
 public:
     virtual void Release() = 0;
-    // The tiles that it touches are built, or go where nothing has been gathered; without one, those around all that
-    // is gathered.
+    // Builds all tiles that the box touches, and removes those for which there is no geometry. Without a box, tiles are
+    // built for all collected geometry.
     virtual void SetBuildBox(const AABB &box) = 0;
-    // Both add to what it has. Of the terrain it takes the triangles whose three user masks each share a bit with
-    // `mask`.
+    // Both add to the collected geometry. A triangle of the terrain is only taken if the user mask of each corner has a
+    // bit in common with `mask`.
     virtual void CollectFromObject(world::ISpaceObject &object) = 0;
     virtual void CollectTriangles(const AABB &box, world::IScene &scene, int32_t mask) = 0;
-    // False for settings that nothing can be built with, and for more tiles than any mesh holds.
+    // Returns false if the settings are unusable, or if there would be more tiles than a mesh can hold.
     virtual bool BuildTiles(const std::string &meshName, const RecastConfig &config) = 0;
 
 protected:

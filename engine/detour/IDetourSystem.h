@@ -11,14 +11,14 @@ namespace kivo::detour {
 class IDetourSegment;
 class ISceneDetour;
 
-// Navigation. Main thread only. The caller ends what is created with its Release.
+// Navigation. Main thread only. The caller must call Release for everything that it creates.
 class IDetourSystem {
 public:
     static constexpr const char *kName = "IDetour_1_4";
 
-    // Of the scenes' navigations, the newest first, with a warning if there are any.
+    // Releases the navigations of all scenes, the newest first. Logs a warning if there are any.
     virtual void ReleaseAll() = 0;
-    // Without a scene it can load meshes, but neither build nor stream them.
+    // If `owner` is null, meshes can be loaded, but not built or streamed.
     virtual ISceneDetour *CreateSceneDetour(world::IScene *owner) = 0;
     virtual IDetourSegment *CreateDetourSegment() = 0;
 
@@ -30,7 +30,8 @@ class IPyDetour {
 public:
     static constexpr const char *kName = "IPyDetour_1_0";
 
-    // A new reference on its one wrapper, which it retains. Null until scripts have loaded the plug-in.
+    // Returns a new reference to the only script wrapper of the navigation, which keeps it alive. Returns null until
+    // scripts have loaded the plug-in.
     virtual _object *CreateScriptObject(ISceneDetour &navigation) = 0;
 
 protected:

@@ -6,7 +6,7 @@ namespace kivo::detour {
 
 // "detour.dll" for the module registry. Always the same object.
 IModule *GetModule();
-// For scripts that load the library: makes the module `detour`.
+// Called when scripts load the library. Creates the script module `detour`, or returns null if that fails.
 python::PluginEntry *InitPlugin(game::PythonApiLookup find);
 
 } // namespace kivo::detour

@@ -16,7 +16,7 @@ namespace {
 
 uint32_t g_lastViewerId = 0;
 
-// The scene drops its tasks, and with them this, before its navigation goes.
+// The navigation outlives this, because the scene deletes its tasks first.
 class StreamedSegment final : public world::IStreamedNavigation::ISegment {
 public:
     explicit StreamedSegment(SceneDetour &navigation) : navigation_(navigation) {}
@@ -109,14 +109,14 @@ bool SceneDetour::Rebuild(const std::string &name) {
     if (!mesh || !scene_) return false;
     TellMissingShapes();
     DetourSegment segment;
-    segment.SetBuildBox(kEverywhere); // where nothing is left, the old tiles go too
+    segment.SetBuildBox(kEverywhere); // also removes the old tiles where nothing is left
     segment.CollectTriangles(kEverywhere, *scene_, scene_->GetDetourColor());
     if (!segment.BuildTiles(name, mesh->GetBuildConfig(), mesh->GetTiles())) return false;
     AddSegment(segment);
     return true;
 }
 
-// Whoever marks a wall expects it to be in the way.
+// Logs the models that are marked for navigation but have no shape: their author expects them to be in the way.
 void SceneDetour::TellMissingShapes() {
     world::ObjectQuery query([&](world::ISpaceObject &object, int) {
         if (!LacksNavShape(object)) return;
@@ -131,7 +131,7 @@ void SceneDetour::AddSegment(DetourSegment &segment) {
     for (auto &[name, built] : segment.TakeTiles()) {
         DetourMesh *mesh = FindMesh(name);
         if (!mesh) continue;
-        // It may have been made anew meanwhile.
+        // The mesh may have been initialized again since the build began.
         if (!mesh->GetTiles() || mesh->GetBuildConfig().GetTileWorldSize() != built.tileSize) {
             LogError("Add detour segment failed: invalid nav mesh");
             continue;
@@ -188,7 +188,7 @@ bool SceneDetour::GetFirstMeshHeight(float x, float z, float &height) const {
     return bool(found);
 }
 
-// --- The debug view
+// --- Debug view
 
 void SceneDetour::SetDrawMode(const std::string &name, DrawKind kind, bool isShown) {
     std::vector<std::string> &names = shown_[size_t(kind)];

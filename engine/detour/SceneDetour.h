@@ -10,25 +10,25 @@ namespace kivo::detour {
 
 class DetourSegment;
 
-// The navigation meshes of one scene by their names, the scene's viewers, and what is shown of them. Whatever
-// changes a mesh's looks goes through here; for the rest, ask the mesh. Main thread only.
+// The named navigation meshes of one scene, the scene's viewers, and the debug view. Changes that the debug view shows
+// have to go through this class. For everything else, use the mesh. Main thread only.
 class SceneDetour final : public ISceneDetour, public world::IStreamedNavigation {
 public:
     // The scene may be null.
     explicit SceneDetour(world::IScene *scene);
     void Release() override;
-    // Lets go of what it has on the device.
+    // Releases the device resources.
     void Prerelease();
 
     world::IScene *GetScene() const { return scene_; }
     python::ScriptLink &GetScriptLink() { return link_; }
 
-    // --- Meshes. With a name that none has, all answer false or nothing
+    // --- Meshes. For an unknown name, these return false or nothing
 
-    bool AddMesh(const std::string &name); // false when there is one
+    bool AddMesh(const std::string &name); // false if the name is in use
     bool RemoveMesh(std::string_view name);
     DetourMesh *FindMesh(std::string_view name) const;
-    // With an error line when there is none.
+    // Logs an error and returns null if there is no such mesh.
     DetourMesh *RequireMesh(const char *name) const;
     std::vector<std::string> GetMeshNames() const;
 
@@ -36,28 +36,28 @@ public:
     bool LoadAsync(const char *name, const char *path);
     bool LoadMeshConfig(const char *name, const char *path);
 
-    // From all of the scene, at once. Tiles that this would leave as they are stay.
+    // Builds the mesh from the whole scene, before it returns. Keeps the tiles that would not change.
     bool Rebuild(const std::string &name);
-    // Takes its tiles and its volumes.
+    // Takes over the segment's tiles and volumes.
     void AddSegment(DetourSegment &segment);
     void BuildTileAt(std::string_view name, const Vector3 &position);
-    // Keeps one more tile on the far sides.
+    // Also keeps one more row of tiles on the sides with the larger coordinates.
     void RemoveTilesOutside(const AABB &box);
     bool SetPolyArea(std::string_view name, dtPolyRef reference, uint8_t area);
     void MarkUnwalkable(std::string_view name, std::span<const dtPolyRef> seeds);
 
-    // Without a last corner that repeats the one before. Good until the mesh's next path.
+    // Returns the corners, without a duplicate at the end. Valid until the next path of the same mesh.
     std::span<const Vector3> FindPath(std::string_view name, const Vector3 &start, const Vector3 &end, int budget);
     bool GetFirstMeshHeight(float x, float z, float &height) const override;
 
-    // --- The debug view
+    // --- Debug view
 
     void SetDrawing(bool isDrawing) { isDrawing_ = isDrawing; }
     bool IsDrawing() const { return isDrawing_; }
-    // The name need not be a mesh's yet. Showing a mesh itself switches drawing on.
+    // There need not be a mesh of this name yet. DrawKind::Mesh also switches drawing on.
     void SetDrawMode(const std::string &name, DrawKind kind, bool isShown);
     void SetHideLinesAndPoints(bool hide) { debug_.SetHideLinesAndPoints(hide); }
-    // Until what is shown changes.
+    // Shows the tiles until something in the debug view changes.
     void DrawTiles(std::string_view name, std::span<const Cell> marked);
     void DebugRender() override;
 
@@ -74,13 +74,13 @@ public:
 
 private:
     struct NavViewer {
-        Vector3 position; // from the origin
+        Vector3 position; // relative to the navigation origin
         float range;
     };
 
     ~SceneDetour() = default;
 
-    // For a call that may make the stream's tiles others.
+    // For calls that may change the tiles of a stream.
     template <class Call>
     void ForEachStream(Call call);
     void DrawMeshes();
@@ -88,8 +88,8 @@ private:
 
     world::IScene *const scene_;
     std::map<std::string, std::unique_ptr<DetourMesh>, std::less<>> meshes_;
-    std::set<std::string> toldModels_;                                 // without a shape
-    std::map<uint32_t, std::optional<NavViewer>> viewers_ = {{0, {}}}; // nothing: it has not been moved yet
+    std::set<std::string> toldModels_;                                 // already logged, because they lack a shape
+    std::map<uint32_t, std::optional<NavViewer>> viewers_ = {{0, {}}}; // empty until the viewer is first moved
 
     DetourDebugRenderer debug_;
     std::array<std::vector<std::string>, 3> shown_; // by DrawKind

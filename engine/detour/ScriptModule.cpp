@@ -15,8 +15,8 @@ using namespace python;
 
 namespace {
 
-// A scene's navigation retains its wrapper, and both end with the scene. One that a script has made ends with its
-// wrapper.
+// The navigation of a scene keeps its wrapper alive, and both are deleted with the scene. A navigation that a script
+// has created is deleted with its wrapper.
 struct PySceneDetour : Mortal<SceneDetour> {
     ~PySceneDetour() override {
         if (SceneDetour *navigation = Detach()) navigation->Release();
@@ -38,16 +38,16 @@ void Create(PySceneDetour &self, Arguments) {
     self.Attach(navigation, &navigation.GetScriptLink());
 }
 
-// None in place of an empty tuple.
+// Returns None instead of an empty tuple.
 Ref MakePoints(std::span<const Vector3> points) {
     return points.empty() ? Ref() : TupleOf(std::vector(points.begin(), points.end()));
 }
-// Scripts have them with a sign.
+// Scripts get references as signed numbers.
 Ref MakeReferences(const std::vector<dtPolyRef> &references) {
     return references.empty() ? Ref() : TupleOf(std::vector<int32_t>(references.begin(), references.end()));
 }
 
-// Null, and the author is told, for a name that no mesh has.
+// Warns the script's author and returns null if there is no such mesh.
 DetourMesh *Find(const SceneDetour &self, Name name) {
     DetourMesh *mesh = self.FindMesh(name);
     if (!mesh) WarnAuthor("detour mesh %s is not found!", name);
@@ -191,7 +191,7 @@ Ref GetPolyVerts(SceneDetour &self, Name name, int reference) {
     return mesh ? MakePoints(mesh->GetPolyVerts(dtPolyRef(reference))) : Ref();
 }
 
-// --- The debug view
+// --- Debug view
 
 bool DrawMesh(SceneDetour &self, Name name, Switch isShown) {
     self.SetDrawMode(name, DrawKind::Mesh, isShown.value);

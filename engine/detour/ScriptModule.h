@@ -4,7 +4,7 @@
 
 namespace kivo::detour {
 
-// The module `detour`, with its one type.
+// Creates the script module `detour` with its only type.
 bool CreateScriptModule();
 IPyDetour &GetPyDetour();
 

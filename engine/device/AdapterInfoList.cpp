@@ -17,7 +17,7 @@ void AdapterInfo::AddMode(const DisplayMode &mode) {
 uint32_t AdapterInfo::FindBestMode(const DisplayMode &wanted) const {
     auto areaOf = [](const DisplayMode &mode) { return double(mode.width) * mode.height; };
     uint32_t best = 0;
-    double bestRatio = -1; // of the smaller area to the larger; the first mode wins a tie
+    double bestRatio = -1; // smaller area / larger area; if equal, the first mode wins
     for (uint32_t i = 0; i < modes.size(); ++i) {
         const DisplayMode &mode = modes[i];
         if (wanted.format != PixelFormat::UNKNOWN() && wanted.format != mode.format) continue;

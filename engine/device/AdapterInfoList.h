@@ -13,7 +13,7 @@ struct DisplayMode {
 
     uint32_t width = 0;
     uint32_t height = 0;
-    uint32_t flags = 0; // where the mode can be used
+    uint32_t flags = 0; // kWindowed, kFullScreen
     uint32_t refreshRate = 0;
     const PixelFormat *format = PixelFormat::UNKNOWN(); // never null
 };
@@ -25,28 +25,29 @@ struct AdapterInfo {
     std::string driverVersionText;
     std::string vendorName;
     std::string description;
-    uint32_t currentMode = 0; // the desktop's
+    uint32_t currentMode = 0; // mode of the desktop
     std::vector<DisplayMode> modes;
 
-    // A mode of the same size and format is joined with it: the higher rate, the flags of both.
+    // If the list has a mode of the same size and format, merges the two: uses the higher refresh rate and combines the
+    // flags.
     void AddMode(const DisplayMode &mode);
-    // The mode of the wanted size, or else the one with the nearest area; a wanted format of UNKNOWN is any. 0 when no
-    // mode fits.
+    // Returns the index of the mode with the wanted size, or of the one with the closest area. If `wanted.format` is
+    // UNKNOWN, any format is accepted. Returns 0 if no mode fits.
     uint32_t FindBestMode(const DisplayMode &wanted) const;
-    // The current mode for a number that there is not. The list must not be empty.
+    // Returns the current mode if `n` is out of range. `modes` must not be empty.
     const DisplayMode &GetMode(uint32_t n) const { return modes[n < modes.size() ? n : currentMode]; }
 };
 
 enum class ApiKind : uint32_t { None, Direct3D9 = 1, GL = 4, GLES = 5, GLES2 = 6, GLES3 = 7 };
 
-// The display adapters as the back end found them when the device started.
+// The display adapters that the back end found at startup.
 struct AdapterInfoList {
     ApiKind apiKind = ApiKind::None;
     std::string apiName;
     uint32_t currentAdapter = 0;
     std::vector<AdapterInfo> adapters;
 
-    // The current adapter for a number that there is not. The list must not be empty.
+    // Returns the current adapter if `n` is out of range. `adapters` must not be empty.
     const AdapterInfo &GetAdapter(uint32_t n) const { return adapters[n < adapters.size() ? n : currentAdapter]; }
 };
 

@@ -9,48 +9,48 @@
 
 namespace kivo::device {
 
-// What the device can do. The back end fills it in while the device is initialised.
+// What the device supports. Set by the back end during initialization.
 struct DeviceCaps {
     uint32_t textureUnits = 0;
     uint32_t maxTextureBlendStages = 0;
     uint32_t maxActiveLights = 0;
     uint32_t maxUserClipPlanes = 0;
     uint32_t maxVertexBlendMatrices = 0;
-    uint32_t maxVertexShaderConstants = 0; // registers
-    uint32_t maxSamples = 0;               // of multisampling
+    uint32_t maxVertexShaderConstants = 0; // number of registers
+    uint32_t maxSamples = 0;               // for multisampling
     float maxPointSize = 0;
     float maxAnisotropy = 1;
     uint32_t maxTextureSize = 2048;
-    uint32_t maxVertexConstants = 128; // the uniform vectors of OpenGL, undivided
+    uint32_t maxVertexConstants = 128; // OpenGL: number of uniform vectors
     uint32_t depthBits = 0;
 
     bool nonPowerOfTwoTextures = false;
-    bool temporaryStageArgument = false; // of the fixed-function texture stages
+    bool temporaryStageArgument = false; // for fixed-function texture stages
     bool twoSidedStencil = false;
     bool perStageConstants = false;
     bool separateAlphaBlend = false;
     bool borderAddressing = false;
-    bool halfPixelOffset = false;   // screen quads are shifted by half a pixel
-    bool bottomLeftTargets = false; // texture coordinates of drawn textures start at the bottom
+    bool halfPixelOffset = false;   // screen quads must be shifted by half a pixel
+    bool bottomLeftTargets = false; // texture coordinates of render targets start at the bottom
     bool indices32 = true;
     bool instancing = false;
-    bool lightPrepass = true; // four colour targets at once
+    bool lightPrepass = true; // supports four color targets at once
     bool lodBias = true;
     bool mapBuffer = false;
     bool mapBufferRange = false;
-    bool mappableBuffers = true; // without it, dynamic buffers keep a copy in ordinary memory
+    bool mappableBuffers = true; // otherwise dynamic buffers keep a copy in main memory
     bool packedDepthStencil = false;
     bool depth24 = false;
-    bool desktopOrES3 = true; // not one of the first two ES versions of OpenGL: materials need no simpler shaders
+    bool desktopOrES3 = true; // false for OpenGL ES 1 and 2, where materials need simpler shaders
     bool programBinaries = true;
     bool depthTextures = false;
     bool floatTextures = false;
-    bool fillWhileDrawing = true; // one thread may make textures while another one draws
+    bool fillWhileDrawing = true; // one thread may create textures while another one draws
 
-    // By PixelFormat::Id.
+    // Indexed by PixelFormat::Id.
     std::array<bool, PixelFormat::kCount> formatSupport = DefaultFormatSupport();
 
-    // Names of shader models, "vs_3_0". Added from the best to the worst.
+    // Names of shader models, such as "vs_3_0". The best must be added first.
     std::string bestVertexProfile;
     std::string bestPixelProfile;
     std::set<std::string> vertexProfiles;
@@ -72,7 +72,7 @@ private:
     }
 };
 
-// The least that somebody asks of a device.
+// Minimum requirements for a device.
 struct CapsRequirement {
     uint32_t vertexShaderConstants = 0;
     uint32_t textureUnits = 0;
@@ -82,9 +82,9 @@ struct CapsRequirement {
     bool twoSidedStencil = false;
 };
 
-// Ways round the faults of drivers.
+// Workarounds for driver bugs.
 struct DeviceOptions {
-    bool finishBeforeDepthReuse = false; // what FlushForDepthBuffer does
+    bool finishBeforeDepthReuse = false; // see KivoDevice::FlushForDepthBuffer
     bool allowHalfFloatTarget = true;
 };
 

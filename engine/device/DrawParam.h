@@ -15,36 +15,36 @@ namespace kivo::device {
 class IVertexFormat;
 
 enum class PrimitiveType : uint32_t { PointList, LineList, LineStrip, TriangleList, TriangleStrip, TriangleFan };
-// Vertices, or indices, that so many primitives take.
+// Returns the number of vertices, or indices, for `primitiveCount` primitives.
 uint32_t GetPrimitiveVertexCount(PrimitiveType type, uint32_t primitiveCount);
 
-// The vertex buffers of a draw, one for each stream that the layout uses.
+// The vertex buffers of a draw call, one for each stream of the vertex layout.
 class BufferSlots : public foundation::Implements<BufferSlots> {
 public:
     static constexpr uint32_t kTypeId = 1014;
     static constexpr const char *kTypeName = "BufferSlots";
 
     struct Slot {
-        bool used = false;   // the layout has elements in this stream
-        uint32_t offset = 0; // bytes to the first vertex
+        bool used = false;   // the vertex layout has elements in this stream
+        uint32_t offset = 0; // in bytes, to the first vertex
         uint32_t stride = 0;
         std::shared_ptr<rm::KVResource> buffer;
-        rm::VertexBufferImpl *impl = nullptr; // of this frame, once Prepare has run
+        rm::VertexBufferImpl *impl = nullptr; // set by Prepare, valid for this frame
     };
 
     explicit BufferSlots(const StreamAssignment &assignment);
 
-    // False when the layout does not use the stream.
+    // Returns false if the vertex layout does not use the stream.
     bool SetBuffer(uint32_t stream, std::shared_ptr<rm::KVResource> buffer, uint32_t offset = 0);
     void ClearBuffers();
     const Slot &GetSlot(uint32_t stream) const { return slots_[stream]; }
     uint32_t GetUsedCount() const { return usedCount_; }
     uint32_t GetVertexSize() const { return vertexSize_; }
-    // Whole vertices in the buffer behind the slot's offset; for a buffer of `byteSize`, or of its real size when that
-    // is 0.
+    // Returns the number of complete vertices after the slot's offset. If `byteSize` is 0, uses the actual size of the
+    // buffer.
     uint32_t GetVertexCount(uint32_t stream, uint32_t byteSize = 0) const;
 
-    // Commits the buffers for the frame that is being recorded. Hot.
+    // Commits the buffers for the frame that is being recorded. Hot path.
     void Prepare();
 
 private:
@@ -53,25 +53,25 @@ private:
     std::array<Slot, kStreamCount> slots_;
 };
 
-// All that the device needs for one draw call. Filled and drawn on the thread that draws; may be drawn again and again.
-// The device tells the kinds apart by their type ids.
+// Everything that the device needs for one draw call. Can be drawn any number of times. Use it only on the thread that
+// draws. The device distinguishes the subclasses by their type ids.
 class DrawParam : public foundation::Implements<DrawParam> {
 public:
     static constexpr uint32_t kTypeId = 1009;
     static constexpr const char *kTypeName = "DrawParam";
 
-    // Lets go of the format and the buffers.
+    // Releases the format and the buffers.
     virtual void Reset();
-    // Of the same kind, with buffer slots of its own over the same buffers.
+    // Returns an object of the same class. It has its own buffer slots, with the same buffers.
     virtual std::shared_ptr<DrawParam> Clone() const = 0;
-    // Looks up the device objects of the buffers for this frame; the device calls it before every draw. Hot.
+    // Looks up the device objects of the buffers for this frame. The device calls it before every draw. Hot path.
     virtual void Prepare() = 0;
 
     std::shared_ptr<IVertexFormat> format;
     PrimitiveType primitiveType = PrimitiveType::TriangleList;
     uint32_t primitiveCount = 0;
-    int32_t baseVertex = 0; // the first vertex, or what is added to every index
-    // Whose draw it is, for the device's warnings.
+    int32_t baseVertex = 0; // first vertex, or offset that is added to every index
+    // Names for the device's warnings.
     common::SharedString modelName = NoName();
     common::SharedString materialName = NoName();
 
@@ -85,7 +85,7 @@ public:
     static constexpr const char *kTypeName = "DrawVerticeParam";
 
     DrawVerticeParam() = default;
-    // Over the same buffer slots.
+    // Copies share the buffer slots.
     DrawVerticeParam(const DrawVerticeParam &) = default;
     DrawVerticeParam &operator=(const DrawVerticeParam &) = default;
 
@@ -104,7 +104,7 @@ public:
     DrawIndiceParam() = default;
     DrawIndiceParam(const DrawIndiceParam &) = default;
     DrawIndiceParam &operator=(const DrawIndiceParam &) = default;
-    // The same draw without the names; an indexed one gives its indices too.
+    // Copies everything except the names. If `other` is a DrawIndiceParam, also copies the indices.
     explicit DrawIndiceParam(const DrawVerticeParam &other);
 
     void Reset() override;
@@ -112,9 +112,9 @@ public:
     void Prepare() override;
 
     std::shared_ptr<rm::KVResource> indexBuffer;
-    rm::IndexBufferImpl *indexImpl = nullptr; // of this frame, once Prepare has run
-    uint32_t minIndex = 0;                    // the vertices that the indices reach
-    uint32_t vertexCount = 0;                 // 0: all in the streams
+    rm::IndexBufferImpl *indexImpl = nullptr; // set by Prepare, valid for this frame
+    uint32_t minIndex = 0;                    // lowest vertex that the indices use
+    uint32_t vertexCount = 0;                 // number of vertices from there on; 0: all in the streams
     uint32_t startIndex = 0;
 };
 
@@ -128,7 +128,7 @@ public:
 
     std::shared_ptr<DrawParam> Clone() const override;
 
-    uint32_t instanceCount = 0; // nothing is drawn without instances
+    uint32_t instanceCount = 0; // 0: draws nothing
 };
 
 } // namespace kivo::device

@@ -14,25 +14,25 @@ class Surface;
 
 namespace kivo::device {
 
-// What a window shall be drawn with. Back ends write back what they made of it.
+// Settings for a window's surfaces. The back end replaces them with the actual values.
 struct SwapChainParam {
     platform::WindowHandle window = 0;
-    uint32_t adapter = 0; // one that there is not means the first
-    uint32_t width = 0;   // pixels of the back buffer
+    uint32_t adapter = 0; // if it does not exist, the first one is used
+    uint32_t width = 0;   // in pixels, of the back buffer
     uint32_t height = 0;
     bool fullScreen = false;
     uint8_t depthBits = 0;
     uint8_t stencilBits = 0;
     bool vsync = false;
-    uint8_t samples = 0; // for multisampling; 0 none
+    uint8_t samples = 0; // for multisampling; 0: none
 };
 
-// Receives a picture of the screen.
+// Receives a screenshot.
 class ICaptureCallback {
 public:
     virtual ~ICaptureCallback() = default;
-    // Empty when the capture failed. All requests of a frame share the picture, and leave it as it is.
-    // Runs inside Present, which waits for a render thread to get there.
+    // `image` is null if the capture failed. It is shared by all requests of a frame, so do not change it. Called
+    // inside Present, which waits for the render thread if there is one.
     virtual void OnCaptured(std::shared_ptr<image::Surface> image) = 0;
 };
 using CaptureRequests = std::vector<std::shared_ptr<ICaptureCallback>>;
@@ -56,7 +56,7 @@ protected:
     uint8_t samples_ = 0;
 };
 
-// The surfaces of a window, and how they get on the screen.
+// The surfaces of a window, and how they are presented.
 class ISwapChain : public foundation::Implements<ISwapChain, IRenderTarget> {
 public:
     static constexpr uint32_t kTypeId = 1039;
@@ -64,24 +64,24 @@ public:
 
     explicit ISwapChain(bool primary) : primary_(primary) {}
 
-    // Serves the capture requests from the back buffer, shows it, and sees to it that ResourceManager::ProcessCommits
-    // hears of the frame once the GPU is through with it.
+    // Serves the capture requests and presents the back buffer. Later, when the GPU has finished the frame,
+    // ResourceManager::ProcessCommits is called for it.
     virtual void Present() = 0;
     virtual bool Resize(uint32_t width, uint32_t height) = 0;
     virtual bool EnableFullScreen(bool on) = 0;
-    // Makes the surfaces again.
+    // Creates the surfaces again.
     virtual bool Reset(const SwapChainParam &param) = 0;
 
     const SwapChainParam &GetParam() const { return param_; }
-    // Whether the next frame will be seen: not while the window is minimised.
+    // Returns whether the next frame will be visible. Returns false while the window is minimized.
     bool IsShown() const;
 
-    // Each request is served once, with the next frame that is shown.
+    // Each request is served once, with the next visible frame.
     void RequestCapture(std::shared_ptr<ICaptureCallback> callback) { captures_.push_back(std::move(callback)); }
-    // Whether the next frame will serve some.
+    // Returns whether the next frame will serve capture requests.
     bool IsCaptureDue() const { return !captures_.empty() && IsShown(); }
 
-    // There is no recorder on this platform: an error in the log, and false.
+    // Video recording is not supported on this platform. These functions log an error, and return false.
     bool IsRecordingVideo() const { return false; }
     bool StartRecordingVideo();
     bool StopRecordingVideo();
@@ -89,7 +89,7 @@ public:
     void ResumeRecordingVideo();
 
 protected:
-    // The requests that this Present has to serve, with a picture or an empty pointer.
+    // Returns the requests that this Present has to serve.
     CaptureRequests TakeCaptureRequests();
 
     const bool primary_;

@@ -8,25 +8,25 @@ namespace kivo::device {
 
 class StreamAssignment;
 
-// What the device makes for itself: swap chains and vertex formats.
+// Base class of swap chains and vertex formats, which the device creates itself.
 class IResource : public foundation::Implements<IResource> {
 public:
     static constexpr uint32_t kTypeId = 1042;
     static constexpr const char *kTypeName = "IResource";
 
 protected:
-    bool initialized_ = false; // the device's own object exists
+    bool initialized_ = false; // whether the device object exists
 };
 
-// A vertex layout as the device wants it.
+// A vertex layout in the device's own format.
 class IVertexFormat : public foundation::Implements<IVertexFormat, IResource> {
 public:
     static constexpr uint32_t kTypeId = 1002;
     static constexpr const char *kTypeName = "IVertexFormat";
 
-    // Once; false when it was done before or the device refuses the layout.
+    // Call once. Returns false if it was called before, or if the device does not support the layout.
     virtual bool Initialize(const StreamAssignment &assignment) = 0;
-    // StreamAssignment::GetLayoutHash, or 0 on a device that does not match by it.
+    // Returns StreamAssignment::GetLayoutHash, or 0 if the device does not use the hash.
     virtual uint64_t GetLayoutHash() const = 0;
 
     uint32_t GetStreamCount() const { return streamCount_; }

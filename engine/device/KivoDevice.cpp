@@ -21,7 +21,7 @@ struct DefaultState {
     uint32_t value;
 };
 
-// All others are 0.
+// All other states are 0.
 constexpr DefaultState kRenderDefaults[] = {
     {fx::RS_ZTest, 1},
     {fx::RS_ZFunc, fx::CmpLEqual},
@@ -81,7 +81,7 @@ void KivoDevice::SetInitialized(std::shared_ptr<ISwapChain> primary) {
 void KivoDevice::Uninitialize() {
     ForgetDeviceObjects();
     renderTarget_.reset();
-    // While the graphics interface, which may belong to the swap chain, can still free them.
+    // Do this before the swap chain is released, because the graphics API may depend on it.
     rm::ResourceManager::Instance().FinishAllFrames();
     currentSwapChain_.reset();
     primarySwapChain_.reset();
@@ -114,7 +114,8 @@ void KivoDevice::EndRender() {
         currentSwapChain_->Present();
     else
         manager.ProcessCommits(frame);
-    // Not before: who receives a capture of the frame may write to what it has drawn, and must not wait for its end.
+    // Do this last. Callbacks of capture requests may write to resources that the frame has used, and must not wait for
+    // its end.
     manager.NextFrame();
     inFrame_ = false;
 }
@@ -166,7 +167,7 @@ void KivoDevice::DrawPrepared(const DrawParam &param, bool clone) {
 void KivoDevice::SetRenderTarget(std::shared_ptr<rm::KVRenderTarget> target) {
     if (target) target->Commit();
     DoSetRenderTarget(target ? target->GetImpl() : nullptr);
-    renderTarget_.swap(target); // the old one goes last
+    renderTarget_.swap(target); // release the old target last
 }
 
 bool KivoDevice::CopyTargetToTexture(const TargetCopy &copy, const std::shared_ptr<rm::KVResource> &texture) {

@@ -22,10 +22,10 @@ struct States;
 namespace kivo::device {
 
 enum class DeviceState { Ok, Lost, NeedsReset, DriverError };
-// Scripts and shaders know the numbers.
+// These values are used by scripts and shaders.
 enum class DeviceKind : int32_t { Direct3D9 = 0, OpenGL = 2 };
 
-// Pixels from the top left, the right and bottom edges outside.
+// In pixels from the top left. `right` and `bottom` are exclusive.
 struct Viewport {
     int32_t left = 0;
     int32_t top = 0;
@@ -36,32 +36,31 @@ struct Viewport {
     bool operator==(const Viewport &) const = default;
 };
 
-// Bits for Clear.
+// Flags for Clear.
 enum ClearFlags : uint32_t { ClearColor = 1, ClearDepth = 2, ClearStencil = 4 };
 
-// From the bound target, or the swap chain's surfaces when there is none, into a level of a texture.
+// Copies from the current render target, or from the swap chain's surfaces if there is none, to a level of a texture.
 struct TargetCopy {
     enum Source : int32_t { Color, Color1, Depth };
     Source source = Color;
     math3d::IntRect rect; // empty: the whole target
     uint32_t level = 0;
-    uint32_t face = 0; // of a cube
+    uint32_t face = 0; // face of a cube map
     bool generateMipmaps = false;
-    bool topRowFirst = false; // as in a texture from a file, also where DeviceCaps::bottomLeftTargets
+    bool topRowFirst = false; // row order as in a texture from a file, even if DeviceCaps::bottomLeftTargets is set
 };
 
-// Has a piece of work run on the loader thread, before the loads that follow. Empty when that thread makes no
-// resources.
+// Runs a function on the loader thread before any later loads. Empty if that thread does not create resources.
 using LoaderThread = std::function<void(std::function<void()> work)>;
 
-// The one graphics device, through which everything above the back ends draws: state by state, then Draw. Used on the
-// thread that owns the device; resources may be created on any.
+// The graphics device. There is only one, and all drawing goes through it: set the states, then call Draw. Use it on
+// the thread that owns the device; resources can be created on any thread.
 //
-// Back ends fill in the Do... and the other abstract operations. Their destructor calls Uninitialize while the graphics
-// interface is still there.
+// Back ends implement the abstract functions. Their destructors must call Uninitialize while the graphics API is still
+// available.
 class KivoDevice : public fx::IApplied, public rm::IResourceFactory {
 public:
-    // Null while there is no device.
+    // Null if there is no device.
     static KivoDevice *Current();
 
     KivoDevice();
@@ -69,21 +68,21 @@ public:
     KivoDevice(const KivoDevice &) = delete;
     KivoDevice &operator=(const KivoDevice &) = delete;
 
-    // Makes the device and the swap chain of its window. A refusal is in the log, and the call may be repeated.
+    // Creates the device and the swap chain for its window. If it fails, it logs the reason and can be called again.
     virtual bool Initialize(SwapChainParam &param) = 0;
-    // Drops the swap chains, and ends all frames.
+    // Releases the swap chains, and finishes all frames.
     void Uninitialize();
     bool IsInitialized() const { return initialized_; }
-    // Once, after Initialize: the threads that a back end draws and loads with.
+    // Call once, after Initialize. Starts the threads with which the back end draws and loads.
     virtual void SetupThreads(const LoaderThread & /*loader*/) {}
 
     virtual DeviceState GetDeviceState() = 0;
-    // New parameters for the window, then ResetDevice.
+    // Applies new window settings, then calls ResetDevice.
     virtual DeviceState Reset(SwapChainParam &param);
-    // Recovers a lost device; to be repeated until it answers Ok.
+    // Recovers a lost device. Call again until it returns Ok.
     DeviceState ResetDevice();
 
-    // --- A frame ---
+    // --- Frames ---
 
     void BeginRender();
     // Presents the current swap chain.
@@ -93,10 +92,10 @@ public:
     void SetStateBlock(const fx::States *states);
     void SetSamplerStateBlock(uint32_t unit, const fx::States *states);
     virtual void SetTexture(uint32_t unit, const std::shared_ptr<rm::KVResource> &texture) = 0;
-    // Each unit's parameter, if that is a texture. Hot.
+    // Sets the texture parameters that the effect assigns to the units. Hot path.
     void SetTextures(const fx::ParamVector &params, const fx::SamplerTextures &samplerTextures);
-    virtual uint32_t GetSamplerCount() const = 0; // texture units
-    // Back to the defaults, whatever the device was told before.
+    virtual uint32_t GetSamplerCount() const = 0; // number of texture units
+    // Sets all states to their defaults.
     virtual void ResetStates();
 
     virtual void SetScissor(const math3d::IntRect &rect) = 0;
@@ -108,60 +107,61 @@ public:
         Clear(flags, color.ToARGB32(), depth, stencil);
     }
     virtual void Clear(uint32_t flags, math3d::Color32 color, float depth, uint32_t stencil) = 0;
-    // clone: an indexed draw that takes over the streams of the one before it. Hot.
+    // If `clone` is true, this must be an indexed draw, and it uses the streams of the previous draw. Hot path.
     virtual void Draw(const std::shared_ptr<DrawParam> &param, bool clone = false);
 
-    // Empty: the surfaces of the current swap chain.
+    // Null selects the surfaces of the current swap chain.
     void SetRenderTarget(std::shared_ptr<rm::KVRenderTarget> target);
     const std::shared_ptr<rm::KVRenderTarget> &GetRenderTarget() const { return renderTarget_; }
-    // False when nothing is copied: the target has no such part, or the destination can't take it.
+    // Both return false if nothing was copied, because the target does not have this surface, or because the
+    // destination does not support it.
     bool CopyTargetToTexture(const TargetCopy &copy, const std::shared_ptr<rm::KVResource> &texture);
     bool CopyTargetToSurface(const std::shared_ptr<rm::KVResource> &surface);
-    // What has been drawn to a target's first colour surface, as A8B8G8R8 with the top row first; empty when it cannot
-    // be read. The target need not be bound and is not multisampled. Waits for the GPU.
+    // Returns the contents of the target's first color surface as A8B8G8R8, with the top row first. Returns null if it
+    // cannot be read. The target does not have to be bound, and must not be multisampled. Waits for the GPU.
     virtual std::shared_ptr<image::Surface> ReadRenderTarget(rm::KVRenderTarget & /*target*/) { return nullptr; }
-    // The depth buffer is about to be used for something else.
+    // Call before the depth buffer is reused for another purpose.
     virtual void FlushForDepthBuffer() {}
 
-    // Marks for graphics debuggers.
+    // Markers for graphics debuggers.
     virtual void BeginEvent(const char16_t * /*name*/) {}
     virtual void EndEvent() {}
 
     // --- Swap chains ---
 
-    // False, and unchanged, when the back end refuses.
+    // If the back end does not support this, returns false and changes nothing.
     bool SetCurrentSwapChain(const std::shared_ptr<ISwapChain> &chain);
     const std::shared_ptr<ISwapChain> &GetCurrentSwapChain() const { return currentSwapChain_; }
     const std::shared_ptr<ISwapChain> &GetPrimarySwapChain() const { return primarySwapChain_; }
-    // A picture of the next frame that the current swap chain presents.
+    // Requests a screenshot of the next frame that the current swap chain presents.
     void RequestCapture(std::shared_ptr<ICaptureCallback> callback);
     virtual bool SetBackBufferSize(uint32_t /*width*/, uint32_t /*height*/) { return false; }
     virtual void ReCreateFrameBuffer() {}
     virtual void InvalidateFBO() {}
 
-    // --- Facts ---
+    // --- Properties and resources ---
 
-    // Empty when the device refuses the layout.
+    // Returns null if the device does not support the layout.
     virtual std::shared_ptr<IVertexFormat> CreateVertexFormat(const StreamAssignment &assignment) = 0;
     const DeviceCaps &GetCaps() const { return caps_; }
     bool CheckCaps(const CapsRequirement &requirement) const;
     DeviceOptions &GetOptions() { return options_; }
     const AdapterInfoList &GetAdapterInfoList() const { return adapters_; }
-    // For back ends and their pipelines.
+    // Used by back ends and their pipelines.
     MissingInputs &GetMissingInputs() { return missingInputs_; }
     virtual bool IsTextureFormatSupported(image::PixelFormat format) const = 0;
-    // Of 8 bits a channel, as the back end likes it best.
+    // Returns the back end's preferred format with 8 bits per channel.
     virtual image::PixelFormat GetColorFormat(bool alpha) const = 0;
-    // From 0xAARRGGBB to the byte order of vertex colours.
+    // Converts 0xAARRGGBB to the byte order of vertex colors.
     virtual uint32_t ConvertColor(uint32_t argb) const = 0;
 
     virtual DeviceKind GetDeviceKind() const = 0;
-    // Every effect for this device is compiled with these.
+    // Defines for all effects that are compiled for this device.
     virtual std::shared_ptr<fx::DefineMap> GetDefineMap() = 0;
     virtual const char *GetShaderSuffix() const = 0;    // "", "_gl", "_gl2"
-    virtual const char *GetShaderFileInfix() const = 0; // the same with a point behind it
+    virtual const char *GetShaderFileInfix() const = 0; // the suffix followed by a period
 
-    // Copies that a dynamic resource gets. Configured; 0 takes the back end's own count.
+    // Number of copies of each dynamic resource. 0 in SetShadowCount selects the back end's default.
     uint32_t GetShadowCount() const { return shadowCount_ ? shadowCount_ : GetDefaultShadowCount(); }
     void SetShadowCount(uint32_t count) { shadowCount_ = count; }
     virtual uint32_t GetDefaultShadowCount() const = 0;
@@ -169,25 +169,26 @@ public:
     void FinishRecordedDraws() final;
 
 protected:
-    // Where Draw ends, by the parameter's type, with the buffers looked up. Not for back ends that have a Draw of their
-    // own: the parameter is the caller's, and of no use once the call has returned.
+    // Called by Draw, depending on the type of the parameter, after its buffers were looked up. The parameter is only
+    // valid during the call. Not used by back ends that override Draw.
     virtual void DrawVertice(const DrawVerticeParam &) {}
     virtual void DrawIndice(const DrawIndiceParam &) {}
     virtual void DrawCloneIndice(const DrawIndiceParam &) {}
     virtual void DrawIndiceInstance(const DrawIndiceInstanceParam &) {}
 
     virtual DeviceState DoResetDevice() = 0;
-    // Lets go of textures, buffers and pipelines that the back end has bound.
+    // Releases all textures, buffers, and pipelines that the back end has bound.
     virtual void ForgetDeviceObjects() = 0;
-    virtual bool DoSetCurrentSwapChain(const std::shared_ptr<ISwapChain> &chain) = 0; // may refuse
-    virtual void DoSetRenderTarget(rm::RenderTargetImpl *target) = 0; // null: the current swap chain's surfaces
+    virtual bool DoSetCurrentSwapChain(const std::shared_ptr<ISwapChain> &chain) = 0; // may fail
+    // `target` is null for the current swap chain's surfaces.
+    virtual void DoSetRenderTarget(rm::RenderTargetImpl *target) = 0;
     virtual bool DoCopyTargetToTexture(const TargetCopy &copy, rm::TextureImpl &texture) = 0;
     virtual bool DoCopyTargetToSurface(rm::RenderSurfaceImpl &surface) = 0;
     virtual void DoBeginRender() = 0;
-    // The swap chain reports this frame when the GPU is through with it.
+    // The swap chain must report this frame when the GPU has finished it.
     virtual void DoEndRender(uint32_t frame) = 0;
 
-    // For Initialize, when all is well: this chain is the primary and the current one.
+    // Call at the end of a successful Initialize. Makes `primary` the primary and current swap chain.
     void SetInitialized(std::shared_ptr<ISwapChain> primary);
 
     DeviceCaps caps_;
@@ -204,7 +205,7 @@ private:
     std::shared_ptr<rm::KVRenderTarget> renderTarget_;
     std::shared_ptr<ISwapChain> currentSwapChain_;
     std::shared_ptr<ISwapChain> primarySwapChain_;
-    // The defaults of all render states, and of all sampler states of a unit.
+    // Default values of all render states, and of all sampler states of one unit.
     std::shared_ptr<fx::States> renderStates_;
     std::shared_ptr<fx::States> samplerStates_;
 };

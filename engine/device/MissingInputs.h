@@ -14,22 +14,23 @@ namespace kivo::device {
 
 class DrawParam;
 
-// What shaders read and nobody gives them: all back ends tell of it in the same words, and once. Any thread.
+// Logs inputs that shaders read, but that are not set. All back ends use the same messages, and each is logged only
+// once. Thread-safe.
 class MissingInputs {
 public:
-    // --- When a pipeline meets its effect's parameters
+    // --- Called when a pipeline is bound to the parameters of its effect
 
     void TellOfConstant(const fx::IPipeline &pipeline, const std::string &name);
     void TellOfAttribute(const fx::IPipeline &pipeline, const std::string &name);
-    // For a sampler whose unit neither the effect's parameters nor its own name tell.
+    // For a sampler whose texture unit is given neither by the effect's parameters nor by its own name.
     void TellOfUnit(const fx::IPipeline &pipeline, const std::string &sampler);
-    // For a constant that is larger than its parameter. Each back end has its own words.
+    // For a constant that is larger than its parameter. The text differs between back ends.
     void TellOfSize(const fx::IPipeline &pipeline, const std::string &text);
 
-    // --- With a draw
+    // --- Called for a draw
 
     void TellOfTexture(const DrawParam &param, const std::string &sampler, uint32_t unit);
-    // `kind` is "usage" for a semantic, and "location" for an input that has none.
+    // `kind` is "usage" if `number` is a Semantic, and "location" if it is an attribute location.
     void TellOfVertex(const DrawParam &param, const char *kind, uint32_t number);
 
 private:
@@ -39,7 +40,7 @@ private:
     common::ToldLines told_;
 };
 
-// "diffuse0" reads unit 0, "tex12" unit 12; nothing for a name without a number.
+// Returns the number at the end of the name: 0 for "diffuse0", 12 for "tex12". Returns nothing if there is none.
 std::optional<uint32_t> FindUnitInName(std::string_view sampler);
 
 } // namespace kivo::device

@@ -5,7 +5,7 @@
 
 namespace kivo::device {
 
-// How both devices keep the pixels of a format; null when they do not take them as they are.
+// Returns how both devices store pixels of this format. Returns null if they would have to convert them.
 const platform::gl::Format *FindNativeFormat(image::PixelFormat format);
 
 } // namespace kivo::device

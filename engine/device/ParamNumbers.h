@@ -7,7 +7,7 @@
 #include <bit>
 #include <cmath>
 
-// The numbers of an effect's parameter, for a shader that wants them as another type.
+// Convert the values of an effect parameter for shaders that expect another type.
 
 namespace kivo::device {
 
@@ -16,7 +16,7 @@ inline bool HoldsNumbers(const fx::Param &param) {
            param.GetType() == fx::ParamType::Bool;
 }
 
-// Every bool, int and float is a double.
+// A double can represent all bool, int, and float values exactly.
 inline double GetNumber(const fx::Param &param, uint32_t index) {
     const void *values = param.GetData().get();
     if (param.GetType() == fx::ParamType::Bool) return static_cast<const uint8_t *>(values)[index];
@@ -24,7 +24,7 @@ inline double GetNumber(const fx::Param &param, uint32_t index) {
     return static_cast<const float *>(values)[index];
 }
 
-// The bits that a shader's constant of that type takes. A bool has as many as the others here.
+// Returns the bits of a shader constant of this type. A bool has 4 bytes here, like the other types.
 inline int32_t ToConstant(double number, fx::ParamType type) {
     if (type == fx::ParamType::Float) return std::bit_cast<int32_t>(float(number));
     if (type == fx::ParamType::Bool) return number != 0;

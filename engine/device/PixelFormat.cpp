@@ -85,11 +85,11 @@ static_assert(std::size(kFormats) == PixelFormat::kCount);
 static_assert(std::ranges::all_of(kFormats, [](const PixelFormat &format) { return &format == kFormats + format.id; }));
 
 struct Blocks {
-    uint32_t width; // pixels
+    uint32_t width; // in pixels
     uint32_t height;
     uint32_t bytes;
-    bool roundUp;     // a part of a block takes a whole one
-    uint32_t minimum; // blocks in a row and in a column
+    bool roundUp;     // whether to round up to whole blocks
+    uint32_t minimum; // minimum number of blocks per row and column
 };
 
 Blocks BlocksOf(Id id) {

@@ -16,7 +16,8 @@ void RenderCommandRing::Open() {
     open_ = true;
 }
 
-// Under the lock to the end: whoever is turned away does his work himself, and must not overtake what is recorded.
+// Keep the lock until all commands have run. A writer that finds the ring closed runs its work immediately, and must
+// not overtake recorded commands.
 void RenderCommandRing::Close() {
     std::lock_guard lock(writers_);
     if (!std::exchange(open_, false)) return;

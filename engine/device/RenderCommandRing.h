@@ -9,19 +9,19 @@
 #include <type_traits>
 #include <utility>
 
-// The ring in which render commands wait for their thread. How they get there: RenderThread.h.
+// The ring buffer for commands that wait for the render thread. See RenderThread.h for how to enqueue them.
 
 namespace kivo::device {
 
 class FRenderCommand {
 public:
-    virtual ~FRenderCommand() = default; // the memory belongs to the ring
-    // Answers the bytes that the command takes there.
+    virtual ~FRenderCommand() = default; // the ring owns the memory
+    // Returns the size of the command in the ring, in bytes.
     virtual uint32_t Execute() = 0;
     virtual const char *GetName() const = 0; // for diagnostics
 };
 
-// Fills the end of the ring when a command does not fit there.
+// Fills the end of the ring if the next command does not fit there.
 class FSkipRenderCommand final : public FRenderCommand {
 public:
     explicit FSkipRenderCommand(uint32_t size) : size_(size) {}
@@ -32,13 +32,13 @@ private:
     const uint32_t size_;
 };
 
-// The commands that are recorded and not yet run. Any thread may write, one reads.
+// The recorded commands that have not run yet. Any thread can write, but only one thread reads.
 //
-// Waking the reader costs as much as recording a hundred draws, and a reader on the writer's heels takes its cache
-// lines away. So commands that nobody waits for are handed over in batches.
+// Waking the reader takes as long as recording a hundred draws. And if the reader follows the writer too closely, they
+// compete for the same cache lines. So commands that no thread waits for are published in batches.
 class RenderCommandRing {
 public:
-    static constexpr uint32_t kCapacity = 4 << 20; // bytes: a frame of 20,000 draws
+    static constexpr uint32_t kCapacity = 4 << 20; // in bytes; enough for a frame with 20,000 draws
     static constexpr uint32_t kAlignment = 16;
     static constexpr uint32_t kLargestCommand = 128 << 10;
     static constexpr uint32_t kBatch = 32 << 10;
@@ -50,35 +50,35 @@ public:
     RenderCommandRing();
     ~RenderCommandRing();
 
-    // Until Open and after Close writers are turned away. An open ring has a reader.
+    // Before Open and after Close, writers get no memory. While the ring is open, a thread must run Run.
     void Open();
-    // Returns when all commands have run.
+    // Returns after all commands have run.
     void Close();
-    // The reader: runs command after command until the ring is closed.
+    // Called by the reader thread. Runs commands until the ring is closed.
     void Run();
 
 private:
     friend class RenderCommandWriter;
 
     std::byte *At(uint32_t position) const { return buffer_ + position % kCapacity; }
-    // These are the writer's, under its lock.
+    // Called by writers, which hold writers_.
     void *Reserve(uint32_t size);
     void AwaitRoom(uint32_t size);
     void Publish();
 
-    // Positions count all bytes that there ever were, and wrap.
+    // Positions count all bytes that were ever written. They wrap around at 32 bits.
     std::byte *const buffer_;
-    alignas(64) std::mutex writers_; // guards the four below
+    alignas(64) std::mutex writers_; // guards the next four members
     bool open_ = false;
-    uint32_t end_ = 0;       // of the last command
-    uint32_t published_ = 0; // write_ and read_ as the writers last saw them
+    uint32_t end_ = 0;       // end of the last command
+    uint32_t published_ = 0; // last value of write_; freed_ is the last known value of read_
     uint32_t freed_ = 0;
     alignas(64) std::atomic<uint32_t> write_ = 0;
     alignas(64) std::atomic<uint32_t> read_ = 0;
-    bool closed_ = false; // the reader's
+    bool closed_ = false; // only used by the reader
 };
 
-// Room for one command. Other writers wait until it is committed. Hot.
+// Memory for one command. Other writers wait until the command is committed. Hot path.
 class RenderCommandWriter {
 public:
     // Waits while the ring is full.
@@ -87,9 +87,9 @@ public:
     RenderCommandWriter(const RenderCommandWriter &) = delete;
     RenderCommandWriter &operator=(const RenderCommandWriter &) = delete;
 
-    // Where the command is to be constructed; null when the ring is closed.
+    // Where to construct the command. Null if the ring is closed.
     void *GetMemory() const { return memory_; }
-    // The command stands in its place and may run.
+    // Call after the command was constructed. It may run from now on.
     void Commit();
 
 private:
@@ -111,11 +111,11 @@ public:
     const char *GetName() const override { return name_; }
 
 private:
-    const char *name_; // a literal
+    const char *name_; // must be a string literal
     Work work_;
 };
 
-// One whose data stands behind it in the ring.
+// A command that is followed by its data in the ring.
 template <class Work>
 class alignas(RenderCommandRing::kAlignment) DataCommand final : public FRenderCommand {
 public:
@@ -134,7 +134,7 @@ private:
     Work work_;
 };
 
-// False, with the work untouched, when the ring is closed.
+// Returns false if the ring is closed; `work` is then unchanged.
 template <class Work>
 bool Record(RenderCommandRing &ring, const char *name, Work &work) {
     using Command = WorkCommand<Work>;
@@ -145,7 +145,7 @@ bool Record(RenderCommandRing &ring, const char *name, Work &work) {
     return writer.GetMemory() != nullptr;
 }
 
-// Likewise, and when the data is too large for the ring.
+// Returns false if the ring is closed, or if the data is too large for it; `work` is then unchanged.
 template <class Fill, class Work>
 bool Record(RenderCommandRing &ring, const char *name, size_t dataSize, Fill &fill, Work &work) {
     using Command = DataCommand<Work>;

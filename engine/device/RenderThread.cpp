@@ -19,7 +19,8 @@ int32_t RenderThreadMain(void *) {
 } // namespace
 
 RenderCommandRing &GetRenderCommandRing() {
-    static RenderCommandRing &ring = *new RenderCommandRing; // threads may record until the process ends
+    // Never deleted, because threads may record until the process ends.
+    static RenderCommandRing &ring = *new RenderCommandRing;
     return ring;
 }
 
@@ -60,7 +61,7 @@ void FRenderCommandFence::BeginFence() {
         ++left_;
     }
     EnqueueRenderCommand("FenceCommand", [this] {
-        // Under the lock to the end: whoever waits may destroy the fence right after.
+        // Notify while holding the lock, because the waiting thread may destroy the fence immediately afterwards.
         std::lock_guard lock(mutex_);
         --left_;
         reached_.notify_all();

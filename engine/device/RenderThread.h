@@ -5,25 +5,27 @@
 #include <condition_variable>
 #include <cstring>
 
-// One thread may do all the drawing. The others hand it their work, which it runs in the order it was given in:
+// Support for a render thread that does all drawing. Other threads enqueue work, which runs in the same order:
 //
-//     EnqueueRenderCommand("DeleteObject", [name] { g_gl.DeleteFramebuffers(1, &name); });
+//     EnqueueRenderCommand("DeleteObject", [name] { gl::glDeleteFramebuffers(1, &name); });
 //
-// A command owns what it uses: values and shared pointers, whose last holder it may be. It may also point to what a
-// draw of its frame has committed, and to what is itself deleted by a command. Recording one costs no allocation.
-// Commands neither lock nor write resources (rm::KVResource): somebody who holds one may be waiting for them.
+// A command must own what it uses: values and shared pointers. It may hold the last reference. It may also point to
+// resources that a draw of its frame has committed, and to objects that are themselves deleted by a command. Recording
+// a command does not allocate memory. Commands must not lock or write resources (rm::KVResource), because a thread that
+// has locked one may be waiting for the command.
 
 namespace kivo::device {
 
-// False, with an error in the log, when the thread cannot be started: all work then runs at once, as without it. For
-// the main thread, like the next one.
+// Both must be called on the main thread. If the render thread cannot be started, logs an error and returns false. All
+// work then runs immediately.
 bool SetRenderThreadEnabled(bool enable);
-// Returns when everything that was recorded has run and the thread has ended.
+// Returns after all recorded commands have run and the thread has ended.
 void StopRenderThread();
 
-// The commands that wait for the render thread.
+// The ring buffer with the recorded commands.
 RenderCommandRing &GetRenderCommandRing();
-// Whether work that the calling thread hands over is recorded. Without a render thread, and on it, it runs at once.
+// Returns whether work from the calling thread is recorded. Otherwise it runs immediately: if there is no render
+// thread, or if this is the render thread.
 bool IsRecordingCommands();
 
 template <class Work>
@@ -31,8 +33,9 @@ void EnqueueRenderCommand(const char *name, Work work) {
     if (!IsRecordingCommands() || !Record(GetRenderCommandRing(), name, work)) work();
 }
 
-// Work with data of its own: `fill` writes that now, `work` reads it later at the same address, which suits any type.
-// `fill` records nothing. The command may wait for the next one of the other kind: a frame's end, a flush. Hot.
+// Enqueues work with its own data. `fill` writes the data immediately, and must not enqueue commands. `work` gets the
+// data later, at the same address, so it may contain any type. The command may be delayed until the next command
+// without data, such as the end of the frame or a flush. Hot path.
 template <class Fill, class Work>
 void EnqueueRenderCommand(const char *name, size_t size, Fill fill, Work work) {
     const bool isRecording = IsRecordingCommands();
@@ -46,7 +49,7 @@ void EnqueueRenderCommand(const char *name, size_t size, Fill fill, Work work) {
     EnqueueRenderCommand(name, [large = std::move(large), work = std::move(work)]() mutable { work(large.get()); });
 }
 
-// Work on bytes that need not outlive the call. They are copied only when it is recorded.
+// Enqueues work on bytes that only have to be valid during this call. They are only copied if the work is recorded.
 template <class Work>
 void EnqueueUpload(const char *name, const void *bytes, size_t size, Work work) {
     if (!IsRecordingCommands()) return work(bytes);
@@ -55,14 +58,14 @@ void EnqueueUpload(const char *name, const void *bytes, size_t size, Work work) 
     EnqueueRenderCommand(name, size, copy, std::move(work));
 }
 
-// Returns when everything that was recorded before has run.
+// Returns after all commands that were recorded before have run.
 void FlushRenderCommands();
 
-// Counts marks among the commands that the render thread has not reached yet.
+// Lets a thread wait for the render thread. BeginFence marks the current end of the recorded commands.
 class FRenderCommandFence {
 public:
     void BeginFence();
-    // Until at most `target` marks are left.
+    // Waits until the render thread has reached all marks except the last `target`.
     void Wait(uint32_t target = 0);
 
 private:

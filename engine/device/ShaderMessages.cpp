@@ -4,11 +4,12 @@
 
 namespace kivo::device {
 
-// Some compilers list fifty functions for one that is misspelt, and what matters is above them.
+// Some compilers list fifty candidates for a misspelled function. The important messages come first.
 constexpr int kMostErrors = 10;
 
 std::string NameShaderFile(const std::string &messages, const fx::ShaderSource &source) {
-    // The effect says "own.ps" where the text may be that of own_gl.ps, in the effect's folder.
+    // fileName is the name in the effect, such as "own.ps". The source may come from another file, such as own_gl.ps in
+    // the effect's folder.
     const std::string &file = source.locatedPath.empty() ? source.fileName : source.locatedPath;
     std::string named;
     bool hasPlace = false;

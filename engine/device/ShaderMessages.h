@@ -4,8 +4,8 @@
 
 namespace kivo::device {
 
-// A compiler's messages call the text that it was given 0: "0:12(5): error", "ERROR: 0:12: 'x'". Here they name its
-// file; those without a place stand behind it.
+// Shader compilers call the source "0", as in "0:12(5): error" or "ERROR: 0:12: 'x'". Replaces this by the file name.
+// If no message has a position, puts the file name in front.
 std::string NameShaderFile(const std::string &messages, const fx::ShaderSource &source);
 
 } // namespace kivo::device

@@ -48,7 +48,7 @@ uint32_t StreamAssignment::MoveElements(uint32_t first, uint32_t count, uint32_t
 }
 
 void StreamAssignment::UpdateHash() {
-    std::vector<uint8_t> bytes; // high bytes first, but for the element hash at the end
+    std::vector<uint8_t> bytes; // big-endian, except for the element hash at the end
     for (const Assign &assign : assigns_)
         for (uint16_t word : {assign.stream, assign.offset}) {
             bytes.push_back(uint8_t(word >> 8));

@@ -9,27 +9,27 @@ namespace kivo::device {
 
 inline constexpr uint32_t kStreamCount = 8;
 
-// Where each element of a vertex lies: its stream and its offset there. The device makes vertex formats from it.
+// Assigns each element of a vertex to a stream and an offset. The device creates vertex formats from it.
 class StreamAssignment {
 public:
     struct Assign {
         uint16_t stream = 0;
-        uint16_t offset = 0; // bytes
+        uint16_t offset = 0; // in bytes
         bool operator==(const Assign &) const = default;
     };
     struct Stream {
-        uint32_t stride = 0;                  // bytes a vertex; 0: not in use
-        bool instanceData = false;            // one entry an instance, not a vertex; for the user to set
-        std::vector<uint32_t> elementIndices; // in the order of their offsets
+        uint32_t stride = 0;                  // bytes per vertex; 0: not in use
+        bool instanceData = false;            // one entry per instance instead of per vertex; set by SetInstanceData
+        std::vector<uint32_t> elementIndices; // sorted by offset
     };
 
-    // Everything in stream 0, one after the other.
+    // Puts all elements in stream 0, one after another.
     explicit StreamAssignment(const VertexElements &elements);
 
-    // Moves an element to the end of another stream; what lay behind it moves up. False when there is no such element
-    // or stream.
+    // Moves an element to the end of another stream, and closes the gap that it leaves. Returns false if the element or
+    // the stream does not exist.
     bool SetStream(uint32_t element, uint32_t stream);
-    // The same for neighbours; answers how many elements lie in the target stream now.
+    // Moves several consecutive elements. Returns how many of them are now in the target stream.
     uint32_t MoveElements(uint32_t first, uint32_t count, uint32_t stream);
     void SetInstanceData(uint32_t stream, bool on) { streams_[stream].instanceData = on; }
 
@@ -38,9 +38,9 @@ public:
     const Stream &GetStream(uint32_t stream) const { return streams_[stream]; }
     uint32_t GetUsedStreamCount() const;
     uint32_t GetVertexSize() const { return vertexSize_; }
-    // Of the elements and their places; vertex formats and shaders are matched by it.
+    // Hash of the elements and their positions. Used to match vertex formats with shaders.
     uint32_t GetLayoutHash() const { return layoutHash_; }
-    // The same elements at the same places.
+    // Compares the elements and their positions, but not instanceData.
     bool operator==(const StreamAssignment &other) const {
         return elements_ == other.elements_ && assigns_ == other.assigns_;
     }
@@ -57,7 +57,7 @@ private:
     uint32_t layoutHash_ = 0;
 };
 
-// The layouts that the engine shares. Colours are normalised bytes, everything else floats.
+// Vertex layouts that are used throughout the engine. Colors are normalized bytes, everything else is floats.
 using SharedAssignment = std::shared_ptr<const StreamAssignment>;
 SharedAssignment GetPos2ColorTexStreamAssignment();
 SharedAssignment GetPos2TexStreamAssignment();
@@ -75,7 +75,7 @@ SharedAssignment GetPos4StreamAssignment();
 SharedAssignment GetPos4ColorStreamAssignment();
 SharedAssignment GetPosTransformedColorTexStreamAssignment();
 SharedAssignment GetPosTransformedTexStreamAssignment();
-// Each element in a stream of its own.
+// These have each element in its own stream.
 SharedAssignment GetPosNormalSplitStreamAssignment();
 SharedAssignment GetPosNormalColorSplitStreamAssignment();
 SharedAssignment GetPosNormalColorTexSplitStreamAssignment();

@@ -5,13 +5,14 @@
 
 namespace kivo::device {
 
-// Between 0xAARRGGBB and the bytes of a vertex on the current device, both ways: it exchanges two channels or none.
+// Converts between 0xAARRGGBB and the byte order of vertex colors on the current device. Works in both directions,
+// because it either swaps red and blue or does nothing.
 inline uint32_t ToVertexColor(math3d::Color32 color) {
     const KivoDevice *device = KivoDevice::Current();
     return device ? device->ConvertColor(color.value) : color.value;
 }
 
-// Whether it exchanges them.
+// Returns whether ToVertexColor swaps red and blue.
 inline bool DoVertexColorsBeginWithRed() { return ToVertexColor(0xFF) != 0xFF; }
 
 } // namespace kivo::device

@@ -33,7 +33,7 @@ uint32_t VertexElements::GetVertexSize() const {
 }
 
 uint32_t VertexElements::GetHash() const {
-    std::vector<uint8_t> bytes; // the high byte of each element first
+    std::vector<uint8_t> bytes; // big-endian
     for (const VertexElement &element : elements_) {
         bytes.push_back(uint8_t(element.Word() >> 8));
         bytes.push_back(uint8_t(element.Word()));

@@ -6,7 +6,7 @@
 
 namespace kivo::device {
 
-// What an element of a vertex is to the shaders.
+// The meaning of a vertex element for shaders.
 enum class Semantic : uint32_t {
     Position,
     BlendWeight,
@@ -22,18 +22,18 @@ enum class Semantic : uint32_t {
     TexCoord0, // up to 7
     TexCoord7 = TexCoord0 + 7,
 };
-// "POSITION", "TEXCOORD0"; null for a number without a meaning.
+// Returns a name such as "POSITION" or "TEXCOORD0", or null for an invalid value.
 const char *GetSemanticName(Semantic semantic);
 
 enum class ComponentType : uint32_t { Float, Short, UShort, Byte, UByte, Fixed /* 32 bits, 16.16 on OpenGL */ };
 
-// One element of a vertex, in 16 bits; the layout hash is taken over them.
+// An element of a vertex, packed into 16 bits. The layout hash is computed from them.
 //
 //   bits 0-4    semantic
 //   bits 5-8    component type
 //   bits 9-11   number of components, 1 to 4
-//   bit 12      integers are read as fractions of 1
-//   bit 13      a colour in the device's byte order (colour semantics only)
+//   bit 12      integers are normalized
+//   bit 13      a color in the device's byte order (only for color semantics)
 class VertexElement {
 public:
     constexpr VertexElement(Semantic semantic, ComponentType type, uint32_t count, bool normalized, bool packedColor)
@@ -46,7 +46,7 @@ public:
     constexpr uint32_t GetCount() const { return word_ >> 9 & 7; }
     constexpr bool IsNormalized() const { return word_ >> 12 & 1; }
     constexpr bool IsPackedColor() const { return word_ >> 13 & 1; }
-    constexpr uint32_t GetSize() const { // bytes
+    constexpr uint32_t GetSize() const { // in bytes
         constexpr uint8_t sizes[16] = {4, 2, 2, 1, 1, 4};
         return GetCount() * sizes[uint32_t(GetType())];
     }
@@ -56,22 +56,22 @@ private:
     uint16_t word_;
 };
 
-// The elements of a vertex in order, each semantic at most once.
+// The elements of a vertex, in order. Each semantic occurs at most once.
 class VertexElements {
 public:
-    // False, and unchanged, when the semantic is there already.
+    // Returns false and changes nothing if the semantic already exists.
     bool Add(VertexElement element);
 
     uint32_t GetCount() const { return uint32_t(elements_.size()); }
     const VertexElement &operator[](uint32_t index) const { return elements_[index]; }
-    int32_t Find(Semantic semantic) const; // -1 when it is not there
+    int32_t Find(Semantic semantic) const; // -1 if not found
     uint32_t GetVertexSize() const;
     uint32_t GetHash() const;
     bool operator==(const VertexElements &) const = default;
 
 private:
     std::vector<VertexElement> elements_;
-    uint32_t semantics_ = 0; // a bit for each that is there
+    uint32_t semantics_ = 0; // one bit for each semantic
 };
 
 } // namespace kivo::device

@@ -4,8 +4,8 @@
 
 namespace kivo::filesystem {
 
-// Where the file system's messages go; it does not know the engine's log. The host sets one before it initialises a
-// file system; it is called from every thread that reads files.
+// The log of the file system, which does not use the engine's log directly. The host sets an interface before it
+// initializes a file system. It is called on all threads that read files.
 using KVFileSystemLogInterface = common::LogInterface;
 
 inline constinit common::LibraryLog g_log;

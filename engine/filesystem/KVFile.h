@@ -8,30 +8,30 @@
 
 namespace kivo::filesystem {
 
-// An engine file: the whole content in memory, or a stream that reads through an open real file.
-// One thread uses a file at a time; two users of one content hold two files.
+// A file of the engine. Its content is either completely in memory, or a stream that reads from a file on disk. Not
+// thread-safe: if two users read the same content, each needs its own KVFile.
 class KVFile {
 public:
     virtual ~KVFile() = default;
 
     virtual bool IsStream() const = 0;
-    // Returns how many bytes came; 0 at the end and on a closed file.
+    // Returns the number of bytes read. 0 at the end, and for a closed file.
     virtual uint32_t Read(void *buffer, uint32_t size) = 0;
     virtual uint32_t Tell() const = 0;
-    // False when the target is refused; the position stays then.
+    // Returns false if the position is invalid. It then does not change.
     virtual bool Seek(int32_t offset, SeekOrigin origin) = 0;
     virtual bool IsEOF() const = 0;
-    // Lets go of the content. The size stays known.
+    // Releases the content. GetSize still works.
     virtual void Close() = 0;
     virtual bool IsClosed() const = 0;
     virtual uint32_t GetSize() const = 0;
 
-    // The whole content, with a zero byte behind it that the size does not count. Null for a stream.
+    // Returns the whole content, followed by a zero byte that GetSize does not include. Null for a stream.
     virtual const char *GetBuffer() const = 0;
-    // Shares the same bytes, so that they outlive the file.
+    // The same content with shared ownership, so that it can outlive the file.
     virtual std::shared_ptr<const char> GetData() const = 0;
 
-    // The path under which the file was opened.
+    // The path with which the file was opened.
     virtual const std::string &GetName() const = 0;
     virtual void SetName(const std::string &name) = 0;
 };

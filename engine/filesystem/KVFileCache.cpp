@@ -28,7 +28,7 @@ void KVFileCache::Clear() {
     EmptyShelves();
 }
 
-// After the epoch has changed: from then on nothing old comes onto a shelf that has been emptied.
+// Call after changing the epoch. This makes sure that no old file is added to a shelf that is already empty.
 void KVFileCache::EmptyShelves() {
     for (Shelf &shelf : shelves_) {
         std::lock_guard lock(shelf.mutex);

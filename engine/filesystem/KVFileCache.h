@@ -16,32 +16,35 @@ namespace kivo::filesystem {
 class KVFile;
 class KVMemoryFile;
 
-// Keeps whole files that were read, by path. Holds the very object that the first taker got: while that one keeps it,
-// the entry is locked and never dropped. Everybody later gets a clone. Any thread may call, and two that ask for
-// different paths rarely meet.
+// Caches whole files by path. It stores the same object that the first user has received. While that user keeps it, the
+// entry is locked and never removed. All later users get a clone. Thread-safe. Requests for different paths rarely
+// block each other.
 class KVFileCache {
 public:
     using Clock = std::chrono::steady_clock;
     explicit KVFileCache(Clock::time_point (*now)() = Clock::now) : now_(now) {}
 
-    // Off at the start. Turning it off drops everything.
+    // Disabled by default. Disabling the cache also clears it.
     void Enable(bool on);
-    // When files may have changed.
+    // Call when files may have changed.
     void Clear();
 
-    // Where the cache is in its life: 0 while it is off, another number after each Clear. Ask before reading a file.
+    // Identifies the state of the cache: 0 while it is disabled, and a new number after each Clear. Get the epoch
+    // before you read a file.
     using Epoch = uint32_t;
     Epoch GetEpoch() const { return epoch_; }
-    // Adds what was read in that epoch, so that no file from before a Clear gets in. Streams are not cached, and a path
-    // that is there already keeps its file.
+    // Adds a file that was read in this epoch, so that no file from before a Clear is added. Streams are not cached. If
+    // the path already exists, the old file is kept.
     bool Add(const std::string &path, const std::shared_ptr<KVFile> &file, Epoch epoch);
-    // The cached object itself, for cloning.
+    // Returns the cached object itself. Callers must clone it.
     std::shared_ptr<KVMemoryFile> Find(const std::string &path);
-    // Under every spelling: a loose file may have been read by several. Looks at all entries.
+    // Removes the path in any letter case, because the same file may have been read with different spellings. Checks
+    // all entries.
     bool Remove(const std::string &path);
 
-    // Drops unlocked files that were last used longer ago than `maxAge`, then the least recently used ones until the
-    // rest fits. 0 means no such limit; both 0: what was not used for five minutes. A negative age drops all.
+    // Removes unlocked files that have not been used for longer than `maxAge`. Then removes the least recently used
+    // files, until the rest fits into `megabytes`. 0 means no limit. If both are 0, `maxAge` is five minutes. A
+    // negative `maxAge` removes all unlocked files.
     void Rearrange(std::chrono::duration<double> maxAge, int32_t megabytes);
 
 private:
@@ -50,7 +53,7 @@ private:
         std::shared_ptr<KVMemoryFile> file;
     };
     using Entries = std::unordered_map<std::string, Entry, PathHash>;
-    struct alignas(64) Shelf { // a cache line of its own
+    struct alignas(64) Shelf { // aligned to its own cache line
         std::mutex mutex;
         Entries entries;
     };
@@ -59,7 +62,7 @@ private:
 
     Clock::time_point (*now_)();
     std::atomic<Epoch> epoch_ = 0;
-    std::mutex epochMutex_; // for those who change the epoch
+    std::mutex epochMutex_; // held while the epoch changes
     Epoch lastEpoch_ = 0;
     std::array<Shelf, 32> shelves_;
 };

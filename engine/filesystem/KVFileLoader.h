@@ -9,40 +9,40 @@ namespace kivo::filesystem {
 class KVFile;
 class KVRealFileOpener;
 
-// Serves one root, a folder or the archives in it, as engine files. Paths are relative to the root and in the
-// normal form of PathRules.h. Open and Exists may run on several threads, also while another one reloads or unloads.
+// Finds the files below one root, which is a folder or contains archives. Paths are relative to the root and normalized
+// (see PathRules.h). Open and Exists are thread-safe, even while another thread calls Reload or Unload.
 class KVFileLoader {
 public:
     virtual ~KVFileLoader() = default;
 
-    // Once; false when it is initialised already or when the kind refuses the root.
+    // Call once. Returns false if the loader is already initialized, or if it does not support the root.
     bool Init(std::shared_ptr<KVRealFileOpener> opener, const std::string &root, int32_t depth);
 
-    // Empty when the root does not hold the path. With `stream` the content may stay on the disk.
+    // Returns null if the file does not exist. With `stream`, the content may remain on disk.
     virtual std::shared_ptr<KVFile> Open(const std::string &path, bool stream) = 0;
     virtual bool Exists(const std::string &path) = 0;
-    // Seconds since 1970, -1 when unknown.
+    // Seconds since 1970, or -1 if unknown.
     virtual int64_t GetLastWriteTime(const std::string &path) = 0;
-    // Whether a file that is written below the root can be opened.
+    // Whether files that are written below the root can be opened.
     virtual bool ServesFolder() const { return false; }
-    // Looks at the root anew.
+    // Scans the root again.
     virtual void Reload() = 0;
-    // Answers nothing until the next Reload.
+    // Finds no files until the next Reload.
     virtual void Unload() = 0;
-    // The same for one archive that is found below the root; its path is absolute and has no extension. False when the
-    // loader neither has nor had such an archive.
+    // The same for a single archive below the root. `path` is absolute and has no extension. Returns false if the
+    // loader does not have, and did not have, this archive.
     virtual bool ReloadArchive(const std::string &) { return false; }
     virtual bool UnloadArchive(const std::string &) { return false; }
-    // Holds the archive at that path in memory, or lets go of it.
+    // Loads the archive with this path into memory, or releases that memory.
     virtual void EnableCache(const std::string &packagePath, bool enable) = 0;
 
     const std::shared_ptr<KVRealFileOpener> &GetOpener() const { return opener_; }
-    // Absolute, as the opener gives it.
+    // Absolute path, as returned by the opener.
     const std::string &GetRoot() const { return root_; }
     int32_t GetDepth() const { return depth_; }
 
 protected:
-    // The kind's own set-up; may rewrite the root.
+    // Initializes the derived class. May change the root.
     virtual bool DoInit(const std::shared_ptr<KVRealFileOpener> &opener, std::string &root, int32_t depth) = 0;
 
 private:

@@ -9,7 +9,7 @@ namespace kivo::filesystem {
 class KVFileLoader;
 class KVRealFileOpener;
 
-// Makes the loaders of one kind; configurations name the kind by its tag.
+// Creates loaders of one type. Configurations refer to the type by its tag.
 class KVFileLoaderCreator {
 public:
     virtual ~KVFileLoaderCreator() = default;
@@ -17,7 +17,7 @@ public:
     virtual std::string GetTag() const = 0;
     virtual std::shared_ptr<KVFileLoader> Create() const = 0;
 
-    // A loader that serves the root; empty when its kind refuses it.
+    // Creates and initializes a loader. Null if the loader does not support the root.
     std::shared_ptr<KVFileLoader> CreateLoader(const std::shared_ptr<KVRealFileOpener> &opener, const std::string &root,
                                                int32_t depth) const;
 };

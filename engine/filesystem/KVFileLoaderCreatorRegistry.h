@@ -5,7 +5,7 @@
 
 namespace kivo::filesystem {
 
-// The kinds of loaders. Holds "discrete" (a folder) and the archive kinds "kpk", "wdf", "zip" and "ppk" from the start.
+// All types of loaders. Initially contains "discrete" (a folder), and the archive types "kpk", "wdf", "zip", and "ppk".
 class KVFileLoaderCreatorRegistry : public TagRegistry<KVFileLoaderCreator> {
 public:
     static KVFileLoaderCreatorRegistry &Instance();

@@ -4,22 +4,22 @@
 
 namespace kivo::filesystem {
 
-// A file whose whole content is in memory. Clones share the bytes, so a cached file is never copied.
+// A file whose whole content is in memory. Clones share the content, so cached files are never copied.
 class KVMemoryFile final : public KVFile {
 public:
-    // The content is left to be filled in. Empty, with an error line, when there is not enough memory.
+    // Allocates the content without filling it. If there is not enough memory, logs an error and returns null.
     static std::shared_ptr<KVMemoryFile> Create(uint32_t size);
-    // The same bytes and name, with a position of its own at the start.
+    // Returns a file with the same content and name. Its own position starts at 0.
     std::shared_ptr<KVMemoryFile> Clone() const;
 
-    // For whoever makes the file, until it is handed out.
+    // Only for the code that creates the file, before others can use it.
     char *GetWritableBuffer() { return data_.get(); }
     void Shorten(uint32_t size);
 
     bool IsStream() const override { return false; }
     uint32_t Read(void *buffer, uint32_t size) override;
     uint32_t Tell() const override { return position_; }
-    // Refuses every target outside the content; its end is inside.
+    // Returns false for positions outside the content. The end of the content is valid.
     bool Seek(int32_t offset, SeekOrigin origin) override;
     bool IsEOF() const override { return position_ == size_; }
     void Close() override { data_.reset(); }
@@ -32,7 +32,7 @@ public:
 
 private:
     std::shared_ptr<const std::string> name_;
-    std::shared_ptr<char[]> data_; // one byte more than the size, always 0
+    std::shared_ptr<char[]> data_; // one byte longer than the size, for a final 0
     uint32_t size_ = 0;
     uint32_t position_ = 0;
 };

@@ -8,33 +8,34 @@
 
 namespace kivo::filesystem {
 
-// A file of the machine, open for reading. Files of 4 GiB and more do not open.
-// ReadAt and GetView may be called from several threads at once; the rest is for one thread at a time.
+// A file on disk, open for reading. Files of 4 GiB and more cannot be opened. ReadAt and GetView are thread-safe, the
+// other functions are not.
 class KVRealFile {
 public:
     virtual ~KVRealFile() = default;
 
-    // Returns how many bytes came; the position plays no part.
+    // Returns the number of bytes read. Does not use or change the position.
     virtual uint32_t ReadAt(uint64_t offset, void *buffer, uint32_t size) const = 0;
-    // The whole file where it lies in memory anyway, else empty.
+    // Returns the whole file if it is in memory anyway, otherwise null.
     virtual std::shared_ptr<const char> GetView() const { return {}; }
-    // As it was when the file was opened.
+    // The size when the file was opened.
     virtual uint32_t GetSize() const = 0;
     virtual void Close() = 0;
     virtual bool IsClosed() const = 0;
 
-    // Reading one piece after the other. A target past the end is allowed where the kind says so.
+    // Sequential reading. Some openers allow positions after the end, see DiskOpeners.h.
     virtual uint32_t Read(void *buffer, uint32_t size);
     virtual uint32_t Tell() const { return uint32_t(position_); }
     virtual bool Seek(int32_t offset, SeekOrigin origin);
     virtual bool IsEOF() const { return IsClosed() || position_ >= GetSize(); }
 
-    // The absolute path without links, parts joined with '\'. Found out when asked, which costs a look at the disk.
+    // The absolute path without links, with '
+    // ' as the separator. Calculated at each call, which accesses the disk.
     virtual std::string GetPath() const = 0;
     virtual std::string GetOpenerTag() const = 0;
 
-    // The same file once more, with a position of its own at the start. Kinds that cannot share what they have open
-    // go through the opener registered under their tag; empty when there is none.
+    // Returns the same file with a separate position that starts at 0. Types that cannot share an open file use the
+    // opener that is registered for their tag. Null if there is none.
     virtual std::shared_ptr<KVRealFile> Clone() const;
 
 protected:

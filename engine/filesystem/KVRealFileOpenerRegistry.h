@@ -5,7 +5,7 @@
 
 namespace kivo::filesystem {
 
-// The ways to reach the machine's files. Holds "cfile", "mmap" and "sys" from the start.
+// All openers for files on disk. Initially contains "cfile", "mmap", and "sys".
 class KVRealFileOpenerRegistry : public TagRegistry<KVRealFileOpener> {
 public:
     static KVRealFileOpenerRegistry &Instance();

@@ -6,8 +6,8 @@ namespace kivo::filesystem {
 
 class KVRealFile;
 
-// Reads on demand from a window of a real file: a loose file as a whole, or a member that lies unpacked in an archive.
-// Several streams may share one real file; each has a position of its own.
+// Reads a part of a file on disk when it is needed. The part is a whole file, or an uncompressed file in an archive.
+// Several streams can share the same file on disk, and each has its own position.
 class KVStreamFile final : public KVFile {
 public:
     KVStreamFile() = default; // closed
@@ -17,7 +17,7 @@ public:
     bool IsStream() const override { return true; }
     uint32_t Read(void *buffer, uint32_t size) override;
     uint32_t Tell() const override { return uint32_t(position_); }
-    // Refuses targets before the window; past its end is allowed.
+    // Returns false for positions before the part. Positions after its end are allowed.
     bool Seek(int32_t offset, SeekOrigin origin) override;
     bool IsEOF() const override { return IsClosed() || position_ >= length_; }
     void Close() override { file_.reset(); }
@@ -31,9 +31,9 @@ public:
 private:
     std::string name_;
     std::shared_ptr<KVRealFile> file_;
-    uint32_t offset_ = 0; // where the window starts in the real file
+    uint32_t offset_ = 0; // start of the part in the real file
     uint32_t length_ = 0;
-    uint64_t position_ = 0; // within the window
+    uint64_t position_ = 0; // relative to offset_
 };
 
 } // namespace kivo::filesystem

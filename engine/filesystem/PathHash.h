@@ -6,7 +6,7 @@
 
 namespace kivo::filesystem {
 
-// For maps whose keys are paths; letter case counts.
+// For maps with paths as keys. Case-sensitive.
 struct PathHash {
     using is_transparent = void;
     size_t operator()(std::string_view path) const { return common::HashBytes(path.data(), path.size()); }

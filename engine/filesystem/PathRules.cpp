@@ -23,7 +23,7 @@ std::optional<std::vector<std::string_view>> SplitPath(std::string_view path) {
     if (std::any_of(path.begin(), path.end(), IsInvalidPathChar)) return {};
     std::vector<std::string_view> parts;
     if (!framework::WalkPath(path, parts)) return {};
-    // A "." at the very end stays, and names no file.
+    // Keep a "." at the end. Such a path never matches a file.
     const size_t last = path.find_last_of(kSeparators) + 1;
     if (path.substr(last) == ".") parts.push_back(path.substr(last));
     return parts;
@@ -32,7 +32,7 @@ std::optional<std::vector<std::string_view>> SplitPath(std::string_view path) {
 bool IsValidPath(std::string_view path) { return SplitPath(path).has_value(); }
 
 std::optional<std::string> NormalizePath(std::string_view path) {
-    if (IsNormalizedPath(path)) return std::string(path); // nearly every path
+    if (IsNormalizedPath(path)) return std::string(path); // true for nearly all paths
     auto parts = SplitPath(path);
     if (!parts) return {};
     std::string normal;
@@ -53,7 +53,7 @@ std::optional<std::string> JoinPath(std::string_view folder, std::string_view na
 
 bool IsNormalizedPath(std::string_view path) {
     if (path.empty()) return true;
-    size_t begin = 0; // of the current part
+    size_t begin = 0; // start of the current part
     for (size_t i = 0; i <= path.size(); ++i) {
         if (i < path.size() && path[i] != '\\') {
             if (path[i] == '/' || IsInvalidPathChar(path[i])) return false;

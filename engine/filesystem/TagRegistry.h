@@ -8,20 +8,21 @@
 
 namespace kivo::filesystem {
 
-// Objects of one kind by their tags ("os", "kpk"), as configurations name them. Filled before other threads look.
+// Objects of one type, identified by the tags that configurations use ("os", "kpk"). Must be filled before other
+// threads use it.
 template <class T>
 class TagRegistry {
 public:
-    // `noun` and `className` name the kind in messages.
+    // `noun` and `className` are names of the type for messages.
     TagRegistry(const char *noun, const char *className) : noun_(noun), className_(className) {}
 
-    // Empty when nothing has that tag.
+    // Returns null if the tag does not exist.
     std::shared_ptr<T> Find(const std::string &tag) const {
         auto found = objects_.find(tag);
         return found == objects_.end() ? nullptr : found->second;
     }
 
-    // False, with an error line, for an empty pointer and for a tag that is taken.
+    // If the object is null or its tag already exists, logs an error and returns false.
     bool Register(std::shared_ptr<T> object) {
         if (!object) {
             FsLogError("Cannot register null %s!", noun_);

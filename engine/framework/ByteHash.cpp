@@ -9,7 +9,7 @@ namespace {
 
 static_assert(std::endian::native == std::endian::little, "the hashes are defined over little-endian words");
 
-// The next word, filled up with zeros when less than a whole one is left.
+// Reads the next word. If fewer bytes are left, the rest is filled with zeros.
 template <class Word>
 Word TakeWord(const uint8_t *&bytes, size_t &left) {
     Word word = 0;
@@ -55,7 +55,7 @@ uint32_t MurmurHash2A(const void *data, size_t size, uint32_t seed) {
     auto bytes = static_cast<const uint8_t *>(data);
     uint32_t hash = seed, length = uint32_t(size);
     while (size >= 4) hash = Mix(hash, TakeWord<uint32_t>(bytes, size));
-    hash = Mix(hash, TakeWord<uint32_t>(bytes, size)); // the tail counts even when it is empty
+    hash = Mix(hash, TakeWord<uint32_t>(bytes, size)); // the tail is included even if it is empty
     return Finish(Mix(hash, length));
 }
 
@@ -92,7 +92,8 @@ uint32_t HashDjb2(std::string_view bytes) { return Polynomial<33>(bytes, 5381); 
 uint32_t HashSdbm(std::string_view bytes) { return Polynomial<65599>(bytes, 0); }
 
 void Crc32Update(uint32_t &value, const void *data, size_t size) {
-    // zlib inverts before and after, and takes a null pointer for a wish to start anew.
+    // Cancels the inversions that zlib does before and after. Skips empty data, because zlib restarts if the pointer is
+    // null.
     if (size) value = ~uint32_t(crc32_z(~value, static_cast<const Bytef *>(data), size));
 }
 

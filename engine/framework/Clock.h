@@ -14,12 +14,12 @@ struct LocalTime {
     int32_t millisecond;
 };
 
-// Milliseconds since the first call in this process, from a clock that never goes back.
+// Milliseconds since the first call in this process. Never goes back.
 double GetTimeMs();
 
-// Fills and returns the record: the wall clock in the user's time zone.
+// Fills and returns `out` with the current time in the user's time zone.
 LocalTime &GetLocalTime(LocalTime &out);
-// The same for a crash handler, which can't ask for the time zone: the one that GetLocalTime last met.
+// The same for a crash handler, where the time zone cannot be requested. Uses that of the last GetLocalTime call.
 LocalTime &GetLocalTimeInCrash(LocalTime &out);
 
 void Sleep(uint32_t milliseconds);

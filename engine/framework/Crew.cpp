@@ -7,7 +7,7 @@
 
 namespace kivo::framework {
 
-// A helper that comes late finds no piece, and touches none.
+// A helper that starts too late finds no pieces left, and does not call `piece`.
 struct Crew::Job {
     void Work() {
         for (size_t index; (index = next++) < count;) {

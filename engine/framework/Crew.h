@@ -9,15 +9,15 @@
 
 namespace kivo::framework {
 
-// Threads that help another one with work that it waits for, such as a frame's. In between they sleep.
+// Threads that help another thread with work for which it waits, for example in a frame. They sleep in between.
 class Crew {
 public:
     using Piece = std::function<void(size_t index)>;
 
     explicit Crew(size_t helpers);
 
-    // Does the pieces from 0 to below `count` side by side, in any order, and returns when all are done. The caller
-    // takes its share, and waits for no helper that has not begun yet.
+    // Calls `piece` for all indices below `count`, in parallel and in any order. Returns when all are done. The calling
+    // thread takes part, and does not wait for helpers that have not started yet.
     void Do(size_t count, const Piece &piece);
 
 private:

@@ -4,8 +4,9 @@
 
 namespace kivo::framework {
 
-// All services of a driver as one, a step a call: the client's root service, published as "DriverService_Root".
-// Only what completed Start is stopped, and only what completed Init is released, both in reverse order.
+// Combines all services of a driver into one, with one step per call. This is the root service of the client, published
+// as "DriverService_Root". Services are only stopped if their Start has succeeded, and only released if their Init has
+// succeeded, both in reverse order.
 class DriverService final : public IService {
 public:
     explicit DriverService(ServiceDriver &driver) : driver_(driver) {}
@@ -13,7 +14,7 @@ public:
     void SetDriver(IServiceDriver &) override {}
     StepResult Init() override;
     StepResult Start() override;
-    // One pass over the running services; Done when none is left.
+    // Calls Update once for each running service. Returns Done when none is left.
     StepResult Update() override;
     StepResult Stop() override;
     StepResult Release() override;

@@ -12,9 +12,9 @@ namespace kivo::foundation {
 namespace {
 
 struct EncodingFacts {
-    const char *name;   // as iconv knows it
+    const char *name;   // for iconv
     size_t unit;        // bytes
-    uint8_t firstTrail; // of the second byte of a two-byte character; 0 when there are none
+    uint8_t firstTrail; // lowest second byte of a two-byte character; 0 if there are none
 };
 constexpr EncodingFacts kEncodings[] = {
     {"ASCII", 1, 0},   {"ISO-8859-1", 1, 0}, {"UTF-8", 1, 0},     {"UTF-16LE", 2, 0}, {"UTF-32LE", 4, 0},
@@ -33,8 +33,8 @@ void *OpenConversion(Encoding from, Encoding to) {
     return descriptor == iconv_t(-1) ? nullptr : descriptor;
 }
 
-// How much to leave out for the conversion to go on. A two-byte character goes as a whole, or its second byte would
-// begin a wrong one.
+// Returns how many bytes to skip after an invalid character. A two-byte character is skipped as a whole, because its
+// second byte would start another wrong character.
 size_t SizeOfRefused(Encoding encoding, const char *input, size_t left) {
     const EncodingFacts &facts = *FactsOf(encoding);
     bool isPair = facts.firstTrail && left > 1 && uint8_t(input[0]) > 0x80 && uint8_t(input[1]) >= facts.firstTrail;
@@ -51,7 +51,7 @@ EncodingConverter::~EncodingConverter() {
 
 size_t EncodingConverter::Convert(const void *input, size_t inputSize, void *output, size_t capacity,
                                   ConvertStatus &status) {
-    char *in = const_cast<char *>(static_cast<const char *>(input)); // iconv changes the pointer only
+    char *in = const_cast<char *>(static_cast<const char *>(input)); // iconv only changes the pointer
     char *out = static_cast<char *>(output);
     int error = 0;
     while (iconv(descriptor_, &in, &inputSize, &out, &capacity) == size_t(-1)) {
@@ -83,7 +83,7 @@ bool ConvertText(std::string_view text, Encoding from, Encoding to, std::string 
     }
     EncodingConverter converter(from, to);
     if (!converter.IsOpen()) return false;
-    std::string converted(text.size() * 4, '\0'); // no encoding takes more than four bytes for one of another
+    std::string converted(text.size() * 4, '\0'); // no encoding needs more than four bytes for one input byte
     ConvertStatus status;
     converted.resize(converter.Convert(text.data(), text.size(), converted.data(), converted.size(), status));
     if (status.code != ConvertStatus::Done) return false;
@@ -110,7 +110,7 @@ std::shared_ptr<EncodingConverter> TextConverterFactory::Create(Encoding from, E
 }
 
 Encoding GetSystemEncoding() {
-    // A locale is "language_COUNTRY.charset"; the first variable that is set holds.
+    // A locale looks like "language_COUNTRY.charset". The first variable that is set is used.
     for (const char *variable : {"LC_ALL", "LC_CTYPE", "LANG"}) {
         const char *locale = std::getenv(variable);
         if (!locale || !*locale) continue;

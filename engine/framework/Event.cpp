@@ -5,7 +5,7 @@
 namespace kivo::sys {
 
 bool Event::Set() {
-    // Notified under the lock: the waiter may destroy this object as soon as it has woken.
+    // Notify while holding the lock, because the waiting thread may destroy this object as soon as it wakes up.
     std::lock_guard lock(mutex_);
     signalled_ = true;
     signal_.notify_one();

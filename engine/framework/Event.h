@@ -6,13 +6,14 @@
 
 namespace kivo::sys {
 
-// Releases one waiter a signal and resets itself. A signal that nobody waits for is kept; further ones change nothing.
+// An auto-reset event: each signal wakes up one waiting thread. If no thread is waiting, the signal is kept. More
+// signals have no effect.
 class Event {
 public:
     bool Set();
     bool Reset();
     bool Wait();
-    // Always 0: whether the signal or the time-out came first is not told.
+    // Always returns 0, after a signal and after a timeout.
     int32_t WaitFor(uint32_t milliseconds);
 
 private:

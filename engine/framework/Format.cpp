@@ -25,7 +25,7 @@ std::string FormatList(const char *format, va_list arguments) {
 
 int FormatInto(char *text, size_t size, const char *format, va_list arguments) {
     static const locale_t classic = newlocale(LC_ALL_MASK, "C", nullptr);
-    const locale_t chosen = uselocale(classic); // of this thread alone
+    const locale_t chosen = uselocale(classic); // only for this thread
     const int length = std::vsnprintf(text, size, format, arguments);
     uselocale(chosen);
     return length;

@@ -6,11 +6,11 @@ namespace kivo {
 
 enum class StepResult : int32_t {
     Done,
-    Failed,  // the service drops out of what follows
-    Pending, // ask again in the next pass
+    Failed,  // the service is left out of the following steps
+    Pending, // call again in the next pass
 };
 
-// How far a service has come. A step that is under way has an even state, the finished step the odd one after it.
+// The progress of a service. Even states mean that a step is running, and the following odd state that it has finished.
 enum class ServiceState : int32_t {
     Initializing,
     Initialized,
@@ -27,37 +27,37 @@ enum class ServiceState : int32_t {
 
 class IServiceDriver;
 
-// Something that lives as long as the program and is stepped by a service driver: Init, Start, Update once a frame
-// while it answers Pending, Stop and Release.
+// A service that exists as long as the process. A service driver calls Init and Start, then Update once per frame while
+// it returns Pending, and finally Stop and Release.
 class IService {
 public:
     virtual ~IService() = default;
-    // Told once, when the service is registered.
+    // Called once, when the service is registered.
     virtual void SetDriver(IServiceDriver &driver) = 0;
     virtual StepResult Init() = 0;
     virtual StepResult Start() = 0;
     virtual StepResult Update() = 0;
     virtual StepResult Stop() = 0;
     virtual StepResult Release() = 0;
-    // Deletes the service; for its owner, never called by a driver.
+    // Deletes the service. Only called by its owner, never by a driver.
     virtual void Destroy() = 0;
 };
 
 class IServiceDriver {
 public:
     virtual ~IServiceDriver() = default;
-    // The service is borrowed. False when there is none or the name is taken.
+    // Does not take ownership. Returns false if the service is null or the name exists already.
     virtual bool RegisterService(const char *name, IService *service) = 0;
-    // The whole life of all services, until every one has finished or a stop is asked for.
+    // Runs all services from Init to Release. Ends when all have finished, or when a stop is requested.
     virtual void Run() = 0;
-    // Any thread may ask.
+    // Thread-safe.
     virtual void RequestStop() = 0;
 
-    // A service may answer its own step with these, to wait for another one. The optional form lets a missing or
-    // failed service pass.
+    // A service can return the result of these functions from its own step, to wait for another service. The optional
+    // version ignores missing and failed services.
     virtual StepResult CheckDependency(const char *name, ServiceState state) const = 0;
     virtual StepResult CheckOptionalDependency(const char *name, ServiceState state) const = 0;
-    // Failed for a name that nobody registered.
+    // Returns Failed if the name is not registered.
     virtual ServiceState GetServiceState(const char *name) const = 0;
 };
 

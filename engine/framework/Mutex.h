@@ -4,7 +4,7 @@
 
 namespace kivo::sys {
 
-// The thread that holds it may enter again, with TryLock too, and leaves as often as it entered.
+// A recursive mutex. It must be unlocked as often as it was locked. TryLock is recursive, too.
 class Mutex {
 public:
     bool Lock() {

@@ -2,7 +2,7 @@
 
 namespace kivo::sys {
 
-// Stands in for a reader-writer lock (std::shared_mutex) where one thread alone uses the data.
+// Replaces a reader-writer lock (std::shared_mutex) if only one thread uses the data.
 struct NullMutex {
     void lock() {}
     void unlock() {}

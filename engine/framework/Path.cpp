@@ -14,7 +14,7 @@ using Elements = std::vector<std::string_view>;
 
 size_t FileNameStart(std::string_view path) { return path.find_last_of("/\\") + 1; }
 
-// The end of a path without one.
+// Returns the end of the path if it has no extension.
 size_t ExtensionStart(std::string_view path) {
     const size_t dot = path.find_last_of("./\\");
     return dot != path.npos && path[dot] == '.' ? dot : path.size();
@@ -46,7 +46,7 @@ std::vector<std::string> SortedNames(const Path &folder, std::error_code &error)
 bool MatchesPattern(std::string_view name, std::string_view pattern) {
     if (pattern == "*.*") return true;
     size_t inName = 0, inPattern = 0;
-    size_t star = pattern.npos, starName = 0; // where to go on when what follows the last '*' does not fit here
+    size_t star = pattern.npos, starName = 0; // where to continue if the text after the last '*' does not match
     while (inName < name.size()) {
         if (inPattern < pattern.size() && pattern[inPattern] == '*') {
             star = inPattern++;

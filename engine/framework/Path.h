@@ -9,28 +9,30 @@
 
 namespace kivo::framework {
 
-// Inside the engine, in its file systems and archives, '\' parts a path; on the machine '/' does.
+// The engine's file systems and archives use '
+// ' as the separator, files on disk use '/'.
 std::string ToMachinePath(std::string path);
 std::string ToEnginePath(std::string path);
 
-// A path's text taken apart, whichever separator it has. An extension begins with the last '.' of the file's name.
-std::string FolderOf(std::string_view path); // with its separator; empty without one
+// Split the text of a path, with any separator. An extension starts at the last '.' of the file name.
+std::string FolderOf(std::string_view path); // including the separator; empty if there is none
 std::string FileNameOf(std::string_view path);
-std::string ExtensionOf(std::string_view path); // with its '.'
+std::string ExtensionOf(std::string_view path); // including the dot
 std::string WithoutExtension(std::string_view path);
-std::string WithExtension(std::string_view path, std::string_view extension); // in place of its own, if it has one
+std::string WithExtension(std::string_view path, std::string_view extension); // replaces the extension, if there is one
 
-// The elements of a path, whichever separator parts them: without empty ones and ".", and each ".." taken back. They
-// are added to those that are there. False where ".." climbs above the top, with which the walk ends.
+// Appends the elements of a path with any separator. Skips empty elements and ".", and resolves "..". If ".." goes
+// above the root, stops and returns false.
 bool WalkPath(std::string_view path, std::vector<std::string_view> &elements);
 
-// A path of the machine's own files, parted by '/'. It takes '\' as well, so a text that comes from inside the engine
-// becomes one that the system can open. Names that differ in letter case are different files.
+// A path to a file on disk, with '/' as the separator. It also accepts '
+// ', so paths from the engine are converted automatically. Case-sensitive.
 class Path {
 public:
     Path() = default;
     Path(const char *text) : Path(std::string(text ? text : "")) {} // null is the empty path
-    // Every '\' becomes '/', and one separator at the end goes, unless it is all there is.
+    // Replaces '
+    // ' with '/', and removes one separator at the end, unless it is the whole path.
     Path(std::string text);
     Path(std::string_view text) : Path(std::string(text)) {}
 
@@ -38,11 +40,11 @@ public:
     bool IsAbsolute() const { return text_.starts_with('/'); }
     bool Exists() const;
 
-    // Where the last element begins.
+    // The position of the last element.
     size_t FileNamePos() const;
     std::string GetFileName() const;
-    std::string GetExtension() const; // with its '.'; empty when the last element has none
-    Path GetParent() const;           // of "/a" it is "/", of "a" it is empty
+    std::string GetExtension() const; // including the dot; empty if there is none
+    Path GetParent() const;           // "/" for "/a", empty for "a"
 
     const std::string &ToString() const { return text_; }
     const char *c_str() const { return text_.c_str(); }
@@ -58,38 +60,39 @@ private:
 
 bool IsRelativePath(const Path &path);
 
-// With one separator between the two. An extension (".txt", any name that begins with '.') is joined without one;
-// "." and ".." are steps and no extensions.
+// Joins two paths with a separator. If the second one is an extension (any name that begins with '.', such as ".txt"),
+// there is no separator. "." and ".." are not extensions.
 Path JoinPath(const Path &first, const Path &second);
-// For a name from outside, which is an element of its own even when it begins with '.'.
+// For names from outside. Always adds a separator, even if the name begins with '.'.
 Path JoinFolder(const Path &folder, const Path &name);
 
-// Against the current folder, without "." and "..". A path that climbs above the root ends there.
+// Uses the current folder for relative paths, and resolves "." and "..". A path that goes above the root ends there.
 Path MakeAbsolutePath(const Path &path);
-// An absolute path stays absolute; a relative one loses its detours, and becomes absolute when it leaves the current
-// folder.
+// An absolute path remains absolute. In a relative path, "." and ".." are resolved. If it leaves the current folder, it
+// becomes absolute.
 Path MakeRelativePath(const Path &path);
-// The way from the base folder to the target, with ".." for each step up; `result` stays when they are the same.
-// False when the current folder is needed and cannot be read.
+// Returns the path from the base folder to the target, with ".." for each level up. If both are the same, `result` does
+// not change. Returns false if the current folder is needed but cannot be read.
 bool MakeRelativeTo(const Path &base, const Path &target, Path &result);
 
-Path GetCurrentDir(); // empty when it cannot be read
+Path GetCurrentDir(); // empty if it cannot be read
 bool SetCurrentDir(const Path &path);
 Path GetExecutablePath();
 Path GetExecutableDir();
 
-// Makes the folder and those above it that are missing. Answers whether the folder is there afterwards.
+// Creates the folder and all missing folders above it. Returns whether the folder exists afterwards.
 bool CreateDirectories(const Path &path);
-// Appends the folder's entries in byte order, without those whose name begins with '.'. False when it cannot be read.
+// Appends all entries of the folder in byte order, except those that begin with '.'. Returns false if the folder cannot
+// be read.
 bool ListDirectory(const Path &folder, std::vector<Path> &entries);
 
-// What ScanDirectory calls for each entry: its full path, its path below the root and its name. For a folder the answer
-// says whether to go into it, for a file whether to go on at all.
+// Called by ScanDirectory for each entry, with its full path, its path relative to the root, and its name. For a
+// folder, the result decides whether to scan it. For a file, false ends the whole scan.
 using ScanCallback = bool (*)(const char *fullPath, const char *relativePath, const char *name, bool isFolder,
                               void *user);
-// Calls back for every entry of root/folder whose name matches the pattern ('*' any characters, '?' one, "*.*" every
-// name, letter case does not count), and for those of its folders when `descend` is set. Returns how many there were,
-// "." and ".." included, or -1 when a file's call ended the scan.
+// Calls the callback for each entry of root/folder that matches the pattern, and with `descend` also for entries in its
+// subfolders. In the pattern, '*' matches any characters, '?' matches one, and "*.*" matches all names. Not
+// case-sensitive. Returns the number of entries, including "." and "..", or -1 if the callback has ended the scan.
 int32_t ScanDirectory(const Path &root, const Path &folder, ScanCallback callback, void *user, bool descend,
                       const char *pattern);
 int32_t ScanDirectory(const Path &root, ScanCallback callback, void *user, bool descend, const char *pattern);
@@ -102,6 +105,6 @@ using platform::FileStatus;
 
 bool FileExists(const framework::Path &path); // a file or a folder
 bool IsDirectory(const framework::Path &path);
-int32_t GetFileStatus(const framework::Path &path, FileStatus &status); // 0 when found, else -1
+int32_t GetFileStatus(const framework::Path &path, FileStatus &status); // returns 0 if it exists, otherwise -1
 
 } // namespace kivo::sys

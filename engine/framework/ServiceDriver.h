@@ -12,7 +12,7 @@ namespace kivo::framework {
 
 enum class ServiceStep { Init, Start, Update, Stop, Release };
 
-// A registered service and how far it has come.
+// A registered service and its progress.
 class ServiceWarpper {
 public:
     explicit ServiceWarpper(IService &service) : service_(service) {}
@@ -26,14 +26,13 @@ private:
 
 using ServiceList = std::vector<ServiceWarpper *>;
 
-// Where a step sorts the services that are through with it, in the order of their answers.
+// The services that have completed a step, in the order of their results.
 struct StepOutcome {
     ServiceList done;
     ServiceList failed;
 };
 
-// Holds services in the order of their registration and takes them through the steps of their life. One thread
-// uses it.
+// Stores services in the order of their registration, and calls their steps. Not thread-safe.
 class ServiceDriver final : public IServiceDriver {
 public:
     explicit ServiceDriver(uint32_t pauseMs) : pauseMs_(pauseMs) {}
@@ -48,13 +47,13 @@ public:
 
     ServiceList GetServices() const;
 
-    // Asks each service of the list once. Those that are through leave it; the pending ones keep their order. The
-    // step fails only when nobody has completed it.
+    // Calls the step once for each service in the list. Removes services that have completed it, and keeps the order of
+    // pending ones. The step only fails if no service has completed it.
     static StepResult RunPass(ServiceStep step, ServiceList &working, StepOutcome &outcome);
 
     static constexpr uint32_t kNoLimit = ~0u;
     enum class OnStopRequest { Return, GoOn };
-    // Pass after pass with the driver's pause between them, until nobody is pending.
+    // Repeats RunPass with the driver's pause in between, until no service is pending.
     StepResult RunStep(ServiceStep step, ServiceList &working, StepOutcome &outcome,
                        OnStopRequest onStop = OnStopRequest::Return, uint32_t passLimit = kNoLimit);
 

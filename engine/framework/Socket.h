@@ -2,7 +2,7 @@
 
 #include "platform/Socket.h"
 
-// What the engine's remote tools (log socket, script debugger, performance viewer) talk through.
+// Sockets for the engine's remote tools: the log socket, the script debugger, and the profiling viewer.
 namespace kivo::sys {
 
 using platform::kAnyHost;

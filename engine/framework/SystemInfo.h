@@ -4,14 +4,14 @@
 #include <string>
 #include <vector>
 
-// Facts about the machine and its programs. Each is gathered on its first use.
+// Information about the machine and its processes. It is collected at the first call.
 namespace kivo::sys {
 
 struct CpuInfo {
-    uint32_t processorCount; // logical ones
+    uint32_t processorCount; // logical processors
     bool bigEndian;
-    float mhz;        // 0 when the system does not tell
-    std::string name; // empty when the system does not tell
+    float mhz;        // 0 if unknown
+    std::string name; // empty if unknown
 
     static const CpuInfo &Instance();
 };
@@ -33,18 +33,18 @@ class MemoryInfo {
 public:
     static MemoryInfo &Instance();
 
-    // Full paths of the running programs, without those that this user may not look at.
+    // Returns the full paths of the running programs, except those that this user may not access.
     void GetProcessList(std::vector<std::string> &programs);
-    uint64_t GetProcessMemoryUsed();   // bytes of this process that lie in memory; 0 when it cannot be read
+    uint64_t GetProcessMemoryUsed();   // resident bytes of this process; 0 if unknown
     uint64_t GetTotalPhysicalMemory(); // bytes
 };
 
 const std::string &GetDeviceManufacturer();
 const std::string &GetDeviceModel();
 
-// The system's text for an error number (errno), in English. Copied into the buffer, cut at `size` bytes with its
-// terminator; without a buffer into one of the calling thread's own, valid until its next call. Returns the buffer
-// used.
+// Returns the English description of an error number (errno). Copies it to `buffer`, and cuts it to `size` bytes
+// including the final zero. Without a buffer, uses one that belongs to the thread and is valid until the next call.
+// Returns the buffer that was used.
 char *FormatSystemError(int32_t code, char *buffer = nullptr, size_t size = 0);
 
 } // namespace kivo::sys

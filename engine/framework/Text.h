@@ -6,8 +6,8 @@
 #include <string_view>
 #include <vector>
 
-// Small helpers on byte texts. Letters and white space are those of ASCII: the locale stays "C", so bytes of 128 and
-// above pass unchanged.
+// Functions for byte strings. They only change ASCII letters and white space. The locale is always "C", so bytes from
+// 128 on do not change.
 namespace kivo::sys {
 
 char ToLower(char character);
@@ -19,7 +19,7 @@ void ToUpper(char *text);
 std::string ToLowerCopy(std::string_view text);
 std::string ToUpperCopy(std::string_view text);
 
-void Trim(std::string &text); // white space at both ends
+void Trim(std::string &text); // removes white space at both ends
 std::string TrimCopy(std::string_view text);
 
 bool Equals(std::string_view a, std::string_view b);
@@ -29,26 +29,27 @@ bool StartsWithNoCase(std::string_view text, std::string_view prefix);
 bool EndsWith(std::string_view text, std::string_view suffix);
 bool EndsWithNoCase(std::string_view text, std::string_view suffix);
 
-// Whether the word is the known one but for a slip: in capitals, or in one letter that is missing, added, another, or
-// in its neighbour's place.
+// Whether the word is almost the known word. It may differ in case, or in one letter that is missing, added, wrong, or
+// swapped with its neighbor.
 bool IsMisspelt(std::string_view word, std::string_view known);
 
-// Every occurrence from the left; what was put in is not searched again. An empty search text changes nothing.
+// Replaces all occurrences from left to right. Does not search the replacements. Does nothing if `search` is empty.
 void ReplaceAll(std::string &text, std::string_view search, std::string_view replacement);
 std::string ReplaceAllCopy(std::string_view text, std::string_view search, std::string_view replacement);
-// The search goes on from the start of what was put in, so that "aa" by "a" turns "aaa" into "a". A replacement that
-// holds the search text is put in once, as ReplaceAll does.
+// After each replacement, continues the search at its start. So replacing "aa" with "a" changes "aaa" to "a". If the
+// replacement contains the search text, this works like ReplaceAll.
 void ReplaceAllRescan(std::string &text, std::string_view search, std::string_view replacement);
 
-// The pieces before each separator that are not empty, then the rest as it is. No piece before a separator, no rest:
-// "abc" and ",a" give nothing at a comma, "a,,b," gives "a", "b" and "".
+// Returns the pieces before each separator, except empty ones, and then the remaining text unchanged. If there are no
+// pieces before a separator, returns nothing. Examples with a comma: "abc" and ",a" give nothing, "a,,b," gives "a",
+// "b", and "".
 void Split(std::vector<std::string> &pieces, std::string_view text, std::string_view separator);
-// Every piece, empty ones too, at any one of the delimiter characters. False when text or delimiters are empty or a
-// delimiter is not ASCII.
+// Splits the text at each of the delimiter characters. Includes empty pieces. Returns false if the text or the
+// delimiters are empty, or if a delimiter is not ASCII.
 bool SplitString(std::string_view text, std::string_view delimiters, std::vector<std::string> &pieces);
-// The same at a separator text.
+// The same with a string as separator.
 bool SplitStringBy(std::string_view text, std::string_view separator, std::vector<std::string> &pieces);
-// The same, but for an empty piece behind the last separator.
+// The same, but without an empty piece after the last separator.
 std::vector<std::string> SplitPieces(std::string_view text, std::string_view separator);
 
 std::shared_ptr<std::string> MakeSharedString(size_t count, char character);

@@ -7,8 +7,8 @@ namespace kivo::sys {
 
 using ThreadEntry = int32_t (*)(void *argument);
 
-// A thread that needs a priority, or whose id others ask for; all others are a platform::Worker. The object belongs to
-// the thread that drives it; its destruction neither waits for the started thread nor ends it.
+// A thread with a priority, or with an id that others need. For all other threads, use platform::Worker. This object is
+// not thread-safe. Destroying it neither waits for the thread nor ends it.
 class Thread {
 public:
     Thread() = default;
@@ -16,16 +16,17 @@ public:
     Thread(const Thread &) = delete;
     Thread &operator=(const Thread &) = delete;
 
-    // False when a thread is held already or the system refuses. The argument must live as long as the entry uses it.
+    // Returns false if this object already has a thread, or if the system reports an error. `argument` must be valid as
+    // long as `entry` uses it.
     bool Start(ThreadEntry entry, void *argument, size_t stackSize = 0);
-    // Waits until the thread has ended and lets go of it; false when there is none.
+    // Waits until the thread has ended, and releases it. Returns false if there is no thread.
     bool Join();
-    // Lets go of the thread, which runs on. 0 when there is none.
+    // Releases the thread, which continues to run. Returns 0 if there is no thread.
     int32_t Close();
-    // Levels 0 to 2 give way to everything at level 3, where a thread starts. The loader changes its level by task.
+    // Threads start at level 3. Levels 0 to 2 have a lower priority. The loader changes its level for each task.
     bool SetPriority(int32_t level);
 
-    // The system's id, known as soon as Start returns; 0 when no thread is held.
+    // The system's thread id, which is valid as soon as Start returns. 0 if there is no thread.
     uint32_t GetId() const { return id_; }
 
 private:
@@ -33,7 +34,7 @@ private:
     uint32_t id_ = 0;
 };
 
-// The system's id of the calling thread.
+// The system's id of the current thread.
 uint32_t CurrentThreadId();
 
 } // namespace kivo::sys

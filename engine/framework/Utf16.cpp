@@ -8,12 +8,12 @@ namespace kivo::sys {
 namespace {
 
 constexpr char32_t kHighSurrogate = 0xD800, kLowSurrogate = 0xDC00, kFirstPaired = 0x10000, kLastCharacter = 0x10FFFF;
-// The first character that needs so many bytes after the leading one.
+// The first character that needs this many bytes after the leading byte.
 constexpr char32_t kFirstWithTrail[] = {0, 0x80, 0x800, kFirstPaired};
 
 bool IsSurrogate(char32_t code) { return (code & ~char32_t(0x7FF)) == kHighSurrogate; }
 
-// Both take the first character off a text that is not empty.
+// These remove and return the first character of a text. The text must not be empty.
 std::optional<char32_t> TakeCharacter(std::string_view &text) {
     const auto lead = uint8_t(text[0]);
     const auto ones = size_t(std::countl_one(lead));

@@ -11,7 +11,7 @@
 
 namespace kivo::framework {
 
-// Hands pieces of work to the thread that does them. Any thread.
+// A queue of work for another thread. Thread-safe.
 template <class Work>
 class WorkQueue {
 public:
@@ -20,7 +20,8 @@ public:
         waiting_.push_back(std::move(work));
         added_.notify_one();
     }
-    // Waits for one, the oldest first. Nothing when told to stop: what waits then stays.
+    // Waits for work, and takes the oldest. Returns nothing if a stop is requested. The remaining work stays in the
+    // queue.
     std::optional<Work> Take(std::stop_token stop) {
         std::unique_lock lock(mutex_);
         if (!Await(lock, stop)) return std::nullopt;
@@ -35,7 +36,7 @@ public:
         waiting_.pop_back();
         return work;
     }
-    // Without waiting, like the next one. Both are free while there is none.
+    // This function and the next one do not wait. They are cheap if the queue is empty.
     std::optional<Work> TryTake() {
         std::lock_guard lock(mutex_);
         if (waiting_.empty()) return std::nullopt;

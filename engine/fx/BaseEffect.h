@@ -10,11 +10,11 @@ namespace kivo::fx {
 
 class Annotation;
 
-// What an effect, its techniques and their passes have in common: a name, annotations, render and sampler states, the
-// textures bound to sampler units, and children. Children are numbered from 1; 0 stands for none.
+// Base class of effects, techniques, and passes. It has a name, annotations, render and sampler states, textures bound
+// to sampler units, and children. Children are numbered from 1; 0 means none.
 class BaseEffect {
 public:
-    // Texture units are 0 to 63; operations refuse others.
+    // Texture units are numbered from 0 to 63. Functions reject other numbers.
     static constexpr uint32_t kSamplerUnitCount = 64;
 
     BaseEffect() = default;
@@ -22,17 +22,17 @@ public:
     BaseEffect &operator=(const BaseEffect &) = delete;
     virtual ~BaseEffect();
 
-    // A new node of the child kind, not yet added; null from a pass.
+    // Creates a node of the right type for a child, without adding it. Null for a pass.
     virtual std::shared_ptr<BaseEffect> CreateChild() const = 0;
     virtual size_t GetMemorySize() const;
 
     std::shared_ptr<BaseEffect> NewChild();
-    // The child takes over this node's texture bindings. A child that has a parent is refused with a log line.
+    // Also copies the texture bindings of this node to the child. Logs an error if the child already has a parent.
     void AddChild(std::shared_ptr<BaseEffect> child);
     const std::shared_ptr<BaseEffect> &GetChild(uint32_t number) const { return children_[number - 1]; }
     uint32_t GetChildCount() const { return uint32_t(children_.size()); }
     BaseEffect *GetParent() const { return parent_; }
-    // Number of the first child with that name: a technique of an effect, a pass of a technique.
+    // Returns the number of the first child with that name: a technique of an effect, or a pass of a technique.
     uint32_t FindTechnique(const std::string &name) const;
 
     const std::string &GetName() const { return name_; }
@@ -40,8 +40,8 @@ public:
     const std::shared_ptr<Annotation> &GetAnnotations() const { return annotations_; }
     void SetAnnotations(std::shared_ptr<Annotation> annotations) { annotations_ = std::move(annotations); }
 
-    // Replace this node's render block, or a unit's sampler block, by a new one for the given ids; without ids there is
-    // no block afterwards. They return the new block or null.
+    // These replace the node's render states, or the sampler states of a unit, with a new block for the given ids.
+    // Without ids, the old block is only removed. They return the new block or null.
     States *SetRenderStateIds(const uint32_t *ids, size_t count);
     States *SetRenderStateMask(uint64_t mask);
     States *SetRenderStates(uint64_t mask, const uint32_t *values);
@@ -51,13 +51,14 @@ public:
 
     States *GetRenderStates() const { return renderStates_.get(); }
     States *GetSamplerStates(uint32_t unit) const;
-    // Length of the list of sampler blocks, units without a block included.
+    // Size of the list of sampler states, including units without a block.
     uint32_t GetSamplerStatesCount() const { return uint32_t(samplerStates_.size()); }
     bool GetSamplerStateValue(uint32_t unit, uint32_t id, uint32_t *value) const;
     bool GetSamplerState(uint32_t unit, uint32_t id, int32_t *value) const;
     bool GetSamplerStateFloat(uint32_t unit, uint32_t id, float *value) const;
 
-    // Write a value into every block of the subtree that holds the id; blocks never gain ids by it. True when any did.
+    // Set a value in each block below this node that contains the id. Never add an id to a block. Return true if any
+    // block contains it.
     bool SetRenderStateValue(uint32_t id, uint32_t value);
     bool SetRenderState(uint32_t id, int32_t value) { return SetRenderStateValue(id, uint32_t(value)); }
     bool SetRenderStateFloat(uint32_t id, float value) {
@@ -71,8 +72,8 @@ public:
         return SetSamplerStateValue(unit, id, std::bit_cast<uint32_t>(value));
     }
 
-    // Binds the texture of an effect's parameter (its number, 0 for none) to a unit, here and in all descendants. False
-    // for a unit out of range.
+    // Binds the texture of a parameter to a unit, here and in all descendants. `param` is the parameter's number, or 0
+    // for none. False if the unit is out of range.
     bool SetSamplerTexture(uint32_t unit, uint32_t param);
     const std::vector<uint32_t> &GetSamplerTextures() const { return samplerTextures_; }
 

@@ -17,7 +17,7 @@ struct Value {
     int64_t Signed() const { return int64_t(bits); }
 };
 
-// From the loosest to the tightest.
+// In ascending order of precedence.
 struct Operator {
     std::string_view text;
     int rank;
@@ -81,7 +81,7 @@ Value Apply(std::string_view op, Value a, Value b) {
     return Divide(a, b, op == "%");
 }
 
-// `counts` is false in an operand whose value decides nothing: that one may divide by zero.
+// `counts` is false for operands that are not evaluated, for example after "0 &&". These may divide by zero.
 class Parser {
 public:
     explicit Parser(std::span<const std::string_view> tokens) : rest_(tokens) {}
@@ -141,7 +141,7 @@ private:
         if (std::isdigit(uint8_t(token[0]))) return ReadInteger(std::string(token));
         if (token[0] == '\'') return ReadCharacter(token);
         if (!std::isalpha(uint8_t(token[0])) && token[0] != '_') RefuseForm();
-        return Truth(token == "true"); // a name that is no macro
+        return Truth(token == "true"); // an identifier that is not a macro
     }
 
     std::span<const std::string_view> rest_;

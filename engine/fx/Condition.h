@@ -5,8 +5,8 @@
 
 namespace kivo::fx {
 
-// The value of an #if's condition whose macros are expanded, in the 64-bit arithmetic of the C preprocessor. Throws
-// std::invalid_argument for what is ill formed, nested too deep, or divides where no result exists.
+// Evaluates the condition of an #if after macros have been expanded, with 64-bit arithmetic like the C preprocessor.
+// Throws std::invalid_argument if the condition is malformed, nested too deeply, or contains an invalid division.
 bool EvaluateCondition(std::span<const std::string_view> tokens);
 
 } // namespace kivo::fx

@@ -25,7 +25,7 @@ bool DefineEvaluator::PushToken(std::string_view text, uint32_t kind, const Defi
     } else if (text == ")") {
         understood = CloseParenthesis();
     } else if (!PushOperator(text)) {
-        // The last number is the kind without the bits that tell its category.
+        // The last number is the kind of the token without its category bits.
         LogError("invalid operator %s, 0x%x, %d", std::string(text).c_str(), kind, int(kind & 0xF7FFFF));
         understood = false;
     }
@@ -37,7 +37,8 @@ bool DefineEvaluator::PushOperator(std::string_view text) {
     const IntegerOperator *operation = FindOperator(text, signMayFollow_ ? 1 : 2);
     if (!operation) operation = FindOperator(text, signMayFollow_ ? 2 : 1); // only + and - have both forms
     if (!operation) return false;
-    // What binds tighter goes first; among equals the one on the left, except for signs.
+    // Operators with a higher precedence come first. If the precedence is equal, the left one comes first, except for
+    // unary operators.
     while (!operators_.empty() && operators_.back()) {
         int next = operation->precedence, waiting = operators_.back()->precedence;
         if (next < waiting || (next == waiting && operation->operands == 1)) break;
@@ -78,7 +79,7 @@ bool DefineEvaluator::Evaluate(const DefineMap &defines) {
     if (!ResolveNames(defines)) return false;
     std::vector<int32_t> values;
     bool calculated = Calculate(&values);
-    if (calculated && values.empty()) return false; // ()
+    if (calculated && values.empty()) return false; // empty parentheses
     state_ = calculated && values.size() == 1 ? State::Evaluated : State::Failed;
     if (IsEvaluated()) value_ = values.back();
     return IsEvaluated();
@@ -93,7 +94,7 @@ bool DefineEvaluator::ResolveNames(const DefineMap &defines) {
     return true;
 }
 
-// False when an operator finds too few values, or a division has no result.
+// Returns false if an operator lacks an operand or a division is invalid.
 bool DefineEvaluator::Calculate(std::vector<int32_t> *values) const {
     for (const Item &item : postfix_) {
         if (!item.operation) {

@@ -10,15 +10,16 @@ namespace kivo::fx {
 class DefineMap;
 struct IntegerOperator;
 
-// Gives one object-like macro of a source its integer value. Names in the definition are looked up among the defines,
-// never expanded as macros. Takes the definition's tokens one by one, then Finish, then Evaluate until it succeeds.
+// Calculates the integer value of one object-like macro in a source. Names in its definition are looked up among the
+// defines, and are not expanded as macros. Call PushToken for each token of the definition, then Finish, and then
+// Evaluate until it succeeds.
 class DefineEvaluator {
 public:
-    // `kind` is the preprocessor's token id. Without defines every name waits for Evaluate. False, with the reason
-    // logged, when the definition can have no value.
+    // `kind` is the preprocessor's token id. Without `defines`, all names are looked up by Evaluate. If the definition
+    // cannot have a value, logs the reason and returns false.
     bool PushToken(std::string_view text, uint32_t kind, const DefineMap *defines);
     bool Finish();
-    // False while a name is unknown, and for good when the definition makes no sense or divides by zero.
+    // Returns false while a name is unknown. If the definition makes no sense or divides by zero, always returns false.
     bool Evaluate(const DefineMap &defines);
 
     bool IsEvaluated() const { return state_ == State::Evaluated; }
@@ -28,8 +29,8 @@ private:
     enum class State { Pending, Evaluated, Failed };
 
     struct Item {
-        const IntegerOperator *operation; // applies to what stands before it; null for an operand
-        std::string name;                 // of an operand whose value is not known yet
+        const IntegerOperator *operation; // applies to the items before it; null for an operand
+        std::string name;                 // name of an operand without a known value
         int32_t value;
     };
 
@@ -41,7 +42,7 @@ private:
 
     std::vector<Item> postfix_;
     std::vector<const IntegerOperator *> operators_; // not yet in postfix_; null stands for '('
-    bool signMayFollow_ = true;                      // at the start and after '(': elsewhere + and - take two operands
+    bool signMayFollow_ = true;                      // at the start and after '('; elsewhere + and - are binary
     State state_ = State::Pending;
     int32_t value_ = 0;
 };

@@ -5,20 +5,20 @@
 
 namespace kivo::fx {
 
-// Named integers with which shader sources are preprocessed and compiled. A new map holds TRUE = 1 and FALSE = 0.
+// Named integers for preprocessing and compiling shader sources. A new map contains TRUE = 1 and FALSE = 0.
 class DefineMap {
 public:
     using Values = std::unordered_map<std::string, int>;
 
     DefineMap() : values_{{"TRUE", 1}, {"FALSE", 0}} {}
 
-    // True when the value was stored: the name was absent, or may be overwritten.
+    // Returns true if the value was stored. An existing value is only replaced if `overwrite` is set.
     bool Set(const std::string &name, int value, bool overwrite);
-    // False, with `value` unwritten, when the name is absent.
+    // If the name does not exist, returns false and does not change `value`.
     bool Get(const std::string &name, int *value) const;
     void Erase(const std::string &name) { values_.erase(name); }
     void Merge(const DefineMap &other, bool overwrite);
-    // Removes every define, TRUE and FALSE too.
+    // Removes all defines, including TRUE and FALSE.
     void Clear() { values_.clear(); }
 
     size_t Size() const { return values_.size(); }

@@ -39,14 +39,14 @@ std::vector<int> IntegersOf(const cJSON *array) {
     return integers;
 }
 
-// What may follow the type in a define's object.
+// The members that can follow "type" in the object of a define.
 struct ItemMembers {
     bool cache = false;
     std::optional<int> defaultValue, min, max;
     std::vector<int> options;
 };
 
-// With `untilDefault` what comes after the first "default" is not seen.
+// With `untilDefault`, ignores everything after the first "default".
 ItemMembers ReadMembers(const cJSON *member, bool untilDefault) {
     ItemMembers members;
     for (; member; member = member->next) {
@@ -100,7 +100,7 @@ constexpr struct {
     ItemPtr (*create)(const char *name, const cJSON *first);
 } kItemKinds[] = {{"eitheror", NewEitherOr}, {"const", NewConst}, {"enum", NewEnum}};
 
-// Null, with the reason logged, for a member that describes no usable define.
+// If the member does not describe a valid define, logs the reason and returns null.
 ItemPtr NewItem(const cJSON *member) {
     const cJSON *type = cJSON_IsObject(member) ? member->child : nullptr;
     if (!type || !HasKey(type, "type") || !cJSON_IsString(type)) {
@@ -176,7 +176,7 @@ void DefineTemplate::EnumerateKeys(std::vector<uint64_t> *keys) const {
     keys->assign(1, DefaultKey());
     for (const ItemPtr &item : items_) {
         if (!item->IsCached()) continue;
-        // Every key so far becomes one key for each code of this item.
+        // Replace each key by one key for each code of this item.
         std::vector<uint64_t> shorter = std::move(*keys);
         keys->clear();
         for (uint64_t key : shorter)

@@ -11,29 +11,29 @@ namespace kivo::fx {
 class DefineMap;
 class DefineTemplateItem;
 
-// The defines that select an effect's variants, as the JSON file beside the effect lists them: which values each may
-// take and its default. Packs one value of each into the 64-bit key that names a variant in memory and in the cache.
-// Fields that start at bit 64 or beyond change no key; stored caches rest on that.
+// The defines that select the variants of an effect, with their defaults and allowed values. They are listed in the
+// JSON file next to the effect. One value of each define is packed into a 64-bit key, which identifies the variant in
+// memory and in the cache. Fields from bit 64 on are ignored in the key, and stored caches depend on this.
 class DefineTemplate {
 public:
-    // Null only when the text is not a JSON object; a member that can't be used is logged and skipped.
+    // Returns null only if the text is not a JSON object. Invalid members are logged and skipped.
     static std::shared_ptr<DefineTemplate> FromText(const char *text);
     ~DefineTemplate();
 
-    // A define that is absent, or has a value that the template does not allow, counts with its default.
+    // If a define is missing or has a value that is not allowed, its default is used.
     uint64_t Encode(const DefineMap &defines) const;
     uint64_t DefaultKey() const;
-    // The key of a stage's defines; null defines give the default key.
+    // Returns the key for the defines of a shader stage, or the default key if `defines` is null.
     uint64_t KeyOf(const DefineMap *defines) const { return defines ? Encode(*defines) : DefaultKey(); }
     std::shared_ptr<DefineMap> Decode(uint64_t key) const;
-    // Every key over the values of the items marked "cache", the first item varying slowest.
+    // Lists the keys for all combinations of the items marked "cache". The first item changes slowest.
     void EnumerateKeys(std::vector<uint64_t> *keys) const;
 
-    // As JSON; the size counts the terminating zero.
+    // Returns the template as JSON. `size` includes the terminating zero.
     std::shared_ptr<char> ToText(uint32_t *size) const;
 
     const CheckCode &GetCheckCode() const { return checkCode_; }
-    // Position in the order in which the factory loaded its templates; for reports only.
+    // The order in which the factory has loaded its templates. Only used for reports.
     uint32_t GetIndex() const { return index_; }
     void SetIndex(uint32_t index) { index_ = index; }
 
@@ -42,7 +42,7 @@ private:
     void AddItem(std::unique_ptr<DefineTemplateItem> item);
 
     std::vector<std::unique_ptr<DefineTemplateItem>> items_;
-    uint32_t totalWidth_ = 0; // bits of all items; where the next one starts
+    uint32_t totalWidth_ = 0; // bits of all items, and the offset of the next item
     uint32_t index_ = 0;
     CheckCode checkCode_{};
 };

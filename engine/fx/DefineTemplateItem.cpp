@@ -8,7 +8,7 @@
 namespace kivo::fx {
 namespace {
 
-// "type" comes first and "cache" before "default": the reader depends on both.
+// The order is important for the reader: "type" must come first, and "cache" before "default".
 cJSON *NewItemObject(const char *type) {
     cJSON *object = cJSON_CreateObject();
     cJSON_AddStringToObject(object, "type", type);

@@ -9,28 +9,28 @@ struct cJSON;
 
 namespace kivo::fx {
 
-// One define of a template: the values it may take, each with a code that fits the item's field of the variant key.
+// One define of a template. Each allowed value has a code, which is stored in the item's field of the variant key.
 class DefineTemplateItem {
 public:
     DefineTemplateItem(std::string name, bool cache) : name_(std::move(name)), cache_(cache) {}
     virtual ~DefineTemplateItem() = default;
 
     virtual uint64_t DefaultCode() const = 0;
-    // False, with the output unwritten, for a value that is not allowed, or a code that stands for none.
+    // If the value is not allowed, or the code has no value, these return false and do not change the output.
     virtual bool EncodeValue(int value, uint64_t *code) const = 0;
     virtual bool DecodeValue(uint64_t code, int *value) const = 0;
     virtual uint32_t BitCount() const = 0;
     virtual uint64_t ValueCount() const = 0;
-    // The item as the template file describes it; the caller owns the object.
+    // Returns the item in the form of the template file. The caller owns the object.
     virtual cJSON *ToJson() const = 0;
 
     const std::string &GetName() const { return name_; }
-    // Whether the item's values take part in the enumeration of keys.
+    // Whether DefineTemplate::EnumerateKeys lists the values of this item.
     bool IsCached() const { return cache_; }
     void SetBitOffset(uint32_t offset) { offset_ = offset; }
 
     uint64_t DefaultBits() const { return CodeBits(DefaultCode()); }
-    // A code at the item's place in a key. What lies beyond bit 63 is lost.
+    // Shifts a code to the item's position in the key. Bits above 63 are lost.
     uint64_t CodeBits(uint64_t code) const { return offset_ < 64 ? code << offset_ : 0; }
     uint64_t FieldMask() const { return CodeBits((uint64_t(1) << BitCount()) - 1); }
     bool DecodeFromKey(uint64_t key, int *value) const {
@@ -45,11 +45,11 @@ public:
 
 private:
     std::string name_;
-    uint32_t offset_ = 0; // of the lowest bit in the key
+    uint32_t offset_ = 0; // lowest bit in the key
     bool cache_;
 };
 
-// Any value from min to max; the code is the distance from min.
+// Any value from min to max. The code is the value minus min.
 class DefineTemplateItemConst : public DefineTemplateItem {
 public:
     // Null unless min <= defaultValue <= max and min < max.
@@ -67,7 +67,7 @@ protected:
         : DefineTemplateItem(std::move(name), cache), min_(min), max_(max), default_(defaultValue) {}
 
 private:
-    // The range may be wider than an int.
+    // Unsigned, because the range may be wider than an int.
     uint32_t Distance(int value) const { return uint32_t(value) - uint32_t(min_); }
 
     int min_, max_, default_;
@@ -82,10 +82,10 @@ public:
     cJSON *ToJson() const override;
 };
 
-// One of a list of values; the code is the first position in the list.
+// One value from a list. The code is its first position in the list.
 class DefineTemplateItemEnum : public DefineTemplateItem {
 public:
-    // Null unless the default is one of at least two options.
+    // Null unless there are at least two options and the default is one of them.
     static std::unique_ptr<DefineTemplateItem> Create(std::string name, bool cache, std::vector<int> options,
                                                       int defaultValue);
 

@@ -22,18 +22,19 @@ public:
     std::shared_ptr<BaseEffect> CreateChild() const override;
 };
 
-// One kfx source compiled for one set of defines: techniques, each a list of passes, and the parameters they share.
-// Techniques, passes and parameters are numbered from 1; 0 stands for none. A number handed in must exist unless a
-// function says otherwise. Built on any one thread, then used by the thread that draws.
+// One kfx source, compiled with one set of defines. It contains techniques, which are lists of passes, and the
+// parameters that they share. Techniques, passes, and parameters are numbered from 1; 0 means none. Unless a function
+// says otherwise, the numbers that it takes must exist. An effect can be created on any thread, but is then only used
+// by the rendering thread.
 class Effect : public BaseEffect {
 public:
-    // Around a ready pipeline: one technique with one pass, and the pipeline's own parameters.
+    // Creates an effect for an existing pipeline, with one technique, one pass, and the pipeline's own parameters.
     static std::shared_ptr<Effect> FromPipeline(std::shared_ptr<IPipeline> pipeline);
 
-    // The compiled form (the bytes of a .kfxo file). `path` locates the shader files and names the cache entries.
-    // Opener, define template, context and device may be null. Null, with a log line, when the block is damaged or a
-    // shader is missing. Of the shaders' defines the block holds only those of the template; the compiler, if given,
-    // supplies all of them once a shader must be compiled.
+    // Loads the compiled form (the bytes of a .kfxo file). `path` is used to find the shader files and to name the
+    // cache entries. The opener, template, context, and device may be null. If the data is damaged or a shader is
+    // missing, logs an error and returns null. The data only contains the shader defines that are in the template. If
+    // `compiler` is given, it adds the others when a shader has to be compiled.
     static std::shared_ptr<Effect> FromBinary(const void *data, uint32_t size, const std::string &path,
                                               std::shared_ptr<IncludeOpener> opener,
                                               const DefineTemplate *defineTemplate,
@@ -44,17 +45,18 @@ public:
     std::shared_ptr<BaseEffect> CreateChild() const override;
     size_t GetMemorySize() const override;
 
-    // The source's path as the factory was given it.
+    // The path of the source that was passed to the factory.
     const std::string &GetPath() const { return path_; }
     void SetPath(const char *path) { path_ = path; }
     const CheckCode &GetCheckCode() const { return checkCode_; }
     void SetCheckCode(const CheckCode &code) { checkCode_ = code; }
-    // The source ended early: a missing include, #error, an unknown token between techniques. The effect holds what
-    // came before that. Neither it nor its pipelines may go into the cache, where they would outlive the mistake.
+    // Whether reading the source stopped early, because of a missing include, an #error, or an unknown token between
+    // techniques. The effect only contains what came before. It must not be cached, and neither must its pipelines,
+    // because the error would remain after the source has been fixed.
     bool IsCutShort() const { return cutShort_; }
     void SetCutShort(bool cutShort) { cutShort_ = cutShort; }
-    // To be called before a shader is compiled: it then sees the same defines whether the effect was compiled or came
-    // from its compiled form.
+    // Call before compiling a shader. Makes sure that the shader sees the same defines, whether the effect was compiled
+    // from its source or loaded in its compiled form.
     void RestoreDefines();
 
     // Returns the parameter's number.
@@ -65,7 +67,7 @@ public:
     uint32_t FindParamBySemantic(std::string_view semantic) const;
 
     void GetParamDesc(uint32_t param, ParamDesc *desc) const { params_[param - 1]->GetDesc(desc); }
-    // The parameter's value storage, as Param::GetData tells; fills the description when one is given.
+    // Returns the storage of the parameter's value, see Param::GetData. Also fills `desc`, unless it is null.
     void *GetParamData(uint32_t param, ParamDesc *desc = nullptr) const {
         return GetParamDataShared(param, desc).get();
     }
@@ -77,9 +79,9 @@ public:
         if (desc) GetParamDesc(param, desc);
         return params_[param - 1]->GetData();
     }
-    // The parameter shares the given storage from now on: how textures and shared buffers come in.
+    // Lets the parameter share this storage from now on. Used for textures and shared buffers.
     void SetParamData(uint32_t param, std::shared_ptr<void> value) { params_[param - 1]->SetData(std::move(value)); }
-    // Lets go of every texture.
+    // Releases all textures.
     void ResetTextureParams();
 
     uint32_t GetPassCount(uint32_t technique) const { return GetChild(technique)->GetChildCount(); }
@@ -87,23 +89,24 @@ public:
         return GetChild(technique)->GetAnnotations();
     }
     Pass *GetPass(uint32_t technique, uint32_t pass) const;
-    // False, with the outputs unwritten, when the pass is not of this effect.
+    // If the pass does not belong to this effect, returns false and does not change the outputs.
     bool FindPassIndex(const Pass *pass, uint32_t *technique, uint32_t *passNumber) const;
 
-    // Sends a pass to the device. False when its pipeline can't be made, or when there is no such pass, as in an effect
-    // whose source was cut short: the device then still has the pass before, and the caller must not draw. A pipeline
-    // that has failed is tried again only by the three calls below and after a reset of the device. Hot.
+    // Sends a pass to the device. Returns false if its pipeline cannot be created, or if the pass does not exist, as in
+    // an effect whose source was cut short. In that case the device still has the previous pass, so the caller must not
+    // draw. A failed pipeline is only tried again by TestPipelines, by the functions that set a context, and after a
+    // reset of the device. Hot path.
     bool ApplyPass(uint32_t technique, uint32_t pass, IApplied *device);
-    // For the next draw with the pass that the device still has, with all its states and textures: sends the parameters
-    // of these numbers alone. Hot.
+    // Call before another draw with the same pass, states, and textures. Only sends the parameters with these numbers.
+    // Hot path.
     void RepeatPass(const Pass &pass, std::span<const uint32_t> numbers) const;
 
-    // Every pass of the technique has its pipeline.
+    // Whether all passes of the technique have their pipelines.
     bool IsCompiled(uint32_t technique) const;
-    // Makes every pass's pipeline ahead of its first use, so that this need only bind it. Any thread.
+    // Create the pipelines of all passes before they are needed, so that ApplyPass only has to bind them. Thread-safe.
     void MakePipelines(IApplied &device);
     void MakePipelines(IApplied &device, uint32_t technique);
-    // Make and bind them.
+    // Creates and binds the pipelines.
     void TestPipelines(IApplied *device);
     void SetPipelineContext(const std::shared_ptr<PipelineContext> &context);
     void SetPipelineContextAndTest(IApplied *device, const std::shared_ptr<PipelineContext> &context);
@@ -118,8 +121,8 @@ private:
     std::string path_;
     CheckCode checkCode_{};
     bool cutShort_ = false;
-    std::shared_ptr<const EffectCompiler> compiler_; // has the defines that the compiled form lacks
-    std::mutex pipelinesLock_;                       // whoever has it may make a pass's pipeline
+    std::shared_ptr<const EffectCompiler> compiler_; // has the defines that are missing in the compiled form
+    std::mutex pipelinesLock_;                       // held while a pass's pipeline is created
 };
 
 } // namespace kivo::fx

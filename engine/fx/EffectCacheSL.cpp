@@ -17,7 +17,7 @@ std::string EffectFolder(const std::string &folder, const std::string &effect) {
     return folder + '/' + framework::ToMachinePath(effect) + '/';
 }
 
-// An effect's path may hold "..": such an entry must not reach outside the cache.
+// The path of an effect can contain "..", but cache entries must stay inside the cache folder.
 bool LiesInside(const std::string &path, const std::string &folder) {
     fs::path relative = fs::path(path).lexically_normal().lexically_relative(fs::path(folder).lexically_normal());
     return !relative.empty() && *relative.begin() != ".." && relative != ".";

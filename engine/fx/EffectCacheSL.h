@@ -8,12 +8,12 @@
 
 namespace kivo::fx {
 
-// How their files are called, without the extension: "<key>", and for a pass "<key>_<technique>_<pass>".
+// The names of cache files without their extensions: "<key>", and "<key>_<technique>_<pass>" for a pass.
 std::string GetVariantName(uint64_t key);
 std::string GetPassName(uint64_t key, uint32_t technique, uint32_t pass);
 
-// Saves and loads what the effect factory keeps between runs, as whole files named by the effect's path and the 64-bit
-// key of the variant. Technique and pass numbers count from 1. Called from any thread that creates effects.
+// Saves and loads the files that the effect factory keeps between runs. They are identified by the effect's path and
+// the 64-bit key of the variant. Techniques and passes are numbered from 1. Called on any thread that creates effects.
 class EffectCacheSL {
 public:
     virtual ~EffectCacheSL() = default;
@@ -23,18 +23,18 @@ public:
                                       bool pixel) = 0;
     virtual std::string GetPipelinePath(const std::string &effect, uint64_t key, uint32_t technique, uint32_t pass) = 0;
 
-    // Null when the file can't be read whole; an empty file gives a buffer of length 0.
+    // Returns null if the file cannot be read completely. For an empty file, returns a buffer of length 0.
     virtual std::shared_ptr<char> Load(const std::string &path, uint32_t *size) = 0;
-    // True once the file is there, complete.
+    // Returns true if the file has been written completely.
     virtual bool Save(const std::string &path, const char *data, uint32_t size) = 0;
     // Removes every entry.
     virtual void Clear() = 0;
 };
 
-// Keeps the files in a folder of their own: <folder>/<effect path>/<key>.kfxo and so on.
+// Stores the files in a folder of its own: <folder>/<effect path>/<key>.kfxo and so on.
 class DefaultEffectCacheSL : public EffectCacheSL {
 public:
-    // Serves until another cache is installed.
+    // Used until another cache is installed.
     static std::shared_ptr<DefaultEffectCacheSL> Instance();
 
     explicit DefaultEffectCacheSL(std::string folder = "effect_cache") : folder_(std::move(folder)) {}

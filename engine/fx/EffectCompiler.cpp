@@ -29,7 +29,7 @@ void EffectCompiler::ClearDefines() { defines_->Clear(); }
 std::shared_ptr<Effect> EffectCompiler::Compile(const char *text, size_t length, IApplied *device,
                                                 std::shared_ptr<PipelineContext> context) const {
     auto effect = std::make_shared<Effect>();
-    // The source adds the values of its macros, which its shaders see, but not the next source.
+    // A copy, because the source adds its own macros. Its shaders must see them, but the next source must not.
     auto defines = std::make_shared<DefineMap>(*defines_);
     Preprocessor tokens({text, length ? length : std::strlen(text)}, path_.c_str(), *defines, *opener_);
     ParseContext parseContext(*effect, path_, opener_, defines, device, context.get());

@@ -12,16 +12,16 @@ class IApplied;
 class IncludeOpener;
 struct PipelineContext;
 
-// Compiles the text of one kfx source into an effect, with a define set of its own.
+// Compiles the text of a kfx source to an effect. Each compiler has its own set of defines.
 class EffectCompiler {
 public:
     EffectCompiler();
     // Copies the defines.
     explicit EffectCompiler(const DefineMap &defines);
 
-    // The effect file's path, for messages and for finding includes and shader files.
+    // The path of the effect file. Used for messages, and to find includes and shader files.
     void SetPath(const std::string &path) { path_ = path; }
-    // How includes and shader files are read; null stands for the default opener.
+    // The opener reads includes and shader files. Null selects the default opener.
     void SetOpener(std::shared_ptr<IncludeOpener> opener);
 
     bool SetDefine(const std::string &name, int value, bool overwrite);
@@ -29,14 +29,14 @@ public:
     void MergeDefines(const DefineMap &defines, bool overwrite);
     void ClearDefines();
 
-    // A length of 0 takes the text up to its terminating zero. Device and context may be null. Null, with the errors
-    // logged, when the source has any.
+    // If `length` is 0, the text ends at its terminating zero. The device and context may be null. If the source has
+    // errors, logs them and returns null.
     std::shared_ptr<Effect> Compile(const char *text, size_t length, IApplied *device,
                                     std::shared_ptr<PipelineContext> context) const;
 
-    // What the shaders of the file at the path see when it is compiled: this compiler's defines and the values of the
-    // source's macros. Only preprocesses the file, and does without it when it is gone; `endedEarly` tells whether its
-    // end was not reached.
+    // Returns the defines that the shaders see when the file is compiled: those of this compiler, and the macros of the
+    // source. Only runs the preprocessor. If the file does not exist anymore, returns the defines without macros.
+    // `endedEarly` is set if the preprocessor did not reach the end.
     std::shared_ptr<DefineMap> DeriveDefines(bool *endedEarly) const;
 
 private:

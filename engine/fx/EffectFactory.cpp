@@ -12,10 +12,10 @@
 namespace kivo::fx {
 namespace {
 
-// First line of a cached shader text, followed by the check code.
+// The first line of a cached shader text is this mark, followed by the check code.
 constexpr std::string_view kCheckCodeMark = "// __check_code__: ";
 
-// A text without the line serves for every check code; a line that holds no whole code names none.
+// Without this line, a text is valid for every check code. If the code in the line is incomplete, it is valid for none.
 bool IsTextFor(const CheckCode &expected, std::string_view text) {
     if (!text.starts_with(kCheckCodeMark)) return true;
     CheckCode code;
@@ -32,12 +32,12 @@ std::shared_ptr<DefineTemplate> LoadTemplate(const std::string &path, IncludeOpe
 
 } // namespace
 
-// All that the factory knows of one effect path. The lock is held while the template is loaded, so that others who ask
-// for the same path wait for it, and else only for a look at the map.
+// What the factory knows about one effect path. Loading the template holds the lock, so that other threads wait if they
+// need the same path. Otherwise it is only held for short accesses to the map.
 struct EffectFactory::PathEntry {
     std::mutex lock;
     bool loaded = false;
-    std::shared_ptr<DefineTemplate> defineTemplate;                 // null: the effect has no usable one
+    std::shared_ptr<DefineTemplate> defineTemplate;                 // null if the effect has no valid one
     std::unordered_map<uint64_t, std::shared_ptr<Effect>> variants; // by key
 };
 
@@ -82,7 +82,7 @@ std::shared_ptr<Effect> EffectFactory::CreateEffect(const std::string &path, std
         if (binary) cache_->Save(cachePath, binary.get(), size);
     }
 
-    // When another thread was faster, its effect stays.
+    // If another thread has stored this variant first, keep that effect in the map.
     std::lock_guard guard(entry->lock);
     entry->variants.try_emplace(key, effect);
     return effect;
@@ -124,8 +124,8 @@ std::shared_ptr<DefineTemplate> EffectFactory::FindDefineTemplate(const std::str
 }
 
 void EffectFactory::Clear() {
-    // A creation still under way keeps its entry and stores its effect there, where nobody finds it any more. Effects
-    // reach into the device when they end, so they do that after the lock is free.
+    // An effect that is still being created is stored in its old entry, where it is not found anymore. The old entries
+    // must be destroyed after the lock is released, because effects use the device in their destructors.
     decltype(entries_) entries;
     std::lock_guard guard(lock_);
     entries.swap(entries_);

@@ -3,11 +3,11 @@
 #include <cstddef>
 #include <cstdint>
 
-// The compiled form of an effect (.kfxo): a header, then eight sections without gaps. Everything is little-endian u32
-// unless said otherwise, every record starts on a multiple of 4, and every offset counts from the start of its own
-// section. Records are written in the order in which the effect is walked (node, parameters, techniques with their
-// passes), each once; only strings are shared. Where a reference may be absent, 0 says so: its section then starts with
-// an empty entry.
+// The compiled form of an effect (.kfxo) is a header, followed by eight sections without gaps. Numbers are
+// little-endian u32 unless noted otherwise. Every record starts at a multiple of 4, and offsets are relative to the
+// start of their section. Records are written in the order in which the effect is traversed: node, parameters, and
+// techniques with their passes. Each record is written once, and only strings are shared. Where a reference is
+// optional, 0 means none. The section that it refers to then starts with an empty entry.
 namespace kivo::fx::format {
 
 constexpr uint32_t kMagic = 'K' | 'F' << 8 | 'X' << 16 | 'O' << 24;
@@ -19,7 +19,7 @@ enum Section : uint32_t {
     AnnotationLists, // count, then the offset of each entry's parameter record
     RawValues,       // numbers of parameters, each value padded to 4 bytes
     StateRecords,    // u64 mask, then a value for each bit set, ascending
-    ShaderEntries,   // kShaderStageCount entries a pass
+    ShaderEntries,   // kShaderStageCount entries per pass
     Strings,         // zero-terminated, padded to 4 bytes
     kSectionCount
 };
@@ -30,8 +30,8 @@ constexpr size_t kHeaderTotalSize = 8;
 constexpr size_t kHeaderSections = 12;
 constexpr size_t kHeaderCheckCode = 44;
 
-// An effect, technique or pass: these words, then the state record of each sampler unit, then the parameter number
-// bound to each unit. The effect's record lies at offset 0.
+// A record for an effect, a technique, or a pass. It contains these words, the state record of each sampler unit, and
+// the number of the parameter bound to each unit. The effect's record is at offset 0.
 enum NodeWord : uint32_t {
     NodeName,
     NodePath, // effect only
@@ -45,24 +45,24 @@ enum NodeWord : uint32_t {
     kNodeWords
 };
 
-// A parameter or an entry of an annotation.
+// A parameter, or an entry of an annotation.
 enum ParamWord : uint32_t {
     ParamName,
     ParamSemantic,
     ParamTypeCode, // ParamType
     ParamDimension1,
     ParamDimension2,
-    ParamValue, // offset in RawValues, or of the text of a string parameter
+    ParamValue, // offset in RawValues, or in Strings for a string parameter
     ParamAnnotations,
     kParamWords
 };
 
 // One stage of a pass.
 enum ShaderWord : uint32_t {
-    ShaderFileName, // 0: the pass has no such stage
+    ShaderFileName, // 0 if the pass does not have this stage
     ShaderEntryPoint,
     ShaderProfile,
-    ShaderDefineKey, // u64: the defines as the effect's template encodes them
+    ShaderDefineKey, // u64: defines, encoded with the effect's template
     kShaderWords = 5
 };
 

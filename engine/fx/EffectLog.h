@@ -4,7 +4,7 @@
 
 namespace kivo::fx {
 
-// Where the effect library's messages go; the device installs one.
+// The log of the effect library. The device installs the receiver.
 using common::LogInterface;
 
 inline constinit common::LibraryLog g_log;

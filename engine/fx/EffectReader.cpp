@@ -16,10 +16,11 @@ namespace {
 using namespace format;
 using common::ByteReader;
 
-// All names and texts of an effect together. Strings are shared, so a small damaged block could ask for endless copies.
+// Limit for all names and texts of an effect together. Strings are shared, so a small damaged file could cause endless
+// copies.
 constexpr size_t kMaxTextSize = 16 * 1024 * 1024;
 
-// Where shader texts and pipelines come from: they are not part of the block.
+// The sources of shader texts and pipelines, which are not part of the compiled data.
 struct ShaderSupply {
     const std::string &path;
     std::shared_ptr<IncludeOpener> opener;
@@ -30,7 +31,7 @@ struct ShaderSupply {
 
 class EffectReader {
 public:
-    // The block begins with a whole header and is as long as that says.
+    // The header must be complete, and its size must match the data (see HeaderError).
     EffectReader(ByteReader block, const ShaderSupply &supply) : supply_(supply) {
         uint32_t starts[kSectionCount + 1];
         block.Seek(kHeaderSections);
@@ -39,7 +40,7 @@ public:
         block.Seek(kHeaderCheckCode);
         for (uint8_t &byte : checkCode_) byte = block.Read<uint8_t>();
         for (uint32_t i = 0; i < kSectionCount; ++i)
-            // An end before the start becomes a size that does not fit.
+            // If the end is before the start, the size becomes too large and the reader fails.
             sections_[i] = block.Part(starts[i], uint64_t(starts[i + 1]) - starts[i]);
         if (starts[0] < kHeaderSize) sections_[0].Fail();
     }
@@ -68,7 +69,8 @@ private:
                std::all_of(std::begin(sections_), std::end(sections_), [](auto &s) { return s.Ok(); });
     }
 
-    // Moves to a record. Only forward, as records are written: nothing is read twice, and no chain of links is endless.
+    // Moves to a record. Only moves forward, in the order in which records are written. So nothing is read twice, and
+    // there can be no endless chain of links.
     ByteReader &At(Section section, uint32_t offset) {
         ByteReader &reader = sections_[section];
         if (offset < reader.Position()) reader.Fail();
@@ -91,7 +93,7 @@ private:
         return text;
     }
 
-    // The mask and, behind it, the values of a block; an empty mask when there is none.
+    // Reads the mask and the values of a state block. Returns an empty mask if there is none.
     uint64_t ReadStates(uint32_t offset, uint64_t validIds, std::array<uint32_t, 64> &values) {
         if (!offset) return 0;
         ByteReader &reader = At(StateRecords, offset);
@@ -149,14 +151,14 @@ private:
 
     static void ReadValue(std::span<const uint8_t> bytes, Param &param) {
         void *value = param.GetData().get();
-        if (param.GetType() == ParamType::Bool) // any other byte would be no bool
+        if (param.GetType() == ParamType::Bool) // other bytes are not valid bools
             std::transform(bytes.begin(), bytes.end(), static_cast<bool *>(value),
                            [](uint8_t byte) { return byte != 0; });
         else
             std::copy(bytes.begin(), bytes.end(), static_cast<uint8_t *>(value));
     }
 
-    // These two return the offset of the next sibling.
+    // These functions return the offset of the next sibling.
     uint32_t ReadTechnique(uint32_t offset, Effect &effect) {
         BaseEffect &technique = *effect.NewChild();
         Node node = ReadNode(offset, technique);
@@ -221,7 +223,7 @@ private:
     bool shaderMissing_ = false;
 };
 
-// Null when the header is that of a whole block.
+// Returns null if the header is valid and complete.
 const char *HeaderError(const void *data, uint32_t size) {
     ByteReader header(data, size);
     if (size < kHeaderSize) return "too small size";

@@ -16,7 +16,7 @@ using namespace format;
 class EffectWriter {
 public:
     explicit EffectWriter(const DefineTemplate *defineTemplate) : defineTemplate_(defineTemplate) {
-        // The empty entries behind reference 0.
+        // Empty entries, for references that are 0.
         Append(AnnotationLists, 1);
         Append(StateRecords, 2);
         Append(ShaderEntries, kShaderWords);
@@ -35,7 +35,7 @@ public:
     }
 
 private:
-    // Makes room for zeroed words; their offset in the section.
+    // Appends words with the value 0, and returns their offset in the section.
     uint32_t Append(Section section, uint32_t words) {
         uint32_t offset = uint32_t(sections_[section].Size());
         sections_[section].WriteZeros(words * sizeof(uint32_t));

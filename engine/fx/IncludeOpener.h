@@ -7,28 +7,29 @@ namespace kivo::fx {
 
 struct ShaderSource;
 
-// How the effect library finds and reads included files, shader files and define templates.
+// Finds and reads included files, shader files, and define templates for the effect library.
 class IncludeOpener {
 public:
     virtual ~IncludeOpener() = default;
 
-    // Turns `name`, as written in the file `current`, into the path to open. That path is `current` for what the found
-    // file includes. False: not found.
+    // Finds the path for `name`, as written in the file `current`. For includes in the found file, this path becomes
+    // `current`. Returns false if the file does not exist.
     virtual bool Locate(const std::string &current, const std::string &name, std::string &path) = 0;
-    // Reads the whole file. False, with `text` unchanged, when it can't be read.
+    // Reads the whole file. If that fails, returns false and does not change `text`.
     virtual bool Open(const std::string &path, std::string &text) = 0;
 };
 
-// Takes away what some editors put before UTF-8 text: compilers take it for a symbol of the first line.
+// Removes the byte order mark that some editors write before UTF-8 text. Compilers would treat it as part of the first
+// line.
 void RemoveByteOrderMark(std::string &text);
 
-// Reads the shader file that an effect names. False, with an error in the log, when there is none.
+// Reads a shader file of an effect. If it does not exist, logs an error and returns false.
 bool ReadShaderFile(IncludeOpener &opener, const std::string &effect, ShaderSource &source);
 
-// Works on real files: an include lies relative to the folder of the file that names it.
+// Reads files from disk. Includes are relative to the folder of the file that contains them.
 class DefaultIncludeOpener : public IncludeOpener {
 public:
-    // The opener of whoever is given none.
+    // Used if no other opener is given.
     static std::shared_ptr<DefaultIncludeOpener> Instance();
 
     bool Locate(const std::string &current, const std::string &name, std::string &path) override;

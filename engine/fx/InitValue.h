@@ -11,8 +11,8 @@
 
 namespace kivo::fx {
 
-// What an initializer of a kfx source holds: a text, or numbers of one kind (tuples of tuples are one flat list). Empty
-// where the source has no initializer.
+// The value of an initializer in a kfx source: a text, or numbers of one type. Nested tuples become one flat list.
+// Empty if there is no initializer.
 class InitValue {
 public:
     InitValue() = default;
@@ -21,20 +21,20 @@ public:
     explicit InitValue(std::string text) : value_(std::move(text)) {}
 
     bool IsEmpty() const { return value_.index() == 0; }
-    // Null, or an empty list, when the value is of another kind.
+    // These return null or an empty list if the value has another type.
     const std::string *GetText() const { return std::get_if<std::string>(&value_); }
     std::span<const int32_t> GetIntegers() const { return GetNumbers<int32_t>(); }
     std::span<const float> GetFloats() const { return GetNumbers<float>(); }
 
-    // The numbers as a parameter stores them; none of a text.
+    // The numbers in the form in which a parameter stores them. Null for a text.
     const void *Data() const;
     size_t ByteSize() const;
-    // The first number as a state stores it: a float gives its bits.
+    // The first number in the form in which a state stores it. A float is returned as its bits.
     std::optional<uint32_t> GetFirstWord() const;
 
-    // Integers to Float by value, floats to Int without their fraction; nothing else changes.
+    // Converts integers to floats, or truncates floats to integers. Other combinations do not change the value.
     void ConvertTo(ParamType type);
-    // Both must hold numbers; when the kinds differ, all become floats.
+    // Both must contain numbers. If their types differ, all become floats.
     void Append(InitValue other);
 
 private:

@@ -7,7 +7,7 @@
 namespace kivo::fx {
 namespace {
 
-// No result leaves 64 bits; Calculate cuts it to 32.
+// No result exceeds 64 bits. Calculate truncates it to 32.
 constexpr IntegerOperator kOperators[] = {
     {"!", 1, 3, [](int64_t, int64_t right) { return int64_t(!right); }},
     {"~", 1, 3, [](int64_t, int64_t right) { return ~right; }},

@@ -11,7 +11,7 @@ namespace {
 
 using Terminal = KFXGrammar::token;
 
-// Keywords whose values count up from the first one's; "-" leaves a value out.
+// Keywords with consecutive values, starting with `firstValue`. "-" skips a value.
 struct KeywordRow {
     int terminal;
     uint32_t firstValue;
@@ -34,7 +34,7 @@ constexpr KeywordRow kRows[] = {
     {Terminal::RENDER_STATE, RS_BlendSeparateAlpha, "RS_BlendSeparateAlpha RS_BlendSrcAlphaFactor"},
     {Terminal::RENDER_STATE, RS_BlendDstAlphaFactor, "RS_BlendDstAlphaFactor RS_BlendAlphaOp"},
     {Terminal::RENDER_STATE, RS_ScissorTest, "RS_ScissorTest RS_ColorWriteMask RS_CullMode RS_FrontFace RS_FillMode"},
-    // Second names.
+    // Alternative names.
     {Terminal::RENDER_STATE, RS_ZTest, "EnableZTest ZFunc EnableZWritable"},
     {Terminal::RENDER_STATE, RS_StencilTest, "EnableStencilTest"},
     {Terminal::RENDER_STATE, RS_StencilFunc, "StencilFunc"},
@@ -60,7 +60,7 @@ constexpr KeywordRow kRows[] = {
     {Terminal::INTEGER, CmpAlways, "CMP_ALWAYS CMP_NEVER"},
     {Terminal::INTEGER, 0, "StencilKeep StencilZero StencilReplace StencilIncr StencilIncrWrap"},
     {Terminal::INTEGER, StencilDecr, "StencilDecr StencilDecrWrap StencilInvert"},
-    // INCRSAT and DECRSAT have the values of the operations that wrap: stored effects rest on that.
+    // INCRSAT and DECRSAT have the values of the operations that wrap around. Stored effects depend on this.
     {Terminal::INTEGER, 0, "STENCILOP_KEEP STENCILOP_ZERO STENCILOP_REPLACE - STENCILOP_INCRSAT"},
     {Terminal::INTEGER, StencilDecr, "STENCILOP_DECR STENCILOP_DECRSAT STENCILOP_INVERT"},
     {Terminal::INTEGER, 0, "FactorZero FactorOne FactorSrcColor FactorInvSrcColor FactorDstColor FactorInvDstColor"},

@@ -7,7 +7,7 @@
 
 namespace kivo::fx {
 
-// State keywords of older sources, which set several states each. They share the value range of the state ids.
+// State keywords in older sources, which set several states each. Their values follow those of the state ids.
 enum CompatibilityState : uint32_t {
     CompatAlphaFunc = 64,
     CompatBackStencilOperation,
@@ -26,11 +26,11 @@ enum FilterPreset : uint32_t { FILTER_BILINEAR = 60, FILTER_TRILINEAR, FILTER_AN
 
 struct Keyword {
     int terminal;   // KFXGrammar::token
-    uint32_t value; // a state id, a shader stage or the number that the keyword stands for
-    TypeSpec type;  // of a TYPE
+    uint32_t value; // a state id, a shader stage, or a number
+    TypeSpec type;  // only for TYPE
 };
 
-// Null for a text that is no keyword; case counts.
+// Returns null if the text is not a keyword. Case-sensitive.
 const Keyword *FindKeyword(std::string_view text);
 
 } // namespace kivo::fx

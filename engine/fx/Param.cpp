@@ -5,7 +5,7 @@
 namespace kivo::fx {
 namespace {
 
-// Zeroed numbers.
+// Returns numbers that are set to zero.
 std::shared_ptr<void> MakeStorage(ParamType type, size_t count) {
     switch (type) {
     case ParamType::Int:

@@ -9,33 +9,34 @@ namespace kivo::fx {
 
 class Annotation;
 
-// Numbers as stored in compiled effects.
+// These values are stored in compiled effects.
 enum class ParamType : uint32_t { None, Int, Float, Bool, Texture, String };
 
-// What a parameter is, without its value. The pointers lead into the parameter.
+// Describes a parameter without its value. The pointers are only valid as long as the parameter.
 struct ParamDesc {
     const char *name;
     const char *semantic;
     ParamType type;
-    uint32_t dimension1;           // elements a row: 1 to 4
-    uint32_t dimension2;           // rows: the array length, times the row count of a matrix
+    uint32_t dimension1;           // elements per row: 1 to 4
+    uint32_t dimension2;           // array length times the number of rows in a matrix
     uint32_t size;                 // bytes of the value storage
     const Annotation *annotations; // may be null
 };
 
-// A named, typed value of an effect or of an annotation.
+// A named and typed value of an effect or annotation.
 class Param {
 public:
-    // No value storage grows beyond this.
+    // Limit for the storage of a value, in bytes.
     static constexpr uint64_t kMaxSize = 1024 * 1024;
 
     Param() = default;
     explicit Param(std::string name) : name_(std::move(name)) {}
 
-    // Gives the parameter new, zeroed storage. Int, Float and Bool hold dimension1 x dimension2 numbers (a bool is one
-    // byte), at least one and at most kMaxSize bytes; Texture and String have no dimension above 1. The dimensions are
-    // wide so that a caller can multiply row count and array length without wrapping, and a negative length is refused.
-    // On false the reason is logged and the parameter has no type.
+    // Gives the parameter new storage, set to zero. Int, Float, and Bool hold dimension1 x dimension2 numbers: at least
+    // one, and at most kMaxSize bytes. A bool takes one byte. For Texture and String, no dimension may exceed 1. The
+    // dimensions have 64 bits, so that callers can multiply the number of rows by the array length without overflow,
+    // and so that negative lengths are rejected. On failure, logs the reason and returns false, and the parameter has
+    // no type.
     bool SetType(ParamType type, uint64_t dimension1, uint64_t dimension2);
     void Reset();
 
@@ -52,15 +53,16 @@ public:
     uint32_t GetSize() const { return size_; }
     void GetDesc(ParamDesc *desc) const;
 
-    // By type: int32_t, float or bool numbers, one std::string, or the texture object that the renderer stored.
+    // Depends on the type: int32_t, float, or bool numbers, one std::string, or the texture object that the renderer
+    // has stored.
     const std::shared_ptr<void> &GetData() const { return value_; }
-    // The source gives it one, if only zero. What comes from the compiled form counts as if it did.
+    // Whether the source sets a value, even if it is zero. Always true for parameters from the compiled form.
     bool HasOwnValue() const { return hasOwnValue_; }
     void SetHasOwnValue() { hasOwnValue_ = true; }
-    // Shares storage made elsewhere, which must be as large; type, dimensions and size stay. Null lets go of it: a
-    // texture is gone then, anything else has new storage of its own, for devices read it without a question.
+    // Shares existing storage, which must have the same size. Type, dimensions, and size do not change. Null releases
+    // the storage: textures are then empty, but other types get new storage, because devices read it without checking.
     void SetData(std::shared_ptr<void> value);
-    // Assigns the value of a String parameter; others ignore it.
+    // Sets the value of a String parameter. Ignored for other types.
     void SetString(const char *text);
 
     size_t GetMemorySize() const { return sizeof(Param) + size_; }

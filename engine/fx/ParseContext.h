@@ -21,53 +21,53 @@ class IncludeOpener;
 class Pass;
 struct PipelineContext;
 
-// Values by state id; the mask tells which are set.
+// Values by state id. `mask` contains the ids that are set.
 struct SamplerStateRecord {
     uint64_t mask = 0;
     std::array<uint32_t, kSamplerStateCount> values{};
 };
 
-// The states that a source sets in the braces of one node.
+// The states that a source sets inside the braces of one node.
 struct StateScope {
-    BaseEffect *target; // that node
+    BaseEffect *target; // the node
     uint64_t renderMask = 0;
     std::array<uint32_t, kRenderStateCount> renderValues{};
     std::vector<SamplerStateRecord> samplers; // by texture unit
 };
 
-// What the actions of the kfx grammar share while one source becomes one effect: the count of errors, and the states of
-// the effect, of the open technique and of the open pass.
+// The state of the parser while it turns a kfx source into an effect. It contains the number of errors, and the render
+// and sampler states of the effect, the current technique, and the current pass.
 class ParseContext {
 public:
-    // Gives the effect its path and the check code of its define template. All but the defines must outlive the
-    // context; device and pipeline context may be null.
+    // Sets the effect's path and the check code of its define template. The effect must outlive the context, and so
+    // must the device and pipeline context, which may be null.
     ParseContext(Effect &effect, const std::string &path, std::shared_ptr<IncludeOpener> opener,
                  std::shared_ptr<DefineMap> defines, IApplied *device, PipelineContext *pipelineContext);
     ~ParseContext();
 
-    // Logs what is wrong at a position; the compile then fails, but goes on to find more.
+    // Logs an error at a position. Compiling then fails, but continues to find more errors.
     [[gnu::format(printf, 3, 4)]] void Error(const SourcePosition &position, const char *format, ...);
     uint32_t GetErrorCount() const { return errorCount_; }
 
     Effect &GetEffect() { return effect_; }
-    // False for a name that was there before.
+    // Returns false if the name exists already.
     bool AddParamName(const std::string &name) { return paramNames_.insert(name).second; }
 
-    // The node whose braces are open; the effect outside of all.
+    // The innermost node that is open, or the effect itself.
     BaseEffect *CurrentObject() { return scopes_.back().target; }
-    // Opens a new technique of the effect, or pass of the technique; its states start as those around it.
+    // Starts a new technique of the effect, or a new pass of the technique. It inherits the states around it.
     BaseEffect *PushChildScope();
     void PopScope() { scopes_.pop_back(); }
-    // Gives the current node its states so far. They also reach its children: a technique that comes to its second pass
-    // overwrites what the first pass set differently. Stored effects rest on that.
+    // Stores the current states in the current node. This also changes its children: when a technique reaches its
+    // second pass, it overwrites what the first pass has set differently. Stored effects depend on this.
     void ApplyScope();
     void SetRenderState(uint32_t id, uint32_t value);
     void SetSamplerState(uint32_t unit, uint32_t id, uint32_t value);
 
-    // Gives the current pass one of its shaders, and reads its text unless the pass has a pipeline already. False when
-    // there is none to read.
+    // Sets a shader of the current pass. Reads its text, unless the pass already has a pipeline. False if the text
+    // cannot be read.
     bool LoadShader(ShaderStage stage, std::string fileName, std::string profile, std::string entryPoint);
-    // Looks for the current pass's pipeline in the cache.
+    // Looks for the pipeline of the current pass in the cache.
     void LoadCachedPipeline();
 
 private:
@@ -79,7 +79,7 @@ private:
     std::unordered_set<std::string> paramNames_;
     std::shared_ptr<IncludeOpener> opener_;
     std::shared_ptr<DefineMap> defines_;
-    std::shared_ptr<DefineTemplate> defineTemplate_; // only while something is cached
+    std::shared_ptr<DefineTemplate> defineTemplate_; // only set if something is cached
     IApplied *device_;
     PipelineContext *pipelineContext_;
 };

@@ -45,7 +45,7 @@ std::shared_ptr<IPipeline> Pass::FetchOrCompile(Effect &effect, IApplied &device
     if (!pipeline) return nullptr;
 
     pipeline->SetCheckCode(effect.GetCheckCode());
-    // One that came from the cache is written again, too.
+    // A pipeline from the cache is saved again, too.
     if (defineTemplate && factory.behavior & CacheWritePipeline && !effect.IsCutShort())
         factory.StorePipeline(pipeline.get(), effect.GetPath(), key, technique, pass);
     return pipeline;
@@ -59,11 +59,11 @@ std::string Pass::GetShaderFiles() const {
 }
 
 bool Pass::MakePipeline(IApplied &device) {
-    if (IsCompiled()) return true; // without a wait for the effect's other passes
+    if (IsCompiled()) return true; // do not wait for the effect's other passes
     auto &effect = static_cast<Effect &>(*GetParent()->GetParent());
     const std::lock_guard lock(effect.pipelinesLock_);
     if (pipeline_ || HasFailedOn(device)) return pipeline_ != nullptr;
-    const uint32_t epoch = device.GetEpoch(); // a reset meanwhile may be why it fails
+    const uint32_t epoch = device.GetEpoch(); // read before, because a reset could be the cause of a failure
     pipeline_ = FetchOrCompile(effect, device);
     failedEpoch_ = pipeline_ ? 0 : epoch;
     if (!pipeline_) {

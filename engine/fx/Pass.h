@@ -13,8 +13,8 @@ class DefineTemplate;
 class Effect;
 struct PipelineContext;
 
-// One drawing step: states and a pair of shaders. Its pipeline is made from the sources, or fetched from the pipeline
-// cache, when it is first tested, unless another thread has made it ahead of that.
+// A draw pass: render states and a pair of shaders. Its pipeline is compiled, or loaded from the pipeline cache, when
+// the pass is first tested. Another thread can do this earlier with MakePipeline.
 class Pass : public BaseEffect {
 public:
     std::shared_ptr<BaseEffect> CreateChild() const override { return nullptr; }
@@ -26,28 +26,28 @@ public:
     void SetShaderSource(ShaderStage stage, std::shared_ptr<ShaderSource> source) {
         sources_[size_t(stage)] = std::move(source);
     }
-    // Handed to the device when the pipeline is made, and released then.
+    // Passed to the device when the pipeline is created, and released after that.
     void SetPipelineContext(std::shared_ptr<PipelineContext> context);
 
-    // The variant key that names this pass's pipeline in the cache: that of the vertex stage's defines.
+    // Returns the key of this pass's pipeline in the cache, which depends on the defines of the vertex stage.
     uint64_t GetPipelineKey(const DefineTemplate &defineTemplate) const;
 
-    // Any thread: makes the pipeline, if there is none yet. False when it can't be made. Whoever asks while another
-    // thread makes it waits for that.
+    // Creates the pipeline, unless it exists. False if that fails. Thread-safe: if another thread is creating it, waits
+    // for the result.
     bool MakePipeline(IApplied &device);
-    // Makes sure that the pass has a pipeline, bound to the parameters. Hot once it has one.
+    // Makes sure that the pass has a pipeline that is bound to the parameters. Hot path, once that is the case.
     bool TestPipeline(const ParamVector &params, IApplied *device) {
         return paramsBound_ || PreparePipeline(params, device);
     }
-    // Testing it takes no compiler. Any thread.
+    // Whether the pass has its pipeline, so that testing it does not compile anything. Thread-safe.
     bool IsCompiled() const { return isCompiled_.load(std::memory_order_acquire); }
-    // The last test has failed, and nothing has happened since that could give the next one another end.
+    // Whether the last test has failed, and nothing has happened since then that could change the result.
     bool HasFailedOn(const IApplied &device) const {
         return failedEpoch_.load(std::memory_order_relaxed) == device.GetEpoch();
     }
     void ForgetFailure() { failedEpoch_ = 0; }
-    // Sends pipeline, states and parameters to the device, after a successful test. Hot: runs for every draw, without
-    // allocation, look-up or lock.
+    // Sends the pipeline, states, and parameters to the device. Call only after a successful test. Hot path: runs for
+    // every draw, without allocations, lookups, or locks.
     void Apply(const ParamVector &params, IApplied *device) const;
 
 private:
@@ -60,7 +60,7 @@ private:
     std::shared_ptr<PipelineContext> context_;
     bool paramsBound_ = false;              // IPipeline::BindParams has run for the current pipeline
     std::atomic<bool> isCompiled_ = false;  // there is a pipeline
-    std::atomic<uint32_t> failedEpoch_ = 0; // of the device that has refused the shaders; 0: none has
+    std::atomic<uint32_t> failedEpoch_ = 0; // the device epoch in which the shaders failed, or 0
 };
 
 } // namespace kivo::fx

@@ -6,11 +6,11 @@
 
 namespace kivo::fx {
 
-// Travels with a pass to the device when its pipeline is made: which vertex semantic feeds which shader input, for back
-// ends that bind inputs by name. The effect library only passes it on.
+// Passed to the device when the pipeline of a pass is created. Says which vertex semantic belongs to which shader
+// input, for back ends that bind inputs by name. The effect library does not use it itself.
 struct PipelineContext {
     struct Attribute {
-        uint32_t semantic; // as in the device's vertex elements
+        uint32_t semantic; // see the device's vertex elements
         std::string name;
     };
     std::vector<Attribute> attributes;

@@ -1,9 +1,10 @@
-// The library asserts that no included file has the name of a real folder; a source may name one.
+// The library asserts that no included file has the same name as a folder, but a source may contain such a name.
 #define BOOST_DISABLE_ASSERTS
-// Each of its lexers, of which a source has dozens, makes the texts of all keywords. These need no memory of their own.
+// A source needs dozens of the library's lexers, and each creates the texts of all keywords. With std::string, these do
+// not allocate memory.
 #define BOOST_WAVE_STRINGTYPE_USE_STDSTRING 1
-// Its lexer and grammars are compiled here: those in the shared library take tokens from a pool of their own, and what
-// one pool gives and the other takes back is lost.
+// Compile the library's lexer and grammars here. The shared library has a token pool of its own, and memory leaks if
+// tokens from one pool are returned to the other.
 #define BOOST_WAVE_SEPARATE_LEXER_INSTANTIATION 0
 #define BOOST_WAVE_SEPARATE_GRAMMAR_INSTANTIATION 0
 
@@ -33,9 +34,10 @@
 #include <set>
 #include <stdexcept>
 
-// The only file that includes all of Boost.Wave, which takes long to compile.
+// Only this file includes all of Boost.Wave, because compiling it takes long.
 
-// The library's own evaluator of conditions crashes on long ones, and on the smallest number divided by -1.
+// Replaces the library's own evaluation of conditions, which crashes on long conditions, and if the smallest number is
+// divided by -1.
 template <>
 bool boost::wave::grammars::expression_grammar_gen<boost::wave::cpplexer::lex_token<>>::evaluate(
     const token_sequence_type::const_iterator &first, const token_sequence_type::const_iterator &last,
@@ -62,25 +64,25 @@ namespace {
 
 namespace wave = boost::wave;
 
-// Under this name the library takes the main text for no file, and looks for none.
+// If the main text has this name, the library does not look for a file.
 constexpr char kMainFile[] = "<Unknown>";
 
 std::string_view View(const BOOST_WAVE_STRINGTYPE &text) { return {text.data(), text.size()}; }
 
-// Ends the last line, too: the library warns of one without a line break by ending the input there.
+// Also ends the last line. If the line break is missing, the library reports a warning and ends the input there.
 std::string CleanText(std::string text) {
     RemoveByteOrderMark(text);
     if (!text.ends_with('\n')) text += '\n';
     return text;
 }
 
-// What the library's hooks and its file reader work with.
+// Used by the library's hooks and its file reader.
 struct Host {
     const char *mainFile;
     DefineMap &defines;
     IncludeOpener &opener;
-    // While the compile's own defines become macros, they are not looked up or stored; each waits as a pending one, so
-    // that it comes back in the end when the source only removes it.
+    // False while the compiler's own defines are turned into macros. In that time they are neither looked up nor
+    // stored. Each of them stays pending, so that it is restored at the end if the source only removes it.
     bool isSetUp = false;
     std::map<std::string, DefineEvaluator> pending;
     PreprocessorLimits limits;
@@ -115,8 +117,8 @@ struct PreprocessHook : wave::context_policies::default_preprocessing_hooks {
     void undefined_macro(const Context &, const Token &name) {
         if (host->isSetUp) host->defines.Erase(name.get_value().c_str());
     }
-    // The library crashes on a #pragma with nothing behind it, so it gets to see none: they are skipped, and
-    // PreprocessIncluder looks for #pragma once.
+    // Skip all #pragma directives, because the library crashes if one is empty. PreprocessIncluder handles #pragma
+    // once.
     template <class Context, class Token>
     bool found_directive(const Context &, const Token &directive) {
         return wave::token_id(directive) == wave::T_PP_PRAGMA;
@@ -139,7 +141,8 @@ struct PreprocessHook : wave::context_policies::default_preprocessing_hooks {
     template <class Context>
     bool locate_include_file(Context &context, std::string &name, bool, const char *, std::string &,
                              std::string &path) {
-        // The library takes \n in a name for a line break.
+        // The library would treat
+        // n in a name as a line break.
         boost::algorithm::replace_all(name, "\n", "\\n");
         const std::string &current = context.get_current_filename();
         return host->opener.Locate(current == kMainFile ? host->mainFile : current, name, path);
@@ -177,7 +180,7 @@ using Lexer = wave::cpplexer::lex_iterator<wave::cpplexer::lex_token<>>;
 using Context = wave::context<const char *, Lexer, PreprocessIncluder, PreprocessHook>;
 
 Context MakeContext(const std::string &text, Host *host) {
-    // For __DATE__ the library asks for the local time, which all threads get in the same place.
+    // For __DATE__, the library calls a function for the local time that is not thread-safe.
     static std::mutex lock;
     std::lock_guard guard(lock);
     return Context(text.data(), text.data() + text.size(), kMainFile, PreprocessHook(host));
@@ -195,7 +198,7 @@ public:
         next_ = context_.begin();
     }
 
-    // The next token, which lives until the one after it is taken; null at the end.
+    // Returns the next token, which is valid until the following call. Null at the end.
     const Context::token_type *Take() {
         if (started_) ++next_;
         started_ = true;
@@ -205,7 +208,7 @@ public:
     SourcePosition PositionOf(const Context::position_type &position) {
         return {InternFile(View(position.get_file())), uint32_t(position.get_line()), uint32_t(position.get_column())};
     }
-    // The library's own names, in pointed brackets, stand for the main file.
+    // The library uses names in angle brackets for itself. Replace them with the main file.
     const char *InternFile(std::string_view file) {
         if (file.starts_with('<')) return host_.mainFile;
         if (file != lastFile_) lastFile_ = *files_.emplace(file).first;
@@ -226,7 +229,8 @@ public:
     }
 
 private:
-    // As tokens: a source may then define the same value again, which a macro given as text does not allow.
+    // Defines the macro as tokens, because the source may then define the same value again. This is not possible for a
+    // macro that is given as text.
     void AddMacro(const std::string &name, int value) {
         Context::token_sequence_type definition;
         std::string digits = std::to_string(value);
@@ -244,7 +248,7 @@ private:
     Context context_;
     Context::iterator_type next_, end_;
     bool started_ = false;
-    std::set<std::string, std::less<>> files_; // names that positions point to
+    std::set<std::string, std::less<>> files_; // referred to by positions
     std::string_view lastFile_ = "";
 };
 
@@ -255,7 +259,7 @@ Preprocessor::Preprocessor(std::string_view text, const char *file, DefineMap &d
 
 Preprocessor::~Preprocessor() = default;
 
-// Runs a step of the library; what it throws ends the input.
+// Runs a step of the library. If it throws an exception, the input ends.
 template <class Step>
 void Preprocessor::Guard(Step step) {
     auto endInput = [this](const SourcePosition &position, const char *reason) {
@@ -272,13 +276,13 @@ void Preprocessor::Guard(Step step) {
         endInput(positionOf(failure), failure.description());
     } catch (const wave::cpplexer::cpplexer_exception &failure) {
         endInput(positionOf(failure), failure.description());
-    } catch (const std::exception &failure) { // from below the library: a file name too long for the system, no memory
+    } catch (const std::exception &failure) { // from the system: file name too long, or out of memory
         endInput(position_, failure.what());
     }
 }
 
 const Preprocessor::Token *Preprocessor::NextToken() {
-    bool inLineDirective = false; // the token behind one tells its own position
+    bool inLineDirective = false; // the position after #line is that of the next token
     while (!endedEarly_) {
         const Context::token_type *token = nullptr;
         Guard([&] { token = input_->Take(); });

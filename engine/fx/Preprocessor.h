@@ -12,39 +12,39 @@ namespace kivo::fx {
 class DefineMap;
 class IncludeOpener;
 
-// Runs the text of a kfx source through a C preprocessor and hands it to the parser, terminal by terminal. The defines
-// become macros of the source; the integer values of macros that the source defines are stored back among them. Made
-// for one compile. What the constructor takes must outlive it.
+// Runs a C preprocessor on the text of a kfx source and returns the tokens for the parser. The defines become macros.
+// If the source defines macros with integer values, these are added to the defines. Used for one compilation. All
+// constructor arguments must outlive it.
 class Preprocessor {
 public:
-    // `file` names the text in messages and is the current file for its includes.
+    // `file` is the name of the text in messages, and the current file for its includes.
     Preprocessor(std::string_view text, const char *file, DefineMap &defines, IncludeOpener &opener);
     ~Preprocessor();
 
-    // The next terminal. The input ends early, with the reason logged, where it can't be preprocessed or understood.
+    // Returns the next token for the parser. If preprocessing fails, logs the reason and ends the input.
     KFXGrammar::symbol_type Lex();
-    // Reads on to the end, for the macros' values alone.
+    // Reads to the end, only to get the values of the macros.
     void SkipAll();
     bool EndedEarly() const { return endedEarly_; }
 
-    // After the parse: gives those macros their values that use names which were defined later.
+    // Call after parsing. Calculates the macros that use names which are defined later.
     void ResolvePendingDefines();
 
 private:
     class Input;
     struct Token {
         uint32_t kind;         // boost::wave::token_id
-        std::string_view text; // until the next one is taken
+        std::string_view text; // valid until the next token is read
     };
 
-    // The next token that is more than white space; null at the end. Keeps position_.
+    // Returns the next token that is not white space, or null at the end. Sets position_.
     const Token *NextToken();
     template <class Step>
     void Guard(Step step);
 
     std::unique_ptr<Input> input_;
     Token token_;
-    SourcePosition position_; // of the last token, or behind the white space after it
+    SourcePosition position_; // of the last token, or after the white space that follows it
     bool endedEarly_ = false;
 };
 

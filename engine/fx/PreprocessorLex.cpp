@@ -11,7 +11,7 @@ namespace {
 
 constexpr std::string_view kPunctuators = "{}()[]<>=,:;|^&+-*/%";
 
-// What stands between the quotes, escapes as they are.
+// Returns the text between the quotes, without replacing escape sequences.
 std::string Unquote(std::string_view text) {
     size_t start = text.find('"') + 1;
     return std::string(text.substr(start, text.rfind('"') - start));
@@ -44,7 +44,7 @@ KFXGrammar::symbol_type Preprocessor::Lex() {
     case boost::wave::T_STRINGLIT:
         return {Terminal::STRING, Unquote(text), position_};
     case boost::wave::T_FLOATLIT: {
-        double value = 0; // rounded twice, as in stored effects
+        double value = 0; // rounded twice, like in stored effects
         common::ReadNumber(text, value);
         return {Terminal::FLOAT, float(value), position_};
     }

@@ -5,9 +5,9 @@
 
 namespace kivo::fx {
 
-// Ends the input of a source that would use up the stack or the memory, for which the preprocessor's library has no
-// bounds: each parenthesis around a macro's argument takes stack, and thirty macros that each name the one before twice
-// make a billion tokens. Sources stay far below all of these. Throws std::length_error.
+// Ends the input before a source uses up the stack or the memory, because the preprocessor library has no limits. Each
+// parenthesis around a macro argument takes stack. Thirty macros that each contain the previous one twice create a
+// billion tokens. Normal sources stay far below these limits. Throws std::length_error.
 class PreprocessorLimits {
 public:
     void EnterFile(int nestedParentheses) {
@@ -28,7 +28,7 @@ private:
 
     int files_ = 0;
     int macroDepth_ = 0;
-    size_t expandedTokens_ = 0; // counted again for every macro around them
+    size_t expandedTokens_ = 0; // nested macros count several times
 };
 
 } // namespace kivo::fx

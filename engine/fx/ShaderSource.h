@@ -10,13 +10,13 @@ class DefineMap;
 enum class ShaderStage : uint32_t { Vertex, Pixel };
 constexpr size_t kShaderStageCount = 2;
 
-// One stage of a pass before it is compiled.
+// The source of one shader stage of a pass.
 struct ShaderSource {
-    std::string locatedPath; // where the include opener found the file
+    std::string locatedPath; // path that the include opener has found
     std::string fileName;    // as written in the effect
-    std::string text;        // released once the pass has its pipeline
+    std::string text;        // released when the pass has its pipeline
     std::string entryPoint;
-    std::string profile; // named in the effect; a back end may choose its own
+    std::string profile; // from the effect; a back end may use another one
     std::shared_ptr<DefineMap> defines;
 };
 

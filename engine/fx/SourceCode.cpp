@@ -5,7 +5,7 @@
 namespace kivo::fx {
 namespace {
 
-// Where the remark or the quoted text that begins the text ends; 0 when neither does.
+// Returns the end of the comment or string at the start of the text, or 0 if there is none.
 size_t FindEnd(std::string_view text) {
     if (text.starts_with("/*")) {
         const size_t end = text.find("*/", 2);
@@ -15,9 +15,9 @@ size_t FindEnd(std::string_view text) {
     const char quote = text.starts_with('"') || text.starts_with('\'') ? text[0] : 0;
     if (!isRemark && !quote) return 0;
     size_t end = isRemark ? 2 : 1;
-    for (; end < text.size() && text[end] != '\n'; ++end) { // the end of a line closes both
+    for (; end < text.size() && text[end] != '\n'; ++end) { // both end with the line
         if (text[end] == '\\')
-            end += text.substr(end + 1).starts_with("\r\n") ? 2 : 1; // also a line's end
+            end += text.substr(end + 1).starts_with("\r\n") ? 2 : 1; // can also escape the end of a line
         else if (quote && text[end] == quote)
             return end + 1;
     }

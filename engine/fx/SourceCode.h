@@ -3,15 +3,15 @@
 #include <string>
 #include <string_view>
 
-// Looks at a kfx source before the preprocessor does.
+// Examines a kfx source before the preprocessor runs.
 
 namespace kivo::fx {
 
-// The text with blanks in place of its remarks and of what stands in quotes. Lines stay as they are.
+// Replaces comments and quoted text with spaces. Line breaks do not change.
 std::string KeepCode(std::string_view text);
 
-// Both take what KeepCode gives.
-int CountNestedParentheses(std::string_view code); // at the deepest place
-bool HasPragmaOnce(std::string_view code);         // as a line of its own
+// Call both with the result of KeepCode.
+int CountNestedParentheses(std::string_view code); // maximum depth
+bool HasPragmaOnce(std::string_view code);         // on a line of its own
 
 } // namespace kivo::fx

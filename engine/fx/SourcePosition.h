@@ -6,7 +6,7 @@
 
 namespace kivo::fx {
 
-// Where a token of a kfx source stands. The file name lives as long as the preprocessor that read it.
+// The position of a token in a kfx source. The file name is valid as long as the preprocessor that has read it.
 struct SourcePosition {
     const char *file = "";
     uint32_t line = 1;

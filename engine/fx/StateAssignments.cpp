@@ -10,17 +10,17 @@
 namespace kivo::fx {
 namespace {
 
-// What tells the two kinds of plain states apart.
+// The differences between render states and sampler states.
 struct StateWords {
-    const char *initName; // in the one message that writes it with a capital
+    const char *initName; // starts with a capital letter in one message
     const char *name;
     bool (*isValid)(uint32_t id, uint32_t value);
 };
 constexpr StateWords kRenderWords = {"Renderstate", "renderstate", IsValidRenderStateValue};
 constexpr StateWords kSamplerWords = {"Samplestate", "samplestate", IsValidSamplerStateValue};
 
-// The value of a plain state. An integer given to a float state is stored as it is, not converted: stored effects rest
-// on that.
+// Returns the value for a plain state. If a float state gets an integer, its bits are stored without a conversion.
+// Stored effects depend on this.
 uint32_t TakeValue(ParseContext &context, const SourcePosition &position, const StateWords &words, uint32_t id,
                    const InitValue &initializer) {
     std::optional<uint32_t> word = initializer.GetFirstWord();
@@ -31,7 +31,7 @@ uint32_t TakeValue(ParseContext &context, const SourcePosition &position, const 
     return 0;
 }
 
-// Replaces the values by the first numbers, unless one of those is negative or above the limit.
+// Copies the first numbers to `values`. Changes nothing if one of them is negative or above the limit.
 bool TakeNumbers(std::span<const int32_t> numbers, uint32_t limit, std::span<uint32_t> values) {
     numbers = numbers.first(values.size());
     if (std::any_of(numbers.begin(), numbers.end(), [=](int32_t number) { return uint32_t(number) > limit; }))
@@ -40,7 +40,7 @@ bool TakeNumbers(std::span<const int32_t> numbers, uint32_t limit, std::span<uin
     return true;
 }
 
-constexpr uint32_t kFactorLimit = 15; // what the state's bits hold, one more than there are factors
+constexpr uint32_t kFactorLimit = 15; // the maximum for the state's bits, one more than the last factor
 constexpr uint32_t kOperationLimit = 7;
 constexpr uint32_t kStencilLimit = 255;
 

@@ -4,8 +4,8 @@
 
 #include <string>
 
-// What the state assignments of a kfx source set in the node whose braces are open. What they refuse is an error at the
-// position given, and a default takes its place.
+// The state assignments of a kfx source. They set states of the current node. If a value is invalid, they report an
+// error at the given position and use a default.
 
 namespace kivo::fx {
 
@@ -18,7 +18,7 @@ void AssignRenderState(ParseContext &context, const SourcePosition &position, ui
 // `id` is a SamplerStateId or CompatSamplerFilter.
 void AssignSamplerState(ParseContext &context, const SourcePosition &position, uint32_t id, int32_t unit,
                         const InitValue &initializer);
-// Binds the texture of a parameter that stands further up in the source.
+// Binds the texture of a parameter that was declared earlier in the source.
 void BindSamplerTexture(ParseContext &context, const SourcePosition &position, int32_t unit, const std::string &param);
 
 } // namespace kivo::fx

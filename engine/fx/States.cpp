@@ -13,7 +13,7 @@ namespace {
 constexpr uint8_t kRenderStateBits[kRenderStateCount] = {
     1, 3,  1, 32, 32,          // ZTest, ZFunc, ZWritable, ZOffsetScale, ZOffsetUnit
     8, 8,  8, 1,  3,  3, 3, 3, // Stencil: Ref, Mask, WriteMask, Test, PassOp, FailOp, ZFailOp, Func
-    8, 8,  8, 1,  3,  3, 3, 3, // the same of the back faces
+    8, 8,  8, 1,  3,  3, 3, 3, // the same for back faces
     1, 32, 4, 4,  3,           // Blend, BlendColor, SrcFactor, DstFactor, Op
     1, 4,  4, 3,               // SeparateAlpha, SrcAlphaFactor, DstAlphaFactor, AlphaOp
     1, 4,  2, 1,  1,           // ScissorTest, ColorWriteMask, CullMode, FrontFace, FillMode
@@ -53,7 +53,7 @@ std::shared_ptr<States> Share(States *states) { return {states, FreeStatesIfAny}
 } // namespace
 
 States *NewStatesOfKindValues(uint64_t mask, StateKind kind, const uint32_t *values) {
-    // One allocation: the record, then the values, then the positions.
+    // Use a single allocation for the States object, the values, and the positions.
     uint32_t count = uint32_t(std::popcount(mask));
     void *memory = std::malloc(sizeof(States) + size_t(count) * (sizeof(uint32_t) + 1));
     if (!memory) throw std::bad_alloc();

@@ -12,7 +12,7 @@ namespace kivo::fx {
 
 class IApplied;
 
-// Numbers as stored in state blocks, compiled effects and caches. Every name is also the name in kfx sources.
+// These values are stored in state blocks, compiled effects, and caches. The names are also used in kfx sources.
 enum RenderStateId : uint32_t {
     RS_ZTest,
     RS_ZFunc, // CompareFunc
@@ -23,7 +23,7 @@ enum RenderStateId : uint32_t {
     RS_StencilMask,
     RS_StencilWriteMask,
     RS_StencilTest,
-    RS_StencilPassOp, // StencilOp, as for the next two
+    RS_StencilPassOp, // StencilOp; also for the next two
     RS_StencilFailOp,
     RS_StencilZFailOp,
     RS_StencilFunc, // CompareFunc
@@ -36,7 +36,7 @@ enum RenderStateId : uint32_t {
     RS_BackStencilZFailOp,
     RS_BackStencilFunc,
     RS_Blend,
-    RS_BlendColor,     // 32-bit colour
+    RS_BlendColor,     // 32-bit color
     RS_BlendSrcFactor, // BlendFactor
     RS_BlendDstFactor,
     RS_BlendOp, // BlendOp
@@ -61,7 +61,7 @@ enum SamplerStateId : uint32_t {
     SS_AddressV,
     SS_AddressW,
     SS_Anisotropy,  // maximum anisotropy minus one
-    SS_BorderColor, // 32-bit colour
+    SS_BorderColor, // 32-bit color
     kSamplerStateCount
 };
 
@@ -74,7 +74,7 @@ enum StencilOp : uint32_t {
     StencilKeep,
     StencilZero,
     StencilReplace,
-    StencilIncr, // clamps; the wrapping one is next
+    StencilIncr, // clamps, unlike the next one
     StencilIncrWrap,
     StencilDecr,
     StencilDecrWrap,
@@ -124,21 +124,21 @@ enum TextureAddress : uint32_t { AddressClamp, AddressWrap, AddressMirror, Addre
 
 enum class StateKind : uint32_t { Render, Sampler };
 
-// A chosen subset of the render states, or of the sampler states of one texture unit, with a 32-bit value each.
-// Which ids a block holds is fixed when it is made; only the values change. Blocks are hashed, compared and copied
-// often, so the values lie dense, in ascending order of the ids. Made and freed only by the functions below.
+// A selection of the render states, or of the sampler states of one texture unit, with a 32-bit value for each. The ids
+// in a block never change, only the values. Blocks are often hashed, compared, and copied, so the values are stored
+// without gaps, in ascending order of their ids. Only create and free blocks with the functions below.
 struct States {
     uint64_t mask;      // bit n: state id n is present
     StateKind kind;     // decides which ids and widths apply
     uint32_t count;     // number of ids present
     uint32_t totalBits; // sum of the widths of the ids present
-    void *owner;        // for whoever made the block; never read here
+    void *owner;        // for the creator of the block; not used here
     uint32_t *values;   // `count` values; null in an empty block
-    uint8_t *positions; // bit offset of each value inside a packed key; null in an empty block
+    uint8_t *positions; // bit offset of each value in a packed key; null if empty
 };
 
-// New blocks; all values are 0 unless values (as many as the mask has bits, ascending ids) are given.
-// An id of 64 or more in a list is skipped, a repeated one taken once.
+// Create a block. All values are 0, unless `values` is given. It must contain a value for each bit of the mask, in
+// ascending order of the ids. Ids of 64 and more are skipped, and duplicate ids are ignored.
 States *NewStates(const uint32_t *ids, size_t count, StateKind kind = StateKind::Render);
 States *NewStatesOfKind(uint64_t mask, StateKind kind);
 States *NewStatesOfKindValues(uint64_t mask, StateKind kind, const uint32_t *values);
@@ -152,7 +152,7 @@ States *CopyStates(const States *source);
 void FreeStates(States *states);
 void FreeStatesIfAny(States *states);
 
-// The same blocks in shared ownership.
+// The same functions with shared ownership.
 std::shared_ptr<States> MakeStates(const uint32_t *ids, size_t count, StateKind kind = StateKind::Render);
 std::shared_ptr<States> MakeStatesOfKind(uint64_t mask, StateKind kind);
 std::shared_ptr<States> MakeStatesOfKindValues(uint64_t mask, StateKind kind, const uint32_t *values);
@@ -168,17 +168,17 @@ inline const uint32_t *GetStateValuesData(const States *states, uint32_t *byteSi
     *byteSize = 4 * states->count;
     return states->values;
 }
-// What a block adds to an effect's memory accounting; 0 for null.
+// Memory of a block, for the statistics of effects. 0 if it is null.
 size_t GetStatesMemorySize(const States *states);
 
-// False, with `index` unwritten, when the block lacks the id.
+// If the block does not contain the id, returns false and does not change `index`.
 inline bool FindStateIndex(const States *states, uint32_t id, uint32_t *index) {
     if (!HasStateId(states->mask, id)) return false;
     *index = uint32_t(std::popcount(states->mask & ((uint64_t(1) << id) - 1)));
     return true;
 }
 
-// All of these answer false and change nothing when the block lacks the id.
+// If the block does not contain the id, these functions return false and change nothing.
 inline bool GetStateValue(const States *states, uint32_t id, uint32_t *value) {
     uint32_t index;
     if (!FindStateIndex(states, id, &index)) return false;
@@ -214,19 +214,19 @@ inline bool SetStateFloat(States *states, uint32_t id, float value) {
     return SetStateValue(states, id, std::bit_cast<uint32_t>(value));
 }
 
-// Copies the values of the ids that both blocks hold; nothing between blocks of different kinds.
+// Copies the values of all ids that are in both blocks. Does nothing if the blocks have different kinds.
 void CopyStateValues(States *destination, const States *source);
 
-// Bits that a state takes in a packed key; 0 for an id that its kind does not have.
+// Number of bits of a state in a packed key. 0 if the id does not exist.
 uint32_t GetRenderStateBits(uint32_t id);
 uint32_t GetSamplerStateBits(uint32_t id);
-// Whether a value fits the state's bits; false for an id that the kind does not have.
+// Whether a value fits the bits of its state. False if the id does not exist.
 bool IsValidRenderStateValue(uint32_t id, uint32_t value);
 bool IsValidSamplerStateValue(uint32_t id, uint32_t value);
 
-// All values of a block in one key, each at its position; 0 for an empty block. The key identifies the block only when
-// every value fits its state's bits and totalBits fits the key. PackStateValues* take the values from an array in the
-// block's order instead, and only the positions from the block.
+// Pack all values of a block into one key, each at its position. The key is 0 for an empty block. It only identifies
+// the block if every value fits the bits of its state, and if the key has at least totalBits. PackStateValues* only use
+// the positions from the block, and take the values from an array in the same order.
 uint8_t GetPackedStates8(const States *states);
 uint16_t GetPackedStates16(const States *states);
 uint32_t GetPackedStates32(const States *states);
@@ -238,7 +238,7 @@ uint32_t PackStateValues32(const States *states, const uint32_t *values);
 uint64_t PackStateValues64(const States *states, const uint32_t *values);
 UInt128 PackStateValues128(const States *states, const uint32_t *values);
 
-// Sends every state of the block to the device, ascending. Hot: runs for every pass that is drawn.
+// Send all states of the block to the device, in ascending order. Hot path: runs for every pass that is drawn.
 void ApplyStateBlock(const States *states, IApplied *device);
 void ApplySamplerStateBlock(uint32_t sampler, const States *states, IApplied *device);
 

@@ -4,10 +4,10 @@
 
 namespace kivo::fx {
 
-// What a type keyword of a kfx source stands for.
+// The meaning of a type keyword in a kfx source.
 struct TypeSpec {
     ParamType type = ParamType::None;
-    uint16_t components = 0; // both 0 where the type has no elements
+    uint16_t components = 0; // both 0 if the type has no elements
     uint16_t rows = 0;
 };
 

@@ -8,8 +8,8 @@
 
 namespace kivo::fx {
 
-// Unsigned 128-bit value of the packed state keys, over the compiler's own 128-bit integer. Unlike that one it
-// shifts to 0 by 128 and more, and throws on a division by 0.
+// An unsigned 128-bit number for packed state keys, based on the compiler's own type. Unlike that, shifting by 128 or
+// more gives 0, and dividing by 0 throws an exception.
 class UInt128 {
 public:
     __extension__ using Native = unsigned __int128;
@@ -17,7 +17,7 @@ public:
     constexpr UInt128() = default;
     constexpr UInt128(std::unsigned_integral auto lower) : value_(lower) {}
     constexpr UInt128(uint64_t upper, uint64_t lower) : value_(Native(upper) << 64 | lower) {}
-    // Sign-extended to 64 bits only: -1 is 2^64 - 1.
+    // Sign-extended to only 64 bits: -1 becomes 2^64 - 1.
     constexpr UInt128(int32_t value) : value_(uint64_t(int64_t(value))) {}
 
     constexpr uint64_t Upper() const { return uint64_t(value_ >> 64); }

@@ -5,7 +5,7 @@
 
 namespace kivo::game {
 
-// The first of an object's events in the queue that is an Event and wanted; null when there is none.
+// Returns the first event of `object` in the game's queue that is an `Event` and passes the test, or null.
 template <class Event, class Test>
 Event *FindEvent(IGame &game, const void *object, const Test &isWanted) {
     struct Query final : IGame::IQuery {

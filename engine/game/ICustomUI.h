@@ -6,9 +6,9 @@
 
 namespace kivo::game {
 
-// One layer of what takes the player's input: the UI, the gestures, the scripts. The layers are asked in a fixed
-// order. An operation that answers bool says whether the layer took the event; the layers behind it are then left
-// out, unless this one is passing. Layers live as long as the program. Main thread only.
+// A layer that receives the player's input: the UI, the gestures, or the scripts. The layers are asked in a fixed
+// order. Functions that return bool tell whether the layer has handled the event. Later layers then do not get it,
+// unless this layer is passing. Layers live as long as the process. Main thread only.
 class ICustomUI {
 public:
     using Point = toolkit::Point;
@@ -42,7 +42,7 @@ public:
                                        const toolkit::KeyboardCorner &bottomRight) = 0;
     virtual bool OnVirtualKeyboardHide() = 0;
 
-    // Told to every layer before any is asked.
+    // Called for every layer before any of them gets the event itself.
     virtual void OnGlobalMouseDown(int button, int modifiers, const Point &point) = 0;
     virtual void OnGlobalMouseUp(int button, int modifiers, const Point &point) = 0;
     virtual void OnGlobalMouseMove(int modifiers, const Point &point) = 0;
@@ -50,10 +50,10 @@ public:
     virtual void OnGlobalMouseDrag(int button, int modifiers, const Point &point) = 0;
     virtual void OnGlobalMouseWheel(int modifiers, const Point &point, int delta) = 0;
 
-    // Another layer takes the drag or touch that this one had.
+    // Called when another layer takes over the drag or touch that this layer had.
     virtual void OnMouseDragLost(int button, int modifiers, const Point &point) = 0;
     virtual void OnTouchMoveLost(const TouchList &first, const TouchList &second) = 0;
-    // Where the pointer is, for the layers behind the one that took the event.
+    // Called for the layers after the one that has handled the event.
     virtual void SetPointerPosition(const Point &point) = 0;
 
     virtual void SetPassing(bool passing) = 0;

@@ -7,7 +7,7 @@
 
 namespace kivo::game {
 
-// The file systems of the configuration by name; "res" and "script" are always there.
+// The file systems from the configuration, by name. "res" and "script" always exist.
 // Published as "IFileSystemMgr". Open and Exists may be called from any thread.
 class IFileSystemMgr {
 public:
@@ -16,7 +16,7 @@ public:
     virtual bool Exists(std::string_view name, std::string_view path) = 0;
     virtual FilePtr Open(std::string_view name, std::string_view path, bool stream = false) = 0;
 
-    // In every file system; for a package file or a folder, the extension does not matter.
+    // These apply to every file system. `path` is a package file or a folder; its extension does not matter.
     virtual bool ReloadPackage(std::string_view path) = 0;
     virtual bool UnloadPackage(std::string_view path) = 0;
 

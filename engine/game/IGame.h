@@ -17,9 +17,9 @@ class XmlDoc;
 namespace kivo::game {
 
 struct RenderSettings {
-    int width = 800; // of the mode
+    int width = 800; // of the display mode
     int height = 600;
-    int clientWidth = 800; // of the window's inside; what scripts and UI see
+    int clientWidth = 800; // inside of the window; this is what scripts and the UI see
     int clientHeight = 600;
     int colorDepth = 32;
     bool windowed = true;
@@ -29,8 +29,8 @@ struct RenderSettings {
     bool operator==(const RenderSettings &) const = default;
 };
 
-// The game: its frame, its time, its events and what modules report to it. Published as "IGame_1.31".
-// Main thread only, but for the three Post... operations.
+// The game: its frames, its time, its events, and the reports from modules. Published as "IGame_1.31". Main thread
+// only, except the three Post... functions.
 class IGame : public IFrameClock, public common::ILogSink, public ITaskHost {
 public:
     static IGame *&ServiceSlot() { return common::g_interfaces.game; }
@@ -43,28 +43,28 @@ public:
     // Draws only every n-th frame; 0 draws them all.
     virtual bool SetSleepFrame(int n) = 0;
     virtual int GetFrameCount() const = 0;        // all frames
-    virtual int GetLogicFrameCount() const = 0;   // what recording and replay count by
+    virtual int GetLogicFrameCount() const = 0;   // used by recordings and replays
     virtual int GetDisplayFrameCount() const = 0; // frames drawn
-    virtual int GetPausedFrameCount() const = 0;  // frames left out in the background
+    virtual int GetPausedFrameCount() const = 0;  // frames that were skipped in the background
     virtual void StopWorldRender(bool stop) = 0;
 
     // Time, in milliseconds.
     virtual double GetFrameDelta() const = 0;
-    // Since the program began; recorded and replayed. Wraps after 49 days.
+    // Time since the start of the process. It is recorded and replayed. Wraps around after 49 days.
     virtual uint32_t GetTime() = 0;
     virtual void SetSceneDeltaTime(float milliseconds) = 0;
-    // One of three factors, index 0 to 2; another index is refused.
+    // Sets one of three factors. `index` is 0 to 2; others are ignored.
     virtual void SetGlobalSpeedRate(float rate, int index) = 0;
-    // The effects' own factor.
+    // An additional factor that effects set.
     virtual void SetSlowMotion(float rate) = 0;
     virtual float GetGlobalSpeedRate() const = 0; // the product of all
     virtual void SetDelayExecSpeedRate(float rate) = 0;
     virtual float GetDelayExecSpeedRate() const = 0;
 
-    // Events. The game releases a registered event once it has fired for the last time or was cancelled; never
-    // while its Fire runs.
+    // Events. The game releases a registered event after it has fired for the last time, or when it is canceled, but
+    // never during its Fire().
     virtual uint32_t RegisterEvent(common::IEvent *event) = 0;
-    // Null once it has fired for the last time or was cancelled.
+    // Returns null if the event has fired for the last time, or was canceled.
     virtual common::IEvent *GetEvent(uint32_t id) const = 0;
     virtual void RemoveEvent(common::IEvent *event) = 0;
     virtual void CancelDelayExec(uint32_t id) = 0;
@@ -72,7 +72,7 @@ public:
     virtual common::IEvent *FindEvent(const void *callable) = 0;
     class IQuery {
     public:
-        virtual bool Visit(common::IEvent *event) = 0; // false ends the walk
+        virtual bool Visit(common::IEvent *event) = 0; // return false to stop
 
     protected:
         ~IQuery() = default;
@@ -82,14 +82,15 @@ public:
 
     // Display.
     virtual const RenderSettings &GetRenderSettings() const = 0;
-    // False, with everything as it was, for a mode that there is not. Once the game has started its colour depth stays.
+    // Returns false and changes nothing if the mode is not supported. The color depth cannot be changed after the start
+    // of the game.
     virtual bool SetResolution(const RenderSettings &settings) = 0;
-    // Leaves both as they are when there is no window.
+    // Leaves both values unchanged if there is no window.
     virtual void GetWindowDpi(int &x, int &y) const = 0;
-    // Saves a picture of every `interval`-th logic frame from `start` on; an interval of 0 saves none.
+    // Saves `count` images: one every `interval` logic frames, beginning at `start`. An interval of 0 saves none.
     virtual void SetCapture(int start, int interval, int count) = 0;
 
-    // Statistics and what is shown of them.
+    // Statistics.
     virtual void ShowErrorHint(bool show) = 0;
     virtual void ShowRenderInfo(bool show, int x, int y) = 0;
     virtual void ShowCpuMemInfo(bool show, int x, int y) = 0;
@@ -103,7 +104,7 @@ public:
     virtual void FinishRecord() = 0;
     virtual void SetGameVersion(int version) = 0;
 
-    // Places and texts. They live as long as the game.
+    // Paths and texts. The strings live as long as the game, or until they are set again.
     virtual const char *GetCurrentDir() const = 0; // the working folder at start
     virtual const char *GetExePath() const = 0;    // the program's folder
     virtual const char *GetExeName() const = 0;
@@ -112,24 +113,24 @@ public:
     virtual const char *GetPlayerInfo() const = 0;
     virtual void SetQuickActionText(const char *text) = 0;
     virtual const char *GetQuickActionText() const = 0;
-    // kivo.xml; null once the game has started.
+    // The content of kivo.xml. Null once the game has started.
     virtual utils::XmlDoc *GetConfig() const = 0;
 
     // Scripts.
-    // Bracket every call into a script, so that one that never returns is noticed.
+    // Call these before and after every call into a script, to detect scripts that never return.
     virtual void BeginScriptCall() = 0;
     virtual void EndScriptCall() = 0;
 
-    // The run.
+    // Life cycle.
     virtual void Exit() = 0;
     virtual void Pause() = 0;
     virtual void Resume() = 0;
     virtual void EnterBackground() = 0;
-    // Ends the game after so long in the background; 0 never does.
+    // Ends the game after this time in the background; 0: never.
     virtual void SetPausedExitTime(int seconds) = 0;
 };
 
-// Makes it the game of all modules and libraries; null when it goes.
+// Makes the game available to all modules and libraries. Call with null when it is destroyed.
 inline void SetCurrent(IGame *game) {
     common::g_interfaces.game = game;
     common::g_interfaces.logSink = game;

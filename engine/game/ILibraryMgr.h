@@ -9,7 +9,7 @@ struct PluginEntry;
 
 namespace kivo::game {
 
-// What a library offers by name. All libraries are linked into the program.
+// The named functions of a library. All libraries are linked into the program.
 using Symbol = void (*)();
 using ModuleEntry = IModule *(*)();                                // "GetIntf"
 using PythonApiLookup = void *(*)(const char *version);            // null: no such version
@@ -17,7 +17,7 @@ using PluginInit = python::PluginEntry *(*)(PythonApiLookup find); // "init_plug
 
 class ILibraryLoader {
 public:
-    // Null when the library has no such symbol. Letter case counts.
+    // Returns null if the library has no such symbol. Case-sensitive.
     virtual Symbol GetSymbol(const char *name) const = 0;
 
 protected:
@@ -28,10 +28,11 @@ protected:
 // Main thread only.
 class ILibraryMgr {
 public:
-    // With `init` the library's module is initialised, once. Null when there is no such library or it fails.
+    // With `init`, also initializes the library's module, but only once. Returns null if there is no such library, or
+    // if that fails.
     virtual ILibraryLoader *Load(const char *name, bool init) = 0;
     virtual void Release(const char *name, bool releaseModule) = 0;
-    // Either function may be null. A name that is taken keeps its library.
+    // Either function may be null. If the name is already in use, the existing library is kept.
     virtual ILibraryLoader *RegisterStatic(const char *name, ModuleEntry entry, PluginInit pluginInit) = 0;
 
 protected:

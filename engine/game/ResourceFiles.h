@@ -6,7 +6,7 @@
 
 #include <span>
 
-// The game's resources as readers want them. Any thread.
+// Helper functions for reading the game's resources. Any thread.
 
 namespace kivo::game {
 
@@ -14,7 +14,7 @@ inline std::span<const uint8_t> GetBytes(const IFile &file) {
     return {reinterpret_cast<const uint8_t *>(file.GetData()), file.GetSize()};
 }
 
-// Null for a missing file, and the log says so in the words of the reader: `kind` is what was wanted.
+// If the file does not exist, logs an error and returns null. `kind` is the kind of file, for the message.
 template <int channel = KIVO_LOG_CHANNEL>
 FilePtr OpenOrReport(const char *kind, const char *path) {
     FilePtr file = common::g_interfaces.resFileSystem->Open(path);
@@ -24,7 +24,7 @@ FilePtr OpenOrReport(const char *kind, const char *path) {
     return nullptr;
 }
 
-// Text or binary. Both hold nothing when the file is missing or broken; the log hears of a broken one.
+// Read text or binary XML. Return an empty document if the file is missing or damaged. Damaged files are logged.
 inline utils::XmlDoc ParseXmlDocument(const IFile *file, std::string_view path) {
     utils::XmlDoc document;
     const bool isRead = file && document.LoadFromMemory({file->GetData(), file->GetSize()}, path);
@@ -35,7 +35,7 @@ inline utils::XmlDoc LoadXmlDocument(std::string_view path) {
     return files ? ParseXmlDocument(files->Open(path).get(), path) : utils::XmlDoc();
 }
 
-// The name under which a resource is kept.
+// Returns the name under which a resource is cached.
 inline std::string NormalizeResourcePath(std::string_view path) {
     std::string normal;
     common::g_interfaces.resFileSystem->NormalizePath(normal, path);

@@ -24,7 +24,7 @@ public:
     Shader(const Shader &) = delete;
     Shader &operator=(const Shader &) = delete;
 
-    GLuint GetName() const { return name_; } // 0 when it did not compile
+    GLuint GetName() const { return name_; } // 0 if compilation failed
 
 private:
     void Delete() {
@@ -34,7 +34,7 @@ private:
     GLuint name_;
 };
 
-// Links the two stages and asks about the program. Nothing is asked when one does not compile.
+// Links the two shaders and calls `ask` with the program. Does nothing if a shader does not compile.
 template <class Ask>
 void AskProgram(const Dialect &dialect, const std::string &vertexText, const std::string &fragmentText, Ask ask) {
     Shader vertex(GL_VERTEX_SHADER, dialect.version, vertexText);
@@ -49,7 +49,7 @@ void AskProgram(const Dialect &dialect, const std::string &vertexText, const std
     glDeleteProgram(program);
 }
 
-// An array of 20 of which the elements up to 4 are used must count as more than 4.
+// Detects drivers that report an array size of 4, although element 4 of the array is used.
 bool HidesArraySize(const Dialect &dialect) {
     const std::string array = "uniform mediump vec4 Array[20];\n";
     GLint size = -1;
@@ -75,7 +75,7 @@ bool MissesAnAttribute(const Dialect &dialect) {
                std::string(dialect.fragmentInput) + " mediump vec4 v_color;\n" + dialect.colorDeclaration +
                    "void main() { " + dialect.color + " = v_color; }\n",
                [&](GLuint program) { glGetProgramiv(program, GL_ACTIVE_ATTRIBUTES, &count); });
-    return count == 1; // of two
+    return count == 1; // it has two
 }
 
 } // namespace

@@ -4,19 +4,19 @@
 
 namespace kivo::gl {
 
-// The words that one shading language has for another's.
+// Keywords and declarations that differ between versions of the shading language.
 struct Dialect {
-    const char *version; // its first line
+    const char *version; // first line of the shader
     const char *vertexInput;
     const char *vertexOutput;
     const char *fragmentInput;
     const char *colorDeclaration;
     const char *color;
 };
-// That of a kind of OpenGL; null when it has no shaders. Where there are two, effects say which.
+// Returns null if this kind of OpenGL has no shaders. If it has two shading languages, `isNewer` chooses one.
 const Dialect *GetDialect(GLInterface kind, bool isNewer = true);
 
-// Tries the current context for the faults that GLCaps tells of.
+// Tests the current context for driver bugs, and sets the BUG_ members of `caps`.
 void ProbeDriver(GLInterface kind, GLCaps &caps);
 
 } // namespace kivo::gl

@@ -12,10 +12,10 @@ namespace kivo::gl {
 
 namespace {
 
-// A pointer to a function cannot be written through one to data; its bytes can.
+// A function pointer cannot be written through a void **, so copy its bytes.
 void Set(const CommandEntry &command, void *address) { std::memcpy(command.pointer, &address, sizeof address); }
 
-// Drivers give an address for any name, also of what they do not have: the version and the list of extensions decide.
+// Drivers return an address for any name, even for unsupported functions. So check the version and the extension list.
 std::vector<bool> FindSections() {
     auto getString = reinterpret_cast<const char *(*)(GLenum)>(platform::GLContext::GetFunction("glGetString"));
     const char *version = getString ? getString(GL_VERSION) : nullptr;

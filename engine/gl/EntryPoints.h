@@ -4,16 +4,18 @@
 
 #include <string_view>
 
-// Fills and empties the pointers of GL.h. For the thread that makes the main context, before others draw.
+// Sets and clears the function pointers in GL.h. Call on the thread that creates the main context, before other threads
+// draw.
 
 namespace kivo::gl {
 
-// All commands that the current context's version and extensions have; the others become null. False without a context.
+// Loads all functions that the current context's version and extensions provide, and sets all others to null. Returns
+// false if there is no context.
 bool LoadEntryPoints();
 void ResetEntryPoints();
 
-// Notes what an extension of a mobile driver brings: its capability, and its commands under the names by which the
-// engine calls them. An unknown extension is only logged.
+// Loads an extension of a mobile driver: sets its capability in `caps`, and stores its functions under the names that
+// the engine uses. Only logs the name if the extension is unknown.
 void LoadExtension(std::string_view name, GetProcFunction getProc, GLCaps &caps);
 
 } // namespace kivo::gl

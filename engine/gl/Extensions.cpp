@@ -10,8 +10,7 @@ namespace kivo::gl {
 
 namespace {
 
-// Under which names the commands of an extension go into the pointers. Plain: without the suffix that the extension's
-// vendor gave them.
+// The function pointers in which an extension's functions are stored. Plain means the name without the vendor suffix.
 enum class Names { None, Own, Plain, OwnAndPlain, ArbAndPlain };
 
 struct Extension {
@@ -108,10 +107,10 @@ constexpr Extension kExtensions[] = {
     {"GL_NV_polygon_mode", Names::Plain},
 };
 
-// Commands whose plain names belong to others.
+// Functions whose name without the suffix has another meaning.
 struct PlainName {
     std::string_view command;
-    std::string_view plain; // empty: none
+    std::string_view plain; // the pointer to use; empty: none
 };
 constexpr PlainName kPlainNames[] = {
     {"glDiscardFramebufferEXT", "glInvalidateFramebuffer"},
@@ -135,7 +134,7 @@ std::string PlainNameOf(std::string_view command, std::string_view suffix) {
 
 enum class Place { Replace, IfEmpty };
 
-// False when the engine knows no command of that name.
+// Returns false if the engine has no function pointer of this name.
 bool Store(std::string_view name, void *address, Place place) {
     const CommandEntry *command = FindCommand(name);
     if (!command) return false;

@@ -5,7 +5,7 @@
 #include <compare>
 #include <map>
 
-// Which pixels the driver takes, and as what it keeps them. Filled with the interface; read by all threads.
+// The pixel formats that the driver supports, and how it stores them. Set up by InitGLInterface, read by all threads.
 
 namespace kivo::gl {
 
@@ -17,29 +17,30 @@ struct FormatKey {
 
 struct InternalFormatPair {
     GLenum internal = 0;
-    GLenum sized = 0; // 0: there is only the unsized one
+    GLenum sized = 0; // 0: only the unsized format exists
     bool operator==(const InternalFormatPair &) const = default;
 };
 
-// The driver keeps all formats as platform/gl/Formats.h says. On mobile devices the functions below have to be asked.
+// If this is true, the driver stores all formats as listed in platform/gl/Formats.h. On mobile devices, use the
+// functions below instead.
 bool HasDesktopFormats();
-// What glTexImage gets for pixels of this format and type; zeros when they are not supported.
+// Returns the internal formats for pixels of this format and type; 0 if they are not supported.
 void GetInternalFormat(GLenum format, GLenum type, GLenum &internal, GLenum &sized);
 bool IsFormatSupported(GLenum format, GLenum type);
 bool IsCompressedFormatSupported(GLenum internal);
-// The way back. False, with nothing written, for an internal format that is not known.
+// The reverse: returns the pixel format of an internal format. If it is unknown, returns false and writes nothing.
 bool GetFormatOfInternalFormat(GLenum internal, GLenum &format, GLenum &type);
 
-// --- For the interface's own set-up.
+// --- Used by InitGLInterface.
 
 using FormatTable = std::map<FormatKey, InternalFormatPair>;
-// The first entry for a key stays.
+// Does nothing if the table already has an entry for this key.
 inline void Add(FormatTable &table, GLenum format, GLenum type, GLenum internal, GLenum sized) {
     table.emplace(FormatKey{format, type}, InternalFormatPair{internal, sized});
 }
-// `sizedStorage`: the driver has commands that want sized formats.
+// `sizedStorage` is true if the driver has functions that need sized formats.
 FormatTable BuildFormatTable(GLInterface kind, const GLCaps &caps, bool sizedStorage);
-// Reads both from the current context.
+// Reads the supported formats from the current context.
 void SetUpFormats(GLInterface kind, const GLCaps &caps);
 
 } // namespace kivo::gl

@@ -3,13 +3,14 @@
 #include <cstddef>
 #include <cstdint>
 
-// OpenGL as the engine calls it: every command is a pointer under the command's own name, and every constant a
-// constant.
+// OpenGL as the engine calls it. Every GL function is a function pointer of the same name, and every GL constant is a
+// C++ constant.
 //
 //     gl::glBindTexture(gl::GL_TEXTURE_2D, texture);
 //
-// The pointers are set while there is a context (GLContextMgr.h). A null one is a command that the driver lacks:
-// whoever uses one that drivers may lack looks first. Commands are called by a thread that has a context current.
+// The pointers are only set while there is a context (see GLContextMgr.h). If the driver does not support a function,
+// its pointer is null: check this before you call functions that are not always available. The calling thread needs a
+// current context.
 
 namespace kivo::gl {
 

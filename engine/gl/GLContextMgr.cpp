@@ -17,7 +17,7 @@ struct GLCurrentContext {
 };
 thread_local GLCurrentContext t_current;
 
-// Drivers keep what an ended thread has current.
+// Some drivers keep a context current after its thread has ended.
 struct ReleaseAtThreadEnd {
     ~ReleaseAtThreadEnd() {
         GLContextMgr &contexts = GLContextMgr::Instance();
@@ -25,7 +25,8 @@ struct ReleaseAtThreadEnd {
     }
 };
 
-// A context lets go of what is deleted in it. In all others the object stays bound, while its name goes to a new one.
+// Deleting an object unbinds it only in the current context. In other contexts it stays bound, although its name can be
+// reused. So their caches are set to kUnknown.
 class Deletion {
 public:
     Deletion(GLuint name, const GLStateCache &cache)
@@ -107,7 +108,7 @@ uint32_t GLContextMgr::CloneContext(uint32_t source) {
     GLContextInfo info{.params = original->params,
                        .creatorThread = platform::CurrentThreadId(),
                        .stateCache = std::make_unique<GLStateCache>()};
-    // It shares the objects, not what is bound.
+    // The clone shares the objects of its source, but not the bindings.
     info.stateCache->Reset(original->stateCache->maxTextureUnits, original->stateCache->maxVertexAttribs);
     info.id = DoCloneContext(source, *info.stateCache);
     const uint32_t id = info.id;
@@ -181,7 +182,7 @@ bool GLContextMgr::MakeCurrentLocked(uint32_t id) {
     return true;
 }
 
-// False when the thread has none.
+// Returns false if the thread has no context.
 bool GLContextMgr::ReleaseLocked() {
     const uint32_t thread = platform::CurrentThreadId();
     for (auto &[id, info] : contexts_) {
@@ -200,7 +201,7 @@ bool GLContextMgr::ReleaseLocked() {
 uint32_t GLContextMgr::GetCurrentContextId() { return t_current.contextId; }
 GLStateCache *GLContextMgr::GetCurrentStateCache() { return t_current.stateCache; }
 
-// --- what is known of them
+// --- queries
 
 GLContextInfo *GLContextMgr::Find(uint32_t id) const {
     auto found = contexts_.find(id);

@@ -16,14 +16,14 @@ class Surface;
 
 namespace kivo::gl {
 
-// What a context shall be like, and then what it is like.
+// The requested properties of a context. After its creation, the actual ones.
 struct GLContextParams {
     GLInterface type = GLInterface::GL;
     platform::WindowHandle window = 0;
-    uint8_t swapInterval = 0; // refreshes of the screen that a frame waits for
+    uint8_t swapInterval = 0; // screen refreshes per frame to wait for; 0: no vsync
     uint8_t depthBits = 24;
     uint8_t stencilBits = 8;
-    uint8_t samples = 1; // a pixel; 1 without multisampling
+    uint8_t samples = 1; // samples per pixel; 1: no multisampling
     uint8_t colorBits = 24;
     bool debug = false;
 };
@@ -31,22 +31,22 @@ struct GLContextParams {
 struct GLContextInfo {
     uint32_t id = 0;
     GLContextParams params;
-    uint32_t boundThread = 0; // that has the context current; 0 none
+    uint32_t boundThread = 0; // thread in which the context is current; 0: none
     uint32_t creatorThread = 0;
     std::unique_ptr<GLStateCache> stateCache;
 };
 
-// Asks once for a picture of the next frame.
+// Receives one image of the next frame.
 class ICapture {
 public:
     virtual ~ICapture() = default;
-    // Empty when there is no picture to be had. Runs where the frame is presented.
+    // `image` is null if the capture failed. Called on the thread that presents the frame.
     virtual void OnCaptured(std::shared_ptr<image::Surface> image) = 0;
 };
 
-// All OpenGL contexts of the program: the main one, which draws on the window, and its clones, which let other threads
-// work on the same objects. Ids begin at 1 and are never given twice; 0 is no context. Any thread may call, except
-// where it says otherwise; failures are logged.
+// All OpenGL contexts of the process: the main context, which draws to the window, and its clones, which let other
+// threads work on the same objects. Ids start at 1 and are never reused; 0 means no context. All functions are
+// thread-safe unless noted otherwise, and log their errors.
 class GLContextMgr {
 public:
     static GLContextMgr &Instance();
@@ -55,33 +55,34 @@ public:
     GLContextMgr(const GLContextMgr &) = delete;
     GLContextMgr &operator=(const GLContextMgr &) = delete;
 
-    // Also loads OpenGL and leaves the context current. Main thread.
+    // Also loads the OpenGL functions, and makes the context current. Main thread only.
     uint32_t CreateMainContext(const GLContextParams &params);
     uint32_t CloneContext(uint32_t source);
-    // For the calling thread; 0 leaves it without a context, as its end does.
+    // Makes the context current on the calling thread. 0 releases the thread's context; this also happens when a thread
+    // ends.
     bool MakeCurrent(uint32_t id);
-    // The main context goes last.
+    // The main context must be destroyed last.
     bool DestroyContext(uint32_t id);
     bool DestroyAllContexts();
 
-    // Null when there is no such context; valid until it is destroyed.
+    // Both return null if the context does not exist. The result is valid until the context is destroyed.
     const GLContextInfo *GetContextInfo(uint32_t id) const;
     GLStateCache *GetStateCache(uint32_t id) const;
     void ListContextIds(std::vector<uint32_t> &ids) const;
     uint32_t GetMainContextId() const { return mainContextId_; }
 
-    // Of the calling thread. These two are hot and take no lock.
+    // Return the calling thread's context. Hot path, without a lock.
     static uint32_t GetCurrentContextId();
     static GLStateCache *GetCurrentStateCache();
 
-    // Shows the frame. False unless the calling thread has the main context.
+    // Presents the frame. Returns false unless the calling thread has the main context.
     bool PresentMain();
     bool SetWindow(platform::WindowHandle window);
     platform::WindowHandle GetMainWindow() const;
-    // Every request is answered at the next PresentMain.
+    // Each capture is called once, at the next PresentMain.
     void SetCapture(std::shared_ptr<ICapture> capture);
 
-    // Takes deleted objects out of all caches: their names will be given to new ones.
+    // Remove deleted objects from all state caches, because OpenGL reuses their names.
     void OnBuffersDeleted(std::span<const GLuint> names);
     void OnFramebuffersDeleted(std::span<const GLuint> names);
     void OnProgramDeleted(GLuint name);
@@ -89,25 +90,26 @@ public:
     void OnTexturesDeleted(std::span<const GLuint> names);
     void OnVertexArraysDeleted(std::span<const GLuint> names);
 
-    // --- What differs by platform.
+    // --- Platform-specific functions
 
-    // For InitGLInterface.
+    // Returns the `getProc` argument for InitGLInterface.
     virtual GetProcFunction GetLoaderFunction() = 0;
-    // Of the client area; 0 x 0 when it is not known.
+    // Returns the size of the client area; 0 x 0 if it is unknown.
     virtual void GetWindowSize(int &width, int &height) = 0;
-    // For the thread that has the main context, before each frame. Costs nothing while the size stays.
+    // Call before each frame, on the thread that has the main context. Costs nothing if the size has not changed.
     virtual void FitToWindow() = 0;
     virtual bool SetBufferSize(int width, int height) = 0;
-    // Both for the thread that has the main context, between two frames.
+    // Call these two between frames, on the thread that has the main context.
     virtual void SetSwapInterval(uint8_t refreshes) = 0;
-    // Answers how many a pixel has then. Another framebuffer may stand for the window:
-    // GLStateCache::defaultFramebuffer.
+    // Returns the number of samples per pixel that is actually used. May replace the framebuffer that represents the
+    // window, see GLStateCache::defaultFramebuffer.
     virtual uint8_t SetSamples(uint8_t samples) = 0;
 
 protected:
     GLContextMgr() = default;
 
-    // Both give a new id from NextId, or 0. The first writes what it got into the parameters.
+    // Both return a new id from NextId, or 0 if they fail. DoCreateMainContext writes the actual properties to
+    // `params`.
     virtual uint32_t DoCreateMainContext(GLContextParams &params, GLStateCache &cache) = 0;
     virtual uint32_t DoCloneContext(uint32_t source, GLStateCache &cache) = 0;
     virtual bool DoMakeCurrent(uint32_t id) = 0;
@@ -129,7 +131,7 @@ private:
     void ForEachCache(std::span<const GLuint> names, Clear clear);
 
     uint32_t mainContextId_ = 0;
-    mutable std::mutex mutex_; // for the two below
+    mutable std::mutex mutex_; // protects contexts_ and captures_
     mutable std::map<uint32_t, GLContextInfo> contexts_;
     std::vector<std::shared_ptr<ICapture>> captures_;
 };

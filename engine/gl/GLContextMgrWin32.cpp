@@ -17,17 +17,17 @@ void WriteDebugMessage(GLenum source, GLenum type, GLuint id, GLenum severity, G
     GLLogInfo(0, "GLDebug: %d %d %d %d %d %s %p", source, type, id, severity, length, message, userParam);
 }
 
-// Of the frame that is about to be shown; empty when the window has no size.
+// Reads the frame that is about to be presented. Null if the window has no size.
 std::shared_ptr<image::Surface> ReadBackBuffer(platform::Size size, bool hasChanged) {
-    constexpr uint32_t alignShift = 2; // rows of whole 32-bit words
+    constexpr uint32_t alignShift = 2; // rows are padded to 32-bit words
     if (size.width <= 0 || size.height <= 0) return nullptr;
     auto surface = std::make_shared<image::Surface>(static_cast<uint32_t>(size.width),
                                                     static_cast<uint32_t>(size.height), image::PF_A8R8G8B8, alignShift);
     image::SurfaceData *pixels = surface->GetData().get();
     if (!pixels) return nullptr;
-    // What the frame does not have of a window that has changed its size since is black.
+    // If the window has been resized during the frame, the areas that the frame does not cover are black.
     if (hasChanged) std::memset(pixels->GetData(), 0, pixels->GetSize());
-    // OpenGL begins below. Some drivers turn the rows round at no cost.
+    // OpenGL starts with the bottom row. Some drivers can flip the image at no cost.
     const auto *extensions = reinterpret_cast<const char *>(glGetString(GL_EXTENSIONS));
     const bool driverTurns = extensions && std::strstr(extensions, "GL_MESA_pack_invert");
     glBindFramebuffer(GL_READ_FRAMEBUFFER, 0);
@@ -41,7 +41,7 @@ std::shared_ptr<image::Surface> ReadBackBuffer(platform::Size size, bool hasChan
     return surface;
 }
 
-// The driver has given the nearest format that it has.
+// The driver chooses the nearest format that it supports.
 void WarnOfPoorFormat(const GLContextParams &wanted, const platform::GLFormat &given) {
     if (wanted.stencilBits && !given.stencilBits)
         GLLogWarning("Cannot create a GL device with stencil buffer, disabling stencil shadows.");
@@ -53,7 +53,8 @@ void WarnOfPoorFormat(const GLContextParams &wanted, const platform::GLFormat &g
 } // namespace
 
 GLContextMgr &GLContextMgr::Instance() {
-    static GLContextMgr &manager = *new GLContextMgrWin32; // threads may draw until the process ends
+    // Never deleted, because threads may draw until the process ends.
+    static GLContextMgr &manager = *new GLContextMgrWin32;
     return manager;
 }
 
@@ -121,7 +122,7 @@ bool GLContextMgrWin32::DoDestroyContext(uint32_t id) {
     return entries_.erase(id) != 0;
 }
 
-// The table is not touched here: other threads may be making clones.
+// Do not access entries_ here: other threads may be cloning contexts.
 bool GLContextMgrWin32::DoPresent() {
     samples_.Resolve();
     const platform::Size size = main_->GetWindowSize();
@@ -135,7 +136,7 @@ bool GLContextMgrWin32::DoSetWindow(platform::WindowHandle window) {
     return false;
 }
 
-// Each context needs it once; it costs nothing again.
+// Needed once for each context. Calling it again has no effect.
 void GLContextMgrWin32::DoEnableDebugOutput() {
     const Entry *entry = FindEntry(GetMainContextId());
     if (!entry || !entry->debug || GetGLInterface() == GLInterface::NONE || !glDebugMessageCallback) return;

@@ -10,7 +10,7 @@ class GLContext;
 
 namespace kivo::gl {
 
-// Makes the contexts of a desktop.
+// Creates contexts on desktop systems.
 class GLContextMgrWin32 : public GLContextMgr {
 public:
     GetProcFunction GetLoaderFunction() override { return nullptr; }
@@ -26,7 +26,7 @@ protected:
     bool DoMakeCurrent(uint32_t id) override;
     bool DoDestroyContext(uint32_t id) override;
     bool DoPresent() override;
-    // A context stays with its window.
+    // Always returns false, because a context cannot change its window.
     bool DoSetWindow(platform::WindowHandle window) override;
     void DoEnableDebugOutput() override;
 
@@ -42,7 +42,7 @@ private:
     MultisampleBuffer samples_;
     int swapInterval_ = 0;
     platform::WindowHandle window_ = 0;
-    platform::Size fittedSize_; // of the window when the frame began
+    platform::Size fittedSize_; // window size at the start of the frame
 };
 
 } // namespace kivo::gl

@@ -4,8 +4,9 @@
 
 namespace kivo::gl {
 
-// The names of a constant's value, for log lines: "GL_TEXTURE_2D", or up to four joined by "|". Null for a value that
-// has none; the log shows "(null)". The text lives as long as the program.
+// Returns the name of a GL constant for log messages, such as "GL_TEXTURE_2D". If several constants have this value, up
+// to four names are joined by "|". Returns null if there is none; the log then shows "(null)". The string is never
+// freed.
 const char *GLEnumName(uint32_t value);
 
 } // namespace kivo::gl

@@ -52,7 +52,7 @@ void ShutDown() {
     s_caps = {};
 }
 
-// Ends at the first empty name.
+// Stops at the first empty name.
 void LoadExtensions(GetProcFunction getProc) {
     auto *text = reinterpret_cast<const char *>(glGetString(GL_EXTENSIONS));
     std::string_view rest = text ? text : "";

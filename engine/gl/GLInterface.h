@@ -4,10 +4,10 @@
 
 namespace kivo::gl {
 
-// The kind of OpenGL that runs. A desktop has the first only.
+// The kind of OpenGL in use. Desktop systems always have GL.
 enum class GLInterface : int { NONE = 0, GL = 1, GLES1 = 2, GLES2 = 3, GLES3 = 4 };
 
-// What the driver offers beyond the least, and what it is known to do wrong.
+// Optional features that the driver supports, and its known bugs (BUG_).
 struct GLCaps {
     bool OES_texture_cube_map = false;
     bool OES_depth24 = false;
@@ -32,28 +32,28 @@ struct GLCaps {
     bool OES_texture_stencil8 = false;
     bool EXT_texture_border_clamp = false;
     bool OES_texture_border_clamp = false;
-    bool BUG_ActiveUniformArraySize = false; // tells how much of an array is used, not its size
-    bool BUG_ActiveAttributeCount = false;   // leaves one attribute out
-    bool BUG_MapUnsynchronizedBit = false;   // buffers mapped without waiting come out wrong
-    bool BUG_FillWhileDrawing = false;       // may crash when one thread makes a texture while another one draws
+    bool BUG_ActiveUniformArraySize = false; // reports how many elements of an array are used, not its size
+    bool BUG_ActiveAttributeCount = false;   // reports one attribute too few
+    bool BUG_MapUnsynchronizedBit = false;   // buffers that are mapped without synchronization get wrong contents
+    bool BUG_FillWhileDrawing = false;       // may crash if one thread creates a texture while another one draws
 
-    // How textures may be sized that are no power of two: 0 not at all, 1 without mipmaps and repetition, 2 with
-    // mipmaps, 3 like all others.
+    // Support for textures whose size is not a power of two. 0: none, 1: without mipmaps and repeat, 2: with mipmaps,
+    // 3: full.
     unsigned NpotLevel() const {
         return OES_texture_npot ? 3 : NV_texture_npot_2D_mipmap ? 2 : APPLE_texture_2D_limited_npot ? 1 : 0;
     }
     bool operator==(const GLCaps &) const = default;
 };
 
-// Gives the address of a command by its name, or null.
+// Returns the address of a GL function, or null.
 using GetProcFunction = void *(*)(const char *name);
 
-// Fills the command pointers, the capabilities and the format tables (Formats.h) from the context that is current; NONE
-// empties the pointers again. With `getProc` the driver's extensions are gone through one by one, as mobile drivers
-// need it. False, with NONE left, when there are no commands of that kind.
+// Sets the function pointers, the capabilities, and the format tables (Formats.h) from the current context. NONE clears
+// the pointers again. `getProc` is only needed for mobile drivers, whose extensions are loaded one by one. If the
+// functions are not available, returns false and leaves the interface at NONE.
 bool InitGLInterface(GLInterface kind, GetProcFunction getProc);
 
-// Read by all threads while there is a context.
+// Can be called on all threads while there is a context.
 GLInterface GetGLInterface();
 const GLCaps &GetGLCaps();
 

@@ -4,7 +4,7 @@
 
 namespace kivo::gl {
 
-// Takes what the OpenGL library has to say; the primary swap chain installs one before other threads draw.
+// Receives the messages of the OpenGL library. The primary swap chain installs a log before other threads draw.
 using GLogInterface = common::LogInterface;
 
 inline constinit common::LibraryLog g_log;

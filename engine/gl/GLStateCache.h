@@ -7,11 +7,11 @@
 
 namespace kivo::gl {
 
-// The name of an object that is bound; 0 is none. The thread that draws writes it; one that deletes the object makes it
-// kUnknown from outside.
+// The name of a bound object; 0 is none. Written by the thread that owns the context. Another thread that deletes the
+// object sets it to kUnknown.
 class BoundName {
 public:
-    // Something that nobody may count on: no object has this name.
+    // The binding is unknown. No object has this name.
     static constexpr GLuint kUnknown = ~0u;
 
     BoundName() = default;
@@ -36,9 +36,9 @@ struct VertexAttribPointer {
     const void *pointer = nullptr;
 };
 
-// What one context has bound, so that nothing is bound twice. StateTracking.h keeps it true.
+// What is bound in a context, to avoid redundant GL calls. Kept up to date by StateTracking.h.
 struct GLStateCache {
-    GLuint defaultFramebuffer = 0; // stands for the window
+    GLuint defaultFramebuffer = 0; // represents the window
     GLint maxTextureUnits = 0;
     GLint maxVertexAttribs = 0;
 
@@ -49,20 +49,20 @@ struct GLStateCache {
     BoundName uniformBuffer;
     BoundName elementArrayBuffer;
     GLenum activeTexture = GL_TEXTURE0;
-    // By texture unit.
+    // Indexed by texture unit.
     std::vector<BoundName> texture2D;
     std::vector<BoundName> texture3D;
     std::vector<BoundName> texture2DArray;
     std::vector<BoundName> textureCube;
     BoundName program;
-    // By attribute.
+    // Indexed by attribute location.
     std::vector<bool> attribEnabled;
     std::vector<GLuint> attribDivisor;
     std::vector<VertexAttribPointer> attribPointer;
     BoundName vertexArray;
     uint64_t enabledAttribMask = 0;
 
-    // Nothing bound in a context of these limits.
+    // Sets the limits of the context, and clears all bindings.
     void Reset(GLint textureUnits, GLint vertexAttribs);
 };
 

@@ -16,7 +16,7 @@ uint8_t MultisampleBuffer::SetSamples(uint8_t samples, platform::Size window) {
     glGenRenderbuffers(1, &color_);
     glGenRenderbuffers(1, &depth_);
     glGenFramebuffers(1, &framebuffer_);
-    FitTo({std::max(window.width, 1), std::max(window.height, 1)}); // a minimised one has no size
+    FitTo({std::max(window.width, 1), std::max(window.height, 1)}); // a minimized window has no size
     GLint given = 0;
     glGetIntegerv(GL_SAMPLES, &given);
     return uint8_t(std::max(given, 1));
@@ -33,7 +33,7 @@ void MultisampleBuffer::Release() {
 
 void MultisampleBuffer::FitTo(platform::Size window) {
     if (!framebuffer_ || window == platform::Size{} || std::exchange(size_, window) == window) return;
-    // A large window may have no room for all of them.
+    // There may not be enough memory for this many samples in a large window.
     while (!Store(samples_) && samples_) {
         GLLogWarning("There is no memory for %d samples a pixel.", samples_);
         samples_ /= 2;
@@ -47,7 +47,7 @@ bool MultisampleBuffer::Store(GLsizei samples) {
         glRenderbufferStorageMultisample(GL_RENDERBUFFER, samples, format, size_.width, size_.height);
         glFramebufferRenderbuffer(GL_FRAMEBUFFER, point, GL_RENDERBUFFER, picture);
     };
-    attach(GL_COLOR_ATTACHMENT0, color_, GL_RGB8); // without alpha, like the window
+    attach(GL_COLOR_ATTACHMENT0, color_, GL_RGB8); // no alpha, like the window
     attach(GL_DEPTH_STENCIL_ATTACHMENT, depth_, GL_DEPTH24_STENCIL8);
     return glCheckFramebufferStatus(GL_FRAMEBUFFER) == GL_FRAMEBUFFER_COMPLETE;
 }
@@ -59,7 +59,7 @@ void MultisampleBuffer::Resolve() const {
     const bool scissors = glIsEnabled(GL_SCISSOR_TEST);
     glDisable(GL_SCISSOR_TEST);
     glClearColor(0, 0, 0, 0);
-    glClear(GL_COLOR_BUFFER_BIT); // the window may have grown, and is undefined where no picture comes
+    glClear(GL_COLOR_BUFFER_BIT); // the window may have grown, and its contents are undefined where nothing is copied
     glBlitFramebuffer(0, 0, size_.width, size_.height, 0, 0, size_.width, size_.height, GL_COLOR_BUFFER_BIT,
                       GL_NEAREST);
     if (scissors) glEnable(GL_SCISSOR_TEST);

@@ -7,18 +7,20 @@
 
 namespace kivo::gl {
 
-// Stands for a window while its pixels have several samples. The window itself always has one, so that their number can
-// change while it is open. For the thread that has the window's context; the objects end with that.
+// A multisampled framebuffer that replaces the window's own. The window itself is never multisampled, so that the
+// number of samples can change while it is open. Use it on the thread that has the window's context. The GL objects are
+// destroyed with the context.
 class MultisampleBuffer {
 public:
-    // Bound from then on, as the window is without samples. Answers the next number that the driver has.
+    // Creates and binds the framebuffer, or binds the window itself for fewer than 2 samples. Returns the actual number
+    // of samples.
     uint8_t SetSamples(uint8_t samples, platform::Size window);
-    // Before each frame. Costs nothing while the size stays.
+    // Call before each frame. Costs nothing if the size has not changed.
     void FitTo(platform::Size window);
-    // Joins the samples of each pixel in the window. Before that is shown.
+    // Copies the image to the window, with one color per pixel. Call before the window is presented.
     void Resolve() const;
 
-    GLuint GetFramebuffer() const { return framebuffer_; } // 0, the window, without samples
+    GLuint GetFramebuffer() const { return framebuffer_; } // 0 (the window itself) without multisampling
 
 private:
     void Release();

@@ -13,11 +13,11 @@ namespace {
 bool s_tracking = false;
 bool s_trace = false;
 
-// The driver's command while a wrapper stands in its pointer. Named by that pointer: Real<&glBindBuffer>.
+// The driver's function while a wrapper replaces it. Identified by its pointer: Real<&glBindBuffer>.
 template <auto *command>
 std::remove_pointer_t<decltype(command)> Real = nullptr;
 
-// A constant whose name is looked up only when it is written.
+// A constant that is logged by its name. The name is only looked up if it is needed.
 struct Named {
     GLenum value;
 };
@@ -26,7 +26,7 @@ auto ToPrinted(auto argument) { return argument; }
 
 template <class... Arguments>
 void Trace(const char *format, Arguments... arguments) {
-    if (s_trace) GLLogInfo(0, format, ToPrinted(arguments)...); // NOLINT: the formats stand below
+    if (s_trace) GLLogInfo(0, format, ToPrinted(arguments)...); // NOLINT: the formats are literals in this file
 }
 
 GLStateCache *Cache() { return GLContextMgr::GetCurrentStateCache(); }
@@ -153,7 +153,7 @@ void BindVertexArray(GLuint array) {
     if (GLStateCache *cache = Cache()) cache->vertexArray = array;
 }
 
-// The caches forget the names before the driver may give them anew.
+// Update the caches first, because the driver may reuse the names immediately.
 template <auto *command, auto forget>
 void Delete(GLsizei count, const GLuint *names, const char *trace) {
     if (trace) Trace(trace, count > 0 ? names[0] : 0);
@@ -189,7 +189,7 @@ void DeleteProgram(GLuint program) {
 
 // --- the switch
 
-// Puts the wrapper in the command's place, or the command back. One that the driver lacks stays null.
+// Replaces the driver's function by the wrapper, or restores it. Functions that the driver does not support stay null.
 template <auto *command, auto wrapper>
 void Switch(bool on) {
     if (on && *command) {

@@ -2,15 +2,15 @@
 
 namespace kivo::gl {
 
-// While this is on, the commands that bind and delete objects also keep the GLStateCache of the calling thread's
-// context. For the device's thread, while no other one draws.
+// While this is enabled, GL functions that bind or delete objects also update the GLStateCache of the calling thread's
+// context. Call on the device's thread, while no other thread draws.
 void EnableStateTracking(bool enable);
 bool IsStateTrackingEnabled();
 
-// Reads the current context's bindings from the driver, all but those of buffers. Texture unit 0 is active afterwards.
+// Reads the current context's bindings from the driver, except buffer bindings. Makes texture unit 0 active.
 void SyncStateCache();
 
-// Writes a line for each tracked command: for whoever looks for a fault.
+// Logs every call of a tracked function, for debugging.
 void SetCallTrace(bool trace);
 
 } // namespace kivo::gl

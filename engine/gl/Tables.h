@@ -4,24 +4,24 @@
 
 #include <span>
 
-// What the build makes of the system's OpenGL headers, beside the declarations of GL.h.
+// Tables that the build generates from the system's OpenGL headers. The declarations in GL.h come from there, too.
 
 namespace kivo::gl {
 
 struct CommandEntry {
     const char *name;
-    void *pointer;    // the address of the command's pointer
-    uint16_t section; // of kSections
+    void *pointer;    // address of the function pointer
+    uint16_t section; // index into kSections
 };
-// By name. A command that several versions or extensions have stands there once for each.
+// Sorted by name. A function has one entry for each version or extension that includes it.
 extern const std::span<const CommandEntry> kCommands;
-// "GL_VERSION_3_0", "GL_ARB_sync": who has a command.
+// Versions and extensions, for example "GL_VERSION_3_0" and "GL_ARB_sync".
 extern const std::span<const char *const> kSections;
 
 struct ValueName {
     uint32_t value;
     const char *text;
 };
-extern const std::span<const ValueName> kValueNames; // by value
+extern const std::span<const ValueName> kValueNames; // sorted by value
 
 } // namespace kivo::gl

@@ -50,14 +50,14 @@ void BufferHolder::UpdateRange(uint32_t offset, uint32_t size, const void *data,
     UpdateRanges({&range, 1}, discard, idle);
 }
 
-// Those that follow each other without a gap are written in one piece.
+// Merges adjacent ranges into one write.
 void BufferHolder::UpdateRanges(std::span<const rm::BufferRange> ranges, bool discard, bool idle) {
     size_t first = 0, count = 0;
     auto write = [&] {
         if (!count) return;
         WriteRun(ranges.subspan(first, count), discard, idle);
         count = 0;
-        discard = false; // the later ones are to stay
+        discard = false; // only the first write may discard the old contents
     };
     for (size_t i = 0; i < ranges.size(); ++i) {
         const rm::BufferRange &range = ranges[i];

@@ -7,42 +7,42 @@
 
 namespace kivo::device {
 
-// The storage of one vertex or index buffer: a GL buffer, or ordinary memory for a small one, from which the draws read
-// directly. Shared by the buffer and the render commands that use it; the last of them frees it, on any thread.
+// The storage of a vertex or index buffer: a GL buffer, or main memory if it is small. Draw calls read from it
+// directly. Shared by the buffer and the render commands that use it. The last owner frees it, on any thread.
 //
-// Whoever calls has a context.
+// Unless noted otherwise, the calling thread needs a GL context.
 class BufferHolder {
 public:
-    // Up to here a buffer is ordinary memory.
+    // Buffers up to this size are kept in main memory.
     static constexpr uint32_t kLargestInMemory = 1024; // bytes
 
-    // GL_ARRAY_BUFFER or GL_ELEMENT_ARRAY_BUFFER. Storage comes with CreateStorage.
+    // `target` is GL_ARRAY_BUFFER or GL_ELEMENT_ARRAY_BUFFER. Call CreateStorage before use.
     BufferHolder(gl::GLenum target, rm::ResourceUsage usage, uint32_t size);
     ~BufferHolder();
     BufferHolder(const BufferHolder &) = delete;
     BufferHolder &operator=(const BufferHolder &) = delete;
 
     void CreateStorage(const void *data); // the whole contents, or null
-    // What leaves the buffer is refused, with an error in the log. `idle`: the GPU is through with the buffer, and the
-    // driver need not find that out.
+    // Ranges that exceed the buffer are skipped, with an error in the log. `idle` means that the GPU no longer uses the
+    // buffer, so the driver need not synchronize.
     void UpdateRange(uint32_t offset, uint32_t size, const void *data, bool discard, bool idle = false);
     void UpdateRanges(std::span<const rm::BufferRange> ranges, bool discard, bool idle = false);
     void *Map(rm::LockRange range, bool discard);
     void Unmap();
-    void Read(void *to) const; // all of it
+    void Read(void *to) const; // copies the whole buffer
 
-    // These two are for any thread. The first leaves an error in the log when it answers false.
+    // These two can be called on any thread. Holds() logs an error if the range exceeds the buffer.
     bool Holds(uint32_t offset, uint32_t size) const;
     uint32_t GetSize() const { return size_; }
 
     gl::GLuint GetName() const { return name_; } // 0: in memory
-    // What draws add their byte offsets to.
+    // Draw calls add their byte offsets to this address. Null for a GL buffer.
     const std::byte *GetBase() const { return memory_.get(); }
 
 private:
     void WriteRun(std::span<const rm::BufferRange> run, bool discard, bool idle);
     void Upload(std::span<const rm::BufferRange> run, bool discard);
-    // `options`: GL_MAP bits beside that for writing.
+    // `options` are GL_MAP flags in addition to GL_MAP_WRITE_BIT.
     std::byte *MapRange(uint32_t offset, uint32_t size, gl::GLbitfield options);
     void UnmapRange();
 

@@ -10,9 +10,9 @@ using namespace gl;
 
 namespace {
 
-constexpr GLuint64 kWait = 50'000'000; // ns, after which the thread looks whether it shall end
+constexpr GLuint64 kWait = 50'000'000; // ns; then the thread checks whether it has to stop
 
-// False when the thread shall end.
+// Returns false if the thread has to stop.
 bool Await(GLsync fence, const std::stop_token &stop) {
     while (!stop.stop_requested()) {
         switch (glClientWaitSync(fence, GL_SYNC_FLUSH_COMMANDS_BIT, kWait)) {
@@ -21,7 +21,7 @@ bool Await(GLsync fence, const std::stop_token &stop) {
         case GL_WAIT_FAILED:
             common::LogError("glClientWaitSync GL_WAIT_FAILED");
             glGetError();
-            return true; // or nobody could ever write to what the frame used
+            return true; // otherwise the resources of the frame would stay locked
         default:
             return true;
         }
@@ -37,7 +37,7 @@ bool CommitDoneThread::Start(uint32_t context) {
 
 void CommitDoneThread::AddFrame(uint32_t number) {
     const GLsync fence = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
-    glFlush(); // or the other context would wait for it for ever
+    glFlush(); // otherwise the other context might wait forever
     frames_.Push({fence, number});
 }
 

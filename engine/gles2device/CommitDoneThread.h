@@ -6,13 +6,13 @@
 
 namespace kivo::device {
 
-// Waits until the GPU is through with each frame, and then tells the resource manager that what the frame used may be
-// written again. Frames that the GPU is not through with at its end are not reported any more.
+// Waits until the GPU has finished each frame, and then tells the resource manager that it may write to the resources
+// of that frame again. Frames that are still unfinished when the thread ends are not reported.
 class CommitDoneThread {
 public:
-    // The thread takes the context over. False when it cannot be started.
+    // The thread takes ownership of the context. Returns false if the thread cannot be started.
     bool Start(uint32_t context);
-    // Behind all work of the frame, on the thread that draws.
+    // Call after all GL commands of the frame, on the render thread.
     void AddFrame(uint32_t number);
 
 private:
@@ -24,7 +24,7 @@ private:
     void Run(uint32_t context, std::stop_token stop);
 
     framework::WorkQueue<Frame> frames_;
-    platform::Worker thread_; // last: it ends first
+    platform::Worker thread_; // must be the last member, so that it stops before the queue is destroyed
 };
 
 } // namespace kivo::device

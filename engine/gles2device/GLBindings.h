@@ -2,20 +2,20 @@
 
 #include "engine/gl/GLContextMgr.h"
 
-// Binds what the calling thread's context has not bound yet. Hot: an unchanged binding costs a comparison. Nothing
-// happens on a thread without a context.
+// Wrappers that skip the GL call if the calling thread's context already has this binding. Hot path: an unchanged
+// binding costs one comparison. On a thread without a context, they do nothing.
 
 namespace kivo::device {
 
-// GL_ARRAY_BUFFER, GL_ELEMENT_ARRAY_BUFFER
+// `target` is GL_ARRAY_BUFFER or GL_ELEMENT_ARRAY_BUFFER.
 void BindBuffer(gl::GLenum target, gl::GLuint buffer);
-// The unit is the active one afterwards.
+// Also makes `unit` the active texture unit.
 void BindTexture(uint32_t unit, gl::GLenum target, gl::GLuint texture);
-// GL_FRAMEBUFFER stands for both others.
+// GL_FRAMEBUFFER binds for both reading and drawing.
 void BindFramebuffer(gl::GLenum target, gl::GLuint framebuffer);
 void UseProgram(gl::GLuint program);
 
-// Where a vertex attribute comes from: the buffer, or ordinary memory when its name is 0.
+// Where a vertex attribute is read from: a GL buffer, or main memory if `buffer` is 0.
 struct AttribSource {
     gl::GLuint buffer;
     gl::GLint count;
@@ -26,7 +26,7 @@ struct AttribSource {
 };
 void SetAttribSource(uint32_t location, const AttribSource &source);
 void SetAttribDivisor(uint32_t location, uint32_t divisor);
-// Enables the locations whose bits are set, and no others.
+// Enables the locations whose bits are set, and disables all others.
 void EnableAttribs(uint64_t locations);
 
 } // namespace kivo::device

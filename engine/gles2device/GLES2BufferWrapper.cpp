@@ -34,7 +34,8 @@ void GLES2BufferWrapper<Buffer>::Update(uint32_t offset, uint32_t size, const vo
     UpdateRanges({&range, 1}, discard);
 }
 
-// The command's data: the ranges, then the bytes that they point to. What leaves the buffer travels without bytes.
+// The command's data are the ranges, followed by the bytes that they point to. Ranges that exceed the buffer have no
+// bytes.
 template <class Buffer>
 void GLES2BufferWrapper<Buffer>::UpdateRanges(std::span<const BufferRange> ranges, bool discard) {
     const uint32_t whole = this->GetSize();
@@ -76,7 +77,8 @@ void GLES2BufferWrapper<Buffer>::DoUnlock() {
     Update(locked_.offset, locked_.size, copy_.get() + locked_.offset, discardsLocked_);
 }
 
-// All of a locked range is sent, so what the caller leaves alone there must be what the buffer had.
+// Unlocking sends the whole locked range. So the copy needs the current contents, for the bytes that the caller does
+// not write.
 template <class Buffer>
 void GLES2BufferWrapper<Buffer>::MakeCopy() {
     copy_ = std::make_shared<uint8_t[]>(this->GetSize());

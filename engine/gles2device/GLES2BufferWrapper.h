@@ -4,8 +4,9 @@
 
 namespace kivo::device {
 
-// A vertex or index buffer whose storage only the render thread touches. Each write is a command with its own bytes, so
-// every draw sees what was written before it, and no writer waits for a draw. Locks go to a copy in ordinary memory.
+// A vertex or index buffer whose storage is only accessed by the render thread. Each write is a command with its own
+// copy of the data. So every draw sees the writes before it, and writers never wait for a draw. Locks return a copy in
+// main memory.
 template <class Buffer>
 class GLES2BufferWrapper final : public Buffer {
 public:
@@ -20,7 +21,7 @@ private:
     void DoUnlock() override;
     void MakeCopy();
 
-    // The contents once all commands have run. A static buffer gets it only when it is locked.
+    // The contents after all recorded commands have run. A static buffer has this copy only after its first lock.
     std::shared_ptr<uint8_t[]> copy_;
     bool hasContents_ = false;
     rm::LockRange locked_;

@@ -5,7 +5,7 @@
 
 namespace kivo::device {
 
-// What the two kinds of buffers have in common, over rm::VertexBufferImpl or rm::IndexBufferImpl.
+// Base class of vertex and index buffers. `Impl` is rm::VertexBufferImpl or rm::IndexBufferImpl.
 template <class Impl>
 class GLES2Buffer : public Impl {
 public:
@@ -15,11 +15,11 @@ public:
     void Update(uint32_t offset, uint32_t size, const void *data, bool discard) override;
     void UpdateRanges(std::span<const rm::BufferRange> ranges, bool discard) override;
 
-    // For draws; null before it is initialised.
+    // Used by draw calls. Null before initialization.
     const BufferHolder *GetHolder() const { return holder_.get(); }
 
 protected:
-    // For the new holder; the data may be null.
+    // Called once after holder_ was created. `data` may be null.
     virtual void CreateStorage(rm::ResourceUsage, const void *data) { holder_->CreateStorage(data); }
     void DoRelease() override { holder_.reset(); }
     void *DoLockWrite(rm::LockRange range, bool discard) override;

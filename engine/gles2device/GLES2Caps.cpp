@@ -38,7 +38,7 @@ constexpr ApiName kApiNames[] = {
 };
 
 struct FormatExtension {
-    const char *name; // a part of it
+    const char *name; // part of the extension's name
     std::initializer_list<PixelFormat::Id> formats;
 };
 const FormatExtension kFormatExtensions[] = {

@@ -5,10 +5,10 @@
 
 namespace kivo::device {
 
-// What the current context's driver says of itself.
+// These query the driver of the current context.
 void QueryCaps(DeviceCaps &caps);
 AdapterInfoList QueryAdapters();
-// "vs_3_0" and others, for a text like "3.30".
+// Adds shader models such as "vs_3_0", for a GLSL version such as "3.30".
 void AddShaderModels(DeviceCaps &caps, const char *languageVersion);
 
 } // namespace kivo::device

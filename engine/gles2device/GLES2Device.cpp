@@ -59,8 +59,8 @@ bool GLES2Device::Initialize(SwapChainParam &param) {
     SetInitialized(swapChain_);
     ResetStates();
     if (gl::glAlphaFunc) gl::glDisable(gl::GL_ALPHA_TEST);
-    gl::glDisable(gl::GL_DITHER); // some colours are packed numbers
-    // Desktop OpenGL, which alone has this function, ignores a shader's point size until it is told.
+    gl::glDisable(gl::GL_DITHER); // some render targets store packed numbers, not colors
+    // Desktop OpenGL ignores the shader's point size unless this is enabled. Only desktop OpenGL has glPointSize.
     if (gl::glPointSize) gl::glEnable(gl::GL_PROGRAM_POINT_SIZE);
     return true;
 }
@@ -139,7 +139,7 @@ void GLES2Device::DoSetRenderTarget(rm::RenderTargetImpl *target) {
 // --- drawing
 
 void GLES2Device::Clear(uint32_t flags, math3d::Color32 color, float depth, uint32_t stencil) {
-    // What the clear needs to write stays on.
+    // Clearing needs these write masks. They stay on afterwards.
     if (flags & ClearDepth) states_.SetRenderState(fx::RS_ZWritable, 1);
     if (flags & ClearStencil) {
         states_.SetRenderState(fx::RS_StencilWriteMask, 255);
@@ -156,21 +156,23 @@ void GLES2Device::Draw(const std::shared_ptr<DrawParam> &param, bool clone) {
     GLES2Draw draw;
     if (!resolver_.Resolve(*param, clone, *pipeline_, draw)) return;
     Submit(draw);
-    if (std::ranges::find(draw.textures, nullptr) != draw.textures.end()) return; // to be warned of, model by model
+    // If a texture is missing, resolve the next draw again, so that each model gets its own warning.
+    if (std::ranges::find(draw.textures, nullptr) != draw.textures.end()) return;
     lastDraw_ = draw;
     lastDraw_.attributes = {};
 }
 
-// At once: this device has no render thread.
+// Draws immediately, because this device has no render thread.
 void GLES2Device::Submit(const GLES2Draw &draw) {
     if (!states_.HasChanged()) return player_.Draw(draw);
     Play(
         "Draw", 0, [](std::byte *) {}, [&draw](GLES2Player &player, const std::byte *) { player.Draw(draw); });
 }
 
-// Told here, for a render thread gets to the driver's answer later.
+// Checked before the command is enqueued, because a render thread would get the driver's answer too late.
 bool GLES2Device::CanCopy(TargetCopy::Source source, image::PixelFormat format) const {
-    const rm::KVRenderTarget *target = GetRenderTarget().get(); // null: the window, which has a colour and a depth
+    // Null for the window, which has one color and a depth buffer.
+    const rm::KVRenderTarget *target = GetRenderTarget().get();
     const bool isDepth = source == TargetCopy::Depth;
     const bool isThere =
         isDepth ? !target || target->GetDepth() : size_t(source) < (target ? target->GetColours().size() : 1);
@@ -218,7 +220,7 @@ void GLES2Device::DoBeginRender() {
         common::DebugPrintf("The FBO is invalid, now try to re-create it...");
         ReCreateFrameBuffer();
     }
-    // The window may have another size since the last frame.
+    // The window may have been resized since the last frame.
     EnqueueRenderCommand("FitToWindow", [] { GLContextMgr::Instance().FitToWindow(); });
     const GLES2StatesSnapshot::Target window{nullptr, swapChain_->GetWidth(), swapChain_->GetHeight()};
     if (!GetRenderTarget() && states_.GetTarget() != window) DoSetRenderTarget(nullptr);
@@ -256,7 +258,7 @@ bool GLES2Device::DoSetCurrentSwapChain(const std::shared_ptr<ISwapChain> &chain
 
 std::unique_ptr<GLES2Pipeline> GLES2Device::CreatePipelineObject() { return std::make_unique<GLES2Pipeline>(*this); }
 
-// It goes behind the draws that point to it.
+// The pipeline is deleted by a render command, because recorded draws may still point to it.
 std::shared_ptr<GLES2Pipeline> GLES2Device::NewPipeline() {
     return {CreatePipelineObject().release(),
             [](GLES2Pipeline *pipeline) { EnqueueRenderCommand("DeleteObject", [pipeline] { delete pipeline; }); }};
@@ -309,7 +311,7 @@ std::unique_ptr<rm::RenderTargetImpl> GLES2Device::CreateRenderTargetImpl() {
     return std::make_unique<GLES2RenderTarget>();
 }
 
-// Its end goes behind the frames that are uploaded to it.
+// Destroyed by a render command, because recorded uploads may still use it.
 std::shared_ptr<dyntex::IDynamicTexture> GLES2Device::CreateDynamicTexture() {
     auto made = dyntex::CreateDynamicTextureGLPBO();
     return {made.get(), [made](auto *) mutable { EnqueueRenderCommand("DeleteObject", [last = std::move(made)] {}); }};

@@ -10,15 +10,15 @@ namespace kivo::device {
 class GLES2Pipeline;
 class GLES2SwapChain;
 
-// The device on OpenGL: it keeps what its callers ask for and commits their resources, and a GLES2Player makes the
-// calls. Here that happens at once, on the calling thread, which has the main context; see also GLES2DeviceWrapper.
+// The OpenGL device. It records states and commits resources, and its GLES2Player makes the GL calls. In this class
+// that happens immediately, on the calling thread, which has the main context. GLES2DeviceWrapper adds a render thread.
 class GLES2Device : public KivoDevice {
 public:
     GLES2Device();
     ~GLES2Device() override;
 
     bool Initialize(SwapChainParam &param) override;
-    // Gives the loader thread a context, if it may create resources.
+    // If `loader` is set, gives the loader thread its own context, so that it can create resources.
     void SetupThreads(const LoaderThread &loader) override;
     DeviceState GetDeviceState() override;
 
@@ -69,11 +69,11 @@ public:
 protected:
     virtual std::unique_ptr<GLES2Pipeline> CreatePipelineObject();
     virtual void Submit(const GLES2Draw &draw);
-    // The one way to the player: `work` (player, data) is a render command that comes behind the states that have
-    // changed, and `fill` writes its data. It must not capture the device.
+    // All work for the player goes through here. Enqueues `work`(player, data) as a render command, after the states
+    // that have changed. `fill` writes the data. `work` must not capture the device.
     template <class Fill, class Work>
     void Play(const char *name, size_t dataSize, Fill fill, Work work);
-    // Null unless the device is initialised.
+    // Null before initialization.
     const std::shared_ptr<GLES2SwapChain> &GetSwapChain() const { return swapChain_; }
 
     DeviceState DoResetDevice() override;
@@ -86,21 +86,22 @@ protected:
     void DoEndRender(uint32_t frame) override;
 
 private:
-    // For anything but draws.
+    // For everything except draws.
     template <class Work>
     void Play(const char *name, Work work);
     std::shared_ptr<GLES2Pipeline> NewPipeline();
     bool CanCopy(TargetCopy::Source source, image::PixelFormat format) const;
 
     GLES2StatesSnapshot states_;
-    GLES2DrawResolver resolver_{GetMissingInputs()}; // without units before the first ResetStates with a context
+    GLES2DrawResolver resolver_{GetMissingInputs()}; // has no units until ResetStates is called with a context
     std::shared_ptr<GLES2Pipeline> pipeline_;
-    // Without attributes. Its pipeline is null once something has changed that only Resolve follows.
+    // The last draw, without its attributes. Its pipeline is null if the next draw cannot repeat it and needs
+    // Resolve().
     GLES2Draw lastDraw_;
     std::shared_ptr<GLES2SwapChain> swapChain_;
     std::shared_ptr<fx::DefineMap> defines_;
     GLES2Player::Driver driver_;
-    alignas(64) GLES2Player player_; // of the thread that draws
+    alignas(64) GLES2Player player_; // used by the render thread
 };
 
 template <class Fill, class Work>

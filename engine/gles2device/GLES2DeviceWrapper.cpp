@@ -47,7 +47,7 @@ bool GLES2DeviceWrapper::StartRenderThread() {
     return isRunning;
 }
 
-// All that is recorded runs first. Then the calling thread draws again.
+// Runs all recorded commands first. Afterwards the calling thread has the main context again.
 void GLES2DeviceWrapper::EndRenderThread() {
     if (!mainThreadContext_) return;
     GLES2SwapChain &chain = *GetSwapChain();
@@ -59,7 +59,7 @@ void GLES2DeviceWrapper::EndRenderThread() {
     GLContextMgr::Instance().DestroyContext(std::exchange(mainThreadContext_, 0));
 }
 
-// The tracking of OpenGL's bindings ends, which no other thread may be in the middle of.
+// Stop the other threads first: the base class turns off the tracking of GL bindings, which they must not be using.
 void GLES2DeviceWrapper::ForgetDeviceObjects() {
     EndRenderThread();
     if (GetSwapChain()) GetSwapChain()->DestroyCommitDoneContext();
@@ -68,7 +68,7 @@ void GLES2DeviceWrapper::ForgetDeviceObjects() {
 
 // --- draws
 
-// The command's data: attributes, textures, uniforms.
+// The command's data are attributes, textures, and uniforms.
 void GLES2DeviceWrapper::Submit(const GLES2Draw &draw) {
     auto &pipeline = static_cast<GLES2PipelineWrapper &>(*draw.pipeline);
     const size_t uniformsSize = pipeline.GetUniformDataSize();
@@ -79,7 +79,7 @@ void GLES2DeviceWrapper::Submit(const GLES2Draw &draw) {
     };
     auto replay = [recorded = draw, uniformsSize](GLES2Player &player, const std::byte *data) {
         GLES2Draw played = recorded;
-        played.repeat = false; // another thread's upload may have come in between, and bound its texture
+        played.repeat = false; // an upload from another thread may have changed the texture bindings in between
         played.attributes = {reinterpret_cast<const GLES2Draw::Attribute *>(data), recorded.attributes.size()};
         data += played.attributes.size_bytes();
         played.textures = {reinterpret_cast<GLES2Texture *const *>(data), recorded.textures.size()};

@@ -4,18 +4,18 @@
 
 namespace kivo::device {
 
-// The OpenGL device with a render thread. To its callers it is the same device and draws the same pictures; but from
-// SetupThreads on its player has the main context on that thread, up to a frame behind them.
+// The OpenGL device with a render thread. It behaves like GLES2Device, but after SetupThreads the render thread has the
+// main context, and runs up to one frame behind the caller.
 //
-// Clears, draws, copies and all writes to buffers and textures are commands. Textures, surfaces and programs are made
-// by whoever asks, through a context of his own. Only a full ring, the end of a frame and a capture wait for the
-// thread.
+// Clears, draws, copies, and all writes to buffers and textures are recorded as commands. Textures, surfaces, and
+// programs are created on the calling thread, in that thread's own context. The caller only waits for the render thread
+// if the command buffer is full, at the end of a frame, and for a capture.
 class GLES2DeviceWrapper final : public GLES2Device {
 public:
     ~GLES2DeviceWrapper() override;
 
     bool Initialize(SwapChainParam &param) override;
-    // When the render thread can't be started, that is in the log and the commands run at once.
+    // If the render thread cannot be started, logs an error and runs commands immediately.
     void SetupThreads(const LoaderThread &loader) override;
 
     uint32_t GetDefaultShadowCount() const override { return 3; }
@@ -30,7 +30,7 @@ private:
     bool StartRenderThread();
     void EndRenderThread();
 
-    uint32_t mainThreadContext_ = 0; // while the render thread runs
+    uint32_t mainThreadContext_ = 0; // context of the main thread; 0 if there is no render thread
 };
 
 } // namespace kivo::device

@@ -10,14 +10,14 @@ class BufferHolder;
 class GLES2Pipeline;
 class GLES2Texture;
 
-// One draw with everything looked up: plain data that can be copied byte for byte. It holds nothing. Its buffers and
-// textures are committed to the frame, and a pipeline is deleted by a command behind it.
+// One draw call with all its resources looked up. Plain data that can be copied byte by byte. The pointers do not own
+// anything: buffers and textures are committed to the frame, and pipelines are deleted by a later command.
 struct GLES2Draw {
     struct Attribute {
         const BufferHolder *buffer;
-        ptrdiff_t offset; // bytes to the first vertex's value
+        ptrdiff_t offset; // bytes from the start of the buffer to the first vertex's value
         uint16_t stride;
-        uint16_t type; // OpenGL's
+        uint16_t type; // GL type
         uint8_t location;
         uint8_t count;
         bool normalized;
@@ -26,15 +26,15 @@ struct GLES2Draw {
 
     GLES2Pipeline *pipeline = nullptr;
     std::span<const Attribute> attributes;
-    std::span<GLES2Texture *const> textures; // one for each sampler of the pipeline; null where none is set
-    const BufferHolder *indices = nullptr;   // null: the vertices in their order
+    std::span<GLES2Texture *const> textures; // one per sampler of the pipeline; null if none is set
+    const BufferHolder *indices = nullptr;   // null: draw without indices
     uint32_t startIndex = 0;
-    uint32_t count = 0;     // of indices or vertices
-    uint32_t instances = 0; // 0: no instanced draw
-    uint16_t mode = 0;      // OpenGL's
+    uint32_t count = 0;     // number of indices or vertices
+    uint32_t instances = 0; // 0: not instanced
+    uint16_t mode = 0;      // GL primitive mode
     bool wideIndices = false;
-    bool clone = false;  // takes over the attributes of the draw before it
-    bool repeat = false; // and everything else but uniforms, start and count
+    bool clone = false;  // reuse the attributes of the previous draw
+    bool repeat = false; // reuse everything except uniforms, start, and count
 };
 
 } // namespace kivo::device

@@ -23,7 +23,7 @@ GLenum GetMode(PrimitiveType type) {
     return size_t(type) < std::size(modes) ? modes[size_t(type)] : GL_TRIANGLES;
 }
 
-// Null when there is no resource, or one of another type.
+// Null if there is no resource, or if it has another type.
 template <class Impl>
 Impl *Commit(const std::shared_ptr<rm::KVResource> &resource) {
     return resource ? rm::As<Impl>(resource->Commit()) : nullptr;
@@ -115,7 +115,7 @@ bool GLES2DrawResolver::SetupStreams(const DrawVerticeParam &param, GLES2Draw &o
         const BufferSlots::Slot &slot = param.slots->GetSlot(attribute.stream);
         const GLES2VertexBuffer *&buffer = buffers[attribute.stream];
         if (!buffer && !(buffer = Commit<GLES2VertexBuffer>(slot.buffer))) continue;
-        // Instances are not counted from the base vertex.
+        // The base vertex does not apply to instance data.
         const ptrdiff_t first = attribute.instanceData ? 0 : ptrdiff_t(param.baseVertex) * slot.stride;
         supplied |= uint64_t(1) << location;
         attributes_[count++] = {.buffer = buffer->GetHolder(),

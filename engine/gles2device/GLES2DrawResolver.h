@@ -9,22 +9,22 @@
 
 namespace kivo::device {
 
-// Turns the caller's draw parameters and the textures that are set into draw records: commits the resources, and says
-// what a draw lacks. For the thread that owns the device; calls no OpenGL.
+// Turns draw parameters and the current textures into GLES2Draw records. Commits the resources, and logs inputs that
+// are missing. Used by the thread that owns the device. Makes no GL calls.
 class GLES2DrawResolver {
 public:
     explicit GLES2DrawResolver(MissingInputs &missingInputs) : missingInputs_(missingInputs) {}
 
-    // All units are empty afterwards.
+    // Clears all texture units.
     void Reset(uint32_t unitCount) { units_.assign(unitCount, nullptr); }
     uint32_t GetUnitCount() const { return uint32_t(units_.size()); }
-    // Whether that is news.
+    // Returns whether the texture has changed.
     bool SetTexture(uint32_t unit, const std::shared_ptr<rm::KVResource> &texture);
 
-    // False when there is nothing to draw. The record's lists last until the next call. Hot.
+    // Returns false if there is nothing to draw. The lists in `out` are valid until the next call. Hot path.
     bool Resolve(const DrawParam &param, bool clone, GLES2Pipeline &pipeline, GLES2Draw &out);
-    // For a clone when states, textures and pipeline are those of `draw`, the last one. False when it must be resolved
-    // anew. Hot.
+    // Reuses `draw`, the last draw, for a clone with the same states, textures, and pipeline. Returns false if the
+    // caller has to use Resolve instead. Hot path.
     static bool Repeat(const DrawParam &param, GLES2Draw &draw);
 
 private:
@@ -36,7 +36,7 @@ private:
 
     MissingInputs &missingInputs_;
     std::vector<std::shared_ptr<rm::KVResource>> units_;
-    std::array<GLES2Draw::Attribute, 32> attributes_; // each semantic comes once
+    std::array<GLES2Draw::Attribute, 32> attributes_; // large enough, because each semantic occurs only once
     std::vector<GLES2Texture *> textures_;
 };
 

@@ -29,7 +29,7 @@ namespace {
 
 // --- shader texts
 
-// Null, with an error in the log, when there is no such shader language.
+// Returns null and logs an error if this GL interface has no shading language.
 const char *GetVersionLine(const std::string &profile) {
     const Dialect *dialect = GetDialect(GetGLInterface(), profile == "es300");
     if (dialect) return dialect->version;
@@ -37,7 +37,7 @@ const char *GetVersionLine(const std::string &profile) {
     return nullptr;
 }
 
-// The words behind the attributes of a vertex shader vanish: BindAttribLocations places them.
+// Removes the semantics after the attributes of a vertex shader. BindAttribLocations sets the locations instead.
 constexpr const char kAttributeLayoutDefines[] = "#define UseLayout(x)\n"
                                                  "#define POSITION\t\tUseLayout(0)\n"
                                                  "#define BLENDWEIGHT\tUseLayout(1)\n"
@@ -65,7 +65,7 @@ std::string GetDefines(const fx::ShaderSource &source) {
         for (const auto &[name, value] : *source.defines)
             text += "#define " + name + " " + std::to_string(value) + "\t\n";
     if (source.entryPoint != "main") text += "#define " + source.entryPoint + " main\t\n";
-    // The compiler's messages count from here. Older versions give the number to the directive itself.
+    // Restart line numbers here for compiler messages. Older versions give the number to the #line directive itself.
     return text + (GetGLInterface() == GLInterface::GL ? "#line 1\n" : "#line 0\n");
 }
 
@@ -74,13 +74,13 @@ std::string ReadInfoLog(GLuint object, decltype(glGetShaderiv) get, decltype(glG
     get(object, GL_INFO_LOG_LENGTH, &length);
     std::string log(size_t(std::max(length, 0)), '\0');
     if (length > 0) getLog(object, length, nullptr, log.data());
-    return log.c_str(); // up to its zero
+    return log.c_str(); // cuts off everything after the first zero
 }
 
 // --- vertex attributes
 
-// Where the semantics of most vertices lie, the same in every program, so that the attributes of one draw mostly suit
-// the next. The others share what is left.
+// These semantics have the same location in all programs, so that consecutive draws can often share their attributes.
+// Other semantics get the remaining locations.
 constexpr std::pair<Semantic, int8_t> kFixedLocations[] = {
     {Semantic::Position, 0}, {Semantic::BlendWeight, 1},  {Semantic::Normal, 2},
     {Semantic::Color0, 3},   {Semantic::BlendIndices, 4}, {Semantic::Tangent, 5},
@@ -106,7 +106,7 @@ int32_t GetLocationCount() {
     return count;
 }
 
-// --- binaries: the header, then what the driver gave. Little-endian.
+// --- binaries: a header, followed by the driver's data. Little-endian.
 
 //   offset  size
 //        0     4  the driver's format
@@ -114,7 +114,7 @@ int32_t GetLocationCount() {
 //        8    16  check code
 constexpr uint32_t kBinaryHeaderSize = 24;
 
-// Runs a command; false, with an error in the log, when OpenGL refuses it.
+// Runs a GL command. Returns false and logs an error if the command fails.
 template <class Work>
 bool Try(const char *command, Work work) {
     const GLenum error = GetErrorOf(work);
@@ -124,19 +124,19 @@ bool Try(const char *command, Work work) {
 
 // --- uniforms
 
-// These copy the value, and tell whether it is another one than before.
+// These copy the value and return whether it has changed.
 [[gnu::noinline]] bool ReplaceBytes(uint8_t *held, const void *value, uint32_t size) {
     if (std::memcmp(held, value, size) == 0) return false;
     std::memcpy(held, value, size);
     return true;
 }
 
-// Most draws bring nothing but matrices.
+// Fast path for 4x4 matrices, which are most of the values that change.
 inline bool Replace(uint8_t *held, const void *value, uint32_t size) {
     typedef int64_t Words __attribute__((vector_size(16), aligned(1), may_alias));
     constexpr uint32_t matrixWords = 4;
     if (size != matrixWords * sizeof(Words)) return ReplaceBytes(held, value, size);
-    Words *to = reinterpret_cast<Words *>(held); // "auto" would forget the alignment
+    Words *to = reinterpret_cast<Words *>(held); // "auto" would lose the alignment
     const Words *from = static_cast<const Words *>(value);
     Words difference = {};
 #pragma GCC unroll 4
@@ -147,14 +147,14 @@ inline bool Replace(uint8_t *held, const void *value, uint32_t size) {
     return difference[0] | difference[1];
 }
 
-// Otherwise the parameter's bytes are those that the program takes. A bool has one byte there and four here.
+// If this is false, the parameter's bytes can be sent as they are. A bool has 1 byte in a parameter and 4 in a uniform.
 bool MustConvert(const fx::Param &param, const UniformType &type) {
     const bool isSame = param.GetType() == type.paramType && param.GetType() != fx::ParamType::Bool &&
                         param.GetDimension1() == type.dimension1;
     return HoldsNumbers(param) && !isSame;
 }
 
-// Of an array, the first element. The program is fresh.
+// Only checks the first element of an array. Call before any uniform is set.
 bool HasDefault(GLuint program, GLint location) {
     GLfloat numbers[16] = {};
     glGetUniformfv(program, location, numbers);
@@ -213,8 +213,8 @@ bool GLES2Pipeline::Link(const Attributes &attributes) {
         glProgramParameteri(program_, GL_PROGRAM_BINARY_RETRIEVABLE_HINT, GL_TRUE);
     glLinkProgram(program_);
     for (GLuint &shader : shaders_) {
-        glDetachShader(program_, shader);         // else its text and tree stay with the program
-        glDeleteShader(std::exchange(shader, 0)); // here: another context could be ahead of the link
+        glDetachShader(program_, shader);         // otherwise the program keeps the shader's source and syntax tree
+        glDeleteShader(std::exchange(shader, 0)); // delete it in this context: another one could do so before the link
     }
     return FinishProgram(attributes);
 }
@@ -276,7 +276,7 @@ void GLES2Pipeline::ReadAttribs(const Attributes &attributes) {
         }
         if (!isKnown) unknownAttribs_.push_back(name);
     }
-    // Vertices that are transformed already are read as positions, too.
+    // PositionT (already transformed vertices) uses the same attribute as Position.
     locations_[size_t(Semantic::PositionT)] = locations_[size_t(Semantic::Position)];
 }
 
@@ -289,9 +289,9 @@ void GLES2Pipeline::ReadUniforms() {
         GLenum type = 0;
         glGetActiveUniform(program_, GLuint(i), sizeof(name), nullptr, &size, &type, name);
         const GLint location = glGetUniformLocation(program_, name);
-        if (location < 0) continue; // the driver's own, or in a block
+        if (location < 0) continue; // a driver-internal uniform, or part of a uniform block
         std::string_view plain = name;
-        // An array of which the shader reads only the first element has the size 1, too.
+        // If the shader only reads the first element of an array, the size is also 1.
         if (size != 1 || plain.ends_with("[0]")) plain = plain.substr(0, plain.find('['));
         AddUniform(std::string(plain), type, location, uint32_t(size));
     }
@@ -383,7 +383,7 @@ void GLES2Pipeline::BindParams(const fx::ParamVector &params, const fx::SamplerT
     BindSamplersByName();
 }
 
-// Those that are left.
+// Handles the samplers that BindParams could not match to a texture parameter.
 void GLES2Pipeline::BindSamplersByName() {
     std::vector<const SamplerUniform *> unbound;
     for (const SamplerUniform &sampler : samplerUniforms_) {
@@ -439,7 +439,7 @@ inline void GLES2Pipeline::CommitUniform(uint32_t index, const fx::ParamVector &
     const uint32_t size = uniform.isConverted ? uniform.size : std::min(param.GetSize(), uniform.size);
     uint8_t *shadow = shadow_.data() + uniform.offset;
     if (!size || (!Replace(shadow, value, size) && uniform.known)) return;
-    if (!uniform.known) uniform.known = true; // a render thread reads the rest of this cache line
+    if (!uniform.known) uniform.known = true; // avoid the write: the render thread reads the rest of this cache line
     SendUniform(index);
 }
 
@@ -459,7 +459,7 @@ void GLES2Pipeline::SendUniform(uint32_t index) {
     uniform.type->send(uniform.location, GLsizei(uniform.count), shadow_.data() + uniform.offset);
 }
 
-// The units are set by the context that draws: what another one does to a program it need not see.
+// Sets the sampler units here, in the context that draws, because it might not see changes made in another one.
 void GLES2Pipeline::Use() {
     UseProgram(program_);
     if (knowsUnits_) return;

@@ -15,37 +15,38 @@ class KivoDevice;
 struct SamplerType;
 struct UniformType;
 
-// A GLSL program, and the parameters of an effect that feed its uniforms. Made on any thread with a context; from then
-// on used by the thread that owns the device, and by the one that draws through Use.
+// A GLSL program, and the effect parameters that set its uniforms. Can be created on any thread with a context.
+// Afterwards the thread that owns the device uses it, and the render thread calls Use.
 class GLES2Pipeline : public fx::IPipeline {
 public:
     using Attributes = std::vector<fx::PipelineContext::Attribute>;
 
-    // A sampler of the program that reads from a texture unit.
+    // A sampler uniform and the texture unit that it reads.
     struct Sampler {
         std::string name;
         gl::GLint location;
         uint32_t unit;
-        gl::GLenum target; // of the textures that it reads
-        bool compare;      // reads depths and compares them
-        bool isUnbound;    // nobody says what it reads, so that is nothing, whatever the unit has for others
+        gl::GLenum target; // texture type that it reads
+        bool compare;      // a shadow sampler, which compares depths
+        bool isUnbound;    // no unit is known for it, so it reads no texture, even if its unit has one
     };
 
     explicit GLES2Pipeline(KivoDevice &device) : device_(device) {}
     ~GLES2Pipeline() override;
 
-    // --- Making it: both stages, then Link; or LoadBinary alone. Whatever fails says why in the log.
+    // --- Creation: call Compile for both stages and then Link, or only LoadBinary. All of them log an error if they
+    // fail.
 
-    // The shader sees the semantics' names (POSITION) as words without a meaning, so that it may write them behind its
+    // Semantics such as POSITION are defined as macros without effect, so that shaders can write them after their
     // attributes.
     bool Compile(fx::ShaderStage stage, const fx::ShaderSource *source);
     bool Link(const Attributes &attributes);
-    // What ToBinary gave on the same driver.
+    // `data` comes from ToBinary, with the same driver.
     bool LoadBinary(const char *data, uint32_t size, const Attributes &attributes);
     std::shared_ptr<char> ToBinary(uint32_t *size) override;
 
-    // A sampler reads the unit that the effect binds to a texture parameter of its name, or else the one that its name
-    // ends with: "diffuse0".
+    // If the effect assigns a texture parameter of the same name to a unit, the sampler reads that unit. Otherwise the
+    // number at the end of its name is the unit, as in "diffuse0".
     void BindParams(const fx::ParamVector &params, const fx::SamplerTextures &samplerTextures) override;
     void ExportParams(fx::Effect *effect) override;
 
@@ -54,32 +55,32 @@ public:
     void CommitParams(const fx::ParamVector &params, const fx::SamplerTextures &samplerTextures) override;
     void CommitChangedParams(const fx::ParamVector &params, const fx::SamplerTextures &,
                              std::span<const uint32_t> numbers) override;
-    // The thread that draws. Hot.
+    // Called by the render thread. Hot path.
     void Use();
-    // Where the program reads that part of a vertex; -1: nowhere.
+    // Returns the attribute location for this semantic, or -1 if the program does not read it.
     int32_t GetAttribLocation(Semantic semantic) const { return locations_[uint32_t(semantic)]; }
-    uint64_t GetAttribMask() const { return attribMask_; } // a bit for each location that it reads
+    uint64_t GetAttribMask() const { return attribMask_; } // one bit for each location that the program reads
     const std::vector<Sampler> &GetSamplers() const { return samplers_; }
 
 protected:
     struct Uniform {
-        std::string name; // of an array without its "[0]"
+        std::string name; // without "[0]" for arrays
         const UniformType *type;
         gl::GLint location;
-        uint32_t count;  // elements of an array, else 1
-        uint32_t offset; // bytes, in a block of all values
+        uint32_t count;  // array elements; 1 if it is not an array
+        uint32_t offset; // in bytes, in shadow_
         uint32_t size;
-        uint32_t param = 0;       // 1-based; 0: nobody sets it
-        bool isConverted = false; // the parameter has another type or other rows
-        bool known = false;       // the shadow holds a value
-        bool hasDefault = false;  // the shader gives it a value that is not zero
+        uint32_t param = 0;       // 1-based; 0: no parameter sets it
+        bool isConverted = false; // the parameter has another type or row length
+        bool known = false;       // shadow_ has a value for it
+        bool hasDefault = false;  // the shader initializes it to a value other than 0
     };
 
-    // The shadow has a new value for it. Hot.
+    // Called if the value in shadow_ has changed. Hot path.
     virtual void SendUniform(uint32_t index);
 
-    std::vector<Uniform> uniforms_; // without the samplers
-    std::vector<uint8_t> shadow_;   // their last values, at their offsets
+    std::vector<Uniform> uniforms_; // does not include samplers
+    std::vector<uint8_t> shadow_;   // last values of all uniforms, at their offsets
 
 private:
     struct SamplerUniform {
@@ -95,22 +96,22 @@ private:
     void AddUniform(std::string name, gl::GLenum type, gl::GLint location, uint32_t count);
     void BindSampler(const SamplerUniform &sampler, uint32_t unit, bool isUnbound = false);
     void BindSamplersByName();
-    // Takes the parameter's value into the shadow, and sends it if that is news; what it lacks in size is zero. Hot.
+    // Copies the parameter's value to shadow_, and sends it if it has changed. Hot path.
     void CommitUniform(uint32_t index, const fx::ParamVector &params);
-    // Each row of the parameter goes into one of the uniform, as far as both reach.
+    // Copies the parameter row by row. Values that the parameter does not have are 0.
     const void *Convert(const fx::Param &param, const Uniform &uniform);
 
     KivoDevice &device_;
-    std::array<gl::GLuint, fx::kShaderStageCount> shaders_{}; // until they are linked
+    std::array<gl::GLuint, fx::kShaderStageCount> shaders_{}; // 0 after linking
     gl::GLuint program_ = 0;
-    std::array<int8_t, 32> locations_ = NoLocations(); // by Semantic
+    std::array<int8_t, 32> locations_ = NoLocations(); // indexed by Semantic
     uint64_t attribMask_ = 0;
     std::vector<std::string> unknownAttribs_;
-    std::vector<int32_t> uniformsByParam_; // by its number; -1: it feeds none
-    std::vector<int32_t> converted_;       // the last value that was
+    std::vector<int32_t> uniformsByParam_; // indexed by parameter number; -1: the parameter sets no uniform
+    std::vector<int32_t> converted_;       // result of the last Convert()
     std::vector<SamplerUniform> samplerUniforms_;
     std::vector<Sampler> samplers_;
-    bool knowsUnits_ = false; // the program has been told those of the samplers
+    bool knowsUnits_ = false; // whether the program's samplers have been set to their units
 
     static constexpr std::array<int8_t, 32> NoLocations() {
         std::array<int8_t, 32> locations{};

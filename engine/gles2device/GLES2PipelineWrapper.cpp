@@ -5,7 +5,7 @@
 
 #include <cstring>
 
-// The data of a draw: for each uniform its index in 4 bytes, then its value.
+// Data of a draw: for each changed uniform its index (4 bytes), followed by its value.
 
 namespace kivo::device {
 namespace {
@@ -27,7 +27,7 @@ void GLES2PipelineWrapper::ExportParams(fx::Effect *effect) {
 }
 
 void GLES2PipelineWrapper::BuildSnapshotLayout() {
-    // Draws that are recorded still read the samplers.
+    // Recorded draws still read the samplers, so run them first.
     if (std::exchange(isDrawn_, false)) FlushRenderCommands();
     isChanged_.resize(uniforms_.size());
     changed_.reserve(uniforms_.size());

@@ -6,8 +6,8 @@
 
 namespace kivo::device {
 
-// A pipeline whose uniforms travel to the render thread with the draws: with each one those that have changed since the
-// one before.
+// A pipeline that sends its uniforms to the render thread along with the draws. Each draw includes the uniforms that
+// have changed since the previous one.
 class GLES2PipelineWrapper final : public GLES2Pipeline {
 public:
     using GLES2Pipeline::GLES2Pipeline;
@@ -15,12 +15,12 @@ public:
     void BindParams(const fx::ParamVector &params, const fx::SamplerTextures &samplerTextures) override;
     void ExportParams(fx::Effect *effect) override;
 
-    // --- The thread that records. Hot.
+    // --- Recording thread. Hot path.
 
     size_t GetUniformDataSize() const { return dataSize_; }
     void TakeUniformData(std::byte *to);
 
-    // --- The thread that draws. Hot.
+    // --- Render thread. Hot path.
 
     void CommitUniformData(std::span<const std::byte> data);
 
@@ -28,10 +28,11 @@ private:
     void SendUniform(uint32_t index) override;
     void BuildSnapshotLayout();
 
-    alignas(64) std::vector<uint32_t> changed_; // indices of uniforms; away from what the render thread reads
-    std::vector<uint8_t> isChanged_;            // by uniform
+    // Indices of uniforms. Aligned, to keep them apart from data that the render thread reads.
+    alignas(64) std::vector<uint32_t> changed_;
+    std::vector<uint8_t> isChanged_; // indexed by uniform
     size_t dataSize_ = 0;
-    bool isDrawn_ = false; // since its parameters were last bound
+    bool isDrawn_ = false; // whether it was drawn since its parameters were bound
 };
 
 } // namespace kivo::device

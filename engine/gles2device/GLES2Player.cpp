@@ -13,7 +13,7 @@ using namespace gl;
 
 namespace {
 
-// The effect language numbers states, filters and addresses like the samplers.
+// The effect language and the samplers use the same numbers for states, filters, and address modes.
 static_assert(fx::SS_BorderColor == uint32_t(platform::gl::SamplerState::BorderColor) &&
               fx::FilterNone == uint32_t(platform::gl::Filter::None) &&
               fx::AddressBorder == uint32_t(platform::gl::Address::Border));
@@ -86,7 +86,8 @@ void GLES2Player::Draw(const GLES2Draw &draw) {
 void GLES2Player::ApplyTextures(const GLES2Draw &draw) {
     const GLES2Pipeline::Sampler *sampler = draw.pipeline->GetSamplers().data();
     for (const GLES2Texture *texture : draw.textures) {
-        // One of another kind is none: OpenGL would read whatever the unit had of this kind.
+        // If the texture has another type than the sampler, bind 0. Otherwise OpenGL would read the unit's old texture
+        // of the sampler's type.
         const bool fits = texture && texture->GetTarget() == sampler->target;
         BindTexture(sampler->unit, sampler->target, fits ? texture->GetName() : 0);
         samplers_.Apply(sampler->unit, {sampler->compare, texture && texture->IsTopLevelView()});

@@ -11,35 +11,35 @@ class GLES2RenderSurface;
 class GLES2Texture;
 class GLFramebuffer;
 
-// The values of a texture unit, by fx::SamplerStateId.
+// The sampler states of a texture unit, indexed by fx::SamplerStateId.
 using platform::gl::SamplerStates;
 
-// Makes the OpenGL calls of clears, draws and copies, and knows what the main context has. It belongs to the thread
-// that draws, knows neither the device nor its resources' locks, and keeps no pointer from one call to the next.
+// Makes the GL calls for clears, draws, and copies, and keeps track of the main context's states. Used by the render
+// thread. Does not access the device or the locks of its resources, and keeps no pointers between calls.
 class GLES2Player {
 public:
     static constexpr uint32_t kMostUnits = 64;
 
     struct Driver {
         gl::GLuint windowFramebuffer = 0;
-        bool gathersBlendedDraws = false; // until it runs out of memory
-        uint32_t units = 0;               // that textures can be bound to
+        bool gathersBlendedDraws = false; // see gl::GathersBlendedDraws
+        uint32_t units = 0;               // number of texture units
     };
 
-    // The context may have any states now.
+    // Call if the state of the context is unknown.
     void Reset(const Driver &driver);
 
-    // Null: the window. Viewport and scissor go back to all of it.
+    // `framebuffer` is null for the window. Resets viewport and scissor to the whole target.
     void SetTarget(GLFramebuffer *framebuffer, uint32_t width, uint32_t height);
     RenderStates &GetRenderStates() { return states_; }
     void SetSamplerStates(uint32_t unit, const SamplerStates &states) { samplers_.Set(unit, states); }
 
     void Clear(uint32_t flags, math3d::Color32 color, float depth, uint32_t stencil);
-    // The pipeline has its uniforms. Hot.
+    // The pipeline's uniforms must be up to date. Hot path.
     void Draw(const GLES2Draw &draw);
     void CopyTargetToTexture(const TargetCopy &copy, const GLES2Texture &texture);
     void CopyTargetToSurface(const GLES2RenderSurface &surface);
-    // The first colour attachment into A8B8G8R8 pixels of its size, the bottom row first.
+    // Reads the first color attachment as A8B8G8R8, with the bottom row first. `pixels` must have the same size.
     bool Read(GLFramebuffer &framebuffer, image::SurfaceData &pixels);
 
 private:
@@ -47,7 +47,7 @@ private:
     void ApplyTextures(const GLES2Draw &draw);
 
     Driver driver_;
-    gl::GLuint framebuffer_ = 0; // that draws go to
+    gl::GLuint framebuffer_ = 0; // current render target
     gl::BlendedVertices blendedVertices_;
     RenderStates states_;
     platform::gl::SamplerSet samplers_;

@@ -8,7 +8,7 @@
 #include "engine/gles2device/GLThread.h"
 #include "engine/kvimage/SurfaceData.h"
 
-// Copies what was drawn: into a level of a texture or into a surface on the GPU, or into memory.
+// Copies the render target to a texture level or a surface on the GPU, or reads it into main memory.
 
 namespace kivo::device {
 
@@ -17,7 +17,7 @@ using common::LogError;
 
 namespace {
 
-// In OpenGL's rows, the lowest first.
+// A rectangle in OpenGL's coordinates, where row 0 is at the bottom.
 struct Area {
     GLint left, bottom, right, top;
     GLint GetWidth() const { return right - left; }
@@ -27,7 +27,7 @@ struct Area {
     }
 };
 
-// One for as long as a copy takes, bound for drawing.
+// A framebuffer that exists only during a copy, bound for drawing.
 class TemporaryFramebuffer {
 public:
     TemporaryFramebuffer() {
@@ -44,7 +44,7 @@ private:
     GLuint name_ = 0;
 };
 
-// The same with a picture of its own.
+// A temporary framebuffer with its own renderbuffer.
 class TemporaryPicture : public TemporaryFramebuffer {
 public:
     TemporaryPicture(GLenum attachment, GLenum format, GLsizei width, GLsizei height) {
@@ -64,7 +64,7 @@ void Blit(const Area &from, const Area &to, bool depth) {
                       depth ? GL_DEPTH_BUFFER_BIT : GL_COLOR_BUFFER_BIT, depth ? GL_NEAREST : GL_LINEAR);
 }
 
-// From the framebuffer that is bound for reading to a texture.
+// Copies from the framebuffer that is bound for reading.
 void CopyToTexture(const Area &from, const Area &to, const GLES2Texture &texture, const TargetCopy &copy) {
     const bool cube = texture.GetTarget() == GL_TEXTURE_CUBE_MAP;
     const bool depth = copy.source == TargetCopy::Depth;
@@ -91,7 +91,7 @@ void GLES2Player::CopyTargetToTexture(const TargetCopy &copy, const GLES2Texture
     const math3d::IntRect &target = states_.GetTarget();
     const bool whole = copy.rect.left == copy.rect.right || copy.rect.top == copy.rect.bottom;
     const math3d::IntRect &rect = whole ? target : copy.rect;
-    // The texture's rows begin at the bottom, too: what was drawn stays as it is.
+    // Textures also start with the bottom row, so the copy does not flip the image.
     const Area from{rect.left, target.bottom - rect.bottom, rect.right, target.bottom - rect.top};
     Area to{0, 0, GLint(texture.GetLevelWidth(copy.level)), GLint(texture.GetLevelHeight(copy.level))};
     if (copy.topRowFirst) std::swap(to.bottom, to.top);
@@ -103,7 +103,7 @@ void GLES2Player::CopyTargetToTexture(const TargetCopy &copy, const GLES2Texture
     if (copy.source == TargetCopy::Color1) glReadBuffer(GL_COLOR_ATTACHMENT1);
     states_.SuspendScissor();
     if (samples && !from.HasSizeOf(to)) {
-        // OpenGL joins the samples of a pixel, or stretches and turns the picture, but never both at once.
+        // OpenGL cannot resolve multisampling and scale or flip the image in the same blit. So resolve first.
         const Area plain{0, 0, from.GetWidth(), from.GetHeight()};
         const TemporaryPicture picture(depth ? GL_DEPTH_ATTACHMENT : GL_COLOR_ATTACHMENT0, texture.GetSizedFormat(),
                                        plain.right, plain.top);
@@ -129,7 +129,8 @@ void GLES2Player::CopyTargetToSurface(const GLES2RenderSurface &surface) {
     GLint samples = 0;
     glGetIntegerv(GL_SAMPLES, &samples);
     states_.SuspendScissor();
-    // Only plain pictures are stretched, and only they go into any number of samples.
+    // OpenGL can only scale between images without multisampling, and only such an image can be copied to a surface
+    // with any number of samples. So the copy may take up to three steps.
     std::optional<TemporaryPicture> joined, stretched;
     auto passThrough = [&](std::optional<TemporaryPicture> &picture, Area area) {
         picture.emplace(GL_COLOR_ATTACHMENT0, surface.GetSizedFormat(), area.right, area.top);

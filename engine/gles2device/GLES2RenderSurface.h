@@ -7,14 +7,14 @@ namespace kivo::device {
 
 class GLES2Texture;
 
-// A renderbuffer of its own, or a view of one level and face of a texture.
+// Either has its own renderbuffer, or is a view of one level and face of a texture.
 class GLES2RenderSurface final : public rm::RenderSurfaceImpl {
 public:
     ~GLES2RenderSurface() override;
 
     void InitFromTexture(GLES2Texture &texture, uint32_t level, uint32_t face);
 
-    gl::GLuint GetRenderbuffer() const { return renderbuffer_; } // 0 for a view
+    gl::GLuint GetRenderbuffer() const { return renderbuffer_; } // 0 for a texture view
     const GLES2Texture *GetTexture() const { return texture_; }
     uint32_t GetLevel() const { return level_; }
     uint32_t GetFace() const { return face_; }
@@ -30,7 +30,7 @@ private:
 
     gl::GLenum sizedFormat_ = 0;
     gl::GLuint renderbuffer_ = 0;
-    const GLES2Texture *texture_ = nullptr; // the resource that this one belongs to keeps it
+    const GLES2Texture *texture_ = nullptr; // kept alive by the resource that owns this surface
     uint32_t level_ = 0;
     uint32_t face_ = 0;
 };

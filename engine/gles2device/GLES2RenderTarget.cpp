@@ -16,7 +16,7 @@ namespace {
 
 uint32_t GetMaxColours() {
     if (IsFirstES()) return 1;
-    GLint attachments = 8, outputs = 8; // what every driver has, for a thread that cannot ask
+    GLint attachments = 8, outputs = 8; // supported by every driver; used if this thread has no context
     if (GLContextMgr::GetCurrentContextId()) {
         glGetIntegerv(GL_MAX_COLOR_ATTACHMENTS, &attachments);
         glGetIntegerv(GL_MAX_DRAW_BUFFERS, &outputs);
@@ -24,7 +24,7 @@ uint32_t GetMaxColours() {
     return uint32_t(std::min(attachments, outputs));
 }
 
-// OpenGL's format of the pixels that the surface keeps; 0, with an error in the log, when it is not known.
+// Returns the GL format of the surface's pixels. If it is unknown, returns 0 and logs an error.
 GLenum GetFormat(const GLES2RenderSurface &surface) {
     GLenum format = 0, type = 0;
     const GLenum sized = surface.GetSizedFormat();
@@ -42,7 +42,7 @@ bool RefuseFormat(const GLES2RenderSurface &surface, const char *use) {
 } // namespace
 
 GLES2RenderTarget::~GLES2RenderTarget() {
-    // Behind the draws that still go there.
+    // Delete the framebuffer in a render command, because recorded draws may still use it.
     EnqueueRenderCommand("DeleteObject", [framebuffer = std::move(framebuffer_)] {});
 }
 

@@ -7,8 +7,8 @@ namespace kivo::device {
 
 class GLES2RenderSurface;
 
-// A framebuffer. Contexts do not share those: one that is initialised on another thread is made when the thread that
-// draws first binds it.
+// A render target with a GL framebuffer. Contexts do not share framebuffers. So if the target is initialized on another
+// thread, the render thread creates the framebuffer when it is first bound.
 class GLES2RenderTarget final : public rm::RenderTargetImpl {
 public:
     ~GLES2RenderTarget() override;
@@ -16,7 +16,7 @@ public:
     bool Initialize(std::span<rm::RenderSurfaceImpl *const> colours, rm::RenderSurfaceImpl *depth,
                     rm::RenderSurfaceImpl *stencil) override;
 
-    // Outlives the commands that are recorded while the target lives.
+    // Stays valid until all commands that were recorded during the target's lifetime have run.
     GLFramebuffer &GetFramebuffer() const { return *framebuffer_; }
 
 private:

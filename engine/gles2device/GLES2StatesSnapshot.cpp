@@ -3,7 +3,8 @@
 #include <bit>
 #include <cstring>
 
-// A snapshot: the masks, then whatever they name of target, area, render states and units, in this order.
+// Layout of a snapshot: the masks, followed by the target, area, render states, and units that have changed, in this
+// order.
 
 namespace kivo::device {
 namespace {

@@ -4,9 +4,9 @@
 
 namespace kivo::device {
 
-// The states that the device was asked for, and which of them its player has not heard of yet. A snapshot is those
-// alone, as bytes that travel with the next clear, draw or copy; where nothing has changed it has none. For the thread
-// that owns the device. Hot.
+// The states set on the device, and which of them have changed since the last snapshot. A snapshot contains only the
+// changed states. It is sent to the player as bytes, together with the next clear, draw, or copy. Used by the thread
+// that owns the device. Hot path.
 class GLES2StatesSnapshot {
 public:
     struct Target {
@@ -16,7 +16,7 @@ public:
         bool operator==(const Target &) const = default;
     };
 
-    // Ids and units are in range.
+    // `id` and `unit` must be in range.
     void SetRenderState(uint32_t id, uint32_t value) {
         if (std::exchange(renderStates_[id], value) != value) changed_.renderStates |= uint64_t(1) << id;
     }
@@ -27,15 +27,16 @@ public:
     const Viewport &GetViewport() const { return area_.viewport; }
     void SetScissor(const math3d::IntRect &scissor);
     const math3d::IntRect &GetScissor() const { return area_.scissor; }
-    // Viewport and scissor go back to all of it.
+    // Resets viewport and scissor to the whole target.
     void SetTarget(const Target &target);
     const Target &GetTarget() const { return target_; }
 
     bool HasChanged() const { return changed_.renderStates | changed_.units | changed_.others; }
-    // Bytes of the next snapshot; what follows them is aligned for pointers.
+    // Size of the next snapshot in bytes; 0 if nothing has changed. It is a multiple of the pointer size, so that data
+    // after it is aligned.
     size_t GetSize() const { return HasChanged() ? CountBytes() : 0; }
     void TakeSnapshot(std::byte *to);
-    // The thread that draws.
+    // Called by the render thread.
     static void Replay(const std::byte *snapshot, GLES2Player &player);
 
 private:
@@ -44,7 +45,7 @@ private:
         math3d::IntRect scissor;
     };
     enum Others : uint64_t { kTarget = 1, kArea = 2 };
-    // A bit for each that has changed.
+    // One bit for each state that has changed.
     struct Masks {
         uint64_t renderStates = 0;
         uint64_t units = 0;

@@ -17,7 +17,7 @@ namespace {
 
 GLContextMgr &Contexts() { return GLContextMgr::Instance(); }
 
-// Keeps the picture for the thread that has asked for it.
+// Stores the image for the thread that requested it.
 struct MyCapture final : ICapture {
     void OnCaptured(std::shared_ptr<image::Surface> captured) override { image = std::move(captured); }
     std::shared_ptr<image::Surface> image;
@@ -34,7 +34,7 @@ uint32_t CreateMainContext(const SwapChainParam &param) {
     return context ? context : CreateFirstESContext(wanted);
 }
 
-// Null when no format is like that.
+// Null if there is no such format.
 const PixelFormat *FindDepthFormat(uint8_t depthBits, uint8_t stencilBits) {
     switch (depthBits) {
     case 16:
@@ -57,7 +57,7 @@ GLES2SwapChain::GLES2SwapChain(bool primary) : Implements(primary) {}
 GLES2SwapChain::~GLES2SwapChain() {
     commitDone_.reset();
     if (!mainContext_) return;
-    // What others have left for this thread is of no use to the next context.
+    // Delete the objects that other threads have queued for this one. The next context could not use them.
     DeleteLeftGLObjects();
     ForgetGPUFrames();
     Contexts().DestroyAllContexts();
@@ -113,7 +113,7 @@ void GLES2SwapChain::Present() {
         DeleteLeftGLObjects();
         ReportFrame(frame, hasShadows);
     });
-    // One frame is drawn while the next is recorded. More would only make the game answer later.
+    // One frame is drawn while the next is recorded. More frames in between would only add input lag.
     presented_.BeginFence();
     presented_.Wait(requests.empty() ? 1 : 0);
     for (const auto &request : requests) request->OnCaptured(capture->image);
@@ -122,7 +122,7 @@ void GLES2SwapChain::Present() {
 void GLES2SwapChain::ReportFrame(uint32_t frame, bool hasShadows) {
     if (commitDone_) return commitDone_->AddFrame(frame);
     rm::ResourceManager::Instance().ProcessCommits(frame);
-    // Where copies of a resource take turns, the next to be written is one that the GPU has long left.
+    // With several copies of each resource, the next copy to be written is one that the GPU finished long ago.
     if (hasShadows) EndGPUFrame(frame);
 }
 
@@ -140,7 +140,7 @@ void GLES2SwapChain::CreateCommitDoneContext() {
 void GLES2SwapChain::DestroyCommitDoneContext() { commitDone_.reset(); }
 
 bool GLES2SwapChain::CreateFramebuffer() {
-    framebufferValid_ = true; // also when that fails: the next frame would fail the same way
+    framebufferValid_ = true; // also if attaching fails, because trying again in the next frame would fail, too
     auto attach = [window = param_.window] {
         return Contexts().GetMainWindow() == window || Contexts().SetWindow(window);
     };

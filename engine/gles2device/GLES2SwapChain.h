@@ -7,7 +7,7 @@ namespace kivo::device {
 
 class CommitDoneThread;
 
-// The game window and the main context. There is one.
+// The game window and the main context. There is only one instance.
 class GLES2SwapChain final : public foundation::Implements<GLES2SwapChain, ISwapChain> {
 public:
     static constexpr uint32_t kTypeId = 5013;
@@ -17,34 +17,34 @@ public:
     // Destroys all contexts.
     ~GLES2SwapChain() override;
 
-    // Makes the main context, current on the calling thread, and writes back the window's size and the samples that the
-    // driver gives.
+    // Creates the main context and makes it current on the calling thread. Writes the actual window size and sample
+    // count to `param`.
     bool Initialize(SwapChainParam &param);
 
-    // With a render thread it returns once that has presented the frame before; with capture requests, this one.
+    // With a render thread, waits until it has presented the previous frame, or this one if there are capture requests.
     void Present() override;
     bool Resize(uint32_t width, uint32_t height) override;
     bool EnableFullScreen(bool on) override { return on; }
-    // The window keeps its context, and with it all that was made.
+    // The window keeps its context and all its GL objects.
     bool Reset(const SwapChainParam &param) override;
 
-    // The next Present ends this frame (ResourceManager::NextFrame).
+    // Sets the number of the frame that the next Present ends, as in ResourceManager::NextFrame.
     void SetCommitFrame(uint32_t frame) { commitFrame_ = frame; }
-    // A thread that waits for the GPU to end each frame, so that the one that presents need not.
+    // Starts a thread that waits until the GPU has finished each frame, so that the presenting thread does not have to.
     void CreateCommitDoneContext();
-    // Both while no render thread runs.
+    // Call this and CreateCommitDoneContext only while there is no render thread.
     void DestroyCommitDoneContext();
 
-    // Attaches the window to the main context again. On another thread than the one that draws it is recorded, and the
-    // answer is true.
+    // Attaches the window to the main context again. If commands are recorded, this is one of them, and the function
+    // returns true.
     bool CreateFramebuffer();
     bool IsFramebufferValid() const { return framebufferValid_; }
     void SetFramebufferValid(bool valid) { framebufferValid_ = valid; }
     uint32_t GetDefaultFramebuffer() const;
 
-    // Contexts for the calling thread.
+    // These manage the calling thread's context.
     uint32_t CloneMainContext();
-    bool BindContext(uint32_t context); // 0: a new clone. A thread that has one keeps it.
+    bool BindContext(uint32_t context); // 0: clones the main context. Does nothing if the thread has a context.
     bool BindMainContext();
     void ReleaseContext();
 

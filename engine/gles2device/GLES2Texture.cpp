@@ -24,25 +24,26 @@ namespace {
 
 constexpr uint32_t kUploadUnit = 0;
 
-// By TextureType; a dynamic texture knows its own.
+// Indexed by TextureType. Dynamic textures provide their own target.
 constexpr GLenum kTargets[] = {GL_TEXTURE_2D, GL_TEXTURE_CUBE_MAP, GL_TEXTURE_3D, GL_TEXTURE_2D_ARRAY, 0};
 
 bool IsFlat(TextureType type) { return type == TextureType::Plain || type == TextureType::Cube; }
 
-// The side of a cube, or the flat texture itself.
+// Returns the target of a cube map's face, or `target` itself for other textures.
 GLenum GetFaceTarget(GLenum target, uint32_t face) {
     return target == GL_TEXTURE_CUBE_MAP ? GL_TEXTURE_CUBE_MAP_POSITIVE_X + face : target;
 }
 
-// Tells OpenGL, for one upload, how far apart the rows lie in memory.
+// Sets the row pitch of the source pixels for one upload.
 class RowsInMemory {
 public:
-    // A pitch of 0: the pixels are compressed, or there are none.
+    // `pitch` is 0 if the pixels are compressed, or if there are none.
     RowsInMemory(image::PixelFormat format, uint32_t pitch) {
         if (!pitch) return;
-        uint32_t pixels; // 1: OpenGL takes no other formats
+        uint32_t pixels; // always 1 for formats that OpenGL accepts
         glPixelStorei(GL_UNPACK_ROW_LENGTH, GLint(pitch / format.GetBytesPerPixel(pixels)));
-        glPixelStorei(GL_UNPACK_ALIGNMENT, 1 << std::min(std::countr_zero(pitch), 3)); // covers what is left of the row
+        // Accounts for row padding smaller than a pixel.
+        glPixelStorei(GL_UNPACK_ALIGNMENT, 1 << std::min(std::countr_zero(pitch), 3));
     }
     ~RowsInMemory() { glPixelStorei(GL_UNPACK_ROW_LENGTH, 0); }
     RowsInMemory(const RowsInMemory &) = delete;
@@ -51,11 +52,11 @@ public:
 
 } // namespace
 
-// A picture, or a piece of one, for an upload.
+// The size and pixels of an upload: a whole level or a part of it.
 struct GLES2Texture::Block {
     GLsizei width;
     GLsizei height;
-    GLsizei depth = 1; // or layers
+    GLsizei depth = 1; // or number of layers
     const void *pixels = nullptr;
     uint32_t size = 0; // bytes
     uint32_t pitch = 0;
@@ -74,7 +75,7 @@ private:
     }
 };
 
-// All that an upload needs of the texture, which may be gone by the time that a recorded one runs.
+// Everything that an upload needs to know about the texture, which may have been deleted when a recorded upload runs.
 struct GLES2Texture::Object {
     GLuint name;
     GLenum target;
@@ -82,7 +83,7 @@ struct GLES2Texture::Object {
     image::PixelFormat pixelFormat;
     PixelLayout layout;
 
-    // Both with the texture bound.
+    // The texture must be bound.
     void SpecifyLevel(uint32_t level, uint32_t face, const Block &block) const;
     void WritePart(uint32_t level, uint32_t face, Position to, const Block &block) const;
 };
@@ -111,12 +112,12 @@ bool GLES2Texture::DoInitialize(rm::ResourceUsage, const rm::TextureDesc &desc) 
     glGenTextures(1, &name_);
     BindTexture(kUploadUnit, target_, name_);
     const GLenum error = GetErrorOf([&] {
-        // Without it a texture that lacks levels is sampled as black. A driver that knows it before the first level
-        // makes room for all at once, and need not move them later.
+        // Without this, textures with missing levels are sampled as black. Set it before the first level, so that
+        // drivers can allocate all levels at once.
         glTexParameteri(target_, GL_TEXTURE_MAX_LEVEL, GLint(levelCount_) - 1);
         if (desc.levels) return Upload(*desc.levels);
         Allocate();
-        // A colour may show before anybody has written it, and new memory holds old pictures.
+        // The texture may be shown before anything is written to it, and new memory contains old images.
         if (format_.IsDepth() || !glClearTexImage) return;
         for (uint32_t level = 0; level < levelCount_; ++level)
             glClearTexImage(name_, GLint(level), layout_.format, layout_.type, nullptr);
@@ -142,7 +143,7 @@ void GLES2Texture::DoRelease() {
     dynamic_ = nullptr;
 }
 
-// The levels that follow each other as OpenGL wants them.
+// Returns the number of consecutive levels that have the right type, format, and size.
 uint32_t GLES2Texture::CountLevels(const image::Pyramid &levels) const {
     for (uint32_t level = 0; level < levelCount_; ++level) {
         const std::shared_ptr<image::Mipmap> mipmap = levels.GetLevel(level);
@@ -218,7 +219,7 @@ void GLES2Texture::Allocate() {
             glTexStorage3D(target_, levels, layout_.sized, top.width, top.height, top.depth);
         return;
     }
-    // No upload may name the pixels of D24X8, not even one without pixels; those that the driver keeps will do.
+    // Uploads do not accept the pixel format of D24X8, not even without data. So use the format that the driver stores.
     if (IsRenderable()) GetFormatOfInternalFormat(layout_.internal, layout_.format, layout_.type);
     for (uint32_t level = 0; level < levelCount_; ++level)
         for (uint32_t face = 0; face < (GetTextureType() == TextureType::Cube ? 6u : 1u); ++face)
@@ -277,10 +278,11 @@ void GLES2Texture::Write(uint32_t level, uint32_t face, Position to, const Block
     const bool isWhole = block.width == whole.width && block.height == whole.height && block.depth == whole.depth;
     auto write = [object = GetObject(), level, face, to, isWhole, part = block](const void *pixels) mutable {
         part.pixels = pixels;
-        if (OnGLThread()) AwaitPublishedGLWork(); // the loader's pixels come first
+        if (OnGLThread()) AwaitPublishedGLWork(); // wait for uploads from the loader thread
         BindTexture(kUploadUnit, object.target, object.name);
         if (isWhole)
-            object.SpecifyLevel(level, face, part); // the GPU may go on with the old pixels
+            // Allocates new storage, so that the GPU can continue to use the old pixels.
+            object.SpecifyLevel(level, face, part);
         else
             object.WritePart(level, face, to, part);
         PublishGLWork();

@@ -11,18 +11,19 @@ namespace kivo::device {
 
 class GLES2Texture final : public rm::TextureImpl {
 public:
-    // `recorded`: its updates are render commands. It is made by the calling thread all the same.
+    // If `recorded` is true, updates are render commands. The calling thread still creates the texture itself.
     explicit GLES2Texture(bool recorded = false) : recorded_(recorded) {}
     ~GLES2Texture() override;
 
-    // In place of Initialize: the largest level of that texture, which keeps the OpenGL object.
+    // Call instead of Initialize. The view shows only the largest level of `texture`, which keeps ownership of the GL
+    // object.
     void InitTopLevelView(const GLES2Texture &texture);
 
     bool IsWriteRecorded() const override { return recorded_; }
 
-    // --- For the thread that draws.
+    // --- Used by the render thread.
 
-    // A dynamic texture may change both from frame to frame.
+    // These two may change from frame to frame if the texture is dynamic.
     gl::GLuint GetName() const;
     gl::GLenum GetTarget() const;
     gl::GLenum GetSizedFormat() const { return layout_.sized; }
@@ -61,9 +62,9 @@ private:
     const bool recorded_;
     gl::GLuint name_ = 0;
     gl::GLenum target_ = 0;
-    PixelLayout layout_; // of a compressed texture only what it is kept as
+    PixelLayout layout_; // for compressed textures only `internal` is set
     bool isView_ = false;
-    const dyntex::IDynamicTextureGL *dynamic_ = nullptr; // the base keeps it
+    const dyntex::IDynamicTextureGL *dynamic_ = nullptr; // owned by the base class
 };
 
 } // namespace kivo::device

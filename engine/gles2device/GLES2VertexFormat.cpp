@@ -18,7 +18,7 @@ GLenum ToGL(ComponentType type) {
 bool GLES2VertexFormat::Initialize(const StreamAssignment &assignment) {
     if (initialized_) return false;
     const VertexElements &elements = assignment.GetElements();
-    uint32_t streams = 0; // a bit for each that is used
+    uint32_t streams = 0; // one bit for each stream in use
     for (uint32_t i = 0; i < elements.GetCount(); ++i) {
         const VertexElement &element = elements[i];
         const StreamAssignment::Assign &place = assignment.GetAssign(i);

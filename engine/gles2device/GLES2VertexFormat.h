@@ -11,11 +11,11 @@ public:
     static constexpr uint32_t kTypeId = 5010;
     static constexpr const char *kTypeName = "GLES2VertexFormat";
 
-    // An element as the draws want it.
+    // A vertex element in the form that draws need.
     struct Attribute {
         Semantic semantic;
         uint32_t stream;
-        uint32_t offset; // bytes from the vertex
+        uint32_t offset; // in bytes, from the start of the vertex
         gl::GLint count;
         gl::GLenum type;
         bool normalized;

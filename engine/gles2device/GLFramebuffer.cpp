@@ -17,7 +17,7 @@ bool GLFramebuffer::Commit() {
     const GLuint read = bound.readFramebuffer, draw = bound.drawFramebuffer;
     glGenFramebuffers(1, &name_);
     BindFramebuffer(GL_FRAMEBUFFER, name_);
-    std::vector<GLenum> outputs; // of the shaders, in order
+    std::vector<GLenum> outputs; // color attachments, in the order of the shader's outputs
     for (const Attachment &attachment : attachments_) {
         if (attachment.textureTarget)
             glFramebufferTexture2D(GL_FRAMEBUFFER, attachment.point, attachment.textureTarget, attachment.name,

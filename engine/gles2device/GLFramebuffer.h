@@ -6,7 +6,7 @@
 
 namespace kivo::device {
 
-// The part of a render target that belongs to the thread that draws: contexts do not share framebuffers.
+// The part of a render target that the render thread owns, because contexts do not share framebuffers.
 class GLFramebuffer {
 public:
     struct Attachment {
@@ -21,10 +21,10 @@ public:
     GLFramebuffer(const GLFramebuffer &) = delete;
     GLFramebuffer &operator=(const GLFramebuffer &) = delete;
 
-    // Before it is handed over.
+    // Call before the framebuffer is passed to the render thread.
     void Attach(const Attachment &attachment) { attachments_.push_back(attachment); }
 
-    // Makes it, unless that was done before. False, with an error in the log, when OpenGL cannot draw there.
+    // Creates the GL framebuffer if necessary. Returns false and logs an error if OpenGL cannot draw to it.
     bool Commit();
     gl::GLuint GetName() const { return name_; }
 

@@ -3,27 +3,27 @@
 #include "engine/gl/GL.h"
 #include "engine/kvimage/PixelFormat.h"
 
-// What textures and renderbuffers have in common.
+// Pixel formats of textures and renderbuffers.
 
 namespace kivo::device {
 
-// How OpenGL takes the pixels of an uncompressed format, and how this driver keeps them.
+// How OpenGL reads the pixels of an uncompressed format, and how this driver stores them.
 struct PixelLayout {
-    gl::GLenum format = 0; // of uploads, with its type
+    gl::GLenum format = 0; // format and type of uploaded pixels
     gl::GLenum type = 0;
-    gl::GLenum internal = 0; // for glTexImage; 0: the driver does not keep such pixels
-    gl::GLenum sized = 0;    // the same for glTexStorage and renderbuffers; 0: there is none
+    gl::GLenum internal = 0; // for glTexImage; 0: not supported by the driver
+    gl::GLenum sized = 0;    // for glTexStorage and renderbuffers; 0: not supported
 };
 
-// False when OpenGL has no such pixels at all.
+// Returns false if OpenGL does not know this pixel format.
 bool GetPixelLayout(image::PixelFormat format, PixelLayout &layout);
-// What the driver keeps the pixels of a compressed format as; 0 when it does not take them.
+// Returns the internal format for a compressed format, or 0 if the driver does not support it.
 gl::GLenum FindCompressedFormat(image::PixelFormat format);
-// For a driver that does not keep D24S8: the best depth that it does keep. False for all other formats, and when there
-// is none.
+// If the driver does not support D24S8, chooses the best depth format that it does support. Returns false for any other
+// format, or if there is none.
 bool FallBackFromD24S8(image::PixelFormat &format, PixelLayout &layout);
 
-// What OpenGL has to say to this work, and to nothing before it.
+// Returns the GL error that `work` causes. Ignores earlier errors.
 template <class Work>
 gl::GLenum GetErrorOf(Work work) {
     while (gl::glGetError() != gl::GL_NO_ERROR) {

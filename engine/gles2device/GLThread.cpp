@@ -14,9 +14,9 @@ struct LeftObject {
     gl::GLuint name;
 };
 
-std::mutex g_mutex; // for the two lists
+std::mutex g_mutex; // protects g_left and g_fences
 std::vector<LeftObject> g_left;
-std::vector<gl::GLsync> g_fences; // behind the work of other threads
+std::vector<gl::GLsync> g_fences; // one after each piece of work on another thread
 std::atomic<bool> g_published = false;
 
 void Delete(GLObject kind, gl::GLuint name) {
@@ -76,7 +76,7 @@ void DeleteLeftGLObjects() {
         std::lock_guard lock(g_mutex);
         left.swap(g_left);
     }
-    AwaitPublishedGLWork(); // which may be on them
+    AwaitPublishedGLWork(); // other threads may still be working on these objects
     for (auto [kind, name] : left) Delete(kind, name);
 }
 

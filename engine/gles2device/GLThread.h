@@ -2,26 +2,27 @@
 
 #include "engine/gl/GLContextMgr.h"
 
-// One thread has the main context and draws. Others may make and fill textures, buffers and programs through contexts
-// that share them with the main one.
+// One thread has the main context and draws. The comments in this folder call it the render thread, even if it is the
+// main thread. Other threads can create and fill textures, buffers, and programs in contexts that share objects with
+// the main one.
 
 namespace kivo::device {
 
-// Whether the calling thread is the one that draws.
+// Returns whether the calling thread has the main context.
 inline bool OnGLThread() {
     const uint32_t current = gl::GLContextMgr::GetCurrentContextId();
     return current && current == gl::GLContextMgr::Instance().GetMainContextId();
 }
 
-// After work on shared objects: the draws that follow will see it. Costs nothing on the thread that draws.
+// Call after changing shared objects, so that later draws see the changes. Does nothing on the render thread.
 void PublishGLWork();
-// The thread that draws, before it does. Hot: one load when nothing was published.
+// Called by the render thread before it draws. Hot path: costs one load if nothing was published.
 void AwaitPublishedGLWork();
 
 enum class GLObject { Buffer, Texture, Renderbuffer, Framebuffer, Program, Shader };
-// For any thread. The one that draws does it, behind all commands that are recorded, or else at the end of its frame:
-// its driver may run later what it has asked for, and another context would be ahead. Nothing for name 0, and when
-// there is no OpenGL any more.
+// Can be called on any thread. The object is deleted by the render thread, after all recorded commands or at the end of
+// its frame: drivers may execute its earlier commands later, and another context could delete the object too soon. Does
+// nothing if `name` is 0, or if there is no GL context anymore.
 void DeleteGLObject(GLObject kind, gl::GLuint name);
 void DeleteLeftGLObjects();
 

@@ -15,10 +15,10 @@ struct Frame {
     GLsync fence;
     uint32_t number;
 };
-std::deque<Frame> g_frames; // that the GPU may still be working on
+std::deque<Frame> g_frames; // frames that the GPU may still be working on
 
 constexpr uint64_t kNone = ~uint64_t(0);
-std::atomic<uint64_t> g_done = kNone; // the last one that it is through with
+std::atomic<uint64_t> g_done = kNone; // last finished frame
 
 } // namespace
 

@@ -2,15 +2,16 @@
 
 #include <cstdint>
 
-// How far the GPU has come with the frames that it was given.
+// Tracks which frames the GPU has finished.
 
 namespace kivo::device {
 
-// Behind the last command of the frame, on the thread that draws.
+// Call after the last command of the frame, on the render thread.
 void EndGPUFrame(uint32_t frame);
-// Whether the GPU was through with the frame when the last one ended. Any thread; costs one load.
+// Returns whether the GPU had finished the frame by the last call of EndGPUFrame. Can be called on any thread; costs
+// one load.
 bool IsGPUFrameDone(uint32_t frame);
-// With the context that had them.
+// Call when the context is destroyed.
 void ForgetGPUFrames();
 
 } // namespace kivo::device

@@ -16,7 +16,7 @@ using math3d::IntRect;
 
 namespace {
 
-// --- the engine's numbers in OpenGL's
+// --- conversion of engine values to GL values
 
 constexpr GLenum kCompareFuncs[] = {GL_LEQUAL, GL_GEQUAL,   GL_LESS,   GL_GREATER,
                                     GL_EQUAL,  GL_NOTEQUAL, GL_ALWAYS, GL_NEVER};
@@ -56,7 +56,7 @@ GLenum BlendOperation(uint32_t value) {
 
 void Enable(GLenum what, bool on) { on ? glEnable(what) : glDisable(what); }
 
-// --- the groups' calls, each with the values of its ids in their order
+// --- functions that apply a group; `v` has the values of its states, in the order of kGroups
 
 using Values = const uint32_t *;
 
@@ -120,16 +120,16 @@ void ApplyCulling(Values v) {
     glFrontFace(front == fx::FrontFaceCW ? GL_CW : GL_CCW);
 }
 
-// Without an offset nothing is added to the depth, whatever the slope.
+// If both values are 0, there is no offset, whatever the slope.
 void ApplyPolygonOffset(Values v) {
     const auto scale = std::bit_cast<float>(v[0]), unit = std::bit_cast<float>(v[1]);
     Enable(GL_POLYGON_OFFSET_FILL, scale != 0 || unit != 0);
-    // The engine's unit is the whole depth range, OpenGL's the smallest step of the buffer.
+    // The engine's unit is the whole depth range. OpenGL's unit is the smallest step of the depth buffer.
     const auto bits = int(KivoDevice::Current()->GetCaps().depthBits);
     if (scale != 0 || unit != 0) glPolygonOffset(scale, std::ldexp(unit, bits));
 }
 
-// States that go to OpenGL together.
+// States that are set by the same GL call.
 struct Group {
     std::array<uint8_t, 7> ids;
     uint32_t count;
@@ -140,7 +140,7 @@ struct Group {
         : ids{uint8_t(states)...}, count(sizeof...(states)), apply(function) {}
 };
 
-// In the order in which they are applied.
+// Applied in this order.
 constexpr Group kGroups[] = {
     {[](Values v) { Enable(GL_SCISSOR_TEST, v[0]); }, fx::RS_ScissorTest},
     {ApplyStencilMask, fx::RS_StencilWriteMask, fx::RS_BackStencilTest, fx::RS_BackStencilWriteMask},
@@ -163,7 +163,7 @@ constexpr Group kGroups[] = {
     {ApplyCulling, fx::RS_CullMode, fx::RS_FrontFace},
 };
 
-// A bit for each group that a state belongs to, by state.
+// For each state, a mask of the groups that contain it.
 constexpr auto kGroupsOf = [] {
     std::array<uint32_t, fx::kRenderStateCount> groups{};
     for (size_t group = 0; group < std::size(kGroups); ++group)
@@ -176,7 +176,7 @@ constexpr uint32_t kWriteMasks =
 
 bool IsEmpty(const auto &rect) { return rect.right == rect.left || rect.bottom == rect.top; }
 
-// Ours count from the top left, OpenGL's from the bottom left of the target.
+// The engine's rectangles start at the top left of the target, OpenGL's at the bottom left.
 template <class Rect>
 void SetArea(void (*command)(GLint, GLint, GLsizei, GLsizei), const Rect &rect, int32_t targetHeight) {
     command(rect.left, targetHeight - rect.bottom, std::max(rect.right - rect.left, 0),
@@ -245,7 +245,7 @@ void RenderStates::Clear(uint32_t flags, math3d::Color32 color, float depth, uin
     ApplyArea();
     ApplyGroups(kWriteMasks);
 
-    // OpenGL clears the whole target or the scissor rectangle.
+    // OpenGL would clear the whole target or the scissor rectangle, but not the viewport.
     const IntRect area{viewport_.left, viewport_.top, viewport_.right, viewport_.bottom};
     OverrideScissorTest(area != target_);
     if (area != target_) {
@@ -270,7 +270,7 @@ void RenderStates::Clear(uint32_t flags, math3d::Color32 color, float depth, uin
     glClear(mask);
 }
 
-// Until the next draw.
+// Lasts until the next draw.
 void RenderStates::OverrideScissorTest(bool on) {
     const uint32_t wanted = values_[fx::RS_ScissorTest];
     Set(fx::RS_ScissorTest, on);

@@ -7,25 +7,25 @@
 
 namespace kivo::device {
 
-// The render states, viewport and scissor that the device was asked for, and which of them its context has already.
-// Asking costs a store; before a draw only the groups that were touched are looked at, and only what differs goes to
-// OpenGL. Assumes that nobody else changes these states in the context; Forget says that somebody did.
+// The render states, viewport, and scissor that were set, and which of them the context already has. Setting a state
+// only stores it. Apply checks the groups of states that were set, and only calls OpenGL for those that differ. If
+// other code changes these states in the context, call Forget.
 class RenderStates {
 public:
-    void Set(uint32_t id, uint32_t value); // a fx::RenderStateId
+    void Set(uint32_t id, uint32_t value); // `id` is an fx::RenderStateId
     uint32_t Get(uint32_t id) const { return values_[id]; }
-    // Empty ones stand for the whole target.
+    // An empty rectangle means the whole target.
     void SetViewport(const Viewport &viewport) { viewport_ = viewport; }
     void SetScissor(const math3d::IntRect &scissor) { scissor_ = scissor; }
-    // The surfaces that are drawn to from now on. Viewport and scissor go back to all of them.
+    // Sets the size of the new render target. Resets viewport and scissor to the whole target.
     void SetTarget(uint32_t width, uint32_t height);
     const math3d::IntRect &GetTarget() const { return target_; }
 
-    // Everything that a draw needs. Hot.
+    // Applies everything that a draw needs. Hot path.
     void Apply();
-    // The viewport only, whatever the scissor is, and what the write masks allow.
+    // Clears only the viewport, regardless of the scissor. Respects the write masks.
     void Clear(uint32_t flags, math3d::Color32 color, float depth, uint32_t stencil);
-    // For copies between surfaces, which the scissor rectangle would cut. The next draw has it back.
+    // Turns the scissor test off for copies between surfaces. The next draw turns it on again.
     void SuspendScissor() { OverrideScissorTest(false); }
     void Forget();
 
@@ -38,12 +38,12 @@ private:
     void ForgetArea();
 
     std::array<uint32_t, fx::kRenderStateCount> values_{};
-    // States that go to OpenGL together are a group; the masks have a bit for each.
+    // A group contains states that are set by the same GL call. The masks have one bit for each group.
     std::array<GroupValues, 16> applied_{};
-    uint32_t dirty_ = ~0u;   // touched since they were applied
-    uint32_t unknown_ = ~0u; // the context may have anything
+    uint32_t dirty_ = ~0u;   // set since the last Apply
+    uint32_t unknown_ = ~0u; // the context's values are unknown
     Viewport viewport_;
-    Viewport appliedViewport_; // both relative to the target
+    Viewport appliedViewport_; // relative to the target, like appliedScissor_
     math3d::IntRect scissor_;
     math3d::IntRect appliedScissor_;
     math3d::IntRect target_;

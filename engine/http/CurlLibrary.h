@@ -4,7 +4,7 @@
 
 #include <curl/curl.h>
 
-// libcurl brings thirty libraries with it. It is loaded with the first transfer.
+// libcurl depends on thirty other libraries, so it is only loaded for the first transfer.
 
 namespace kivo::http {
 

@@ -29,7 +29,7 @@ struct Receiver {
     size_t limit;
 };
 
-// libcurl would wait at a pipe or a terminal, beyond any limit and any stop.
+// libcurl would block on a pipe or a terminal, and ignore time limits and stop requests.
 bool NamesIrregularFile(const std::string &address) {
     const Owned<CURLU, curl_url_cleanup> url(curl_url());
     auto get = [&](CURLUPart part, unsigned flags) {
@@ -58,7 +58,7 @@ CURLSH *GetSharedNames() {
     return share;
 }
 
-// curl_easy_perform, but one that can be woken.
+// Like curl_easy_perform, but can be interrupted.
 CURLcode Perform(CURL *handle, std::stop_token stop) {
     const Owned<CURLM, curl_multi_cleanup> multi(curl_multi_init());
     if (!multi || curl_multi_add_handle(multi.get(), handle) != CURLM_OK) return CURLE_FAILED_INIT;
@@ -85,7 +85,7 @@ Response Transfer(const Request &request, std::stop_token stop) {
     if (!handle) return {.error = curl_easy_strerror(CURLE_FAILED_INIT), .result = kNoHandle};
     if (NamesIrregularFile(request.url)) return {curl_easy_strerror(CURLE_FILE_COULDNT_READ_FILE)};
 
-    // Without an empty Expect, a large body waits for a go-ahead that simple servers never give.
+    // The empty "Expect" prevents that a large body waits for a "100 Continue", which simple servers never send.
     const Owned<curl_slist, curl_slist_free_all> headers(curl_slist_append(nullptr, "Expect:"));
     for (const std::string &header : request.headers) {
         if (header.find_first_of("\r\n") != header.npos) return {"A header holds a line end"};
@@ -99,7 +99,7 @@ Response Transfer(const Request &request, std::stop_token stop) {
     curl_easy_setopt(handle, CURLOPT_CONNECTTIMEOUT_MS, long(request.connectLimit.count()));
     curl_easy_setopt(handle, CURLOPT_TIMEOUT_MS, long(request.timeLimit.count()));
     curl_easy_setopt(handle, CURLOPT_NOSIGNAL, 1L);
-    curl_easy_setopt(handle, CURLOPT_QUICK_EXIT, 1L); // an end waits for no name server
+    curl_easy_setopt(handle, CURLOPT_QUICK_EXIT, 1L); // do not wait for a name server at the end
     curl_easy_setopt(handle, CURLOPT_WRITEFUNCTION, Receiver::Append);
     curl_easy_setopt(handle, CURLOPT_WRITEDATA, &receiver);
     if (request.sharesNames) {

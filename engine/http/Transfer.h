@@ -6,32 +6,33 @@
 #include <string>
 #include <vector>
 
-// Whole requests and whole answers, over libcurl. Any thread; each call blocks its own.
+// Sends a complete HTTP request and waits for the complete response, with libcurl. Thread-safe. Blocks the calling
+// thread.
 namespace kivo::http {
 
-// For whoever uses libcurl by itself: starts it, once for the process and for good.
+// For code that uses libcurl directly. Initializes libcurl once for the whole process.
 bool StartCurl();
 
 struct Request {
-    std::string url; // http, https, or file for a regular file. Redirections are not followed
+    std::string url; // http, https, or file for a regular file. Redirects are not followed
     std::vector<std::string> headers;
-    std::optional<std::string> body; // makes it a POST
-    size_t sizeLimit = 1 << 20;      // of the answer, in bytes
+    std::optional<std::string> body; // if set, the request is a POST
+    size_t sizeLimit = 1 << 20;      // of the response, in bytes
     std::chrono::milliseconds timeLimit = std::chrono::seconds(30);
     std::chrono::milliseconds connectLimit = std::chrono::seconds(15);
-    bool sharesNames = false; // all that do look a host up once in five minutes
+    bool sharesNames = false; // cache host addresses for five minutes, together with other such requests
 };
 
 inline constexpr int kNoHandle = -3, kNotRun = -1;
 
 struct Response {
-    std::string error;    // empty when an answer came, whatever its status. It never quotes the address
-    int status = 0;       // also of an answer that has broken off
-    std::string body;     // empty with an error
-    int result = kNotRun; // libcurl's, 0 for success; or one of the two above
+    std::string error;    // empty if there was a response with any status. Never contains the URL
+    int status = 0;       // also set if the response was interrupted
+    std::string body;     // empty if there was an error
+    int result = kNotRun; // libcurl's result code (0 for success), or one of the constants above
 };
 
-// A stop ends it at once, with an error.
+// A stop request ends the transfer immediately with an error.
 Response Transfer(const Request &request, std::stop_token stop = {});
 
 } // namespace kivo::http

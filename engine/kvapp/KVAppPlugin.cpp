@@ -16,11 +16,11 @@ Orientation KVAppPlugin::CurrentOrientation() const {
 bool KVAppPlugin::OnMessage(const win32::AppParams &, platform::WindowHandle window, uint32_t message, uintptr_t,
                             intptr_t lParam) {
     window_ = window;
-    if (message == platform::message::Size && lParam != 0) FollowWindow(); // 0: it is minimised
+    if (message == platform::message::Size && lParam != 0) FollowWindow(); // 0: the window is minimized
     return false;
 }
 
-// Size messages wait in the queue, so the window itself is asked: one of them may be older than what is known.
+// Gets the size from the window itself, because size messages wait in a queue, and may be older than the known size.
 void KVAppPlugin::FollowWindow() {
     const Orientation before = CurrentOrientation();
     size_ = platform::GetClientSize(window_);

@@ -9,14 +9,15 @@ namespace kivo::app {
 
 enum class Orientation { LANDSCAPE, PORTRAIT };
 
-// On the desktop the orientation is the shape of the main window's inside: upright when it is taller than wide. This
-// watches it, and turns it. Main thread only.
+// On the desktop, the orientation is the shape of the main window's client area: portrait if it is higher than wide.
+// This class watches and changes it. Main thread only.
 class KVAppPlugin final : public win32::IPlugin {
 public:
     Orientation CurrentOrientation() const;
-    // Anything but the current one asks for the other. False for a square, and when there is no window yet.
+    // If `wanted` is not the current orientation, changes to the other one. False if the window is square, or does not
+    // exist yet.
     bool RequestOrientation(Orientation wanted);
-    // What it has turned to since the last call.
+    // Returns the orientations to which the window has changed since the last call.
     std::vector<Orientation> TakeAppEvents() { return std::exchange(turns_, {}); }
 
     const char *GetName() const override { return "app"; }

@@ -40,7 +40,7 @@ void CreateScriptModule() {
 }
 
 int ProcessAppEvents(int) {
-    constexpr int orientationChanged = 0; // the one kind of event
+    constexpr int orientationChanged = 0; // the only kind of event
     for (const Orientation turned : GetAppPlugin()->TakeAppEvents()) {
         common::LogPrint(0, "Process App Event %d", orientationChanged);
         PyCallback(s_callback.Get(), MakeTuple(int(turned)).Get()).Invoke();

@@ -4,9 +4,9 @@
 
 namespace kivo::app {
 
-// "kvapp.dll" for the module registry. Always the same object.
+// Returns the module "kvapp.dll" for the module registry. Always the same object.
 IModule *GetModule();
-// For scripts that load the library. It makes the module `kvapp`.
+// The entry point for scripts that load the library. Creates the module `kvapp`.
 python::PluginEntry *InitPlugin(game::PythonApiLookup find);
 
 } // namespace kivo::app

@@ -4,7 +4,7 @@
 
 namespace kivo::dyntex {
 
-// The dynamic textures' messages; the device installs the sink.
+// Receives the log messages of dynamic textures. The device installs a log.
 inline common::LibraryLog g_log;
 
 } // namespace kivo::dyntex

@@ -5,16 +5,15 @@
 
 namespace kivo::dyntex {
 
-// A dynamic texture of Direct3D 9, into which the provider copies each frame. For providers of the kind
-// IDataProviderDX9.
+// A dynamic texture for Direct3D 9. The provider copies each frame to it. Requires an IDataProviderDX9.
 class DynamicTextureDx9 final : public IDynamicTexture {
 public:
     explicit DynamicTextureDx9(platform::d3d9::IDirect3DDevice9 &device) : device_(device) {}
 
     void Update() override;
-    // Keeps the picture: the provider may have none any more.
+    // Keeps a copy of the image, because the provider may not have it anymore.
     void ReleaseTexture() override;
-    // Null until the first frame, and another one when the frames change their size.
+    // Null before the first frame. Changes when the size of the frames changes.
     const platform::d3d9::Ref<platform::d3d9::IDirect3DBaseTexture9> &GetTexture() const { return texture_; }
 
 private:
@@ -27,7 +26,7 @@ private:
     IDataProviderDX9 *source_ = nullptr;
     platform::d3d9::IDirect3DDevice9 &device_;
     platform::d3d9::Ref<platform::d3d9::IDirect3DBaseTexture9> texture_;
-    std::vector<std::byte> released_; // the rows of the texture that was there
+    std::vector<std::byte> released_; // pixels of the released texture
     platform::d3d9::D3DFORMAT format_ = platform::d3d9::D3DFMT_UNKNOWN;
     uint64_t shownSerial_ = 0;
 };

@@ -56,11 +56,11 @@ void DynamicTextureGLPBO::CreateObjects() {
     GetInternalFormat(format_, type_, internal, sized);
     glBindTexture(GL_TEXTURE_2D, texture_);
     glTexImage2D(GL_TEXTURE_2D, 0, GLint(internal), GetSize().width, GetSize().height, 0, format_, type_, nullptr);
-    // There is one level, and the default filter asks for more.
+    // There is only one level, but the default filter would need all of them.
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, 0);
     glBindTexture(GL_TEXTURE_2D, 0);
 
-    // Both are uploaded before the first frame gets there.
+    // Both buffers are uploaded before they contain a frame, so start with black.
     const std::vector<uint8_t> black(size_t(source_->GetDataSize()));
     for (uint32_t buffer : buffers_) {
         glBindBuffer(GL_PIXEL_UNPACK_BUFFER, buffer);
@@ -70,7 +70,7 @@ void DynamicTextureGLPBO::CreateObjects() {
 }
 
 void DynamicTextureGLPBO::DeleteObjects() {
-    // Without a context on this thread they go with the last one.
+    // Without a context on this thread, the objects are deleted together with the last context.
     if (texture_ && GLContextMgr::GetCurrentContextId()) {
         glDeleteTextures(1, &texture_);
         glDeleteBuffers(2, buffers_);
@@ -88,7 +88,7 @@ void DynamicTextureGLPBO::Update() {
     glBindTexture(GL_TEXTURE_2D, texture_);
     glBindBuffer(GL_PIXEL_UNPACK_BUFFER, buffers_[next_]);
     glPixelStorei(GL_UNPACK_ALIGNMENT, alignment_);
-    // A frame that is copied only once shows at once; others wait a turn in their buffer.
+    // A frame that is copied only once must appear immediately. Other frames wait in their buffer until its next turn.
     if (serial) Refill();
     glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, GetSize().width, GetSize().height, format_, type_, nullptr);
     if (!serial) Refill();
@@ -98,7 +98,7 @@ void DynamicTextureGLPBO::Update() {
     glBindTexture(GL_TEXTURE_2D, 0);
 }
 
-// The bound buffer gets new memory: the GPU may still be reading the old.
+// Allocates new memory for the bound buffer, because the GPU may still be reading the old one.
 void DynamicTextureGLPBO::Refill() {
     const int32_t size = source_->GetDataSize();
     glBufferData(GL_PIXEL_UNPACK_BUFFER, size, nullptr, GL_STREAM_DRAW);

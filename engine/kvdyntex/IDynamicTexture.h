@@ -7,17 +7,18 @@
 
 namespace kivo::dyntex {
 
-// A device texture that shows the current frame of a data provider. Used on the thread that draws.
+// A texture that shows the current frame of a data provider. Only use it on the thread that draws.
 class IDynamicTexture {
 public:
     virtual ~IDynamicTexture() = default;
 
-    // Uploads the provider's frame when there is one. A failure leaves the last picture; the next call tries again.
+    // Uploads the provider's current frame, if there is one. If this fails, the texture keeps its last image, and the
+    // next call tries again.
     virtual void Update() = 0;
-    // Lets go of the device texture when the device is lost; the next Update makes a new one.
+    // Releases the device's texture if the device is lost. The next Update creates a new one.
     virtual void ReleaseTexture() {}
 
-    // Once for each texture; false when it has a provider already or can't show this one.
+    // Call once. Returns false if there already is a provider, or if this one is not supported.
     bool SetDataProvider(std::shared_ptr<IDataProvider> provider) {
         if (provider_ || !provider || !Bind(provider)) return false;
         provider_ = std::move(provider);
@@ -29,7 +30,7 @@ public:
         int32_t width, height;
         bool operator==(const Size &) const = default;
     };
-    // Of the frame that it shows, or is about to. Any thread.
+    // Returns the size of the current or next frame. Thread-safe.
     Size GetSize() const { return size_; }
 
 protected:
@@ -48,7 +49,7 @@ struct GLTexture {
 
 class IDynamicTextureGL : public IDynamicTexture {
 public:
-    // The name changes when the frames change their size.
+    // The name changes when the size of the frames changes.
     virtual GLTexture GetTexture() const = 0;
 };
 

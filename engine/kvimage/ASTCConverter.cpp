@@ -18,8 +18,8 @@ struct ReleaseContext {
 };
 using ContextPtr = std::unique_ptr<astcenc_context, ReleaseContext>;
 
-// A context decodes one picture at a time and takes some 50 ms to make, far longer than most pictures. So they are
-// kept, as many for each block size as were ever in use at once.
+// A context decodes one image at a time. Creating it takes about 50 ms, far longer than decoding most images, so
+// contexts are reused. For each block size there are as many as were ever in use at once.
 class ContextPool {
 public:
     struct Kind {

@@ -10,7 +10,8 @@ namespace kivo::image {
 
 namespace {
 
-// Four colours from 0 to 1, computed in floats and cut off to bytes: the format's own decoders do it so.
+// Returns the four colors of a block. They are calculated in floats from 0 to 1 and truncated to bytes, like in the
+// format's own decoders.
 std::array<uint32_t, 4> MakeColours(const uint8_t *block) {
     uint32_t first = common::LoadNumber<uint16_t>(block), second = common::LoadNumber<uint16_t>(block + 2);
     const std::array<float, 3> a = {float(first & 31) / 31.0f, float(first >> 5 & 31) / 31.0f,
@@ -36,7 +37,7 @@ std::array<uint8_t, 8> MakeAlphas(uint32_t a, uint32_t b) {
     return values;
 }
 
-// `alphaOf` gives the alpha of the n-th pixel.
+// `alphaOf(n)` returns the alpha of the n-th pixel.
 template <class AlphaOf>
 void WritePixels(const uint8_t *colourBlock, uint8_t *pixels, size_t pitch, AlphaOf alphaOf) {
     std::array<uint32_t, 4> colours = MakeColours(colourBlock);

@@ -11,15 +11,16 @@ namespace kivo::image {
 
 namespace {
 
-constexpr int kReference = 128; // the usual one
+constexpr int kReference = 128; // the usual alpha reference of materials
 
-// Some rows tell enough of a large picture. The step is odd, as most patterns repeat after an even number of rows.
+// Some rows are enough to examine a large image. The step is odd, because most patterns repeat after an even number of
+// rows.
 uint32_t GetRowStep(const SurfaceData &picture) { return picture.GetHeight() / 64 | 1; }
 
-// The reference by which the wanted share is drawn, or comes next to that.
+// Returns the alpha reference at which the drawn part of the level is closest to `share`.
 int FindReference(const SurfaceData &level, float share) {
     const uint32_t width = level.GetWidth(), pitch = level.GetPitch();
-    std::array<uint32_t, 256> counts{}; // also between the pixels, where the device draws, too
+    std::array<uint32_t, 256> counts{}; // includes points between pixels, because the GPU interpolates
     uint32_t total = 0;
     for (uint32_t y = 0; y < level.GetHeight(); y += GetRowStep(level), total += 4 * width) {
         const uint8_t *row = level.GetData() + size_t(y) * pitch,
@@ -52,7 +53,7 @@ bool EndsWithAlpha(PixelFormat format) {
 
 AlphaUse AlphaUse::Of(const SurfaceData &picture) {
     constexpr int kHidden = 16, kSolid = 224, kNoise = 8;
-    constexpr uint32_t kSteep = 80; // a smooth picture's alpha climbs less from pixel to pixel
+    constexpr uint32_t kSteep = 80; // smooth alpha changes less from pixel to pixel
     if (!EndsWithAlpha(picture.GetPixelFormat())) return {};
     const uint32_t width = picture.GetWidth(), height = picture.GetHeight(), pitch = picture.GetPitch();
     uint32_t total = 0, drawn = 0, hidden = 0, painted = 0, between = 0, climbed = 0;
@@ -78,8 +79,8 @@ AlphaUse AlphaUse::Of(const SurfaceData &picture) {
 void KeepCutOutShare(SurfaceData &level, float share) {
     const int reference = share > 0 ? FindReference(level, share) : kReference;
     if (reference == kReference) return;
-    // Where too little would be drawn, alpha grows; where too much would, what it lacks to 255 does. So what is solid
-    // stays so, also in a picture that is blended.
+    // If too little would be drawn, scale alpha up. If too much would be drawn, scale 255 - alpha up. In both cases
+    // opaque pixels stay opaque, which matters if the image is blended.
     const int mirror = reference > kReference ? 255 : 0, unit = mirror ? 256 - reference : reference;
     std::array<uint8_t, 256> scaled;
     for (int value = 0; value < 256; ++value)

@@ -4,28 +4,28 @@
 
 namespace kivo::image {
 
-// What a picture's alpha is for, as far as its pixels tell. Its smaller levels are made accordingly.
+// Estimates from the pixels of an image what its alpha is used for. Smaller levels are generated accordingly.
 struct AlphaUse {
     static AlphaUse Of(const SurfaceData &picture);
 
-    // Behind the transparent pixels is one colour, which nobody is to see. Where more is painted, alpha may be
-    // something else, such as how much a wall shines.
+    // Transparent pixels have a plain color that is not meant to be seen. If they contain a painted image instead,
+    // alpha may have another meaning, such as how much a wall shines.
     bool hidesColor = false;
-    // Leaves and fences are drawn where alpha reaches a material's reference. This share of the picture is; 0 for
-    // smooth alpha.
+    // Leaves and fences are drawn where alpha reaches the reference of the material. This is the drawn share of the
+    // image, or 0 if alpha is smooth.
     float cutOutShare = 0;
 };
 
-// Scales the alpha of a level so that this share is drawn of it, too. The mean alpha of thin leaves soon lies below the
-// reference, and they would fade away.
+// Scales the alpha of a smaller level so that the same share of it is drawn. Otherwise thin leaves would disappear,
+// because their average alpha soon falls below the reference.
 void KeepCutOutShare(SurfaceData &level, float share);
 
-// Whether behind the transparent pixels is what paint programs leave there: black or white. Where more is painted,
-// alpha may be something else. Soft edges tell whether a picture is premultiplied, for then no colour is above its
-// alpha; there black is meant. Of one with hard edges only the caller knows.
+// Whether transparent pixels are black or white, as paint programs leave them. If they contain a painted image, alpha
+// may have another meaning. False for premultiplied images, where black is intended: they have soft edges, and no color
+// is above its alpha. If an image has only hard edges, `mayBePremultiplied` decides.
 bool HasFilling(const SurfaceData &picture, bool mayBePremultiplied);
 
-// Whether the last byte of a pixel's four is its alpha.
+// Whether a pixel has four bytes, and the last one is alpha.
 bool EndsWithAlpha(PixelFormat format);
 
 } // namespace kivo::image

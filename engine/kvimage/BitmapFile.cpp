@@ -33,7 +33,7 @@ FREE_IMAGE_FORMAT ToFreeImageFormat(ImageFileType type) {
     }
 }
 
-// FreeImage 3.18 does not read a GIF's header alone. 0 when there is no picture.
+// Returns 0 if there is no image. Needed because FreeImage 3.18 cannot read only the header of a GIF.
 uint64_t GetGifPixelCount(std::span<const uint8_t> file) {
     constexpr uint8_t kExtension = 0x21, kPicture = 0x2C;
     common::ByteReader reader(file);
@@ -52,28 +52,28 @@ uint64_t GetGifPixelCount(std::span<const uint8_t> file) {
     return width * reader.Read<uint16_t>();
 }
 
-// For the header of a progressive JPEG alone, FreeImage 3.18 decodes all of it, and it writes past the rows of one with
-// more than four channels. 0 for such a one, and when there is no picture.
+// Returns 0 if there is no image, or if it has more than four channels: FreeImage 3.18 would write past the end of its
+// rows. Also avoids that FreeImage decodes a whole progressive JPEG to read its header.
 uint64_t GetJpegPixelCount(std::span<const uint8_t> file) {
     const std::string_view text(reinterpret_cast<const char *>(file.data()), file.size());
     auto segment = FindJpegSegment(text, 0);
     while (segment && !segment->HasSize()) segment = FindJpegSegment(text, segment->end);
     if (!segment) return 0;
     common::ByteReader reader(segment->content.data(), segment->content.size(), common::ByteOrder::Big);
-    reader.Skip(1); // bits a channel
+    reader.Skip(1); // bits per channel
     const uint64_t height = reader.Read<uint16_t>(), pixels = height * reader.Read<uint16_t>();
     return reader.Read<uint8_t>() > 4 ? 0 : pixels;
 }
 
-// The PNG library makes room for all that a chunk claims to hold before it looks for the bytes, and FreeImage 3.18, as
-// Debian 13 has it, crashes over a false check sum behind the last row.
+// Checks sizes and checksums. The PNG library allocates the size that a chunk claims to have before it looks for the
+// data, and the FreeImage 3.18 of Debian 13 crashes if a checksum after the last row is wrong.
 bool HasSoundPngChunks(std::span<const uint8_t> file) {
     common::ByteReader reader(file, common::ByteOrder::Big);
     reader.Skip(8); // signature
     bool isSound = true;
     for (bool isLast = false; !isLast && reader.Remaining() && reader.Ok();) {
         const uint32_t length = reader.Read<uint32_t>();
-        const std::string_view chunk = reader.ReadText(uint64_t(length) + 4); // from its name on
+        const std::string_view chunk = reader.ReadText(uint64_t(length) + 4); // name and data
         uint32_t sum = ~0u;
         sys::Crc32Update(sum, chunk.data(), chunk.size());
         isSound &= reader.Read<uint32_t>() == ~sum || !chunk.starts_with("IDAT");
@@ -86,8 +86,8 @@ bool HasSoundPngChunks(std::span<const uint8_t> file) {
     return reader.Ok() && isSound;
 }
 
-// FreeImage 3.18 leaves black what a BMP file lacks. Run lengths may leave out pixels; the last row's padding is no
-// loss.
+// FreeImage 3.18 leaves pixels black if they are missing in a BMP file. Files with run lengths may leave out pixels.
+// The padding of the last row may be missing, too.
 bool HasAllBmpPixels(std::span<const uint8_t> file, FIBITMAP *header) {
     constexpr uint32_t kOldHeaderSize = 12, kRunLengths8 = 1, kRunLengths4 = 2;
     common::ByteReader reader(file);
@@ -103,7 +103,8 @@ bool HasAllBmpPixels(std::span<const uint8_t> file, FIBITMAP *header) {
     return false;
 }
 
-// The fourth bytes of a BMP count as alpha. Where a whole file has 0 in them they are only spare, and would hide it.
+// The fourth byte of a BMP pixel is read as alpha. If it is 0 in the whole image it is just unused, and would make the
+// image invisible.
 void FillSpareBytes(FIBITMAP *bitmap) {
     if (FreeImage_GetBPP(bitmap) != 32) return;
     const std::span pixels(FreeImage_GetBits(bitmap), size_t(FreeImage_GetPitch(bitmap)) * FreeImage_GetHeight(bitmap));
@@ -117,7 +118,7 @@ struct CloseMemory {
 };
 using MemoryPtr = std::unique_ptr<FIMEMORY, CloseMemory>;
 
-// As far as a look at the header tells.
+// Whether the file can contain the image that its header describes.
 bool HoldsWhatItClaims(FREE_IMAGE_FORMAT format, FIMEMORY *memory, std::span<const uint8_t> file) {
     if (format == FIF_GIF) return IsReasonableSize(GetGifPixelCount(file), 8, file.size());
     if (format == FIF_JPEG) return IsReasonableSize(GetJpegPixelCount(file), 24, file.size());
@@ -128,13 +129,13 @@ bool HoldsWhatItClaims(FREE_IMAGE_FORMAT format, FIMEMORY *memory, std::span<con
     return IsReasonableSize(pixels, FreeImage_GetBPP(header.get()), file.size());
 }
 
-// FreeImage 3.18 does not look itself: it crashes, or writes the bytes of one layout as another.
+// FreeImage 3.18 does not check this itself: it crashes, or writes the bytes in the wrong layout.
 bool CanWrite(FREE_IMAGE_FORMAT format, FIBITMAP *bitmap) {
     FREE_IMAGE_TYPE type = FreeImage_GetImageType(bitmap);
     if (type != FIT_BITMAP) return FreeImage_FIFSupportsExportType(format, type);
     int bits = int(FreeImage_GetBPP(bitmap));
-    if (bits == 16) return format == FIF_BMP;  // the only one to say how packed colours lie
-    if (bits == 32) return format != FIF_JPEG; // which would take them for printing inks
+    if (bits == 16) return format == FIF_BMP;  // the only one that stores the layout of packed colors
+    if (bits == 32) return format != FIF_JPEG; // JPEG would treat them as CMYK
     return FreeImage_FIFSupportsExportBPP(format, bits);
 }
 
@@ -152,8 +153,8 @@ void StartFreeImage() {
 
 bool IsReasonableSize(uint64_t pixels, uint32_t bitsPerPixel, size_t fileSize) {
     constexpr uint64_t kMaxBytes = uint64_t(1) << 30; // 16384 x 16384 in 32 bits
-    constexpr uint64_t kMaxPixelsPerByte = 32768;     // a WebP file of a single colour has 25000
-    // Pictures with a palette grow to 32 bits.
+    constexpr uint64_t kMaxPixelsPerByte = 32768;     // a WebP file with a single color has 25000
+    // Images with a palette are expanded to 32 bits.
     uint64_t bytes = pixels * std::max(bitsPerPixel, 32u) / 8;
     bool reasonable = pixels && bytes <= kMaxBytes && pixels <= kMaxPixelsPerByte * fileSize;
     if (!reasonable)
@@ -170,7 +171,7 @@ BitmapPtr ReadBitmapFile(ImageFileType type, std::span<const uint8_t> file) {
     if (mended) file = {reinterpret_cast<const uint8_t *>(mended->data()), mended->size()};
     MemoryPtr memory(FreeImage_OpenMemory(const_cast<BYTE *>(file.data()), DWORD(file.size())));
     if (format == FIF_UNKNOWN || !HoldsWhatItClaims(format, memory.get(), file)) return nullptr;
-    // Its usual way with a JPEG gives coarse colours, and saves a tenth of the time.
+    // By default, FreeImage decodes the colors of a JPEG less accurately, which is 10 % faster.
     const int flags = format == FIF_JPEG ? JPEG_ACCURATE : 0;
     BitmapPtr bitmap(FreeImage_LoadFromMemory(format, memory.get(), flags));
     if (format == FIF_BMP && bitmap) FillSpareBytes(bitmap.get());

@@ -10,17 +10,17 @@
 
 namespace kivo::image {
 
-// Empty for a broken file, for a size that so few bytes can't hold, and for any other type.
+// Returns null if the file is damaged or has another type, or if it is too short for the size that it claims to have.
 BitmapPtr ReadBitmapFile(ImageFileType type, std::span<const uint8_t> file);
 
-// Empty, with a size of 0, for a bitmap that the type can't hold and for any other type. The flags are FreeImage's.
+// Returns null and a size of 0 if the type cannot store the bitmap, or is not one of these. `flags` are FreeImage's.
 SharedBytes WriteBitmapFile(BitmapPtr bitmap, ImageFileType type, uint32_t &size, int flags = 0);
 
-// A few bytes can claim a picture that fills the memory: its size is looked at before any pixel is read. Logs what
-// it refuses.
+// Call before reading any pixels, because a few bytes can claim to be an image that fills the memory. Logs an error if
+// the size is not reasonable.
 bool IsReasonableSize(uint64_t pixels, uint32_t bitsPerPixel, size_t fileSize);
 
-// TGA has a reader of our own: that of FreeImage 3.18 crashes on broken files.
+// We have our own reader for TGA, because FreeImage 3.18 crashes on damaged files.
 BitmapPtr ReadTarga(std::span<const uint8_t> file);
 
 } // namespace kivo::image

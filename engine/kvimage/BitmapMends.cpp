@@ -19,7 +19,8 @@ void Store32(std::string &file, size_t offset, uint64_t value) {
     for (size_t i = 0; i < 4; ++i) file[offset + i] = char(value >> 8 * i);
 }
 
-// --- JPEG. FreeImage 3.18 follows the offsets in Exif data out of the file, and crashes. The engine uses no metadata.
+// --- JPEG. FreeImage 3.18 follows invalid offsets in Exif data out of the file and crashes. The engine uses no
+// metadata.
 
 Mended WithoutJpegMetadata(std::string_view file) {
     using Segment = JpegSegment;
@@ -32,15 +33,15 @@ Mended WithoutJpegMetadata(std::string_view file) {
         if (!isMetadata || code == Segment::kAdobe) continue;
         if (code == Segment::kJfif && segment->content.starts_with("JFIF")) continue;
         kept += file.substr(copied, segment->begin - copied);
-        // An empty segment stays, or a filling byte before it and the bytes behind it would make a marker.
+        // Keep an empty segment. Otherwise a fill byte before it and the bytes after it could form a marker.
         kept.append("\xFF\xEF\0\2", 4);
         copied = segment->end;
     }
     return copied ? Mended(kept += file.substr(copied)) : std::nullopt;
 }
 
-// --- WebP. FreeImage 3.18 reads its Exif data as it does a JPEG's. The file: "RIFF", size, "WEBP", then chunks of a
-// name, a size and so many bytes, padded to an even count.
+// --- WebP. FreeImage 3.18 reads its Exif data in the same way. A file contains "RIFF", a size, "WEBP", and then
+// chunks. A chunk is a name, a size, and the data, padded to an even size.
 
 Mended WithoutWebpMetadata(std::string_view file, ByteReader reader) {
     constexpr size_t kHeaderSize = 12, kChunkHeaderSize = 8;
@@ -65,8 +66,8 @@ Mended WithoutWebpMetadata(std::string_view file, ByteReader reader) {
     return kept;
 }
 
-// --- PNG. Behind the pixels FreeImage 3.18, as Debian 13 has it, meets every fault with a crash. The engine needs
-// nothing that stands there. The file: a signature, then chunks of a size, a name, so many bytes and a check sum.
+// --- PNG. The FreeImage 3.18 of Debian 13 crashes on every error after the pixels. The engine does not need that part.
+// A file is a signature, followed by chunks: a size, a name, the data, and a checksum.
 
 Mended WithPlainPngEnd(std::string_view file, ByteReader reader) {
     constexpr std::string_view kEnd("\0\0\0\0IEND\xAE\x42\x60\x82", 12);
@@ -83,13 +84,13 @@ Mended WithPlainPngEnd(std::string_view file, ByteReader reader) {
     return plain;
 }
 
-// --- BMP. FreeImage 3.18 looks for the colours and pixels of a longer header where a plain one has them, knows no
-// masks but those of 5-5-5, 5-6-5 and 8-8-8 bits, and fails at run lengths that end with a line.
+// --- BMP. FreeImage 3.18 expects colors and pixels after a plain header even if the header is longer. It only supports
+// the masks of 5-5-5, 5-6-5, and 8-8-8 bits. It also fails if run lengths end with an end-of-line mark.
 
 struct Bmp {
     using Masks = std::array<uint32_t, 4>; // red, green, blue, alpha
 
-    // Offsets in the file. The masks are part of a longer header and follow the plain one.
+    // Offsets in the file. The masks are part of a longer header, or follow after the plain one.
     static constexpr size_t kPixelStart = 10, kHeaderSize = 14, kBits = 28, kCompression = 30, kMasks = 54;
     static constexpr uint32_t kPlainHeader = 40, kHeaderWithAlpha = 56;
     static constexpr uint32_t kUncompressed = 0, kRunLengths8 = 1, kMasked = 3;
@@ -108,7 +109,7 @@ struct Bmp {
         for (size_t i = 0; i < maskCount; ++i) masks[i] = reader.Read<uint32_t>();
         return reader.Seek(start) && headerSize >= kPlainHeader && start >= kHeaderSize + uint64_t(headerSize);
     }
-    // FreeImage 3.18 reads 5-5-5 too, but the spare bit would then pass for alpha.
+    // FreeImage 3.18 also reads 5-5-5, but it would treat the unused bit as alpha.
     bool NeedsUnmasking() const {
         if (bits == 16 && masks == Masks{0xF800, 0x7E0, 0x1F}) return false;
         return compression == kMasked ? bits == 16 || bits == 32 : compression == kUncompressed && bits == 16;
@@ -125,7 +126,7 @@ uint8_t TakeChannel(uint32_t pixel, uint32_t mask, uint8_t withoutMask) {
     return uint8_t((uint64_t((pixel & mask) >> shift) * 255 + largest / 2) / largest);
 }
 
-// Blue, green, red and alpha, a byte each.
+// Converts the pixels to blue, green, red, and alpha, with a byte for each.
 Mended Unmasked(std::string_view file, ByteReader reader, const Bmp &bmp) {
     const uint64_t pitch = (uint64_t(bmp.width) * bmp.bits / 8 + 3) & ~uint64_t(3);
     if (!pitch || (file.size() - bmp.start) / pitch < bmp.rows) return std::nullopt;
@@ -145,7 +146,7 @@ Mended Unmasked(std::string_view file, ByteReader reader, const Bmp &bmp) {
     return plain;
 }
 
-// The end-of-line mark behind the last row becomes the end of the bitmap.
+// Replaces the end-of-line mark after the last row with an end-of-bitmap mark.
 void EndWithLastRow(std::string &file, size_t at, uint32_t rows) {
     constexpr uint8_t kEndOfLine = 0, kEndOfBitmap = 1, kMove = 2;
     for (uint64_t row = 0; at + 4 <= file.size(); at += 2) {
@@ -154,7 +155,7 @@ void EndWithLastRow(std::string &file, size_t at, uint32_t rows) {
         if (code == kEndOfLine && ++row >= rows) file[at + 1] = kEndOfBitmap;
         if (file[at + 1] == kEndOfBitmap) return;
         if (code == kMove) row += uint8_t(file[at + 3]);
-        at += (code + 1u) & ~1u; // a move's two bytes, or so many pixels as they are
+        at += (code + 1u) & ~1u; // the two bytes of a move, or uncompressed pixels
     }
 }
 

@@ -8,8 +8,8 @@
 
 namespace kivo::image {
 
-// The same picture in the form that FreeImage 3.18 reads safely and rightly; nothing when the file has that form
-// already. Each mend names the fault that it is for, so that it can go when a later version has none.
+// Returns a copy of the file that FreeImage 3.18 can read safely and correctly, or nothing if the file needs no
+// changes. The code names the bug behind each change, so that it can be removed when a later version has fixed it.
 std::optional<std::string> MendBitmapFile(ImageFileType type, std::span<const uint8_t> file);
 
 } // namespace kivo::image

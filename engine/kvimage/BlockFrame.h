@@ -7,9 +7,9 @@
 
 namespace kivo::image {
 
-// The walk over a picture of 4 x 4 blocks, stored row by row, that all its decoders share. `decode` writes 16 pixels of
-// `pixelSize` bytes; it never sees a block that is not all there, nor a picture's edge. Empty when the source holds
-// fewer blocks than its size asks for.
+// Decodes an image that consists of 4 x 4 blocks, stored row by row. `decode` writes 16 pixels of `pixelSize` bytes. It
+// only gets complete blocks, and does not have to handle the edges of the image. Returns null if the source has fewer
+// blocks than its size requires.
 template <size_t pixelSize, void decode(const uint8_t *block, uint8_t *pixels, size_t pitch)>
 std::shared_ptr<SurfaceData> DecodeBlocks(const SurfaceData &source, PixelFormat target) {
     constexpr size_t kSide = 4, kRowSize = kSide * pixelSize;

@@ -6,7 +6,7 @@ namespace kivo::image {
 
 struct LevelLayout;
 
-// An image whose levels lie in the file as they are used: DDS, KTX, PVR, PKM, ASTC.
+// An image file that stores its levels ready for use: DDS, KTX, PVR, PKM, and ASTC.
 class ContainerImage : public Image {
 public:
     std::shared_ptr<Pyramid> GetPyramid(bool alpha) const override { return alpha ? alphaPyramid_ : pyramid_; }

@@ -8,8 +8,7 @@ namespace kivo::image {
 
 class SurfaceData;
 
-// Turns pixels of one format into new pixels of another. Which formats it is for, the registry knows. One object
-// serves all threads.
+// Converts pixels to another format. ConverterRegistry knows the formats that each converter supports. Thread-safe.
 class Converter {
 public:
     virtual ~Converter() = default;

@@ -24,7 +24,7 @@ private:
     ConvertFunction *function_;
 };
 
-// Every source to every target.
+// The function converts each of the sources to each of the targets.
 struct Rule {
     ConvertFunction *function;
     std::vector<PixelFormat> sources, targets;
@@ -78,7 +78,7 @@ std::vector<Rule> MakeRules() {
         {ConvertDXTC, {PF_DXT1, PF_DXT1_A1, PF_DXT3, PF_DXT5}, colours},
         {ConvertReinterpret, {PF_DXT1}, {PF_DXT1_A1}},
         {ConvertReinterpret, {PF_DXT1_A1}, {PF_DXT1}},
-        {ConvertReinterpret, {PF_A8}, {PF_R8, PF_L8}}, // where devices have no alpha alone
+        {ConvertReinterpret, {PF_A8}, {PF_R8, PF_L8}}, // for devices without alpha-only formats
         {ConvertPVRTC, {PF_PVRTC_2bpp_RGB, PF_PVRTC_2bpp_RGBA, PF_PVRTC_4bpp_RGB, PF_PVRTC_4bpp_RGBA}, colours},
         {ConvertETC, {PF_ETC1, PF_ETC2_RGB8}, {PF_B8G8R8}},
         {ConvertETC, {PF_ETC2_RGB8A1, PF_ETC2_RGBA8}, {PF_A8B8G8R8}},
@@ -112,7 +112,7 @@ bool ConverterRegistry::Register(PixelFormat source, PixelFormat target, std::sh
 }
 
 std::shared_ptr<const Converter> ConverterRegistry::GetConverter(PixelFormat source, PixelFormat target) const {
-    source = source.SetSRGB(false); // all colours are shown as they stand
+    source = source.SetSRGB(false); // colors are used as they are stored
     if (auto direct = converters_.find({source, target}); direct != converters_.end()) return direct->second;
     std::vector<Pair> path = FindPath(source, target);
     if (path.empty()) return nullptr;
@@ -124,7 +124,8 @@ std::shared_ptr<const Converter> ConverterRegistry::GetConverter(PixelFormat sou
     return sequence;
 }
 
-// Breadth first. Of equally short ways the one found first wins, with targets tried in the order of their numbers.
+// Breadth-first search. If several paths have the same length, it returns the first that it finds. Targets are tried in
+// the order of their numbers.
 std::vector<ConverterRegistry::Pair> ConverterRegistry::FindPath(PixelFormat source, PixelFormat target) const {
     std::map<PixelFormat, PixelFormat> reachedFrom = {{source, {}}};
     std::deque<PixelFormat> queue = {source};

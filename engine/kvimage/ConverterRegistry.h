@@ -7,15 +7,15 @@
 
 namespace kivo::image {
 
-// Knows a way from one pixel format to another: a single converter, or the shortest chain of them.
+// Finds a conversion from one pixel format to another: a single converter, or the shortest chain of them.
 class ConverterRegistry {
 public:
     static ConverterRegistry &Instance();
 
-    // Empty when no chain leads from one to the other, and for two equal formats. Each step of a chain is logged.
+    // Returns null if there is no chain, or if both formats are the same. Logs each step of a chain.
     std::shared_ptr<const Converter> GetConverter(PixelFormat source, PixelFormat target) const;
 
-    // False when the pair is known. Not while other threads convert.
+    // Returns false if the pair is registered already. Do not call this while other threads convert.
     bool Register(PixelFormat source, PixelFormat target, std::shared_ptr<const Converter> converter);
 
 private:
@@ -24,7 +24,7 @@ private:
     ConverterRegistry();
     std::vector<Pair> FindPath(PixelFormat source, PixelFormat target) const;
 
-    std::map<Pair, std::shared_ptr<const Converter>> converters_; // also the graph: a source's targets stand together
+    std::map<Pair, std::shared_ptr<const Converter>> converters_; // sorted, so a source's targets are neighbors
 };
 
 } // namespace kivo::image

@@ -6,7 +6,7 @@
 
 namespace kivo::image {
 
-// Runs converters one after the other. Holds one picture between two steps at a time.
+// Runs converters one after the other. Only keeps one intermediate image at a time.
 class ConverterSequence : public Converter {
 public:
     void AddStep(PixelFormat target, std::shared_ptr<const Converter> converter) {

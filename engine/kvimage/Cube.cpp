@@ -9,7 +9,7 @@ namespace kivo::image {
 
 namespace {
 
-// The faces with `change` applied to each; all empty as soon as one fails.
+// Applies `change` to each face. If it fails for one, all returned faces are null.
 template <class Change>
 Cube::Faces ChangeAll(const Cube::Faces &faces, Change change) {
     Cube::Faces changed;
@@ -20,7 +20,7 @@ Cube::Faces ChangeAll(const Cube::Faces &faces, Change change) {
     return changed;
 }
 
-// Goes on after a face that fails.
+// Continues if a face fails.
 template <class Operation>
 bool ForAll(const Cube::Faces &faces, Operation operation) {
     bool all = true;

@@ -11,7 +11,7 @@ class Cube : public Mipmap {
 public:
     using Faces = std::array<std::shared_ptr<Surface>, 6>;
 
-    // Empty, and logged, when a face is missing.
+    // If a face is missing, logs an error and returns null.
     static std::shared_ptr<Cube> Create(Faces faces);
 
     std::shared_ptr<Surface> GetFace(uint32_t index) const { return index < faces_.size() ? faces_[index] : nullptr; }

@@ -18,11 +18,12 @@ using Channel = std::array<uint8_t, 8>;
 uint32_t Load32(const uint8_t *bytes) { return common::LoadNumber<uint32_t>(bytes); }
 uint64_t Load64(const uint8_t *bytes) { return common::LoadNumber<uint64_t>(bytes); }
 
-// Three channels side by side, far enough apart for sums of three bytes and a product with 683.
+// Three channels in one number. Each has enough bits for the sum of three bytes, multiplied by 683.
 constexpr uint32_t kLane = 21;
 constexpr uint64_t kLanes = 1 | uint64_t(1) << kLane | uint64_t(1) << 2 * kLane;
 
-// Of a 5-6-5 colour, low bits filled with copies of the top ones; blue lowest, or red with `rgbaOrder`.
+// Spreads a 5-6-5 color over three lanes of 8 bits. The low bits are copies of the high bits. The lowest lane is blue,
+// or red with `rgbaOrder`.
 template <bool rgbaOrder>
 uint64_t Spread(uint32_t c) {
     uint64_t red = (c >> 8 & 0xF8) | c >> 13, green = (c >> 3 & 0xFC) | (c >> 9 & 3),
@@ -34,21 +35,22 @@ uint32_t Pack(uint64_t lanes) {
     return uint32_t((lanes & 0xFF) | (lanes >> (kLane - 8) & 0xFF00) | (lanes >> (2 * kLane - 16) & 0xFF0000));
 }
 
-// x / 3 for each lane up to 765.
+// x / 3 for each lane. Exact up to 765.
 uint64_t Third(uint64_t lanes) { return lanes * 683 >> 11 & kLanes * 0xFF; }
 
 template <bool rgbaOrder>
 Colours MakeColours(const uint8_t *block) {
     uint32_t ends = Load32(block), first = ends & 0xFFFF, second = ends >> 16;
     uint64_t a = Spread<rgbaOrder>(first), b = Spread<rgbaOrder>(second);
-    // Both ways are computed: cheaper than a branch that no one can predict.
+    // Calculate both variants, because that is cheaper than an unpredictable branch.
     uint32_t third = Pack(Third(2 * a + b)), half = Pack((a + b) >> 1 & kLanes * 0xFF);
     uint32_t all = first > second ? ~0u : 0;
     return {Pack(a) | kOpaque, Pack(b) | kOpaque, (third & all) | (half & ~all) | kOpaque,
             (Pack(Third(a + 2 * b)) | kOpaque) & all};
 }
 
-// Eight steps from one end to the other, or six with the extremes when the ends do not fall.
+// Returns eight steps from one end value to the other. If the first end value is not larger, returns six steps, 0, and
+// 255.
 Channel MakeChannel(const uint8_t *block) {
     uint32_t a = block[0], b = block[1];
     Channel values = {uint8_t(a), uint8_t(b)};
@@ -65,10 +67,10 @@ void Store(uint8_t *pixels, size_t pitch, uint32_t index, uint32_t pixel) {
     std::memcpy(pixels + index / 4 * pitch + index % 4 * 4, &pixel, 4);
 }
 
-// Four pixels at once: the compiler makes them one register.
+// Four pixels, which the compiler keeps in one register.
 using Row [[gnu::vector_size(16)]] = uint32_t;
 
-// Hot: most textures are in this format. Picks without look-ups, by the two bits of each index.
+// Hot path: most textures have this format. Selects the colors by the two bits of each index, without table lookups.
 template <bool rgbaOrder>
 void DecodeDXT1(const uint8_t *block, uint8_t *pixels, size_t pitch) {
     Colours colours = MakeColours<rgbaOrder>(block);
@@ -103,7 +105,7 @@ void DecodeDXT5(const uint8_t *block, uint8_t *pixels, size_t pitch) {
         Store(pixels, pitch, i, (colours[indices & 3] & ~kOpaque) | uint32_t(alphas[alphaIndices & 7]) << 24);
 }
 
-// The third part of a direction whose length is 1.
+// Returns the z component of a unit vector.
 uint32_t MakeZ(uint8_t x, uint8_t y) {
     float u = float(x) / 255.0f, v = float(y) / 255.0f;
     float rest = 1.0f - u * u - v * v;

@@ -8,9 +8,8 @@ namespace kivo::image {
 
 namespace {
 
-// A block is one big-endian number of 64 bits; comments count its bits as the standard does. Pixels are numbered
-// column by column, and picked from four colours by two bits each: the upper ones in bits 16-31, the lower ones in
-// bits 0-15.
+// A block is a big-endian 64-bit number. Comments number its bits as the standard does. Pixels are numbered column by
+// column. Each has a two-bit index into four colors: the high bit is in bits 16-31, the low bit in bits 0-15.
 
 uint64_t Load(const uint8_t *block) { return common::LoadNumber<uint64_t>(block, common::ByteOrder::Big); }
 
@@ -40,13 +39,13 @@ int Widen7(uint32_t value) { return int(value << 1 | value >> 6); }
 using Palette = std::array<uint32_t, 4>;
 constexpr uint32_t kTransparentIndex = 2; // with punch-through alpha
 
-// Writes 3 or 4 bytes a pixel; `colourOf` gives the pixel of a column and row.
+// Writes 3 or 4 bytes per pixel. `colourOf(x, y)` returns the color of a pixel.
 template <size_t pixelSize, class ColourOf>
 void WriteBlock(uint8_t *pixels, size_t pitch, ColourOf colourOf) {
     for (uint32_t y = 0; y < 4; ++y, pixels += pitch)
         for (uint32_t x = 0; x < 4; ++x) {
             uint32_t colour = colourOf(x, y);
-            // The next pixel of the row writes over a fourth byte.
+            // If the fourth byte is not needed, the next pixel of the row overwrites it.
             std::memcpy(pixels + x * pixelSize, &colour, x < 3 ? 4 : pixelSize);
         }
 }
@@ -56,10 +55,10 @@ uint32_t IndexOf(uint32_t indices, uint32_t x, uint32_t y) {
     return (indices >> (pixel + 15) & 2) | (indices >> pixel & 1);
 }
 
-// The channels of four colours, which the compiler adds and clamps at once.
+// The channels of four colors. The compiler uses SIMD instructions for them.
 using Channels [[gnu::vector_size(32)]] = int16_t;
 
-// Each half of a block has a base colour and a set of steps from it.
+// Returns the four colors for one half of a block: its base color plus the steps of a table.
 Palette MakeSteps(const Colour &base, uint32_t table, bool hasTransparent) {
     static constexpr int kSteps[8][2] = {{2, 8}, {5, 17}, {9, 29}, {13, 42}, {18, 60}, {24, 80}, {33, 106}, {47, 183}};
     int16_t a = int16_t(hasTransparent ? 0 : kSteps[table][0]), b = int16_t(kSteps[table][1]);
@@ -83,7 +82,7 @@ void DecodeHalves(uint64_t block, const Colour &first, const Colour &second, boo
     const Palette halves[2] = {MakeSteps(first, Bits(block, 37, 3), hasTransparent),
                                MakeSteps(second, Bits(block, 34, 3), hasTransparent)};
     uint32_t indices = uint32_t(block);
-    if (Bits(block, 32, 1)) // one above the other
+    if (Bits(block, 32, 1)) // one half is above the other
         WriteBlock<pixelSize>(pixels, pitch,
                               [&](uint32_t x, uint32_t y) { return halves[y / 2][IndexOf(indices, x, y)]; });
     else
@@ -105,14 +104,14 @@ Palette MakeHPalette(uint64_t block) {
     uint32_t a[] = {Bits(block, 59, 4), Bits(block, 56, 3) << 1 | Bits(block, 52, 1),
                     Bits(block, 51, 1) << 3 | Bits(block, 47, 3)};
     uint32_t b[] = {Bits(block, 43, 4), Bits(block, 39, 4), Bits(block, 35, 4)};
-    // The order of the two colours carries one more bit.
+    // The order of the two colors contains one more bit.
     uint32_t order = (a[0] << 8 | a[1] << 4 | a[2]) >= (b[0] << 8 | b[1] << 4 | b[2]);
     int distance = kDistances[Bits(block, 34, 1) << 2 | Bits(block, 32, 1) << 1 | order];
     Colour first = {Widen4(a[0]), Widen4(a[1]), Widen4(a[2])}, second = {Widen4(b[0]), Widen4(b[1]), Widen4(b[2])};
     return {Pack(first, distance), Pack(first, -distance), Pack(second, distance), Pack(second, -distance)};
 }
 
-// A colour at the origin and those that one block to the right and one below would have there.
+// The block contains three colors: at its origin, and at the origins of the blocks to the right and below.
 template <size_t pixelSize>
 void DecodePlanar(uint64_t block, uint8_t *pixels, size_t pitch) {
     Colour origin = {Widen6(Bits(block, 57, 6)), Widen7(Bits(block, 56, 1) << 6 | Bits(block, 49, 6)),
@@ -127,8 +126,8 @@ void DecodePlanar(uint64_t block, uint8_t *pixels, size_t pitch) {
     });
 }
 
-// ETC1 blocks are ETC2 blocks that never leave the range. With punch-through alpha, the bit that chooses between
-// two whole colours and a colour with a difference says whether the block is opaque instead.
+// ETC1 blocks are ETC2 blocks whose colors never leave the valid range. Normally bit 33 chooses between two separate
+// colors, and a color with a difference. With punch-through alpha it says whether the block is opaque.
 template <size_t pixelSize, bool punchThrough>
 void DecodeColours(const uint8_t *bytes, uint8_t *pixels, size_t pitch) {
     uint64_t block = Load(bytes);
@@ -138,7 +137,7 @@ void DecodeColours(const uint8_t *bytes, uint8_t *pixels, size_t pitch) {
         Colour second = {Widen4(Bits(block, 56, 4)), Widen4(Bits(block, 48, 4)), Widen4(Bits(block, 40, 4))};
         return DecodeHalves<pixelSize>(block, first, second, false, pixels, pitch);
     }
-    // A difference that leads out of the range marks one of the other modes.
+    // If a color plus its difference leaves the valid range, the block has another mode.
     auto base = [block](uint32_t lowest) { return Bits(block, lowest + 3, 5); };
     auto sum = [block, base](uint32_t lowest) { return base(lowest) + (Bits(block, lowest, 3) ^ 4) - 4; };
     uint32_t red = sum(56), green = sum(48), blue = sum(40);
@@ -152,7 +151,8 @@ void DecodeColours(const uint8_t *bytes, uint8_t *pixels, size_t pitch) {
                           [&](uint32_t x, uint32_t y) { return palette[IndexOf(uint32_t(block), x, y)]; });
 }
 
-// The single-channel blocks: a base (8 bits), a factor (4), a row of steps (4), and three bits a pixel.
+// Steps of the single-channel blocks. These contain a base value (8 bits), a factor (4), a row of this table (4), and
+// three bits per pixel.
 constexpr int8_t kEACSteps[16][8] = {
     {-3, -6, -9, -15, 2, 5, 8, 14}, {-3, -7, -10, -13, 2, 6, 9, 12}, {-2, -5, -8, -13, 1, 4, 7, 12},
     {-2, -4, -6, -13, 1, 3, 5, 12}, {-3, -6, -8, -12, 2, 5, 7, 11},  {-3, -7, -9, -11, 2, 6, 8, 10},
@@ -162,7 +162,7 @@ constexpr int8_t kEACSteps[16][8] = {
     {-3, -5, -7, -9, 2, 4, 6, 8},
 };
 
-// Gives each pixel the value that `valueOf` makes of its step.
+// Sets each pixel to `valueOf(step)`.
 template <size_t pixelSize, class ValueOf>
 void DecodeSteps(uint64_t block, uint8_t *pixels, size_t pitch, ValueOf valueOf) {
     decltype(valueOf(0)) values[8];
@@ -179,7 +179,7 @@ void DecodeRGBA8(const uint8_t *bytes, uint8_t *pixels, size_t pitch) {
     DecodeSteps<4>(block, pixels + 3, pitch, [=](int step) { return Clamp(base + step * factor); });
 }
 
-// 11 bits, stretched to 16. A factor of 0 stands for one eighth.
+// 11 bits, scaled to 16. A factor of 0 means 1/8.
 template <size_t pixelSize>
 void DecodeUnsigned11(const uint8_t *bytes, uint8_t *pixels, size_t pitch) {
     uint64_t block = Load(bytes);
@@ -200,7 +200,7 @@ void DecodeSigned11(const uint8_t *bytes, uint8_t *pixels, size_t pitch) {
     });
 }
 
-// Red and green, a block each.
+// Red and green, with one block for each.
 template <void decode(const uint8_t *, uint8_t *, size_t)>
 void DecodePair(const uint8_t *bytes, uint8_t *pixels, size_t pitch) {
     decode(bytes, pixels, pitch);

@@ -159,10 +159,10 @@ constexpr CodeRow kGLInternalFormats[] = {
     {0x93C8, PF_ASTC_RGBA_6x6x5},
     {0x93C9, PF_ASTC_RGBA_6x6x6},
 };
-// An ASTC format with sRGB colours stands this far behind its plain one.
+// The code of an ASTC format with sRGB colors is larger by this than the code of the format without.
 constexpr uint32_t kSRGBOffset = 0x20;
 
-// Follows the bytes in memory: R8G8B8 lies there as B, G, R.
+// Based on the byte order in memory: R8G8B8 is stored as B, G, R.
 constexpr UploadRow kUploads[] = {
     {PF_R8G8B8, gl::BGR, gl::UnsignedByte},
     {PF_B8G8R8, gl::RGB, gl::UnsignedByte},
@@ -201,7 +201,7 @@ constexpr UploadRow kUploads[] = {
     {PF_S8, gl::StencilIndex, gl::UnsignedByte},
 };
 
-// What a pair in a file stands for. Signed types give the same formats as unsigned ones.
+// The formats that image files mean by these pairs. Signed types have the same format as unsigned ones.
 constexpr UploadRow kFileFormats[] = {
     {PF_D16, gl::DepthComponent, gl::UnsignedShort},
     {PF_D32, gl::DepthComponent, gl::UnsignedInt},

@@ -2,12 +2,12 @@
 
 #include "engine/kvimage/PixelFormat.h"
 
-// Pixel formats in the numbering schemes of the outside world. An unknown one gives 0 or an empty format.
-// All look-ups may run on any thread.
+// Converts pixel formats to the codes of other systems, and back. Returns 0 or an empty format for unknown ones.
+// Thread-safe.
 
 namespace kivo::image {
 
-// The numbers by which scripts, render targets and the UI kit pass formats.
+// The numbers that scripts, render targets, and the UI use for formats.
 PixelFormat PixelFormatFromId(int id);
 int PixelFormatToId(PixelFormat format);
 
@@ -18,12 +18,12 @@ uint32_t ToD3DFormat(PixelFormat format);
 PixelFormat FromGLInternalFormat(uint32_t internalFormat);
 uint32_t ToGLInternalFormat(PixelFormat format);
 
-// How OpenGL uploads an uncompressed format; false when it has no way.
+// Returns the parameters to upload an uncompressed format to OpenGL. False if that is not possible.
 bool GetGLFormat(PixelFormat format, uint32_t &glFormat, uint32_t &glType);
-// Not the inverse: knows more pairs, and takes signed types like unsigned ones.
+// Not the exact inverse of GetGLFormat: accepts more pairs, and treats signed types like unsigned ones.
 PixelFormat FromGLFormat(uint32_t glFormat, uint32_t glType);
 
-// OpenGL ES 1 and 2 have a number of their own for half floats. Set while the renderer starts.
+// OpenGL ES 1 and 2 use a different code for half floats. Set when the renderer starts.
 void UseGLESHalfFloat(bool on);
 
 } // namespace kivo::image

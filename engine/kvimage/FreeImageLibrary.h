@@ -4,7 +4,7 @@
 
 #include <FreeImage.h>
 
-// FreeImage brings thirty libraries with it. It is loaded with the first picture that needs it.
+// FreeImage depends on thirty other libraries, so it is only loaded when the first image needs it.
 
 namespace kivo::image {
 

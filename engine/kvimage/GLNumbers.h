@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-// OpenGL's numbers for pixel data, as they stand in image files and in uploads.
+// OpenGL's constants for pixel data, which are used in image files and for uploads.
 namespace kivo::image::gl {
 
 enum Format : uint32_t {

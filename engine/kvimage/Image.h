@@ -12,7 +12,8 @@ class Image {
 public:
     virtual ~Image() = default;
 
-    // The levels, or with `alpha` those of a separate alpha picture, which few files have; empty without.
+    // Returns the levels of the image. With `alpha`, returns those of a separate alpha image, or null if there is none.
+    // Few files have one.
     virtual std::shared_ptr<Pyramid> GetPyramid(bool alpha = false) const = 0;
     virtual ImageShape GetTextureType() const = 0;
     virtual bool IsArray() const = 0;
@@ -20,7 +21,7 @@ public:
     virtual ImageFileType GetFileType() const = 0;
     virtual uint32_t GetWidth() const = 0;
     virtual uint32_t GetHeight() const = 0;
-    // The first row in memory is the bottom row of the picture.
+    // Whether the first row in memory is the bottom row of the image.
     virtual bool IsBottomUp() const { return false; }
 };
 

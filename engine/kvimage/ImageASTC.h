@@ -5,7 +5,7 @@
 
 namespace kivo::image {
 
-// Files of a single ASTC picture, flat or with a depth. They report to be DDS files, which the UI kit relies on.
+// ASTC files, which contain a single 2D or 3D image. GetFileType returns DDS, because the UI relies on that.
 class ImageASTC : public ContainerImage {
 public:
     static std::shared_ptr<ImageASTC> Load(SharedBytes data, uint32_t size);

@@ -24,7 +24,7 @@ namespace {
 
 // The file, little-endian:
 //   0 "CompBlks"
-//   8 colour format, as OpenGL's internal format (4)   older files: a code of their own (4)
+//   8 color format, as OpenGL's internal format (4)    older files: a code of their own (4)
 //  12 alpha format (4)                                              content width, height (4 each)
 //  16 the region's six numbers (2 each)                          20 blocks
 //  28 blocks, alpha
@@ -35,7 +35,7 @@ constexpr PixelFormat kOldFormats[] = {PF_PVRTC_4bpp_RGB, PF_PVRTC_4bpp_RGBA, PF
                                        PF_ETC1};
 constexpr uint32_t kFirstOldCode = 10;
 
-// Of a PVRTC picture that is filled up to a square, which a narrow strip could make huge.
+// Limit for PVRTC images, which are extended to a square. Without it, a narrow strip could become huge.
 constexpr uint32_t kMaxSquareSide = 16384;
 
 bool IsPVRTC(PixelFormat format) {
@@ -55,7 +55,7 @@ bool HasWholeBlocks(const CompBlksRegion &region, PixelFormat format) {
     return false;
 }
 
-// Older files store the content alone; one block of border surrounds it.
+// Older files only store the size of the content. It has a border of one block.
 CompBlksRegion RegionOfOldFile(PixelFormat format, uint16_t width, uint16_t height) {
     uint32_t blockWidth, blockHeight;
     format.GetBlockSize(blockWidth, blockHeight);

@@ -11,7 +11,7 @@ class ByteWriter;
 
 namespace kivo::image {
 
-// The picture in a CompBlks file: a content with a border around it. In pixels.
+// The sizes of the image in a CompBlks file, in pixels. The content is surrounded by a border.
 struct CompBlksRegion {
     uint16_t width = 0, height = 0;
     uint16_t contentWidth = 0, contentHeight = 0;
@@ -22,18 +22,18 @@ struct CompBlksRegion {
     bool IsBlockAligned(uint32_t blockWidth, uint32_t blockHeight) const;
 };
 
-// The engine's own container for compressed blocks, with an alpha picture of its own where the compression has
-// none. Blocks are stored row by row. PVRTC, which wants squares with sides that are powers of two, is given out
-// as such: the rest is filled with plain blocks.
+// The engine's own file format for compressed blocks. It can contain a separate alpha image, for compressions without
+// alpha. Blocks are stored row by row. PVRTC needs squares whose sides are powers of two, so GetPyramid extends such
+// images with plain blocks.
 class ImageCompBlks : public Image {
 public:
     static std::shared_ptr<ImageCompBlks> Load(SharedBytes data, uint32_t size);
-    // The top left part of a compressed surface as an image, with the file that GetFile gives. The alpha may be
-    // missing, or of the same format or PF_A8.
+    // Creates an image, and the file that GetFile returns, from the top left part of a compressed surface. `alpha` may
+    // be null. Otherwise it has the same format as `colour`, or PF_A8.
     static std::shared_ptr<ImageCompBlks> Create(const std::shared_ptr<Surface> &colour,
                                                  const std::shared_ptr<Surface> &alpha, const CompBlksRegion &region);
 
-    // A new pyramid with every call.
+    // Returns a new pyramid at each call.
     std::shared_ptr<Pyramid> GetPyramid(bool alpha) const override;
     ImageShape GetTextureType() const override { return ImageShape::Surface; }
     bool IsArray() const override { return false; }
@@ -44,8 +44,9 @@ public:
 
     const CompBlksRegion &GetRegion() const { return region_; }
     PixelFormat GetColourFormat() const { return colourFormat_; }
-    PixelFormat GetAlphaFormat() const { return alphaFormat_; } // none: no alpha picture
-    // As the file holds them: blocks row by row, or an alpha of a byte a pixel. They live as long as the image.
+    PixelFormat GetAlphaFormat() const { return alphaFormat_; } // empty if there is no alpha image
+    // The data as stored in the file: rows of blocks, or one byte per pixel for PF_A8. Valid as long as the image
+    // exists.
     std::span<const uint8_t> GetColourData() const { return {data_.get() + colourOffset_, data_.get() + alphaOffset_}; }
     std::span<const uint8_t> GetAlphaData() const { return {data_.get() + alphaOffset_, data_.get() + totalSize_}; }
     SharedBytes GetFile(uint32_t &size) const;
@@ -54,7 +55,7 @@ private:
     ImageCompBlks(const CompBlksRegion &region, PixelFormat colourFormat, PixelFormat alphaFormat, uint32_t headerSize);
 
     void WriteBlocks(common::ByteWriter &file, const SurfaceData &source) const;
-    // The square that a PVRTC picture is filled up to, and its parts at that size.
+    // The side of the square to which a PVRTC image is extended, and the blocks and alpha at that size.
     uint32_t GetSquareSide() const;
     std::shared_ptr<SurfaceData> ExpandBlocks(uint32_t offset, uint32_t side) const;
     std::shared_ptr<SurfaceData> ExpandAlpha(uint32_t side) const;

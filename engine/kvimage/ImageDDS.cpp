@@ -62,7 +62,7 @@ struct PixelBlock {
 };
 
 struct DXGIRow {
-    uint32_t first, last; // numbers of the variants of one layout
+    uint32_t first, last; // codes of the variants of one layout
     PixelFormat format;
 };
 
@@ -117,7 +117,7 @@ PixelFormat FromMasks(const PixelBlock &block) {
         desc.channels[0] = {ChannelKind::A, widthOf(block.alpha)};
         return PixelFormat::Encode(desc);
     }
-    bool rgb = block.flags & kRGB, grey = !(block.flags & (kRGB | kYUV)); // GIMP names its mask three times
+    bool rgb = block.flags & kRGB, grey = !(block.flags & (kRGB | kYUV)); // GIMP stores the gray mask three times
     struct {
         uint32_t mask;
         ChannelKind kind;
@@ -135,7 +135,7 @@ PixelFormat FromMasks(const PixelBlock &block) {
         bits += widthOf(channel.mask);
     }
     if (bits < block.bits) {
-        // Top bits that no mask names count as alpha.
+        // High bits that are in no mask are treated as alpha.
         if (count == desc.channels.size() || block.bits - bits > 32) return {};
         std::rotate(desc.channels.begin(), desc.channels.end() - 1, desc.channels.end());
         desc.channels[0] = {ChannelKind::A, uint8_t(block.bits - bits)};
@@ -143,12 +143,13 @@ PixelFormat FromMasks(const PixelBlock &block) {
     return bits <= block.bits ? PixelFormat::Encode(desc) : PixelFormat();
 }
 
-// False for a format that the header can't describe.
+// Returns false if the header cannot describe the format.
 bool DescribePixels(PixelFormat format, PixelBlock &block) {
     uint32_t pixels;
     uint32_t bits = format.GetBytesPerPixel(pixels) * 8;
     ChannelDesc channel;
-    // Masks say nothing of compression and floats, and end at 32 bits. Direct3D's numbers pass as a code too.
+    // Masks cannot describe compressed formats, floats, and more than 32 bits. Direct3D's format number can be used as
+    // the code.
     if (format.IsCompressed() || bits > 32 || (format.DecodeChannel(0, channel) && channel.isFloat)) {
         block.flags = kFourCC;
         block.fourCC = ToD3DFormat(format.SetSRGB(false));
@@ -183,7 +184,7 @@ bool DescribePixels(PixelFormat format, PixelBlock &block) {
     return true;
 }
 
-// The levels of every face or array element lie together; a pyramid wants the parts of every level together.
+// Files store all levels of a face or array element together, but a pyramid needs the faces or elements of each level.
 using Chains = std::vector<std::vector<std::shared_ptr<Mipmap>>>;
 
 std::vector<std::shared_ptr<Surface>> PartsOfLevel(const Chains &chains, size_t level) {
@@ -211,7 +212,7 @@ std::vector<std::shared_ptr<Mipmap>> ReadCube(LevelReader &reader, LevelLayout l
 }
 
 std::vector<std::shared_ptr<Mipmap>> ReadArray(LevelReader &reader, LevelLayout layout) {
-    // Without smaller levels the elements follow each other, and nothing needs to be copied.
+    // If there are no smaller levels, the elements are adjacent and do not have to be copied.
     if (layout.levels == 1) return reader.ReadLevels(layout, "DDS Array 0,");
     if (!HasValidSize(layout, "DDS Array")) return {};
     Chains chains;
@@ -256,10 +257,10 @@ bool ReadHeader(common::ByteReader &reader, Header &header) {
     return reader.Seek(kDataStart) && isDDS;
 }
 
-// The DX10 extension, when there is one, also says how many elements an array has.
+// Also returns the number of array elements, which only the DX10 extension can set.
 PixelFormat ReadPixelFormat(common::ByteReader &reader, const PixelBlock &pixels, uint32_t &elements) {
     elements = 1;
-    const bool isExtended = pixels.flags & kFourCC && pixels.fourCC == kDX10; // some tools name masks as well
+    const bool isExtended = pixels.flags & kFourCC && pixels.fourCC == kDX10; // some tools set masks as well
     if (!isExtended && pixels.flags & (kRGB | kYUV | kLuminance)) return FromMasks(pixels);
     if (!(pixels.flags & kFourCC)) return {};
     if (!isExtended) return FromD3DFormat(pixels.fourCC);
@@ -269,7 +270,8 @@ PixelFormat ReadPixelFormat(common::ByteReader &reader, const PixelBlock &pixels
     return reader.Skip(4) ? format : PixelFormat();
 }
 
-// Top bits that no mask names count as alpha. Where a whole file has 0 in them they are only spare, and would hide it.
+// High bits that are in no mask are treated as alpha. If they are 0 in the whole file, they are just unused and would
+// make the image invisible.
 SharedBytes FillSpareBits(SharedBytes data, uint32_t size, const PixelBlock &pixels) {
     const uint32_t colours = pixels.red | pixels.green | pixels.blue, used = uint32_t(std::popcount(colours));
     const bool namesAlpha = pixels.flags & (kFourCC | kAlphaOnly) || (pixels.flags & kAlphaPixels && pixels.alpha);
@@ -284,7 +286,7 @@ SharedBytes FillSpareBits(SharedBytes data, uint32_t size, const PixelBlock &pix
         return true;
     };
     if (!forEachByte([&](size_t place, uint8_t bits) { return !(data[place] & bits); })) return data;
-    SharedBytes filled(new uint8_t[size]); // the file's own bytes are the caller's
+    SharedBytes filled(new uint8_t[size]); // a copy, because the caller owns the file
     std::copy_n(data.get(), size, filled.get());
     forEachByte([&](size_t place, uint8_t bits) { return bool(filled[place] |= bits); });
     return filled;
@@ -364,11 +366,11 @@ SharedBytes ImageDDS::Save(const Pyramid &pyramid, uint32_t &size) {
     std::shared_ptr<Mipmap> top = pyramid.GetLevel(0);
     PixelFormat format = pyramid.GetPixelFormat();
     PixelBlock pixels;
-    // Only the DX10 extension could mark an array.
+    // An array would need the DX10 extension.
     if (!top || top->GetType() == ImageShape::SurfaceArray || !DescribePixels(format, pixels)) return nullptr;
     common::ByteWriter file;
     WriteHeader(file, *top, pyramid.GetLevelCount(), pixels);
-    // Face after face, each with all its levels.
+    // Write one face after the other, each with all its levels.
     for (uint32_t face = 0; face < (top->GetType() == ImageShape::Cube ? 6 : 1); ++face) {
         uint32_t width = top->GetWidth(), height = top->GetHeight(), depth = top->GetDepth();
         for (uint32_t i = 0; i < pyramid.GetLevelCount(); ++i) {

@@ -5,11 +5,12 @@
 
 namespace kivo::image {
 
-// DirectDraw Surface files, with the DX10 extension when reading.
+// DirectDraw Surface files. The DX10 extension is only supported for reading.
 class ImageDDS : public ContainerImage {
 public:
     static std::shared_ptr<ImageDDS> Load(SharedBytes data, uint32_t size);
-    // 2D, volume and cube pyramids in DXT formats and in colours of up to 32 bits; empty for all else.
+    // Supports 2D, volume, and cube pyramids in DXT formats and in colors of up to 32 bits. Returns null for all
+    // others.
     static SharedBytes Save(const Pyramid &pyramid, uint32_t &size);
 
 private:

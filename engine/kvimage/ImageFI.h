@@ -8,12 +8,12 @@ namespace kivo::image {
 
 class SurfaceDataFI;
 
-// A picture of one of the common file types: one level, bottom row first.
+// An image from one of the common file types. It has one level, with the bottom row first.
 class ImageFI : public Image {
 public:
     static std::shared_ptr<ImageFI> Load(ImageFileType type, std::span<const uint8_t> file);
 
-    // A new pyramid over the same pixels with every call.
+    // Returns a new pyramid with the same pixels at each call.
     std::shared_ptr<Pyramid> GetPyramid(bool alpha) const override;
     ImageShape GetTextureType() const override { return ImageShape::Surface; }
     bool IsArray() const override { return false; }

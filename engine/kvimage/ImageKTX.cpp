@@ -28,17 +28,17 @@ constexpr uint32_t kHeaderSize = 64;
 constexpr uint32_t kRowAlignShift = 2;
 constexpr uint32_t kAlignment = 4;
 
-// A value's place in the file; none at 0.
+// The position of a value in the file. `start` is 0 if there is none.
 struct Range {
     uint64_t start = 0, end = 0;
 };
 
-// What the key-value data may say.
+// Optional entries of the key-value data.
 struct Extras {
     bool bottomUp = false;
-    uint32_t alphaPitch = 0; // of the plain alpha picture
+    uint32_t alphaPitch = 0; // of the uncompressed alpha image
     Range alpha;
-    Range blockAlpha; // an alpha picture in ETC1 blocks
+    Range blockAlpha; // an alpha image in ETC1 blocks
 };
 
 bool ReadExtras(common::ByteReader &reader, uint32_t size, Extras &extras) {
@@ -61,7 +61,7 @@ bool ReadExtras(common::ByteReader &reader, uint32_t size, Extras &extras) {
 
 bool HasAlpha(const Extras &extras) { return extras.blockAlpha.start || (extras.alpha.start && extras.alphaPitch); }
 
-// The separate alpha picture, which lies inside the key-value data.
+// Reads the separate alpha image from the key-value data.
 std::shared_ptr<Pyramid> ReadAlpha(const SharedBytes &data, const Extras &extras, uint32_t width, uint32_t height) {
     bool inBlocks = extras.blockAlpha.start;
     Range place = inBlocks ? extras.blockAlpha : extras.alpha;
@@ -111,7 +111,7 @@ std::shared_ptr<ImageKTX> ImageKTX::Load(SharedBytes data, uint32_t size) {
                           .height = height,
                           .levels = levelCount,
                           .rowAlignShift = format.IsCompressed() ? 0 : kRowAlignShift,
-                          .levelHeaderSize = 4, // the level's size, which follows from the rest
+                          .levelHeaderSize = 4, // size of the level, which can be calculated
                           .alignment = kAlignment};
     if (!SetShape(layout, faces == 6, depth, elements, "Ktx")) return nullptr;
     auto levels = LevelReader(data, size, reader.Position()).ReadLevels(layout, "KTX");

@@ -5,11 +5,11 @@
 
 namespace kivo::image {
 
-// Khronos texture files, version 1.1, with a separate alpha picture of our own in the key-value data.
+// Khronos texture files, version 1.1. As our own extension, the key-value data can contain a separate alpha image.
 class ImageKTX : public ContainerImage {
 public:
     static std::shared_ptr<ImageKTX> Load(SharedBytes data, uint32_t size);
-    // 2D and cube pyramids.
+    // Supports 2D and cube pyramids.
     static SharedBytes Save(const Pyramid &pyramid, uint32_t &size);
 
 private:

@@ -33,12 +33,12 @@ bool IsJPG(std::string_view file) {
 
 bool IsWEBP(std::string_view file) { return file.starts_with("RIFF") && file.substr(0, 12).ends_with("WEBP"); }
 
-// In the order of the tests: some files pass several.
+// Files are tested in this order, because some match several signatures.
 struct Signature {
     ImageFileType type;
     size_t minSize;
     std::string_view start;
-    bool (*test)(std::string_view file) = nullptr; // in place of the start
+    bool (*test)(std::string_view file) = nullptr; // instead of `start`
 };
 constexpr Signature kSignatures[] = {
     {ImageFileType::PNG, 8, "\x89PNG\r\n\x1A\n"},

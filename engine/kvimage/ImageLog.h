@@ -4,8 +4,8 @@
 
 namespace kivo::image {
 
-// Where the image library's messages go. The renderer installs an interface that forwards to the engine's log; it is
-// called on every thread that reads images.
+// The log of the image library. The renderer installs an interface that forwards messages to the engine's log. It is
+// called on all threads that read images.
 using KVImageLogInterface = common::LogInterface;
 
 inline constinit common::LibraryLog g_log;

@@ -7,8 +7,8 @@
 
 namespace kivo::image {
 
-// The header: "PKM ", "10", then big-endian numbers of 16 bits: the data type, the size in whole blocks of 4 x 4
-// and the real size. The blocks follow.
+// The header is "PKM ", "10", and then big-endian 16-bit numbers: the data type, the size rounded up to whole 4 x 4
+// blocks, and the real size. The blocks follow.
 std::shared_ptr<ImagePKM> ImagePKM::Load(SharedBytes data, uint32_t size) {
     constexpr uint16_t kETC1 = 0;
     common::ByteReader reader(data.get(), size, common::ByteOrder::Big);

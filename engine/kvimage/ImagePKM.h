@@ -5,7 +5,7 @@
 
 namespace kivo::image {
 
-// Files of a single ETC1 picture, version 10.
+// PKM files, version 10, which contain a single ETC1 image.
 class ImagePKM : public ContainerImage {
 public:
     static std::shared_ptr<ImagePKM> Load(SharedBytes data, uint32_t size);

@@ -18,9 +18,9 @@ namespace {
 //   0 version             20 channel type   40 faces
 //   4 flags               24 height         44 mipmap levels
 //   8 pixel format (64)   28 width          48 bytes of metadata
-//  16 colour space        32 depth          52 metadata, levels
+//  16 color space         32 depth          52 metadata, levels
 //                         36 surfaces
-// Metadata is blocks of a four-character code, a key, a size and so many bytes.
+// Metadata consists of blocks: a four-character code, a key, a size, and the data.
 constexpr uint32_t kVersion = 0x03525650; // "PVR" 3
 constexpr uint32_t kHeaderSize = 52;
 constexpr uint32_t kOrientationKey = 3;
@@ -74,7 +74,7 @@ constexpr LetterRow kLetters[] = {
     {'r', ChannelKind::R}, {'g', ChannelKind::G}, {'b', ChannelKind::B}, {'a', ChannelKind::A}, {'l', ChannelKind::L},
 };
 
-// The file lists channels of whole bytes as they lie in memory, packed ones from the top bits down.
+// The file lists byte-sized channels in their order in memory, and packed channels from the high bits down.
 void ReverseByteChannels(std::array<ChannelDesc, 4> &channels) {
     auto end = std::find_if(channels.begin(), channels.end(), [](const ChannelDesc &c) { return !c.bits; });
     if (std::all_of(channels.begin(), end, [](const ChannelDesc &c) { return c.bits % 8 == 0; }))
@@ -88,7 +88,7 @@ PixelFormat FromCode(uint64_t code) {
     return {};
 }
 
-// A letter a channel in the low bytes, its width in the high ones.
+// The low bytes of `names` contain a letter for each channel, the high bytes the number of bits.
 PixelFormat FromChannels(uint64_t names) {
     PixelFormatDesc desc;
     for (size_t i = 0; i < desc.channels.size(); ++i) {
@@ -122,7 +122,7 @@ bool ToFileFormat(PixelFormat format, uint64_t &code) {
     return true;
 }
 
-// False when a block reaches past the end of the file.
+// Returns false if a block extends past the end of the file.
 bool ReadMetadata(common::ByteReader &reader, uint32_t size, bool &bottomUp) {
     uint64_t end = uint64_t(kHeaderSize) + size;
     while (reader.Ok() && reader.Position() < end) {

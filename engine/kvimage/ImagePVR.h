@@ -9,7 +9,7 @@ namespace kivo::image {
 class ImagePVR : public ContainerImage {
 public:
     static std::shared_ptr<ImagePVR> Load(SharedBytes data, uint32_t size);
-    // 2D, volume and cube pyramids.
+    // Supports 2D, volume, and cube pyramids.
     static SharedBytes Save(const Pyramid &pyramid, uint32_t &size);
 
 private:

@@ -12,14 +12,14 @@ std::optional<JpegSegment> FindJpegSegment(std::string_view file, size_t offset)
          at = file.find('\xFF', at + 1)) {
         const auto code = uint8_t(file[at + 1]);
         if (code == kEnd) break;
-        if (code < kFirst || code == kFilling || (code >= kRestart && code < kEnd)) continue; // data, or a mark alone
+        if (code < kFirst || code == kFilling || (code >= kRestart && code < kEnd)) continue; // data, or a marker alone
         const size_t length = std::max(uint8_t(file[at + 2]) << 8 | uint8_t(file[at + 3]), 2);
         return JpegSegment{code, at, std::min(at + 2 + length, file.size()), file.substr(at + 4, length - 2)};
     }
     return std::nullopt;
 }
 
-// Exif is a TIFF file without a picture: a byte order, the first directory's offset, and there entries of 12 bytes.
+// Exif data is a TIFF file without an image: a byte order, and the offset of a directory with 12 bytes per entry.
 static int ReadTiffOrientation(std::string_view tiff) {
     constexpr uint16_t kOrientation = 0x112;
     common::ByteReader reader(tiff.data(), tiff.size(),

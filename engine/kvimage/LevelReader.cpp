@@ -15,9 +15,9 @@ namespace kivo::image {
 
 namespace {
 
-// No size of 32 bits has more levels.
+// 32-bit sizes cannot have more levels.
 constexpr uint32_t kMaxLevels = 32;
-// More than any device takes. A slice is an object of its own, and may be a single byte in the file.
+// More than any device supports. Each slice needs an object, but may take only a single byte in the file.
 constexpr uint32_t kMaxDepth = 16384;
 
 } // namespace

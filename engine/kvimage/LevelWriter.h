@@ -6,12 +6,12 @@
 
 namespace kivo::image {
 
-// Appends one picture of a level with rows aligned to 2^rowAlignShift bytes. False when the picture is missing or
-// has another size or format.
+// Appends one surface of a level, with rows aligned to 2^rowAlignShift bytes. False if the surface is missing or has
+// another size or format.
 bool WriteSurface(common::ByteWriter &file, Mipmap *level, uint32_t surface, PixelFormat format, uint32_t width,
                   uint32_t height, uint32_t rowAlignShift);
 
-// The written bytes; empty when 32 bits can't count them.
+// Returns the written bytes, or null if there are too many for a 32-bit size.
 SharedBytes FinishFile(common::ByteWriter &file, uint32_t &size);
 
 } // namespace kivo::image

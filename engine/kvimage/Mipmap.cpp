@@ -10,7 +10,7 @@ uint32_t GetMipLevelCount(uint32_t width, uint32_t height, uint32_t depth) {
 }
 
 bool Mipmap::IsPowerOfTwo() const {
-    // The layers of an array are no side of the picture.
+    // The number of layers of an array does not matter.
     uint32_t depth = GetType() == ImageShape::Volume ? GetDepth() : 1;
     for (uint32_t side : {GetWidth(), GetHeight(), depth})
         if (side && !std::has_single_bit(side)) return false;

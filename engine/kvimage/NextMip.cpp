@@ -19,7 +19,7 @@ bool HasByteChannels(PixelFormat format) {
            std::all_of(desc.channels.begin(), desc.channels.begin() + format.GetChannelCount(), isByte);
 }
 
-// The mean of each four pixels.
+// Averages four pixels for each new one.
 template <size_t channels>
 void Halve(const SurfaceData &from, SurfaceData &to) {
     const size_t pitch = from.GetPitch(), width = to.GetWidth();
@@ -32,7 +32,8 @@ void Halve(const SurfaceData &from, SurfaceData &to) {
     }
 }
 
-// The pixels that one of half as many covers along a side, and their shares of it. Of an odd side it touches three.
+// The pixels along a side that one pixel of the next level covers, and their weights. If the side is odd, there are
+// three.
 struct Covered {
     size_t first, count;
     std::array<float, 3> shares;
@@ -58,9 +59,9 @@ void WritePixel(__m128 pixel, uint8_t *bytes) {
     std::memcpy(bytes, &packed, sizeof packed);
 }
 
-// A colour counts by its alpha, the last of the bytes: what lies behind the transparent pixels would give leaves a
-// fringe. Where there is nothing else, it stays.
-template <bool hasEvenSides> // which takes half the time
+// Weights colors by their alpha, which is the last byte. Otherwise the hidden color of transparent pixels would become
+// a fringe around leaves. If all pixels are transparent, the hidden color remains.
+template <bool hasEvenSides> // even sides take half the time
 void HalveWithAlpha(const SurfaceData &from, SurfaceData &to) {
     constexpr float kLeastWeight = 0.25f;
     const size_t pitch = from.GetPitch();
@@ -88,8 +89,8 @@ void HalveWithAlpha(const SurfaceData &from, SurfaceData &to) {
     }
 }
 
-// The device mixes neighbours, so a transparent pixel takes the colour of those beside it, or at its corners. The
-// picture goes on at its other side.
+// Gives transparent pixels the color of their neighbors, because the GPU interpolates between pixels. Uses the four
+// sides if one of them is visible, otherwise the corners. The image wraps around at its edges.
 void SpreadColors(SurfaceData &level) {
     const size_t width = level.GetWidth(), height = level.GetHeight(), pitch = level.GetPitch();
     uint8_t *pixels = level.GetData();
@@ -124,7 +125,7 @@ std::shared_ptr<SurfaceData> ResizeToNextMip(const SurfaceData &data) {
     return ResizeToNextMip(data, AlphaUse::Of(data));
 }
 
-// The filter of FreeImage takes four times as long, so only odd sides and other pixels go there.
+// FreeImage's filter takes four times as long, so it is only used for odd sides and for other formats.
 std::shared_ptr<SurfaceData> ResizeToNextMip(const SurfaceData &data, const AlphaUse &use) {
     constexpr void (*kHalve[])(const SurfaceData &, SurfaceData &) = {Halve<1>, Halve<2>, Halve<3>, Halve<4>};
     const PixelFormat format = data.GetPixelFormat();

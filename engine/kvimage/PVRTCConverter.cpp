@@ -13,26 +13,26 @@ namespace kivo::image {
 
 namespace {
 
-// Every block holds one pixel each of two small pictures, A and B, which are scaled up to the size of the whole, and
-// a weight for every pixel of its area that says how the two mix there. All edges wrap around.
+// Each block contains one pixel of two small images, A and B, which are scaled up to the full size. It also contains a
+// weight for each of its pixels, which decides how to mix A and B. All edges wrap around.
 
 constexpr uint32_t kBlockHeight = 4;
 
-// Red, green, blue and alpha of A, then of B, with 5 bits each; the lowest one of an alpha is 0. The compiler keeps
-// all in one register.
+// Red, green, blue, and alpha of A, then of B, with 5 bits each. The lowest bit of alpha is 0. The compiler keeps all
+// in one register.
 using Ends [[gnu::vector_size(16)]] = int16_t;
 constexpr Ends kAlphas = {0, 0, 0, -1, 0, 0, 0, -1};
 
-// A weight is the part of B in eighths. These stand above it.
+// A weight is the share of B in eighths. The flags use higher bits.
 constexpr uint8_t kWeightMask = 15;
 constexpr uint8_t kPunchThrough = 16; // the pixel is transparent
-constexpr uint8_t kFromSides = 32;    // to be made of the stored weights beside it,
-constexpr uint8_t kFromRows = 64;     // above and below it, or both
+constexpr uint8_t kFromSides = 32;    // average of the stored weights to the left and right
+constexpr uint8_t kFromRows = 64;     // or of those above and below; with both flags, of all four
 
 int16_t Widen4(uint32_t value) { return int16_t(value << 1 | value >> 3); }
 int16_t Widen3(uint32_t value) { return int16_t(value << 2 | value >> 1); }
 
-// A has one bit of blue less than B: the lowest one of the word is the block's mode.
+// A has one bit less for blue than B, because the lowest bit of the word is the mode of the block.
 Ends ReadEnds(uint32_t word) {
     Ends ends = {};
     uint32_t a = word & 0xFFFE, b = word >> 16;
@@ -62,15 +62,15 @@ void ReadWeights4(uint32_t bits, bool mode, uint8_t *weights, size_t width) {
             weights[y * width + x] = (mode ? kPunchThroughWeights : kWeights)[bits & 3];
 }
 
-// One bit a pixel, or two bits for every other pixel like the black fields of a chessboard.
+// Weights with one bit per pixel, or with two bits for every second pixel, like the black squares of a chessboard.
 void ReadWeights2(uint32_t bits, bool mode, uint8_t *weights, size_t width) {
     if (!mode) {
         for (size_t y = 0; y < kBlockHeight; ++y)
             for (size_t x = 0; x < 8; ++x, bits >>= 1) weights[y * width + x] = bits & 1 ? 8 : 0;
         return;
     }
-    // The low bits of the first pixel and of the one in the middle say how the others come about. Both pixels are
-    // left with their high bits.
+    // The low bits of the first and the middle pixel decide how to interpolate the other weights. For these two pixels
+    // only the high bit is a weight.
     constexpr uint32_t kMiddle = 20;
     uint8_t others = kFromSides | kFromRows;
     if (bits & 1) {
@@ -89,7 +89,7 @@ void ReadWeights2(uint32_t bits, bool mode, uint8_t *weights, size_t width) {
 template <uint32_t blockWidth>
 class Decoder {
 public:
-    // Sides are powers of two, so that masks can wrap around.
+    // The sides must be powers of two, because masks are used to wrap around.
     Decoder(uint32_t width, uint32_t height)
         : width_(width), height_(height), columns_(width / blockWidth), rows_(height / kBlockHeight),
           ends_(size_t(columns_) * rows_), weights_(size_t(width) * height), line_(columns_) {}
@@ -106,9 +106,9 @@ public:
         if (blockWidth == 8) FillWeights();
     }
 
-    // The first pixels of a row, red first or blue first.
+    // Writes the first `count` pixels of a row.
     void WriteRow(uint32_t y, uint32_t count, bool redFirst, uint8_t *pixels) {
-        // A block's colours are those of its middle.
+        // The colors of a block belong to its center.
         uint32_t fromMiddle = (y - kBlockHeight / 2) & (height_ - 1);
         const Ends *above = &ends_[size_t(fromMiddle / kBlockHeight) * columns_];
         const Ends *below = &ends_[size_t((fromMiddle / kBlockHeight + 1) & (rows_ - 1)) * columns_];
@@ -140,8 +140,8 @@ private:
         const Ends &left = line_[fromMiddle / blockWidth],
                    &right = line_[(fromMiddle / blockWidth + 1) & (columns_ - 1)];
         int16_t across = int16_t(fromMiddle % blockWidth), b = weight & kWeightMask, a = int16_t(8 - b);
-        Ends sum = left * int16_t(blockWidth - across) + right * across; // every colour 16 or 32 times
-        // To 8 bits, with copies of the top bits below.
+        Ends sum = left * int16_t(blockWidth - across) + right * across; // 16 or 32 times each color
+        // Expand to 8 bits, with copies of the high bits in the low bits.
         int shift = blockWidth == 8 ? 2 : 1;
         Ends wide = (sum >> shift) + ((sum >> (shift + 5) & ~kAlphas) | (sum >> (shift + 4) & kAlphas));
         wide *= Ends{a, a, a, a, b, b, b, b};
@@ -153,7 +153,7 @@ private:
     uint32_t width_, height_, columns_, rows_;
     std::vector<Ends> ends_;
     std::vector<uint8_t> weights_;
-    std::vector<Ends> line_; // the colours between two rows of blocks
+    std::vector<Ends> line_; // the colors between two rows of blocks
 };
 
 template <uint32_t blockWidth>
@@ -172,7 +172,7 @@ std::shared_ptr<SurfaceData> ConvertPVRTC(const SurfaceData &source, PixelFormat
     format.GetBlockSize(blockWidth, blockHeight);
     PixelFormat::GetMinimumSize(format.GetCompressionType(), minWidth, minHeight);
     uint32_t fullWidth = std::max(width, minWidth), fullHeight = std::max(height, minHeight);
-    // Only such a grid can be wrapped around and stored in this order.
+    // Wrapping around, and this storage order, only work with powers of two.
     if (!std::has_single_bit(fullWidth) || !std::has_single_bit(fullHeight)) return nullptr;
     uint32_t needed = format.GetDataSize(width, height, 0);
     std::shared_ptr<SurfaceData> result = SurfaceDataBitmap::Create(width, height, target, 2);

@@ -26,7 +26,7 @@ ImageFileType TypeByExtension(std::string_view name) {
     return Unknown;
 }
 
-// Its first picture.
+// Returns the first image of a container file.
 BitmapPtr ReadContainer(std::string_view file) {
     const auto image = ImageLoader::Instance().Load(file.data(), uint32_t(file.size()));
     const auto pyramid = image ? image->GetPyramid() : nullptr;
@@ -51,7 +51,7 @@ BitmapPtr ToFullColours(BitmapPtr bitmap) {
 BitmapPtr ToUpright(BitmapPtr bitmap, int orientation) {
     struct Way {
         bool isMirrored;
-        int turn; // behind that, counterclockwise in degrees
+        int turn; // after mirroring, counterclockwise in degrees
     };
     constexpr Way kWays[] = {{false, 0}, {true, 0},    {false, 180}, {true, 180},
                              {true, 90}, {false, 270}, {true, 270},  {false, 90}};

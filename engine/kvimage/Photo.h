@@ -9,17 +9,20 @@
 
 namespace kivo::image {
 
-// A user's picture, upright and in full colours, with or without alpha, of which scaled copies are made. Any thread.
+// An image from the player, with 24 or 32 bits per pixel and always upright. Used to create scaled copies. Works on any
+// thread.
 class Photo {
 public:
-    // The name's extension tells the type. Nothing for a file that is broken, or of another type.
+    // The extension of `name` decides the type. Returns nothing if the file is damaged or has another type.
     static std::optional<Photo> Load(std::string_view name, std::string_view file);
 
     int GetWidth() const;
     int GetHeight() const;
-    // So much of its middle, scaled with the box filter. Nothing when there is no memory for it.
+    // Cuts `cutWidth` x `cutHeight` pixels out of the middle, and scales them to `width` x `height` with a box filter.
+    // Returns nothing if there is not enough memory.
     std::optional<Photo> CutMiddle(int cutWidth, int cutHeight, int width, int height) const;
-    // As a file, which uses the picture up; empty when that fails. The quality is JPEG's: 1 to 100, or 0 for the usual.
+    // Returns the image as a file, or an empty string if that fails. The photo cannot be used afterwards. `quality` is
+    // for JPEG: 1 to 100, or 0 for the default.
     std::string Save(ImageFileType type, int quality) &&;
 
 private:

@@ -79,7 +79,7 @@ const BlockLayout &LayoutOf(CompressionType type) {
     return kBlockLayouts[size_t(type) < std::size(kBlockLayouts) ? size_t(type) : 0];
 }
 
-// Three factors of 32 bits can pass 64; what does not fit the result is no size at all.
+// Returns 0 if the result does not fit 32 bits. Three factors of 32 bits can even exceed 64 bits.
 uint32_t Product(uint64_t a, uint64_t b, uint64_t c) {
     constexpr uint64_t kLimit = std::numeric_limits<uint32_t>::max();
     if (!a || !b || !c || a > kLimit || b > kLimit / a || c > kLimit / (a * b)) return 0;
@@ -185,7 +185,7 @@ void PixelFormat::GetASTCBlockSize3D(uint32_t &width, uint32_t &height, uint32_t
 uint32_t PixelFormat::GetBytesPerBlock(CompressionType type) { return LayoutOf(type).bytes; }
 
 void PixelFormat::GetMinimumSize(CompressionType type, uint32_t &width, uint32_t &height) {
-    // Two blocks each way: a pixel is a blend of the four blocks around it.
+    // Two blocks in each direction, because a pixel is interpolated from the four blocks around it.
     bool blends = type >= CompressionType::PVRTC_2bpp_RGB && type <= CompressionType::PVRTC_4bpp_RGBA;
     width = blends ? 2 * LayoutOf(type).width : 1;
     height = blends ? 2 * LayoutOf(type).height : 1;
@@ -199,7 +199,7 @@ void PixelFormat::GetMinimumSize(CompressionType type, uint32_t &width, uint32_t
 const uint8_t *PixelFormat::GetDummyBlock(CompressionType type, uint32_t &bytesPerBlock) {
     static constexpr uint8_t kPVRTC2[] = {0xFF, 0xFF, 0xFF, 0xFF, 0xFE, 0xFF, 0xFF, 0xFF};
     static constexpr uint8_t kPVRTC4[] = {0xAA, 0xAA, 0xAA, 0xAA, 0xFE, 0xFF, 0xFF, 0xFF};
-    // An alpha block and a colour block; colours without alpha take the second half.
+    // An alpha block and a color block. Formats without alpha use only the second half.
     static constexpr uint8_t kETC[] = {0xFF, 0, 0, 0, 0, 0, 0, 0, 0xF8, 0xF8, 0xF8, 0x02, 0, 0, 0, 0};
     static constexpr uint8_t kETCPunchThrough[] = {0xF8, 0xF8, 0xF8, 0, 0, 0, 0, 0};
     static constexpr uint8_t kASTC[] = {0xFC, 0xFD, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF,
@@ -251,7 +251,7 @@ uint32_t PixelFormat::GetBytesPerPixel(uint32_t &pixelCount) const {
 bool PixelFormat::HasSamePixelSize(PixelFormat other) const {
     uint32_t pixels, otherPixels;
     uint64_t bits = GetBitsPerPixel(pixels), otherBits = other.GetBitsPerPixel(otherPixels);
-    // Blocks with a depth have no size of a pixel and are alike only among themselves.
+    // Formats with 3D blocks have no pixel size, and only match themselves.
     if (!bits || !otherBits) return HasVolumeBlocks() && GetCompressionType() == other.GetCompressionType();
     return bits * otherPixels == otherBits * pixels;
 }

@@ -73,7 +73,7 @@ enum class CompressionType : uint8_t {
     ASTC_RGBA_10x10,
     ASTC_RGBA_12x10,
     ASTC_RGBA_12x12,
-    // Blocks with a depth; everything below has flat ones.
+    // These types have 3D blocks. All types before have 2D blocks.
     ASTC_RGBA_3x3x3,
     ASTC_RGBA_4x3x3,
     ASTC_RGBA_4x4x3,
@@ -84,7 +84,7 @@ enum class CompressionType : uint8_t {
     ASTC_RGBA_6x5x5,
     ASTC_RGBA_6x6x5,
     ASTC_RGBA_6x6x6,
-    Last = 50, // passes as valid, but no layout belongs to it
+    Last = 50, // accepted as valid, but has no layout
 };
 
 struct ChannelDesc {
@@ -96,31 +96,31 @@ struct ChannelDesc {
     bool operator==(const ChannelDesc &) const = default;
 };
 
-// A PixelFormat taken apart. Channel 0 is the one in the most significant bits of a pixel.
+// The parts of a PixelFormat. Channel 0 is in the most significant bits of a pixel.
 struct PixelFormatDesc {
     bool compressed = false;
     bool srgb = false;
     bool integer = false;
-    CompressionType compressionType = CompressionType::None; // of a compressed format, which has no channels
+    CompressionType compressionType = CompressionType::None; // for compressed formats, which have no channels
     std::array<ChannelDesc, 4> channels;
 
     bool operator==(const PixelFormatDesc &) const = default;
 };
 
-// The one value by which the engine names a pixel layout: up to four channels, or a block compression.
-// Copied by value; a default one names no layout. PixelFormats.h has the common ones.
+// Describes a pixel layout: up to four channels, or a block compression. Used in the whole engine, and copied by value.
+// The default value is an empty format. See PixelFormats.h for the common formats.
 //
 //   bit 0       block-compressed
-//   bit 1       colours are sRGB-encoded
+//   bit 1       colors are sRGB-encoded
 //   bit 2       channels are integers, not fractions of 1
 //   bits 8-15   compression type, or
 //   bits 8-63   four channels of 14 bits: kind (6), bit count (6), signed (1), float (1)
 //
-// Channels are named from the most significant bits of a pixel down, and pixels lie little-endian in
-// memory: A8R8G8B8 is stored as B, G, R, A.
+// Names list the channels from the most significant bits of a pixel down. Pixels are little-endian in memory: A8R8G8B8
+// is stored as B, G, R, A.
 //
-// Sizes are in pixels and bytes. `alignShift` is the base-2 logarithm of the row alignment: 2 pads rows
-// to 4 bytes. A size is 0 for a format that has none and when it does not fit 32 bits.
+// Sizes are in pixels and bytes. `alignShift` is the base-2 logarithm of the row alignment: 2 pads rows to 4 bytes. A
+// size is 0 if the format does not have one, or if it does not fit 32 bits.
 class PixelFormat {
 public:
     constexpr PixelFormat() = default;
@@ -132,11 +132,11 @@ public:
     explicit constexpr operator bool() const { return packed_ != 0; }
     constexpr auto operator<=>(const PixelFormat &) const = default;
 
-    // False for a format that names no layout.
+    // Returns false if the format has no layout.
     bool Decode(PixelFormatDesc &out) const;
-    // False for a compressed format and for a channel that is not there.
+    // Returns false if the format is compressed or does not have this channel.
     bool DecodeChannel(uint32_t index, ChannelDesc &out) const;
-    // The layout's name, "A8R8G8B8" or "s_DXT1"; "INVALID_PIXEL_FORMAT" when there is none.
+    // Returns a name such as "A8R8G8B8" or "s_DXT1", or "INVALID_PIXEL_FORMAT".
     std::string ToString() const;
 
     constexpr bool IsCompressed() const { return packed_ & kCompressed; }
@@ -149,7 +149,7 @@ public:
         uint64_t type = IsCompressed() ? packed_ >> kFirstField & 0xFF : 0;
         return type <= uint64_t(CompressionType::Last) ? CompressionType(type) : CompressionType::None;
     }
-    // Compressed in blocks with a depth, which can't be cut into slices.
+    // Whether it is compressed in 3D blocks, which cannot be split into slices.
     constexpr bool HasVolumeBlocks() const {
         CompressionType type = GetCompressionType();
         return type >= CompressionType::ASTC_RGBA_3x3x3 && type <= CompressionType::ASTC_RGBA_6x6x6;
@@ -162,29 +162,30 @@ public:
     bool HasStencil() const;
     bool IsPalettized() const;
 
-    // 0 x 0 for channel layouts and for blocks with a depth.
+    // Returns 0 x 0 for uncompressed formats and 3D blocks.
     void GetBlockSize(uint32_t &width, uint32_t &height) const;
-    // As above with a depth of 1, and the real size for blocks with a depth.
+    // The same with a depth of 1. For 3D blocks, returns their real size.
     void GetBlockSize3D(uint32_t &width, uint32_t &height, uint32_t &depth) const;
-    // The same two, for ASTC alone: 0 x 0 for everything else.
+    // The same functions for ASTC only. Return 0 x 0 for all other formats.
     void GetASTCBlockSize(uint32_t &width, uint32_t &height) const;
     void GetASTCBlockSize3D(uint32_t &width, uint32_t &height, uint32_t &depth) const;
     uint32_t GetBytesPerBlock() const { return GetBytesPerBlock(GetCompressionType()); }
     static uint32_t GetBytesPerBlock(CompressionType type);
-    // The smallest image that the compression stores.
+    // The smallest image that the compression can store.
     static void GetMinimumSize(CompressionType type, uint32_t &width, uint32_t &height);
     static void GetMinimumSize(CompressionType type, uint32_t &width, uint32_t &height, uint32_t &depth);
-    // One constant block of a plain colour; null for a type that has none.
+    // Returns a block with a single color, or null if the type has none.
     static const uint8_t *GetDummyBlock(CompressionType type, uint32_t &bytesPerBlock);
 
-    // The bits of `pixelCount` pixels, which is 1 wherever one pixel has a whole number of them.
+    // Returns the number of bits in `pixelCount` pixels. `pixelCount` is 1, unless a pixel has a fractional number of
+    // bits.
     uint32_t GetBitsPerPixel(uint32_t &pixelCount) const;
-    // The smallest whole number of bytes that holds a whole number of pixels.
+    // Returns the smallest number of whole bytes that contains `pixelCount` whole pixels.
     uint32_t GetBytesPerPixel(uint32_t &pixelCount) const;
-    // A pixel of one takes as much room as a pixel of the other.
+    // Whether pixels of both formats have the same size.
     bool HasSamePixelSize(PixelFormat other) const;
 
-    // From one row to the next; 0 for a compressed format.
+    // Bytes from one row to the next. 0 for a compressed format.
     uint32_t GetPitch(uint32_t width, uint32_t alignShift) const;
     uint32_t GetDataSize(uint32_t width, uint32_t height, uint32_t alignShift) const;
     uint32_t GetVolumeDataSize(uint32_t width, uint32_t height, uint32_t depth, uint32_t alignShift) const;

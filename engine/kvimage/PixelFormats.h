@@ -2,15 +2,15 @@
 
 #include "engine/kvimage/PixelFormat.h"
 
-// The common pixel layouts by name: PF_A8R8G8B8, PF_s_DXT1 and so on. A name lists the channels from the
-// most significant bits of a pixel down, each with its width and "s" for signed or "f" for float; "s_" means
-// sRGB-encoded colours, "u_" integers. PixelFormat::ToString gives the same names back.
+// Constants for the common pixel formats: PF_A8R8G8B8, PF_s_DXT1, and so on. The name lists the channels from the most
+// significant bits of a pixel down. Each has its number of bits, and "s" for signed or "f" for float. The prefix "s_"
+// means sRGB-encoded colors, "u_" means integers. PixelFormat::ToString returns the same names.
 
 namespace kivo::image {
 
 namespace detail {
 
-// The format that such a name of channels describes.
+// Returns the format for a name that consists of channels.
 consteval PixelFormat ChannelFormat(const char *name) {
     uint64_t packed = 0;
     for (; name[1] == '_'; name += 2) packed |= *name == 's' ? 2 : 4;
@@ -164,7 +164,7 @@ KIVO_CHANNELS(u_A32B32G32R32);
 KIVO_CHANNELS(u_A32sB32sG32sR32s);
 KIVO_CHANNELS(P4);
 
-// A width of 64 bits does not fit the format: these say what the pixels are and have no size.
+// 64 bits are too many for the bit count of a channel. These formats only identify the pixels, and have no size.
 inline constexpr PixelFormat PF_R64f{0x0000000000200200};
 inline constexpr PixelFormat PF_G64fR64f{0x0000000800A00300};
 inline constexpr PixelFormat PF_R64fG64f{0x0000000800E00200};

@@ -18,8 +18,7 @@ struct Pixel {
     uint8_t bytes[size];
 };
 
-// Runs a function from pixel to pixel over all rows. The sizes are known to the compiler, which makes the loops
-// fast.
+// Converts each pixel with `rule`. The loops are fast because the compiler knows the sizes of the pixels.
 template <class Source, class Target, class Rule>
 std::shared_ptr<SurfaceData> ForEachPixel(const SurfaceData &source, PixelFormat target, Rule rule) {
     uint32_t width = source.GetWidth(), height = source.GetHeight();
@@ -48,7 +47,7 @@ std::shared_ptr<SurfaceData> TwoToThree(const SurfaceData &source, PixelFormat t
     });
 }
 
-// Rows without padding.
+// Creates rows without padding.
 template <class Target>
 std::shared_ptr<SurfaceData> FromBits(const SurfaceData &source, PixelFormat target, Target clear, Target set) {
     uint32_t width = source.GetWidth(), height = source.GetHeight();

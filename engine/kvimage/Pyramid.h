@@ -8,9 +8,9 @@
 
 namespace kivo::image {
 
-// An image as the engine loads, converts and uploads it: its levels from the largest down. A level may be
-// missing. Whoever needs the top row first calls FlipVertical when IsBottomUp says so: PNG, JPEG, BMP and TGA
-// pictures come bottom row first.
+// An image while the engine loads, converts, and uploads it: a list of levels, the largest first. A level may be null.
+// PNG, JPEG, BMP, and TGA images have the bottom row first. If you need the top row first, check IsBottomUp and call
+// FlipVertical.
 class Pyramid {
 public:
     static std::shared_ptr<Pyramid> Create(std::shared_ptr<Mipmap> level, bool bottomUp);
@@ -18,35 +18,35 @@ public:
 
     uint32_t GetLevelCount() const { return uint32_t(levels_.size()); }
     std::shared_ptr<Mipmap> GetLevel(uint32_t index) const { return index < levels_.size() ? levels_[index] : nullptr; }
-    // A face, slice or layer of a level.
+    // Returns a face, slice, or layer of a level.
     std::shared_ptr<Surface> GetSurface(uint32_t level, uint32_t index = 0) const;
-    // Of the largest level.
+    // The format of the largest level.
     PixelFormat GetPixelFormat() const;
-    // Levels that a chain down to 1 x 1 x 1 has.
+    // The number of levels in a full chain down to 1 x 1 x 1.
     uint32_t GetFullMipCount() const;
-    // The first row in memory is the bottom row of the picture.
+    // Whether the first row in memory is the bottom row of the image.
     bool IsBottomUp() const { return bottomUp_; }
 
-    // Adds the missing levels down to 1 x 1; false, and unchanged, when the format can't be scaled.
+    // Adds the missing levels down to 1 x 1. If the format cannot be scaled, changes nothing and returns false.
     bool GenerateMipmaps();
-    // Takes away the largest levels; at least one stays.
+    // Removes the largest levels, but keeps at least one.
     bool DropLevels(uint32_t count);
-    // One face of all levels.
+    // Returns one face of all levels.
     std::shared_ptr<Pyramid> ExtractCubeFace(uint32_t face) const;
 
-    // Turns the rows of every level round, and with them IsBottomUp when all levels could.
+    // Flips all levels. If that works for every level, IsBottomUp changes as well.
     bool FlipVertical();
     bool FlipHorizontal();
     bool ResizeToPowerOfTwo();
 
-    // Reads the same bytes as another format with pixels of the same size.
+    // Interprets the same bytes as another format, which must have the same pixel size.
     bool SetPixelFormat(PixelFormat format);
-    // Converts the levels in place, one by one; stops at the first that has no way there.
+    // Converts the levels in place, one after the other. Stops at the first that cannot be converted.
     bool Convert(PixelFormat format);
     std::shared_ptr<Pyramid> CreateConverted(PixelFormat format) const;
 
-    // The image as a file: all levels as DDS, KTX or PVR, the largest alone in the common types. The first row becomes
-    // the top one, also of a picture that IsBottomUp. `size` is the file's length.
+    // Returns the image as a file. DDS, KTX, and PVR contain all levels, the common types only the largest. The first
+    // row in memory becomes the top row, even if IsBottomUp is set. `size` receives the size of the file.
     SharedBytes Save(ImageFileType type, uint32_t &size) const;
 
 private:

@@ -17,7 +17,7 @@ std::shared_ptr<VolumeData> JoinSurfaces(const std::vector<std::shared_ptr<Surfa
     return VolumeData::Join(slices);
 }
 
-// Every slice at another size; empty when one can't be scaled.
+// Resizes every slice. Returns null if one cannot be scaled.
 std::shared_ptr<VolumeData> ResizeSlices(const VolumeData *volume,
                                          std::shared_ptr<SurfaceData> (*resize)(const SurfaceData &)) {
     if (!volume) return nullptr;

@@ -5,10 +5,10 @@
 
 namespace kivo::image {
 
-// What volumes and surface arrays share: a block of equally sized slices, each of them a surface.
+// Base class of volumes and surface arrays, which consist of slices with the same size. Each slice is a surface.
 class SlicedMipmap : public Mipmap {
 public:
-    // May be empty, when the level was made of surfaces that do not fit together.
+    // Null if the level was created from surfaces that do not match.
     const std::shared_ptr<VolumeData> &GetVolume() const { return volume_; }
 
     PixelFormat GetPixelFormat() const override { return volume_ ? volume_->GetPixelFormat() : PixelFormat(); }

@@ -8,16 +8,16 @@
 
 namespace kivo::image {
 
-// One 2D picture: a level of its own, or a face, slice or layer of one. Always held by std::shared_ptr.
-// Several surfaces may show the same data. A surface without data has no size, and all else fails.
+// One 2D image: a whole level, or a face, slice, or layer of one. Always owned by a std::shared_ptr. Several surfaces
+// can share the same data. Without data, a surface has no size, and all operations fail.
 class Surface : public Mipmap, public std::enable_shared_from_this<Surface> {
 public:
-    // With new pixels that are not cleared; without data when the format has no rows.
+    // Creates pixels without clearing them. If the format has no rows, the surface has no data.
     Surface(uint32_t width, uint32_t height, PixelFormat format, uint32_t alignShift);
     explicit Surface(std::shared_ptr<SurfaceData> data) : data_(std::move(data)) {}
 
     const std::shared_ptr<SurfaceData> &GetData() const { return data_; }
-    // Changes the format of the pixels in place.
+    // Converts the pixels to another format, in place.
     bool Convert(PixelFormat format);
 
     ImageShape GetType() const override { return ImageShape::Surface; }
@@ -39,16 +39,16 @@ private:
     std::shared_ptr<Surface> MakeNextMip() const;
 
     std::shared_ptr<SurfaceData> data_;
-    std::optional<AlphaUse> alphaUse_; // of a made level: that of the full picture
+    std::optional<AlphaUse> alphaUse_; // for generated levels: that of the full-size image
 };
 
-// The picture at the size of its next smaller level; empty when it is a single pixel or can't be scaled.
+// Scales an image to its next smaller level. Returns null if it is a single pixel or cannot be scaled.
 std::shared_ptr<SurfaceData> ResizeToNextMip(const SurfaceData &data);
 std::shared_ptr<SurfaceData> ResizeToNextMip(const SurfaceData &data, const AlphaUse &use);
-// Paint programs leave black or white behind the transparent pixels, which the device mixes into the edge of a picture
-// that is scaled or turned. Gives those at the edge the colour beside them, as the smaller levels have it.
+// Paint programs leave transparent pixels black or white. When an image is scaled or rotated, the GPU would mix this
+// color into the edges. Gives transparent pixels at an edge the color of their neighbors, as in the smaller levels.
 void HideFilling(SurfaceData &picture, bool mayBePremultiplied);
-// The picture with sides raised to powers of two; empty when they are that already, or it can't be scaled.
+// Scales the sides up to powers of two. Returns null if they already are, or if the image cannot be scaled.
 std::shared_ptr<SurfaceData> ResizeToPowerOfTwo(const SurfaceData &data);
 
 } // namespace kivo::image

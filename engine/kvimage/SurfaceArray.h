@@ -4,10 +4,10 @@
 
 namespace kivo::image {
 
-// 2D pictures of one size and format, which lie in one block. GetDepth is the number of layers.
+// 2D images of the same size and format in one block of memory. GetDepth is the number of layers.
 class SurfaceArray : public SlicedMipmap {
 public:
-    // Without layers, and logged, when the volume can't be sliced or the surfaces do not fit together.
+    // If the volume cannot be split or the surfaces do not match, logs an error and creates an array without layers.
     explicit SurfaceArray(std::shared_ptr<VolumeData> volume);
     explicit SurfaceArray(const std::vector<std::shared_ptr<Surface>> &layers);
 

@@ -12,7 +12,7 @@ namespace kivo::image {
 
 namespace {
 
-// 0 for pixels that do not lie on bytes of their own, whose rows can't be turned round.
+// Returns 0 if a pixel does not consist of whole bytes. Such rows cannot be flipped.
 uint32_t WholeBytesPerPixel(PixelFormat format) {
     uint32_t pixels;
     uint32_t bytes = format.IsCompressed() ? 0 : format.GetBytesPerPixel(pixels);

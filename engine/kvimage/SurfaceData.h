@@ -10,9 +10,9 @@ namespace kivo::image {
 // A block of bytes that several views may share, such as a whole image file.
 using SharedBytes = std::shared_ptr<uint8_t[]>;
 
-// The pixels of one 2D picture. Rows follow each other at GetPitch; the first byte is that of the first row.
-// Held through std::shared_ptr by every surface that shows it, and not synchronised: one thread writes at a
-// time. Failures are empty pointers and false, and leave the pixels as they were.
+// The pixels of a 2D image, with GetPitch bytes from one row to the next. The data starts with the first row. Surfaces
+// share it through std::shared_ptr. Not synchronized, so only one thread may write at a time. If a function fails, it
+// returns null or false and does not change the pixels.
 class SurfaceData {
 public:
     virtual ~SurfaceData() = default;
@@ -24,21 +24,22 @@ public:
     virtual uint32_t GetPitch() const = 0; // 0: block-compressed
     virtual uint32_t GetWidth() const = 0;
     virtual uint32_t GetHeight() const = 0;
-    // Reads the same bytes as another format with pixels of the same size.
+    // Interprets the same bytes as another format, which must have the same pixel size.
     virtual bool SetPixelFormat(PixelFormat format) = 0;
 
-    // A scaled copy in the same format, filtered bilinearly.
+    // Returns a scaled copy in the same format, with bilinear filtering.
     virtual std::shared_ptr<SurfaceData> Resize(uint32_t width, uint32_t height) const;
     virtual bool FlipVertical();
     virtual bool FlipHorizontal();
-    // The picture as a file of one of the common types, its first row on top; `size` is the file's length.
+    // Returns the image as a file of one of the common types. The first row is at the top. `size` receives the size of
+    // the file.
     virtual SharedBytes Save(ImageFileType type, uint32_t &size) const;
 
-    // A copy in another format; empty when no converters lead there, and for its own format.
+    // Returns a copy in another format. Null if there is no conversion, or if the format is the same.
     std::shared_ptr<SurfaceData> Convert(PixelFormat format) const;
 };
 
-// The part that is the same wherever pixels lie in plain memory.
+// Base class for pixels in plain memory.
 class MemorySurfaceData : public SurfaceData {
 public:
     uint8_t *GetData() final { return data_; }

@@ -7,7 +7,7 @@ namespace kivo::image {
 // Pixels in a buffer of their own.
 class SurfaceDataBitmap : public MemorySurfaceData {
 public:
-    // The pixels are not cleared. Empty for a format without rows, that is a compressed or invalid one.
+    // Does not clear the pixels. Returns null if the format has no rows, because it is compressed or invalid.
     static std::shared_ptr<SurfaceDataBitmap> Create(uint32_t width, uint32_t height, PixelFormat format,
                                                      uint32_t alignShift);
 

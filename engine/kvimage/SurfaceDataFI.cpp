@@ -11,7 +11,7 @@ namespace kivo::image {
 
 namespace {
 
-// A pixel format as FreeImage holds it.
+// A pixel format in FreeImage's terms.
 struct BitmapLayout {
     PixelFormat format;
     FREE_IMAGE_TYPE type;
@@ -19,7 +19,7 @@ struct BitmapLayout {
     unsigned red = 0, green = 0, blue = 0;
 };
 
-// The first row that fits a bitmap is its format.
+// The first row that matches a bitmap is used.
 constexpr BitmapLayout kLayouts[] = {
     {PF_A1, FIT_BITMAP, 1},
     {PF_L8, FIT_BITMAP, 8},
@@ -47,20 +47,20 @@ constexpr BitmapLayout kLayouts[] = {
 PixelFormat FormatOf(FIBITMAP *bitmap) {
     for (const BitmapLayout &layout : kLayouts) {
         bool same = bitmap && layout.type == FreeImage_GetImageType(bitmap) && layout.bits == FreeImage_GetBPP(bitmap);
-        // Every 16-bit picture that is not 5-6-5 is 5-5-5.
+        // 16-bit images that are not 5-6-5 are always 5-5-5.
         if (same && (layout.format != PF_R5G6B5 || FreeImage_GetGreenMask(bitmap) == layout.green))
             return layout.format;
     }
     return {};
 }
 
-// Whether a picture is more than greys that devices show as they are.
+// Whether an image has to be converted to 32 bits, because it is more than the plain gray that devices support.
 bool NeedsColours(FIBITMAP *bitmap) {
     return FreeImage_GetColorType(bitmap) == FIC_PALETTE || FreeImage_GetTransparencyCount(bitmap) ||
-           FreeImage_GetBPP(bitmap) == 4; // which FreeImage can't scale, either: it crashes
+           FreeImage_GetBPP(bitmap) == 4; // FreeImage also crashes when it scales these
 }
 
-// The pixels as a bitmap of their own, or, without `copy`, as a view that must only be read.
+// Returns a bitmap with a copy of the pixels. Without `copy`, the bitmap refers to the pixels and must not be changed.
 BitmapPtr MakeBitmap(const SurfaceData &data, const BitmapLayout &layout, bool copy, bool topDown) {
     return BitmapPtr(FreeImage_ConvertFromRawBitsEx(copy, const_cast<BYTE *>(data.GetData()), layout.type,
                                                     int(data.GetWidth()), int(data.GetHeight()), int(data.GetPitch()),
@@ -71,7 +71,8 @@ BitmapPtr Rescale(const BitmapPtr &bitmap, uint32_t width, uint32_t height) {
     return BitmapPtr(bitmap ? FreeImage_Rescale(bitmap.get(), int(width), int(height), FILTER_BILINEAR) : nullptr);
 }
 
-// Byte by byte, whatever the channels are called; and single floats. Everything else goes through WideChannels.
+// FreeImage can scale single bytes, whatever the channels mean, and single floats. For all others, WideChannels is
+// used.
 bool CanScaleInPlace(PixelFormat format, BitmapLayout &layout) {
     PixelFormatDesc desc;
     if (!format.Decode(desc) || desc.compressed) return false;
@@ -86,7 +87,7 @@ bool CanScaleInPlace(PixelFormat format, BitmapLayout &layout) {
            });
 }
 
-// Takes the channels of a packed pixel of 1 to 4 bytes to 16 bits each, which FreeImage can scale, and back.
+// Converts packed pixels of 1 to 4 bytes to 16 bits per channel, which FreeImage can scale, and back.
 class WideChannels {
 public:
     explicit WideChannels(PixelFormat format) {
@@ -131,7 +132,7 @@ public:
 private:
     struct Channel {
         uint32_t shift, limit;
-        uint32_t sign; // turns signed values into ones that grow from 0
+        uint32_t sign; // converts signed values to unsigned ones, in the same order
     };
     std::array<Channel, 4> channels_;
     uint32_t count_ = 0, bytes_ = 0;
@@ -170,15 +171,15 @@ std::shared_ptr<SurfaceData> SurfaceData::Resize(uint32_t width, uint32_t height
 
 SharedBytes SurfaceData::Save(ImageFileType type, uint32_t &size) const {
     size = 0;
-    PixelFormat format = GetPixelFormat().SetSRGB(false); // no file says so
+    PixelFormat format = GetPixelFormat().SetSRGB(false); // the files do not store this
     for (const BitmapLayout &layout : kLayouts) {
         if (layout.format != format || layout.bits < 8 || layout.bits > 32) continue;
         BitmapPtr bitmap = MakeBitmap(*this, layout, true, true);
-        // What is no alpha must not hide the picture.
+        // Remove the unused channel, because it would be treated as alpha and could hide the image.
         if (format == PF_X8R8G8B8) bitmap.reset(FreeImage_ConvertTo24Bits(bitmap.get()));
         return WriteBitmapFile(std::move(bitmap), type, size);
     }
-    // A detour through the colours that FreeImage knows, once.
+    // Convert to a format that FreeImage supports, and try once more.
     PixelFormat known = format == PF_A1 ? PF_A8 : format.HasAlpha() ? PF_A8R8G8B8 : PF_R8G8B8;
     std::shared_ptr<SurfaceData> converted = format == known || format.IsCompressed() ? nullptr : Convert(known);
     return converted ? converted->Save(type, size) : nullptr;
@@ -187,7 +188,7 @@ SharedBytes SurfaceData::Save(ImageFileType type, uint32_t &size) const {
 SurfaceDataFI::SurfaceDataFI(BitmapPtr bitmap) : bitmap_(std::move(bitmap)) {
     if (bitmap_ && NeedsColours(bitmap_.get()))
         bitmap_.reset(FreeImage_ConvertTo32Bits(bitmap_.get()));
-    else if (bitmap_ && FreeImage_GetColorType(bitmap_.get()) == FIC_MINISWHITE) // a grey ramp that begins with white
+    else if (bitmap_ && FreeImage_GetColorType(bitmap_.get()) == FIC_MINISWHITE) // gray levels that begin with white
         bitmap_.reset(FreeImage_ConvertToGreyscale(bitmap_.get()));
     format_ = FormatOf(bitmap_.get());
 }
@@ -206,7 +207,7 @@ bool SurfaceDataFI::SetPixelFormat(PixelFormat format) {
 
 std::shared_ptr<SurfaceData> SurfaceDataFI::Resize(uint32_t width, uint32_t height) const {
     BitmapPtr resized = Rescale(bitmap_, width, height);
-    // Packed colours come back unpacked.
+    // FreeImage unpacks packed colors when it scales them.
     if (resized && FreeImage_GetBPP(resized.get()) != FreeImage_GetBPP(bitmap_.get()))
         return SurfaceData::Resize(width, height);
     if (!resized) return nullptr;

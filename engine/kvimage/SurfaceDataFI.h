@@ -5,8 +5,8 @@
 
 namespace kivo::image {
 
-// Pixels in a FreeImage bitmap, as they come out of the common image files: bottom row first. Pictures with a
-// palette, greys with transparent ones among them and those of 4 bits become 32-bit ones.
+// Pixels in a FreeImage bitmap, as loaded from the common file types, with the bottom row first. Converts images with a
+// palette, gray images with transparency, and 4-bit images to 32 bits.
 class SurfaceDataFI : public SurfaceData {
 public:
     explicit SurfaceDataFI(BitmapPtr bitmap);
@@ -20,7 +20,7 @@ public:
     uint32_t GetHeight() const override;
     bool SetPixelFormat(PixelFormat format) override;
     std::shared_ptr<SurfaceData> Resize(uint32_t width, uint32_t height) const override;
-    // Single bits, too.
+    // Also supports single bits.
     bool FlipVertical() override;
     bool FlipHorizontal() override;
     SharedBytes Save(ImageFileType type, uint32_t &size) const override;

@@ -4,16 +4,17 @@
 
 namespace kivo::image {
 
-// A view of pixels inside a shared block, which it keeps alive. Images that come from files have one for each
-// level, face and slice.
+// Refers to pixels in a shared block of memory, and keeps the block alive. Images from files have one of these for each
+// level, face, and slice.
 class SurfaceDataSharedMemory : public MemorySurfaceData {
 public:
-    // The block must hold the whole picture from `offset` on; its length is not known here. Empty when the picture
-    // has no size.
+    // The block must contain the whole image from `offset` on. This is not checked. Returns null if the image has no
+    // size.
     static std::shared_ptr<SurfaceDataSharedMemory> Create(SharedBytes memory, size_t offset, PixelFormat format,
                                                            uint32_t width, uint32_t height, uint32_t alignShift);
 
-    // Another view of the same bytes. With pixels of another size, a row holds as many as fit in it.
+    // Returns another view of the same bytes. If the pixel size is different, a row contains as many pixels as fit into
+    // it.
     std::shared_ptr<SurfaceDataSharedMemory> Reinterpret(PixelFormat format) const;
 
     SurfaceDataSharedMemory(SharedBytes memory, size_t offset, uint32_t size, PixelFormat format, uint32_t width,

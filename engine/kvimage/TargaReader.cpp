@@ -12,14 +12,14 @@ namespace kivo::image {
 namespace {
 
 // The header:
-//   0 length of a comment   3 first colour (2)       8 position (2, 2)   16 bits a pixel
-//   1 has a palette         5 number of colours (2)  12 width (2)        17 alpha bits, directions
-//   2 picture type          7 bits a colour          14 height (2)       18 comment, palette, pixels
+//   0 length of a comment   3 first color (2)        8 position (2, 2)   16 bits per pixel
+//   1 has a palette         5 number of colors (2)   12 width (2)        17 alpha bits, directions
+//   2 picture type          7 bits per color         14 height (2)       18 comment, palette, pixels
 constexpr uint8_t kMapped = 1, kColours = 2, kGrey = 3;
 constexpr uint8_t kRunLengths = 8; // added to the type
 constexpr uint8_t kAlphaBits = 0x0F, kRightToLeft = 0x10, kTopToBottom = 0x20;
 
-// The spare bit of 5-5-5 pixels, which would pass for alpha.
+// Sets the unused bit of 5-5-5 pixels, which would be treated as alpha.
 void FillSpareBits(FIBITMAP *bitmap) {
     for (uint32_t y = 0; y < FreeImage_GetHeight(bitmap); ++y) {
         BYTE *line = FreeImage_GetScanLine(bitmap, int(y));
@@ -47,7 +47,7 @@ void ReadPalette(common::ByteReader &reader, size_t first, uint32_t bits, FIBITM
     if (bits == 32) FreeImage_SetTransparencyTable(bitmap, alphas.data(), int(alphas.size()));
 }
 
-// Turns the grey and alpha of each pixel, which fill the first half of the line, into four bytes.
+// Expands pixels with gray and alpha, which are in the first half of the line, to four bytes each.
 void SpreadGreys(BYTE *line, size_t width) {
     for (size_t x = width; x--;) {
         const BYTE grey = line[2 * x], alpha = line[2 * x + 1];
@@ -60,8 +60,8 @@ bool IsKnown(uint8_t type, uint32_t bits) {
     return (type == kMapped || type == kGrey) && bits == 8;
 }
 
-// Gives the pixels out one after the other. They lie in packets, each with a byte in front that says how many follow,
-// or how often the next one repeats. A picture without run lengths is a single packet of `left` bytes.
+// Reads the pixels one after the other. They are stored in packets. The first byte of a packet says how many pixels
+// follow, or how often the next one repeats. An image without run lengths is a single packet of `left` bytes.
 class PixelReader {
 public:
     PixelReader(common::ByteReader &reader, size_t pixelSize, size_t left)
@@ -74,7 +74,7 @@ public:
             std::span<const uint8_t> data = repeated_.empty() ? reader_.ReadBytes(length) : repeated_;
             if (!reader_.Ok()) return;
             std::memcpy(to, data.data(), data.size());
-            // Twice as many with each copy.
+            // Each copy doubles the number of pixels.
             for (size_t done = data.size(); done < length; done *= 2)
                 std::memcpy(to + done, to, std::min(done, length - done));
         }
@@ -89,7 +89,7 @@ private:
 
     common::ByteReader &reader_;
     size_t pixelSize_;
-    size_t left_; // of the packet
+    size_t left_; // bytes left in the packet
     std::span<const uint8_t> repeated_;
 };
 
@@ -116,7 +116,7 @@ BitmapPtr ReadTarga(std::span<const uint8_t> file) {
 
     size_t pixelSize = bits / 8, rowSize = width * pixelSize, size = rowSize * height;
     bool packed = type & kRunLengths;
-    // At best, a packet holds 128 pixels.
+    // A packet contains at most 128 pixels.
     size_t least = packed ? (width * height + 127) / 128 * (1 + pixelSize) : size;
     BitmapPtr bitmap;
     if (reader.Remaining() >= least)

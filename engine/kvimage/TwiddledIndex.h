@@ -5,8 +5,8 @@
 
 namespace kivo::image {
 
-// Where PVRTC stores the block of a column and row: the bits of both alternate, the row's lowest first. What the
-// larger side of the grid has more follows on top. Both sides are powers of two.
+// Returns the index at which PVRTC stores a block. The bits of row and column alternate, starting with the lowest bit
+// of the row. Additional bits of the larger side follow above. Both sides must be powers of two.
 constexpr uint32_t TwiddledIndex(uint32_t column, uint32_t row, uint32_t columns, uint32_t rows) {
     uint32_t index = 0, shift = 0;
     for (uint32_t bit = 1; bit < std::min(columns, rows); bit <<= 1, ++shift)

@@ -4,8 +4,8 @@
 
 namespace kivo::image {
 
-// A 3D picture. Its slices are surfaces, unless it is compressed in blocks with a depth. Volumes get no
-// smaller levels made: they come from files.
+// A 3D image. Its slices are surfaces, unless it is compressed in 3D blocks. Smaller levels cannot be generated: they
+// are loaded from files.
 class Volume : public SlicedMipmap {
 public:
     explicit Volume(std::shared_ptr<VolumeData> volume) : SlicedMipmap(std::move(volume)) {}

@@ -7,15 +7,15 @@
 
 namespace kivo::image {
 
-// The pixels of a 3D picture inside a shared block, slice after slice, with a view of each slice. Formats
-// that are compressed in blocks with a depth have no slices.
+// The pixels of a 3D image in a shared block of memory, slice after slice. Formats with 3D blocks have no separate
+// slices.
 class VolumeData {
 public:
-    // The block must hold the whole volume from `offset` on; its length is not known here. Empty when the volume
-    // has no size.
+    // The block must contain the whole volume from `offset` on. This is not checked. Returns null if the volume has no
+    // size.
     static std::shared_ptr<VolumeData> Create(SharedBytes memory, size_t offset, PixelFormat format, uint32_t width,
                                               uint32_t height, uint32_t depth, uint32_t alignShift);
-    // Copies slices of one size and format into a new volume with rows aligned to 4 bytes.
+    // Copies slices of the same size and format into a new volume, with rows aligned to 4 bytes.
     static std::shared_ptr<VolumeData> Join(std::span<const std::shared_ptr<SurfaceData>> slices);
 
     uint8_t *GetData() { return memory_.get() + offset_; }
@@ -33,7 +33,7 @@ public:
         return index < slices_.size() ? slices_[index] : nullptr;
     }
 
-    // Reads the same bytes as another format with pixels of the same size.
+    // Interprets the same bytes as another format, which must have the same pixel size.
     bool SetPixelFormat(PixelFormat format);
     std::shared_ptr<VolumeData> Convert(PixelFormat format) const;
     // Reverses the order of the slices.

@@ -5,17 +5,18 @@
 #include <string>
 #include <vector>
 
-// FFmpeg's programs, in the folder "ffmpeg_bin" beside this one. Any thread.
+// Runs FFmpeg's programs, which are in the folder "ffmpeg_bin" next to the client. Thread-safe.
 namespace kivo::media {
 
-// Empty when it is not there, with or without ".exe".
+// Returns the path of a program, with or without ".exe". Empty if it does not exist.
 std::string FindTool(const std::string &name);
 
-// Waits for its end; the first 4095 bytes that it wrote. Nothing when it failed, which the log tells under `task`.
+// Runs a program, waits for its end, and returns the first 4095 bytes of its output. If the program fails, logs that
+// with the name `task`, and returns nothing.
 std::optional<std::string> RunTool(const char *task, const std::string &tool, std::vector<std::string> arguments,
                                    std::stop_token stop);
 
-// The file that a script names so, from the root: no tool takes it for an option or an address.
+// Convert a path from a script to an absolute path, so that no program mistakes it for an option or a URL.
 std::string GetInputPath(const std::string &path);
 std::string GetOutputPath(const std::string &path);
 

@@ -41,7 +41,7 @@ void KVMediaPlugin::Add(std::weak_ptr<VideoPlayerBase> player) {
     players_.push_back(std::move(player));
 }
 
-// No step runs a script, so the list stays as it is.
+// `step` must not run scripts, so that the list does not change.
 template <class Player, class Step>
 void KVMediaPlugin::ForEach(Step step) {
     for (const auto &entry : players_)

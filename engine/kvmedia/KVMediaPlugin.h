@@ -14,19 +14,21 @@ class VideoPlayerBase;
 class VideoPlayerTextured;
 class VideoPlayerWindowed;
 
-// Makes the players, and drives those that still live from the main window's message loop. Main thread only.
+// Creates the video players, and updates them in the main window's message loop. Main thread only.
 class KVMediaPlugin final : public win32::IPlugin {
 public:
     static const std::shared_ptr<KVMediaPlugin> &Instance();
     KVMediaPlugin();
     ~KVMediaPlugin() override;
 
-    // The caller alone keeps them. The second is null when its window cannot be made.
+    // Only the caller keeps the players alive. The second function returns null if the player's window cannot be
+    // created.
     std::shared_ptr<VideoPlayerTextured> CreateTexturedPlayer();
     std::shared_ptr<VideoPlayerWindowed> CreateWindowedPlayer();
-    // The user's choice comes as a media event. False while the dialog is still open.
+    // Opens a dialog. The user's choice arrives as a media event. False if the dialog is already open.
     bool StartPickVideo();
-    // Closes that dialog and every player's file: no thread runs after it, whatever the scripts still hold.
+    // Closes the dialog, and the files of all players. After this no thread is running, even if scripts still hold
+    // players.
     void CloseAll();
 
     const char *GetName() const override { return "media"; }

@@ -5,10 +5,10 @@
 #include <variant>
 #include <vector>
 
-// What has happened, on any thread, until the scripts hear of it in their next tick.
+// Events from any thread, which wait here until they are passed to the scripts in the next tick.
 namespace kivo::media {
 
-// The first seven are the players', and number their callbacks.
+// The first seven belong to players, and are also the indices of a player's callbacks.
 enum MediaEventKind : int32_t {
     MEDIA_EVENT_VIDEOPLAYER_COMPLETION,
     MEDIA_EVENT_VIDEOPLAYER_ERROR,
@@ -26,7 +26,7 @@ enum MediaEventKind : int32_t {
 };
 inline constexpr int kPlayerEventCount = MEDIA_EVENT_PICK_VIDEO_SUCCEEDED;
 
-// Never given twice, as an address would be: a new player must not hear what was meant for an old one.
+// Unlike an address, an id is never used twice. Otherwise a new player could get the events of an old one.
 using PlayerId = uint64_t;
 
 struct VideoPlayerEvent {
@@ -54,7 +54,7 @@ struct MediaEvent {
 };
 
 void PostMediaEvent(MediaEventKind kind, MediaEvent::Payload payload = {});
-// All that were posted since the last call, in their order.
+// Returns everything that was posted since the last call, in order.
 std::vector<MediaEvent> DrainMediaEvents();
 
 } // namespace kivo::media

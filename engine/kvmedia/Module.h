@@ -4,9 +4,9 @@
 
 namespace kivo::media {
 
-// "kvmedia.dll" for the module registry. Always the same object.
+// Returns the module "kvmedia.dll" for the module registry. Always the same object.
 IModule *GetModule();
-// For scripts that load the library. It makes the script module `media`.
+// The entry point for scripts that load the library. Creates the script module `media`.
 python::PluginEntry *InitPlugin(game::PythonApiLookup find);
 
 } // namespace kivo::media

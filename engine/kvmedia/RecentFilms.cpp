@@ -39,7 +39,8 @@ class NoSound final : public IAudioPlayer {
     void Drain(std::stop_token) override {}
 };
 
-// The decoder's, and then a film's. A film gives way to all other loading: the game's first scene comes at that time.
+// Loads the decoder, and then opens a video, if there is one. A video has a low priority, because the game's first
+// scene is loaded at the same time.
 class Loading final : public common::AsyncData {
 public:
     explicit Loading(std::string film) : film_(std::move(film)) {
@@ -47,7 +48,7 @@ public:
         if (!film_.empty()) priority = common::AsyncPriority::Low;
     }
 
-    int32_t GetProgress() override { return 0; } // nobody asks
+    int32_t GetProgress() override { return 0; } // not used
     void StartLoad() override {}
     void Execute() override {
         LoadFrameDecoder();

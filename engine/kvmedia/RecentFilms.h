@@ -2,17 +2,19 @@
 
 #include <string>
 
-// FFmpeg takes 17 MB and some frames' time, and its first film as long again, so only a game that plays films has it.
-// The loader thread loads it with the first player. In the next run it comes with the plug-in, and opens the first
-// films of the last run once, as soon as it has nothing else to load: then neither FFmpeg nor a slow disk holds up the
-// frame in which one begins. Main thread.
+// Loads FFmpeg and videos early, so that neither FFmpeg nor a slow disk delays the frame in which a video begins.
+// FFmpeg takes 17 MB and the time of several frames, and its first video takes as long again. So it is only loaded in
+// games that play videos: by the loader thread, when the first player is created. In the next run it is loaded together
+// with the plug-in. When the loader thread has nothing else to do, it also opens the first videos of the last run once.
+// Main thread only.
 namespace kivo::media::films {
 
-// As the last run has left them, in recent_films.txt among the player's documents: a path in each line.
+// Starts this if the last run has played videos. Their paths are in recent_films.txt in the player's documents, one on
+// each line.
 void Prepare();
 void OnPlayerMade();
 void OnOpened(const std::string &path);
-// At the end.
+// Call at the end of the run.
 void Save();
 
 } // namespace kivo::media::films

@@ -29,7 +29,7 @@ std::string Join(const Parts &...parts) {
     return text.str();
 }
 
-// `what` names it in the error.
+// Creates the folder of a file. `what` is the name of the file in the error.
 bool MakeFolderOf(const fs::path &file, const char *what) {
     std::error_code error;
     if (!fs::exists(file.parent_path(), error)) fs::create_directories(file.parent_path(), error);
@@ -41,11 +41,11 @@ void RunTranscode(TranscodeVideoParam &task, const std::string &tool, std::stop_
     LogPrint(0, "Trancode Proc Start");
     const std::optional<VideoInfo> input = RunVideoProbe(task.input_path, stop);
     if (!input || !FitTaskToInput(task, *input)) return;
-    // An old film stays until the new one is whole. That has a name meanwhile that no other film has.
+    // Keep an old video until the new one is complete. Until then, the new one has a name that no other video has.
     const fs::path film = task.output_path;
     TranscodeVideoParam making = task;
     making.output_path = film.parent_path() / Join(".transcode", task.task_id, '-', film.filename().string());
-    // Up to its version 5 ffmpeg answers 0 also when the disk is full at its last write.
+    // Check the result, because ffmpeg up to version 5 returns 0 even if the disk is full at its last write.
     task.is_successful = RunTool("ffmpeg", tool, MakeTranscodeArguments(making, *input), stop) &&
                          RunVideoProbe(making.output_path, stop) &&
                          std::rename(making.output_path.c_str(), task.output_path.c_str()) == 0;
@@ -73,7 +73,7 @@ bool FitTaskToInput(TranscodeVideoParam &task, const VideoInfo &input) {
     }
     const int32_t rest = input.duration - task.start_time;
     if (task.duration_limit <= 0 || task.duration_limit > rest) task.duration_limit = rest;
-    const auto makeEven = [](int32_t side) { return std::max(side / 2 * 2, 2); }; // H.264 takes no other
+    const auto makeEven = [](int32_t side) { return std::max(side / 2 * 2, 2); }; // H.264 needs even sizes
     if (task.output_width == 0) task.output_width = makeEven(input.width);
     if (task.output_height == 0) task.output_height = makeEven(input.height);
     return true;
@@ -86,7 +86,7 @@ std::vector<std::string> MakeTranscodeArguments(const TranscodeVideoParam &task,
     if (!input.hasSquarePixels) filter = Join("scale=", input.width, ':', input.height, ',');
     if (task.keep_aspect && excessWidth > 0) filter += Join("crop=(in_h*", width, '/', height, "):in_h,");
     if (task.keep_aspect && excessWidth < 0) filter += Join("crop=in_w:(in_w*", height, '/', width, "),");
-    filter += Join("scale=", width, ':', height, ",setsar=1"); // else players undo a change of shape
+    filter += Join("scale=", width, ':', height, ",setsar=1"); // otherwise players undo a change of the proportions
 
     std::vector<std::string> arguments{"-hide_banner", "-y", "-i", task.input_path, "-vcodec", "h264"};
     if (task.bit_rate > 0) arguments.insert(arguments.end(), {"-b:v", Join(task.bit_rate, 'k')});

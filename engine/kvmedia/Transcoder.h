@@ -3,17 +3,18 @@
 #include "engine/kvmedia/MediaEvents.h"
 #include "engine/kvmedia/VideoProbe.h"
 
-// Makes H.264 of a part of a video by running ffmpeg, on a thread for each task. Main thread only.
+// Converts a part of a video to H.264 with the program ffmpeg. Each task has its own thread. Main thread only.
 namespace kivo::media {
 
-// The task's id, from 1 on; its end is a media event. 0, with an error in the log, when it cannot start.
+// Returns the task's id, from 1 on. A media event reports the end of the task. If it cannot start, logs an error and
+// returns 0.
 int32_t StartTranscode(TranscodeVideoParam param);
 // Ends the programs that still run, and waits for their threads.
 void AbortTranscodes();
 
-// Gives the task the length and size that it left open. False, with an error in the log, when it asks the impossible.
+// Sets the length and size if the task leaves them open. If the task is impossible, logs an error and returns false.
 bool FitTaskToInput(TranscodeVideoParam &task, const VideoInfo &input);
-// For a task that fits.
+// Call FitTaskToInput before this.
 std::vector<std::string> MakeTranscodeArguments(const TranscodeVideoParam &task, const VideoInfo &input);
 
 } // namespace kivo::media

@@ -33,7 +33,7 @@ void VideoPlayerBase::Post(MediaEventKind kind, int32_t first, int32_t second) c
 
 bool VideoPlayerBase::Open(const std::string &path) {
     if (path.empty() || !EnsureDecoder()) return false;
-    isSeekPending_ = isCompleted_ = false; // they were the old file's
+    isSeekPending_ = isCompleted_ = false; // these belong to the old file
     if (!decoder_->Open(path)) return false;
     films::OnOpened(path);
     return true;
@@ -41,7 +41,7 @@ bool VideoPlayerBase::Open(const std::string &path) {
 
 void VideoPlayerBase::SetVolume(float left, float /*right*/) {
     if (std::isnan(left)) return;
-    volume_ = std::clamp(left, 0.f, 1.f); // a film that fades past 0 is silent
+    volume_ = std::clamp(left, 0.f, 1.f); // a script that fades out may pass a negative volume
     if (decoder_) decoder_->SetVolume(volume_);
 }
 

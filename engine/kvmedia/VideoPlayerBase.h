@@ -6,13 +6,13 @@
 
 namespace kivo::media {
 
-// Plays one file, and posts what happens as media events; a derived class shows the pictures. Times are milliseconds
-// from the file's start. Main thread only.
+// Plays a file, and posts media events. A derived class shows the pictures. Times are in milliseconds from the start of
+// the file. Main thread only.
 class VideoPlayerBase : private FrameDecoderListener, private IFrameListener {
 public:
     using DecoderMaker = std::function<std::unique_ptr<IFrameDecoder>()>;
 
-    // The first Open makes the decoder, and may have to wait for its library.
+    // The first Open creates the decoder, and may have to wait until its library is loaded.
     explicit VideoPlayerBase(DecoderMaker makeDecoder);
     virtual ~VideoPlayerBase();
 
@@ -20,13 +20,13 @@ public:
 
     bool Open(const std::string &path);
     void Prepare() { Post(MEDIA_EVENT_VIDEOPLAYER_PREPARED); }
-    // Goes on after a pause; from the beginning after the end or a Stop.
+    // Continues after a pause. Starts from the beginning after the end or a Stop.
     void Start();
     void PrepareAndStart();
     void Pause();
     void Stop();
     void SeekTo(int32_t time);
-    // Closes the file. Position and duration stay.
+    // Closes the file, but keeps the position and the duration.
     void Reset();
     void SetVolume(float left, float right);
     void SetLooping(bool isLooping) { isLooping_ = isLooping; }
@@ -37,13 +37,13 @@ public:
     int32_t GetDuration() const { return duration_; }
     platform::Size GetVideoSize() const { return {shown_.width, shown_.height}; } // 0 x 0 before the first picture
 
-    // Once in every idle pass.
+    // Called in every pass in which the message loop is idle.
     virtual void Render() {
         if (decoder_) decoder_->Refresh();
     }
 
 protected:
-    // Another picture is to be shown; after Reset one without pixels.
+    // Called when there is a new picture to show. After Reset it has no pixels.
     virtual void OnFrameRenderingData(const FrameRecord &frame) = 0;
     const FrameRecord &GetShownFrame() const { return shown_; }
     void Post(MediaEventKind kind, int32_t first = 0, int32_t second = 0) const;
@@ -65,7 +65,7 @@ private:
     FrameRecord shown_;
     int32_t duration_ = 0, position_ = 0;
     bool isSeekPending_ = false, isLooping_ = false;
-    bool isCompleted_ = false; // the end has been told, or it was stopped
+    bool isCompleted_ = false; // the end has been reported, or the video was stopped
 };
 
 } // namespace kivo::media

@@ -5,13 +5,14 @@
 
 namespace kivo::media {
 
-// A player whose pictures feed dynamic textures. It copies nothing itself.
+// A player that provides its pictures to dynamic textures, without copying them.
 class VideoPlayerTextured final : public VideoPlayerBase {
 public:
     using VideoPlayerBase::VideoPlayerBase;
     ~VideoPlayerTextured() override { slot_->Set({}); }
 
-    // One for each device; null before the first picture. It may outlive the player, and then has no data.
+    // Each device has its own provider. Null before the first picture. A provider may outlive the player, and then has
+    // no data.
     std::shared_ptr<dyntex::IDataProvider> FetchDataProvider(dyntex::DeviceType device);
 
 private:

@@ -12,7 +12,7 @@ Area Centre(int64_t width, int64_t height, const Area &in) {
     return {(in.width - width) / 2, (in.height - height) / 2, width, height};
 }
 
-// The largest part of one area that has the shape of another.
+// Returns the largest part of `in` that has the proportions of `shape`.
 Area Inscribe(const Area &shape, const Area &in) {
     const bool isWider = shape.height * in.width < shape.width * in.height;
     return isWider ? Centre(in.width, shape.height * in.width / shape.width, in)

@@ -5,26 +5,26 @@
 
 namespace kivo::media {
 
-// Any other number is taken for SM_SHOW_ALL.
+// Scripts may pass other values, which mean SM_SHOW_ALL.
 enum ScaleMode : int32_t {
-    SM_NO_SCALE,  // its own size, centred
+    SM_NO_SCALE,  // original size, centered
     SM_SHOW_ALL,  // as large as fits, between black bars
     SM_EXACT_FIT, // stretched
     SM_NO_BORDER, // fills the window, and is cut on two sides
 };
 
 struct PictureFit {
-    platform::Area source, destination; // of the picture, of the window; empty when either is
+    platform::Area source, destination; // in the picture, and in the window; empty if one of these is empty
     bool operator==(const PictureFit &) const = default;
 };
 PictureFit FitPicture(ScaleMode mode, platform::Size picture, platform::Size window);
 
-// A player with a window of its own over the main one. At first that is hidden, and covers all of it.
+// A player with its own window over the main window. At first, that is hidden, and covers the whole main window.
 class VideoPlayerWindowed final : public VideoPlayerBase {
 public:
     using VideoPlayerBase::VideoPlayerBase;
 
-    // Before all else. False when the window cannot be made.
+    // Call this first. False if the window cannot be created.
     bool Create(platform::WindowHandle parent);
 
     // In the main window's client area.
@@ -36,7 +36,7 @@ public:
     ScaleMode GetScaleMode() const { return scaleMode_; }
     void SetVisible(bool isVisible);
 
-    // What has happened to the main window.
+    // Call after events of the main window.
     void UpdateLocation();
     void PostTouchOutside() const { Post(MEDIA_EVENT_VIDEOPLAYER_TOUCH_OUTSIDE); }
 

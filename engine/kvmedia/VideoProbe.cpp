@@ -17,7 +17,7 @@ namespace {
 
 int32_t Truncate(double value) { return std::abs(value) <= INT32_MAX ? int32_t(value) : 0; }
 
-// "-01:02:03.456789", in milliseconds; 0 when it is something else.
+// Converts a time such as "-01:02:03.456789" to milliseconds. 0 if the text is anything else.
 int32_t ReadTimeLength(std::string_view text) {
     const bool isNegative = text.starts_with('-');
     text.remove_prefix(isNegative);
@@ -36,7 +36,7 @@ int32_t ReadTimeLength(std::string_view text) {
 
 int32_t ReadMilliseconds(std::string_view seconds) { return Truncate(ParseNumber<float>(seconds).value_or(0) * 1000); }
 
-// Phones film upright by telling that the picture is to be turned.
+// Whether the picture must be rotated by 90 degrees. Phones store upright videos like this.
 bool IsTurned(const cJSON &stream) {
     const cJSON *const list = cJSON_GetObjectItem(&stream, "side_data_list");
     for (const cJSON *entry = cJSON_IsArray(list) ? list->child : nullptr; entry; entry = entry->next)
@@ -44,7 +44,7 @@ bool IsTurned(const cJSON &stream) {
     return false;
 }
 
-// "16:11" is the shape of a pixel.
+// `shape` is the aspect ratio of a pixel, such as "16:11".
 PictureSize ToSquarePixels(PictureSize decoded, const std::string &shape) {
     const size_t colon = shape.find(':');
     if (colon == shape.npos) return decoded;
@@ -60,7 +60,7 @@ VideoInfo ReadStream(const cJSON &stream) {
     info.bitrate = Truncate(double(ParseNumber<uint64_t>(JsonGetString(&stream, "bit_rate")).value_or(0) / 1000));
     info.duration = ReadMilliseconds(JsonGetString(&stream, "duration"));
     if (info.duration) return info;
-    // Matroska's tag tells when the stream ends.
+    // In Matroska files, this tag is the end of the stream.
     const int32_t end = ReadTimeLength(JsonGetString(cJSON_GetObjectItem(&stream, "tags"), "DURATION"));
     const int32_t start = ReadMilliseconds(JsonGetString(&stream, "start_time"));
     info.duration = start > 0 && start < end ? end - start : end;
@@ -90,7 +90,7 @@ std::optional<VideoInfo> RunVideoProbe(const std::string &path, std::stop_token 
     std::vector<std::string> arguments{"-v", "quiet", "-print_format", "json", "-show_streams", "-select_streams",
                                        "v:0"};
     const bool isAddress = path.starts_with("http://") || path.starts_with("https://");
-    if (isAddress) arguments.insert(arguments.end(), {"-rw_timeout", "5000000"}); // microseconds of a silent server
+    if (isAddress) arguments.insert(arguments.end(), {"-rw_timeout", "5000000"}); // time-out in microseconds
     arguments.insert(arguments.end(), {"-i", isAddress ? path : GetInputPath(path)});
     const std::optional<std::string> report = RunTool("ffprobe", tool, arguments, stop);
     if (!report) return std::nullopt;

@@ -5,7 +5,8 @@
 #include <stop_token>
 #include <string>
 
-// What ffprobe knows of the first video stream of a file or an "http" address. Any thread; it waits for the program.
+// Uses ffprobe to get information about the first video stream of a file or an "http" URL. Thread-safe. Waits for the
+// program.
 namespace kivo::media {
 
 struct VideoInfo {
@@ -18,11 +19,11 @@ struct VideoInfo {
     bool operator==(const VideoInfo &) const = default;
 };
 
-// 0 for what the report does not tell. Nothing, with an error in the log, when there is no report.
+// Missing values are 0. If there is no report, logs an error and returns nothing.
 std::optional<VideoInfo> RunVideoProbe(const std::string &path, std::stop_token stop = {});
 std::optional<VideoInfo> ReadProbeReport(const std::string &json);
 
-// Only what is complete.
+// Returns nothing if the information is incomplete.
 std::optional<VideoInfo> RetrieveVideoInfo(const std::string &path);
 
 } // namespace kivo::media

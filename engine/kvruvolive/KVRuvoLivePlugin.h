@@ -4,7 +4,7 @@
 
 namespace kivo::ruvolive {
 
-// The desktop's players need nothing of the main window.
+// Does nothing, because the desktop's players do not need the main window.
 class KVRuvoLivePlugin final : public win32::IPlugin {
 public:
     const char *GetName() const override { return "ruvolive"; }

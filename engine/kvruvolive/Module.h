@@ -4,9 +4,9 @@
 
 namespace kivo::ruvolive {
 
-// "kvruvolive.dll" for the module registry. Always the same object.
+// Returns the module "kvruvolive.dll" for the module registry. Always the same object.
 IModule *GetModule();
-// For scripts that load the library. It makes the script module `ruvolive`.
+// The entry point for scripts that load the library. Creates the script module `ruvolive`.
 python::PluginEntry *InitPlugin(game::PythonApiLookup find);
 
 } // namespace kivo::ruvolive

@@ -4,21 +4,22 @@
 #include <string>
 #include <vector>
 
-// What has happened to the players, on the library's threads, until the scripts hear of it in their next tick.
+// Events of the players from the library's threads, which wait here until they are passed to the scripts in the next
+// tick.
 namespace kivo::ruvolive {
 
-// They number the callbacks.
+// These values are also the indices of the callbacks.
 enum RuvoLiveEventKind : int32_t {
     RUVOLIVE_EVENT_GET_VBR_LIST,
     RUVOLIVE_EVENT_ERROR,
     RUVOLIVE_EVENT_VIDEO_READY,
     RUVOLIVE_EVENT_VIDEO_COMPLETE,
-    RUVOLIVE_EVENT_REPORT_STAT, // the desktop's player has none
+    RUVOLIVE_EVENT_REPORT_STAT, // not sent by the desktop's player
     RUVOLIVE_EVENT_SEEK_COMPLETE,
     kEventKindCount
 };
 
-// Never given twice, as an address would be: a new player must not hear what was meant for an old one.
+// Unlike an address, an id is never used twice. Otherwise a new player could get the events of an old one.
 using PlayerId = uint64_t;
 
 struct RuvoLiveEvent {
@@ -28,9 +29,9 @@ struct RuvoLiveEvent {
     std::vector<std::string> names; // of all bit rates
 };
 
-// Until the very end of the process.
+// Can be called until the very end of the process.
 void PostRuvoLiveEvent(RuvoLiveEvent event);
-// All that were posted since the last call, in their order.
+// Returns everything that was posted since the last call, in order.
 std::vector<RuvoLiveEvent> TakeRuvoLiveEvents();
 
 } // namespace kivo::ruvolive

@@ -45,7 +45,7 @@ RuvoLivePlayer::RuvoLivePlayer(Factory createLibraryPlayer)
     link_->player = this;
 }
 
-// Stop waits for a callback, and so must not be called under the link's lock.
+// Stop waits for a running callback, so do not call it while the link is locked.
 RuvoLivePlayer::~RuvoLivePlayer() {
     {
         std::lock_guard lock(link_->mutex);
@@ -104,7 +104,7 @@ void RuvoLivePlayer::PlayVod(const std::string &url) {
     if (EnsurePlayer()) library_->PlayVideoUrl(url.c_str());
 }
 
-// Also on the library's thread.
+// Also called on the library's thread.
 void RuvoLivePlayer::Stop() {
     if (library_) library_->Stop();
     ForgetProgress();
@@ -131,7 +131,7 @@ void RuvoLivePlayer::SetVbr(const std::string &name) {
 }
 
 void RuvoLivePlayer::SeekTo(int32_t time) {
-    const int32_t duration = duration_; // only a library has told one
+    const int32_t duration = duration_; // only known if there is a library
     if (duration <= 0 || time > duration) return LogWarningText("Invalid SeekTo Operation");
     isSeekPending_ = true;
     library_->Seek(float(time) / float(duration));
@@ -144,7 +144,7 @@ std::shared_ptr<dyntex::IDataProvider> RuvoLivePlayer::GetDataProvider(dyntex::D
     return provider;
 }
 
-// Hot.
+// Hot path.
 void RuvoLivePlayer::OnFrame(int32_t width, int32_t height, const void *pixels) {
     if (!pixels || std::min(width, height) < 1 || std::max(width, height) > media::kLargestPictureSide) return;
     const media::FrameRecord before = slot_->Get();
@@ -157,7 +157,8 @@ void RuvoLivePlayer::OnFrame(int32_t width, int32_t height, const void *pixels) 
     if (!before.data) PostRuvoLiveEvent({RUVOLIVE_EVENT_VIDEO_READY, id_});
 }
 
-// Sharing it again orders this thread behind the last reader, who has let go of it.
+// Finds a buffer that nothing reads any more. Copying the pointer makes the last reader's accesses happen before those
+// of this thread.
 std::shared_ptr<RuvoLivePlayer::Pixels> RuvoLivePlayer::FindFreeBuffer() {
     const auto found = std::ranges::find_if(buffers_, [](const auto &buffer) { return buffer.use_count() == 1; });
     return found != buffers_.end() ? *found : buffers_.emplace_back(std::make_shared<Pixels>());

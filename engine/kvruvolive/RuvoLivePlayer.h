@@ -9,8 +9,8 @@
 
 namespace kivo::ruvolive {
 
-// Plays live streams and recorded videos through the player library, offers their frames to dynamic textures, and posts
-// what happens as events. Commands do nothing before the first play. Times are milliseconds. For the main thread.
+// Plays live streams and recorded videos with the player library, provides their frames to dynamic textures, and posts
+// events. Commands have no effect before something has been played. Times are in milliseconds. Main thread only.
 class RuvoLivePlayer {
 public:
     using Factory = std::function<decltype(CreateLanternPlayFromFile)>;
@@ -20,12 +20,12 @@ public:
 
     PlayerId GetId() const { return id_; }
 
-    // For the next PlayLive.
+    // These apply to the next PlayLive.
     void Login(const std::string &src, const std::string &vrn, const char *password);
     void SetUserInfo(int32_t gameUid, const std::string &deviceId);
     void SetExtraInfo(const std::string &) {} // only other platforms report it
 
-    // Each is ignored while another play goes on.
+    // Both are ignored while something is playing.
     void PlayLive(const std::string &url); // an address with "://", or a stream's number
     void PlayVod(const std::string &url);
     void Stop();
@@ -38,12 +38,13 @@ public:
 
     int32_t GetCurrentPosition() const { return position_; }
     int32_t GetDuration() const { return duration_; }
-    // One for each device; null before the first frame. It may outlive the player, and then has no data.
+    // Each device has its own provider. Null before the first frame. A provider may outlive the player, and then has no
+    // data.
     std::shared_ptr<dyntex::IDataProvider> GetDataProvider(dyntex::DeviceType device);
 
 private:
     class MyRuvoPlayerCallback;
-    // The library's way back to the player; held during each use.
+    // Leads the library's callbacks to the player. The mutex is locked while they use it.
     struct Link {
         std::mutex mutex;
         RuvoLivePlayer *player;
@@ -54,7 +55,7 @@ private:
     void ForgetProgress();
     std::string GetCurrentVbr() const;
 
-    // On the library's thread.
+    // Called on the library's thread.
     void OnFrame(int32_t width, int32_t height, const void *pixels);
     std::shared_ptr<Pixels> FindFreeBuffer();
     void OnEvent(const cJSON *event);
@@ -75,7 +76,7 @@ private:
     mutable std::mutex vbrMutex_;
     std::string currentVbr_;
 
-    // One is filled while the slot has the newest and a texture copies a third.
+    // One buffer is being filled, while the slot has the newest frame, and a texture may be copying a third.
     std::vector<std::shared_ptr<Pixels>> buffers_;
     const std::shared_ptr<media::FrameSlot> slot_ = std::make_shared<media::FrameSlot>();
     std::map<dyntex::DeviceType, std::shared_ptr<dyntex::IDataProvider>> providers_;

@@ -13,7 +13,7 @@ void AsyncData::Release() {
 
 void AsyncData::Cancel() {
     if (g_interfaces.asyncLoader) g_interfaces.asyncLoader->RemoveTask(this);
-    // Last, for an event may own the task.
+    // Remove the events last, because one of them may own the task.
     if (g_interfaces.taskHost) g_interfaces.taskHost->RemoveEvents(this);
 }
 

@@ -4,20 +4,21 @@
 
 namespace kivo::common {
 
-// A task that keeps its own progress and can be told apart in a recording.
+// A task that stores its own progress, and can be identified in a recording.
 class AsyncRecordTask : public AsyncData {
 public:
-    // Done only when the loader has let go of it, for else its owner, who releases it then, would wait for that; and
-    // when the main thread has done what it has left. Recorded, and a replay waits for a task that was done by then.
+    // Reports that the task is done only when two conditions are met. The loader must have released it, because
+    // otherwise the owner's call of Release would block. And the main thread must have finished the work that the task
+    // has left. The result is recorded. If the recorded task was done at this point, a replay waits for the task.
     int32_t GetProgress() override;
     void StartLoad() override;
 
 protected:
-    // Whether Execute may leave out its work. Not in a replay, where a task may be cancelled before it runs though the
-    // recorded one had run by then, and what it brought was used.
+    // Whether Execute can skip its work, because the task was cancelled. Always false in a replay: the recorded task
+    // may have run before it was cancelled, and its result may have been used.
     bool IsNeedless() const;
 
-    std::atomic<int32_t> progress_ = 1; // the last thing that Execute writes
+    std::atomic<int32_t> progress_ = 1; // written last by Execute
     int32_t recordId_ = 0;
     int32_t recordDataType_ = 0;
 };

@@ -10,29 +10,30 @@
 
 namespace kivo::game {
 
-// Caches the resources of one type.
+// Creates and caches the resources of one type.
 class IResFactory {
 public:
-    // The resource of that name, from the cache or new, with a reference for the caller. A new one is loaded at once
-    // only when `loadNow` says so. Null when there can be none. The main thread and the loader thread call.
+    // Returns the resource with this name, from the cache or a new one. The caller owns a reference. A new resource is
+    // only loaded immediately if `loadNow` is set. Null if it cannot be created. Called on the main thread and the
+    // loader thread.
     virtual SharedObject *Create(const char *name, bool loadNow) = 0;
 
 protected:
     ~IResFactory() = default;
 };
 
-// Hears how long the loader's tasks take.
+// Receives the duration of each loader task.
 class IAsyncTaskListener {
 public:
-    // On the loader thread, or on the thread that waited for a synchronous request.
+    // Called on the loader thread. For a synchronous request, called on the thread that has waited for it.
     virtual void OnTaskDone(const char *name, double milliseconds, bool asynchronous) = 0;
 
 protected:
     ~IAsyncTaskListener() = default;
 };
 
-// The one loader thread and the way to every resource by file name. Published as "IAsyncLoader_1.2".
-// Any thread may call; none ever waits for good: what nobody else is going to load, the waiting thread loads itself.
+// The loader thread, and the access to all resources by file name. Published as "IAsyncLoader_1.2". Thread-safe.
+// Waiting for a resource cannot block forever: if no other thread is going to load it, the waiting thread loads it.
 class IAsyncLoader {
 public:
     static IAsyncLoader *&ServiceSlot() { return common::g_interfaces.asyncLoader; }
@@ -40,49 +41,50 @@ public:
     virtual ~IAsyncLoader() = default;
 
     virtual void Submit(common::AsyncData *task) = 0;
-    // True when the task was queued or running; returns when it no longer is. Does not release the task.
+    // Removes a task from the queue, or waits until it has ended. Returns false if it was neither queued nor running.
+    // Does not release the task.
     virtual bool RemoveTask(common::AsyncData *task) = 0;
-    // The same for all tasks that belong to the object. A running one is told that it is cancelled.
+    // The same for all tasks that belong to the object. Running tasks are marked as cancelled.
     virtual void RemoveTasksFor(const void *object) = 0;
     virtual void WaitTask(common::AsyncData *task) = 0;
-    // Until the resource has been loaded or has failed.
+    // Waits until the resource is loaded or has failed.
     virtual void WaitResTask(SharedObject *resource) = 0;
-    // Until the running task has ended. A negative time waits without limit.
+    // Waits until the running task has ended. A negative time means no limit.
     virtual void WaitIdle(int milliseconds) = 0;
-    // Some thread has loaded a resource, or failed to. Wakes those who wait for it.
+    // Call when any thread has loaded a resource or has failed to do so. Wakes the threads that wait for it.
     virtual void OnResSettled() = 0;
 
     virtual size_t GetTaskCount() const = 0; // in the queue
     virtual bool IsQueued(const common::AsyncData *task) const = 0;
-    // At most `count`, in the order in which they will run.
+    // Returns at most `count` names, in the order in which the tasks will run.
     virtual std::vector<common::SharedString> GetQueuedNames(size_t count) const = 0;
-    // One at most, borrowed for good; null ends it.
+    // Sets the only listener, or removes it if `listener` is null. The listener must exist until the process ends.
     virtual void SetTaskListener(IAsyncTaskListener *listener) = 0;
 
     virtual ResType GetResType(const char *path) const = 0;
     virtual void RegisterFactory(ResType type, IResFactory *factory) = 0;
-    // The resource with a reference for the caller, or null. With a priority comes a task, which loads the resource
-    // once the caller starts it and which the caller releases; without one the resource has been loaded when this
-    // returns, or has failed. Recorded and replayed.
+    // Returns the resource, or null. The caller owns a reference. With a priority, this also creates a task, which
+    // loads the resource when the caller starts it. The caller has to release the task. Without a priority, the
+    // resource has been loaded or has failed when this returns. Recorded and replayed.
     virtual SharedObject *LoadRes(const char *path, ResType type, common::AsyncPriority priority,
                                   common::AsyncData **task) = 0;
-    // Loads on the calling thread.
+    // Loads the resource on the current thread.
     virtual SharedObject *LoadImmediate(const char *path, ResType type) = 0;
-    // LoadRes that no recording sees.
+    // Like LoadRes, but ignored by recordings.
     virtual SharedObject *LoadByType(const char *path, ResType type, common::AsyncPriority priority,
                                      common::AsyncData **task, bool immediate) = 0;
-    // Finds its resource only when it runs, and holds it until the task is released.
+    // Creates a task that looks up its resource when it runs, and keeps it until the task is released.
     virtual common::AsyncData *CreateResTask(const char *name) = 0;
 
-    // Off: managers make a fresh resource for every request.
+    // If this is off, managers create a new resource for every request.
     virtual void SetResObjectCache(bool on) = 0;
     virtual bool GetResObjectCache() const = 0;
-    // Whether the loader thread may create what lives on the device.
+    // Whether the loader thread may create resources on the graphics device.
     virtual void SetThreadedGPURes(bool on) = 0;
     virtual bool IsThreadedGPURes() const = 0;
 
     virtual uint32_t GetThreadId() const = 0;
-    // True while the loader stands still so that the main thread can finish what touches the device.
+    // True while the loader is paused, so that the main thread can finish its work on the device.
     virtual bool IsPausing() const = 0;
     virtual void Resume() = 0;
 };

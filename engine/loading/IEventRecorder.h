@@ -22,30 +22,31 @@ struct RecordKind {
     void (*perFrame)() = nullptr; // called in every replayed frame
 };
 
-// Writes what drives a run of the game, frame by frame, or feeds such a recording back. Published as
-// "IEventRecorder_1.0"; without a recording the published object does nothing.
+// Records the events that control a run of the game, frame by frame, or replays such a recording. Published as
+// "IEventRecorder_1.0". Without a recording, the published object does nothing.
 class IEventRecorder {
 public:
     static IEventRecorder *&ServiceSlot() { return common::g_interfaces.eventRecorder; }
 
     virtual ~IEventRecorder() = default;
     virtual void Reset() = 0;
-    // Null: a name made from the time, or the newest recording.
+    // If `path` is null, uses a new name with the current time, or the newest recording.
     virtual bool Open(const char *path) = 0;
     virtual void Close() = 0;
     virtual RecordMode GetMode() const = 0;
-    // A replay that does not wait for the clock.
+    // Whether this is a replay that does not wait for the clock.
     virtual bool IsCatchUp() const = 0;
     virtual uint32_t GetVersion() const = 0;
     virtual void EndFrame() = 0;
-    // A replay begins now, with what was recorded before the first frame. For whoever needs that during the start.
+    // Starts a replay immediately, with everything that was recorded before the first frame. For code that needs this
+    // data during startup.
     virtual void ApplyStartUp() {}
 
     virtual void RegisterKind(const RecordKind &kind) = 0;
     void RegisterKinds(std::span<const RecordKind> kinds) {
         for (const RecordKind &kind : kinds) RegisterKind(kind);
     }
-    // Applies the record and takes it over.
+    // Applies the record and takes ownership of it.
     virtual void Record(uint32_t kind, common::IRecordData *record, void *out) = 0;
 
     virtual void SetClientSize(int width, int height) = 0;
@@ -54,11 +55,12 @@ public:
     virtual void InstallFileHook() = 0;
 
     virtual void SetConfig(utils::XmlDoc *config, const char *fileName) = 0;
-    // The file to read in place of `path`, or null.
+    // Returns the file to read instead of `path`, or null.
     virtual const char *GetReplacedPath(const char *path) const = 0;
     virtual void SetReplacedPath(const char *path, const char *replacement) = 0;
 
-    // Answers that a replay keeps until the game asks for them. Storing hands the record over, taking hands it back.
+    // Results that a replay stores until the game requests them. StoreReply takes ownership of the record, and
+    // TakeReply returns it to the caller.
     virtual void StoreReply(uint32_t dataType, uint32_t key, common::IRecordData *record) = 0;
     virtual common::IRecordData *TakeReply(uint32_t dataType, uint32_t key) = 0;
 
@@ -66,13 +68,13 @@ public:
     virtual bool IsRecordDebug() const = 0;
 };
 
-// Null unless this run is being recorded.
+// Returns null unless this run is being recorded.
 inline IEventRecorder *GetActiveRecorder() {
     IEventRecorder *recorder = common::g_interfaces.eventRecorder;
     return recorder && recorder->GetMode() == RecordMode::Recording ? recorder : nullptr;
 }
 
-// Null unless this run is a replay.
+// Returns null unless this run is a replay.
 inline IEventRecorder *GetActiveReplay() {
     IEventRecorder *recorder = common::g_interfaces.eventRecorder;
     return recorder && recorder->GetMode() == RecordMode::Replaying ? recorder : nullptr;

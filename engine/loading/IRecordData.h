@@ -16,25 +16,25 @@ protected:
 
 class IRecordUnserializer {
 public:
-    // True when all bytes were there.
+    // Returns true if all bytes could be read.
     virtual bool Read(void *data, size_t length) = 0;
 
 protected:
     ~IRecordUnserializer() = default;
 };
 
-// One item of a recording: an input event, a frame's time, the answer to a load request.
+// An entry of a recording, such as an input event, the duration of a frame, or the result of a load request.
 class IRecordData {
 public:
     virtual ~IRecordData() = default;
     virtual void Release() = 0;
     virtual bool Write(IRecordSerializer &out) = 0;
-    // Makes the record take effect. `out` receives the result of a request while recording; null in a replay.
+    // Applies the record. While recording, `out` receives the result of a request. In a replay it is null.
     virtual void Apply(void *out) = 0;
     virtual std::string ToString() const = 0;
 };
 
-// Reads exactly one record's payload; null when it is not whole.
+// Reads exactly one record. Returns null if it is incomplete.
 using RecordReader = IRecordData *(*)(IRecordUnserializer &in);
 
 } // namespace kivo::common

@@ -4,10 +4,10 @@
 
 namespace kivo::game {
 
-// What tasks and records ask of the game that they belong to.
+// The functions of the game that tasks and records need.
 class ITaskHost {
 public:
-    // All events that belong to the object.
+    // Removes all events that belong to the object.
     virtual void RemoveEvents(const void *object) = 0;
     virtual RecordMode GetRecordMode() const = 0;
 

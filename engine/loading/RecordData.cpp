@@ -16,7 +16,7 @@ constexpr const char *kRecordName = std::is_same_v<Value, bool> ? "BoolRecordDat
 template <class Value>
 using WireForm = std::conditional_t<std::is_same_v<Value, bool>, uint8_t, Value>;
 
-// What the replay has read and the game has not asked for yet.
+// Values that the replay has read, but the game has not requested yet.
 template <class Value>
 std::deque<Value> s_replayed;
 
@@ -52,7 +52,7 @@ bool ValueRecordData<Value>::Write(IRecordSerializer &out) {
     return WriteNumbers(out, WireForm<Value>(value_));
 }
 
-// While the game records, a record takes effect with somewhere to put its result; a replay has none.
+// Recording always passes `out` for the result, a replay does not.
 template <class Value>
 void ValueRecordData<Value>::Apply(void *out) {
     if (!out && g_interfaces.taskHost && g_interfaces.taskHost->GetRecordMode() == game::RecordMode::Replaying)

@@ -6,10 +6,10 @@
 
 namespace kivo::common {
 
-// Answers that come from outside the game's own logic. They are recorded as they are given, and a replay gives the same
-// ones in the same order. Main thread only, but for the replies of the loader.
+// Values that do not depend only on the game's own logic. They are recorded when they are returned, and a replay
+// returns the same values in the same order. Main thread only, except for the replies of the loader.
 
-// A yes or no, or a number.
+// A bool or a number.
 template <class Value>
 class ValueRecordData final : public IRecordData {
 public:
@@ -29,17 +29,17 @@ using BoolRecordData = ValueRecordData<bool>;
 using DwordRecordData = ValueRecordData<uint32_t>;
 
 struct AsyncReply {
-    int32_t id;   // of the recorded request
-    int32_t code; // the load code: 1 not loaded, 0 loaded, negative after a failure
+    int32_t id;   // id of the recorded request
+    int32_t code; // 1: not loaded yet, 0: loaded, negative: failed
 };
 
-// What a loading task answered when it was asked for its progress. A replay keeps it with the recorder.
+// The progress that a loading task has returned. In a replay, the recorder stores it.
 class AsyncReplyRecordData final : public IRecordData {
 public:
     static constexpr uint32_t kKind = 0x201;
     static IRecordData *Create(IRecordUnserializer &in);
 
-    // The key is the hash of the resource's name; tasks of different data types have keys of their own.
+    // `key` is the hash of the resource name. Each data type has separate keys.
     AsyncReplyRecordData(AsyncReply reply, uint32_t dataType, uint32_t key)
         : reply_(reply), dataType_(dataType), key_(key) {}
     void Release() override { delete this; }
@@ -55,15 +55,15 @@ private:
     const uint32_t key_;
 };
 
-// The next recorded answer. A recording that has no more is an error in the log, and the answer false, 0 or {-1, 0}.
+// Return the next recorded value. If there is none, log an error and return false, 0, or {-1, 0}.
 bool ReplayPopBool();
 uint32_t ReplayPopDword();
 AsyncReply ReplayPopAsyncReply(uint32_t dataType, uint32_t key);
 
-// What a task that may be ahead of the recorded run, or behind it, has to answer: in a replay the recorded code, else
-// its own, which a recording keeps.
+// For the progress of tasks, which may be faster or slower than in the recorded run. A replay returns the recorded
+// code. Otherwise, returns the task's own code and records it if necessary.
 int32_t ReplyAsRecorded(AsyncReply own, uint32_t dataType, uint32_t key);
-// The same for all else that hangs on the clock or on other threads, such as how much of its work a frame does.
+// The same for other values that depend on the clock or on other threads, such as the amount of work in a frame.
 int32_t AnswerAsRecorded(int32_t own);
 
 } // namespace kivo::common

@@ -5,7 +5,7 @@
 
 namespace kivo::game {
 
-// The path of what stands in for a resource that cannot be loaded. Any thread.
+// The path of the file that replaces a resource if it cannot be loaded. Thread-safe.
 class Replacement {
 public:
     explicit Replacement(std::string path) : path_(std::move(path)) {}

@@ -4,9 +4,9 @@
 
 namespace kivo {
 
-// Kinds of resources. The numbers are the scripts' and the record files'.
+// Types of resources. These values are used by scripts and stored in recordings.
 enum class ResType : uint32_t {
-    Unknown = 0, // requests: found by the file's extension
+    Unknown = 0, // for requests: depends on the file extension
     Texture = 16,
     Effect = 17,
     Material = 18,

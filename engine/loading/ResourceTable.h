@@ -13,18 +13,19 @@
 namespace kivo::game {
 
 inline bool IsAny(const SharedObject &) { return true; }
-// For kinds that are tried anew after a failure: their files may have come meanwhile.
+// For types that are loaded again after a failure, because the file may exist by now.
 inline bool HasNotFailed(const SharedObject &resource) { return resource.GetLoadState() != LoadState::Failed; }
 
-// Where a manager finds its resources by their names, for as long as somebody holds them. A resource enters before it
-// is loaded, so nobody waits here for a file. Any thread may call.
+// Finds the resources of a manager by name, as long as they are referenced. A resource is added before it is loaded, so
+// no thread waits for a file here. Thread-safe.
 template <class Resource>
 class ResourceTable {
 public:
     using Pointer = common::Held<Resource>;
 
-    // The newest of that name that passes the test. Without one, or while the loader's object cache is off, what
-    // `make` gives, which may be null. It is named here, and works outside the lock.
+    // Returns the newest resource with this name that passes the test. If there is none, or if the loader's object
+    // cache is off, adds the result of `make`, which may be null, and sets its name. `make` is called without holding
+    // the lock.
     template <class Make, class Test = bool (*)(const SharedObject &)>
     Pointer FindOrAdd(std::string_view name, Make make, Test isWanted = IsAny) {
         const IAsyncLoader *loader = common::g_interfaces.asyncLoader;
@@ -37,7 +38,7 @@ public:
         object.SetNameKey(common::HashString(object.GetName().c_str()));
 
         common::ScopedLock lock(lock_);
-        // Another thread may have been faster.
+        // Another thread may have added the resource in the meantime.
         if (Pointer known = isShared ? Find(name, isWanted) : nullptr) return known;
         resources_.emplace_hint(resources_.lower_bound(name), object.GetName().View(), made.get());
         return made;
@@ -49,7 +50,7 @@ public:
             if (isWanted(*entry->second) && entry->second->AddRefIfUsed()) return Pointer(entry->second);
         return nullptr;
     }
-    // Nobody finds it any more.
+    // Removes the resource from the table. Existing references stay valid.
     void Forget(const Resource &resource) {
         common::ScopedLock lock(lock_);
         auto [entry, end] = resources_.equal_range(static_cast<const SharedObject &>(resource).GetName().View());
@@ -57,7 +58,8 @@ public:
         if (entry != end) resources_.erase(entry);
     }
 
-    // Sorted by name. None can go meanwhile, and the counts are those of its users.
+    // Visits all resources, sorted by name. They cannot be deleted during this call. It does not add references, so the
+    // reference counts are those of the users.
     template <class Visit>
     void ForEach(Visit visit) const {
         common::ScopedLock lock(lock_);
@@ -73,7 +75,8 @@ public:
 
 private:
     mutable common::CriticalSection lock_;
-    // By the resources' own texts. A name has several while the cache is off, and after a failure; the newest is first.
+    // The keys refer to the names in the resources. A name can have several entries, if the cache is off or after a
+    // failure. The newest is the first.
     std::multimap<std::string_view, Resource *> resources_;
 };
 

@@ -49,7 +49,7 @@ bool SharedObject::WaitForOtherThread() {
         else
             state_.wait(LoadState::Loading, std::memory_order_acquire);
     }
-    // A file that names itself, perhaps by way of others.
+    // The file contains itself, possibly through other files.
     if (!IsSettled()) common::LogError("Resource [%s] needs itself to load", name_.c_str());
     return GetLoadState() == LoadState::Loaded;
 }
@@ -65,7 +65,7 @@ void SharedObject::Destroy() {
 
 void SharedObject::OnRefCountChanged(int32_t before, int32_t after) {
     constexpr size_t shownFrames = 6;
-    constexpr size_t ownFrames = 2; // this one, and the one that changes the count
+    constexpr size_t ownFrames = 2; // this function, and the one that changes the count
     LogPrint(common::LogLevel::Info, "RefCountStackTrace [%s] [%d->%d]", name_.c_str(), before, after);
     common::CallStack stack(shownFrames, ownFrames);
     for (const common::CallStack::Frame &frame : stack.GetFrames()) {

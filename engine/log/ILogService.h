@@ -6,12 +6,12 @@
 
 namespace kivo::log {
 
-// Kinds of a line for programs that know no levels. Any other number is taken as the level itself.
+// Types of lines, for programs that do not use levels. Any other number is used as the level itself.
 struct LineKind {
     enum : int { Fatal = 0, Error = 1, Info = 2, Warning = 3, Trace = 4, Verbose = 5 };
 };
 
-// The log as a service, published as "LogService". Texts are cut at 4095 characters.
+// The log as a service, published as "LogService". Texts are cut after 4095 characters.
 class ILogService : public IService {
 public:
     [[gnu::format(printf, 4, 5)]] virtual void Print(int kind, int channel, const char *format, ...) = 0;

@@ -47,8 +47,8 @@ Log &Log::Instance() {
     return log;
 }
 
-// A copy of the process that a script has made writes lines, too, and must not find another thread in the middle of
-// one.
+// If a script forks the process, the new process writes to the log, too. Holds the locks during a fork, so that no
+// other thread is in the middle of a line.
 void Log::FollowForks(Log &instance) {
     static Log &log = instance;
     const platform::ForkSteps steps = {
@@ -79,7 +79,7 @@ void Log::Dispatch(int channel, std::string_view prefix, std::string_view text) 
     }
     ScopedLock lock(dispatchLock_);
     recentLines_.Add(prefix, text);
-    // By index: an output may remove itself while it writes.
+    // Use an index, because an output may remove itself while it writes.
     for (size_t i = 0; i < outputs_.size(); ++i) outputs_[i]->Write(channel, prefix, text);
 }
 
@@ -187,7 +187,7 @@ ILogOutput *Log::GetOutput(LogOutputIndex index) {
     case LogOutputIndex::File:
         return &FileOutput();
     case LogOutputIndex::Window: {
-        static LogWindow window(Instance()); // leaves the log when it ends
+        static LogWindow window(Instance()); // removes itself from the log when it is destroyed
         return &window;
     }
     case LogOutputIndex::Console: {
@@ -211,7 +211,8 @@ std::string Log::GetLogFilePath() const {
 }
 
 void Log::FlushOutputs() {
-    // Without the lock: a flush may call into the game, where another thread may hold a lock and log.
+    // Do not hold the lock during a flush, because it may call the game, where another thread may hold a lock and write
+    // to the log.
     for (size_t i = 0;; ++i) {
         ILogOutput *output;
         {

@@ -9,13 +9,13 @@
 
 namespace kivo::common {
 
-// The letter that a line shows for its thread. Looked up for every line, so it takes no lock; there is room for the
-// few threads that the client names.
+// The letters for threads in log lines. Each line needs one, so finding it does not take a lock. The size is sufficient
+// for the few threads that the client registers.
 class ThreadLetters {
 public:
-    // A blank for a thread that nobody registered.
+    // Returns a space for threads that are not registered.
     char Find(uint32_t threadId) const;
-    // The first letter of a thread stays.
+    // Keeps the existing letter if the thread is already registered.
     void Add(uint32_t threadId, char letter);
 
 private:
@@ -29,20 +29,22 @@ private:
     sys::Mutex adding_;
 };
 
-// The real log: stamps each line and hands it to all outputs, in one order for all threads. Writing a line allocates
-// nothing.
+// The real log. Adds a prefix to each line and passes it to all outputs, in the same order for all threads. Does not
+// allocate memory for a line.
 class Log final : public LogBase {
 public:
-    // The one that the log module publishes. Never destroyed: lines come until the very end of the process.
+    // The log that the log module publishes. Never destroyed, because lines are written until the very end of the
+    // process.
     static Log &Instance();
 
-    void WriteRaw(int channel, int level, std::string_view text) override; // whatever the channel mask says
+    void WriteRaw(int channel, int level, std::string_view text) override; // ignores the channel mask
     void Write(int channel, int level, std::string_view text) override;
 
-    // The contexts follow one thread at a time: a push from another one discards what is there. At most 20 are kept.
+    // All contexts belong to one thread: if another thread pushes one, the existing ones are removed. At most 20 are
+    // stored.
     int PushTrace(int channel, std::string_view text) override;
     void PopTrace(int depth, uint32_t threadId) override;
-    // Writes every context once, until another one is pushed.
+    // Writes all contexts, unless the innermost one has already been written.
     void DumpTrace() override;
     std::string GetTraceText() const override;
 
@@ -71,17 +73,17 @@ private:
         PrefixBuffer prefix;
         char text[kMaxTraceText];
     };
-    // Answers whether a dump or a look at the top entry finds one: at its full depth the stack keeps silent.
+    // Whether DumpTrace and GetTraceText find contexts. If the maximum depth is reached, they find none.
     bool HasVisibleTrace() const { return traceDepth_ > 0 && traceDepth_ < kMaxTraceDepth; }
 
     TraceEntry traces_[kMaxTraceDepth];
     int traceDepth_ = 0;
-    mutable sys::Mutex traceLock_; // nothing is written while it is held
+    mutable sys::Mutex traceLock_; // do not write to the log while holding it
 
     ThreadLetters threadLetters_;
 
-    // Held for every hand-over to the outputs and whenever their list or the kept lines are in use. Its holder may
-    // enter again: an output may itself log.
+    // Held while a line is passed to the outputs, and for access to the list of outputs and the recent lines.
+    // Recursive, because an output may write to the log.
     mutable CriticalSection dispatchLock_;
     std::vector<ILogOutput *> outputs_;
     RecentLines recentLines_;

@@ -4,8 +4,8 @@
 
 namespace kivo::common {
 
-// Sends every line to whoever watches the program from outside. The log has two of them, as debugger output and as
-// console, that are added and removed on their own.
+// Writes lines to the debug output (see DebugPrintf). The log has two of these outputs, for the debugger and the
+// console. They can be added and removed separately.
 class LogDebugString final : public ILogOutput {
 public:
     void Write(int channel, std::string_view prefix, std::string_view text) override;

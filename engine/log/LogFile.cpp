@@ -21,8 +21,8 @@ void ReplaceFirst(std::string &text, std::string_view macro, std::string_view va
     if (at != std::string::npos) text.replace(at, macro.size(), value);
 }
 
-// The number of this copy of the program, or -1. The counter is one 32-bit word
-// that all copies share: how often any of them has opened its log.
+// Returns the number of this running copy of the program, or -1. The counter is a 32-bit number that all copies share.
+// It counts how often any of them has opened its log.
 int CountInstance(SharedMemory &counter) {
     std::string name = "Local\\KivoLogInstanceCounter_" + framework::GetExecutablePath().GetFileName();
     if (!counter.Create(name.c_str(), false, sizeof(uint32_t))) {
@@ -61,8 +61,7 @@ std::string NumberedName(std::string oldName, int number) {
     return oldName;
 }
 
-// Moves the numbered files up as far as the first free number, so that 0 is
-// free.
+// Increases the numbers of the old files, up to the first unused number, so that 0 becomes free.
 void MakeRoom(const std::string &oldName) {
     int last = 0;
     while (last < kKeptFiles - 1 && sys::FileExists(NumberedName(oldName, last))) ++last;
@@ -102,7 +101,7 @@ void LogFile::Open() {
 }
 
 bool LogFile::TakeFile(const std::string &oldName) {
-    // A pipe, a device or a link to somewhere else is written as it is, by any number of programs.
+    // Pipes, devices, and links to other places are not renamed, and several programs can write to them.
     const bool isOwn = !sys::FileExists(path_) || platform::IsPlainFile(path_);
     if (!sys::FileExists(path_))
         framework::CreateDirectories(Path(path_).GetParent());
@@ -126,7 +125,7 @@ void LogFile::CloseFile() {
 }
 
 void LogFile::Close() {
-    const bool isOurs = file_ && isOwn_; // else another copy of the program may write it
+    const bool isOurs = file_ && isOwn_; // otherwise another copy of the program may write to it
     CloseFile();
     if (isOurs) std::remove(path_.c_str());
 }
@@ -134,7 +133,7 @@ void LogFile::Close() {
 void LogFile::Write(int, std::string_view prefix, std::string_view text) {
     if (!file_) return;
     Line line;
-    if (isLineOpen_) Append(line, "\n"); // the disk was full in the middle of the last one
+    if (isLineOpen_) Append(line, "\n"); // the last line is incomplete, because the disk was full
     Append(line, prefix);
     Append(line, text);
     if (!text.ends_with('\n')) Append(line, "\n");

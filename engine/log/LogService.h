@@ -8,7 +8,7 @@ class ILog;
 
 namespace kivo::log {
 
-// Lets the outputs do their periodic work once a frame, for as long as the program runs.
+// Calls the periodic work of the outputs once per frame, as long as the program runs.
 class LogService final : public ILogService {
 public:
     explicit LogService(common::ILog &log) : log_(log) {}

@@ -12,11 +12,11 @@ namespace kivo::common {
 
 namespace {
 
-// What is sent goes out between frames, and one frame may write much. So a client is dropped when it has taken nothing
-// for a while and this many bytes wait for it, or sends a line as long.
+// Data is sent between frames, and a single frame can write a lot. So a client is only disconnected if it has received
+// nothing for a while and this many bytes are waiting. It is also disconnected if it sends a line of this length.
 constexpr size_t kQueueLimit = 1 << 20;
 constexpr double kPatienceMs = 1000;
-// In any case, for a script may print for ever.
+// Limit for any client, because a script may write endlessly.
 constexpr size_t kHighestQueue = 64 << 20;
 
 } // namespace
@@ -80,7 +80,7 @@ void LogSocket::AcceptClient() {
 void LogSocket::Receive() {
     const size_t known = link_.incoming.Size();
     if (!link_.Receive(kQueueLimit)) Disconnect();
-    constexpr size_t piece = 1024; // what DebugPrintf takes whole
+    constexpr size_t piece = 1024; // short enough for DebugPrintf
     for (std::span news = link_.incoming.Unread().subspan(known); !news.empty();) {
         const size_t count = std::min(news.size(), piece);
         DebugPrintf("%.*s", int(count), reinterpret_cast<const char *>(news.data()));
@@ -105,7 +105,8 @@ void LogSocket::Send() {
     std::unique_lock lock(outgoingLock_);
     const size_t waiting = link_.outgoing.Size();
     const bool isTooSlow = clientState_ == Client::TooSlow;
-    // Whether it is gone is for Receive to tell: there may be lines that it has sent before.
+    // Do not check whether the client has disconnected. Receive does that, because there may be lines that the client
+    // has sent before.
     if (!isTooSlow && link_.HasTool()) link_.Send();
     const size_t left = link_.outgoing.Size();
     lock.unlock();

@@ -7,10 +7,11 @@
 
 namespace kivo::common {
 
-// A debug console over TCP. One client at a time receives every log line written since it came, each with one line feed
-// at its end, and sends lines that the scripts take as debug input, one each poll, and what is left once it has gone.
+// A debug console over TCP, for one client at a time. The client receives all lines that are written while it is
+// connected, each with one line feed at its end. Lines that it sends are passed to the scripts as debug input: one at
+// each poll, and all remaining ones after it has disconnected.
 //
-// Options: "Port"; "DeviceSyncSpan", the least time between two polls in milliseconds.
+// Options: "Port", and "DeviceSyncSpan", the minimum time between two polls in milliseconds.
 class LogSocket final : public ILogOutput {
 public:
     ~LogSocket() { Close(); }
@@ -19,24 +20,25 @@ public:
     void SetOption(std::string_view key, std::string_view value) override;
     void Open() override;
     void Close() override;
-    // Main thread. Never waits for the network.
+    // Main thread only. Never waits for the network.
     void Flush() override;
 
 private:
     void Poll();
     void AcceptClient();
     void Receive();
-    bool HandOverLine(); // false when there is no whole one
+    bool HandOverLine(); // false if there is no complete line
     void Send();
     void Disconnect();
 
     int port_ = 0;
     int syncSpanMs_ = 1000;
     double lastPollMs_ = -1;
-    double lastTakenMs_ = 0; // when the client took something, or had not much to take
+    double lastTakenMs_ = 0; // when the client last received data, or had no large backlog
 
     ToolLink link_;
-    // Between the threads that log and the one that polls: guards the link's outgoing queue and the state.
+    // Protects the link's outgoing queue and the state, which are used by the threads that write and the one that
+    // polls.
     std::mutex outgoingLock_;
     enum class Client { None, Connected, TooSlow } clientState_ = Client::None;
 };

@@ -22,10 +22,10 @@ constexpr TextLook kOutputLook{.text = 0xAADEFF, .background = 0x000000, .select
 int ReadFontSize() {
     int32_t size = kUsualFontSize;
     ReadNumber(platform::ReadSetting(kSettingKey, kFontSizeName).value_or(""), size);
-    return size >= 1 && size <= 200 ? size : kUsualFontSize; // a file may say anything
+    return size >= 1 && size <= 200 ? size : kUsualFontSize; // the file can contain any value
 }
 
-// Without the rest of a character that the cut has parted.
+// Keeps the end of the text. If the cut is inside a character, removes the rest of that character.
 std::string_view KeepEnd(std::string_view text) {
     text.remove_prefix(text.size() - kKeptText);
     for (int i = 0; i < 3 && (text.front() & 0xC0) == 0x80; ++i) text.remove_prefix(1);
@@ -69,7 +69,7 @@ LogWindow::~LogWindow() {
     platform::WriteSetting(kSettingKey, kFontSizeName, std::to_string(fontSize_));
 }
 
-// --- the window
+// --- Window
 
 void LogWindow::Open() {
     ShowPending();
@@ -100,7 +100,7 @@ void LogWindow::SetFontSize(int size) {
     view_.SetLook(look);
 }
 
-// --- the lines
+// --- Lines
 
 void LogWindow::Write(int, std::string_view prefix, std::string_view text) {
     if (isVisible_) Append(prefix, text);
@@ -110,7 +110,8 @@ void LogWindow::Append(std::string_view prefix, std::string_view text) {
     const std::lock_guard lock(pendingLock_);
     if (pending_.empty()) platform::PostMessage(mailbox_, kTextPending);
     pending_.append(prefix).append(text).append("\r\n");
-    // While nobody takes messages. What stays is still too much, and will replace the old text.
+    // The main thread is not processing messages. The remaining text is still above the limit, so it will replace the
+    // old text.
     if (pending_.size() > 4 * kMostText) pending_.erase(0, pending_.size() - kMostText - 1);
 }
 
@@ -128,7 +129,7 @@ void LogWindow::ShowPending() {
     dialog_.PaintSoon();
 }
 
-// --- the commands
+// --- Commands
 
 void LogWindow::RunCommand() {
     if (!dialog_.HasFocus(command_)) return;

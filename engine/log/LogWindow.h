@@ -9,11 +9,11 @@
 
 namespace kivo::common {
 
-// The newest commands, and the one of them that is shown.
+// The last commands, and the one that is currently shown.
 class CommandHistory {
 public:
     void Add(std::string command);
-    // One step to an older (-1) or a newer one (1); null when there is none.
+    // Moves to an older (-1) or newer (1) command. Null if there is none.
     const std::string *Step(int direction);
 
 private:
@@ -22,14 +22,14 @@ private:
     int index_ = -1;
 };
 
-// The log in a window of its own, above a command line whose lines the scripts take as debug input. Lines that are
-// written while it is hidden never show. Write is for any thread and only gathers text, so that a burst of lines costs
-// one message and one repaint; all else is for the main thread.
+// A window with the log and a command line, whose input is passed to the scripts as debug input. Lines that are written
+// while the window is hidden are never shown. Write is thread-safe and only collects text, so that many lines cause
+// only one message and one repaint. All other functions must be called on the main thread.
 class LogWindow final : public ILogOutput {
 public:
-    // Its user's closing it takes it out of that log.
+    // If the user closes the window, it removes itself from `log`.
     explicit LogWindow(ILog &log);
-    ~LogWindow(); // keeps the font size for the next run
+    ~LogWindow(); // saves the font size for the next run
 
     void Write(int channel, std::string_view prefix, std::string_view text) override;
     void SetOption(std::string_view, std::string_view) override {}
@@ -37,7 +37,7 @@ public:
     void Close() override;
     void Flush() override {}
 
-    // By 2 a notch, while it is below 30 or above 12.
+    // Returns the next font size: 2 larger if it is below 30, or 2 smaller if it is above 12.
     static int ZoomFont(int size, int notchesUp);
 
     const platform::dialog::TextView &GetView() const { return view_; }

@@ -13,7 +13,7 @@ namespace {
 
 class Module final : public ModuleBase {
 public:
-    // Takes the place of the start-up cache. Without a root service the log works, but its socket is never polled.
+    // Replaces the startup cache. Without a root service the log works, but its socket is never polled.
     bool Init(IInterfaceMgr &directory) override {
         ModuleBase::Init(directory);
         common::ILog &log = common::Log::Instance();

@@ -6,7 +6,7 @@ class IModule;
 
 namespace kivo::log {
 
-// "log.dll" for the module registry. Always the same object.
+// Returns the only instance of the module "log.dll", for the module registry.
 IModule *GetModule();
 
 } // namespace kivo::log

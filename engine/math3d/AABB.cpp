@@ -7,7 +7,7 @@ namespace kivo {
 using math3d::Vector3;
 
 AABB &AABB::SetEmpty() {
-    constexpr float kFar = 1.7014117e38f; // half the largest float: the box's size is still a number
+    constexpr float kFar = 1.7014117e38f; // half the largest float, so that the size is finite
     max = {-kFar, -kFar, -kFar};
     min = half = {kFar, kFar, kFar};
     valid = 1;

@@ -6,22 +6,22 @@
 
 namespace kivo {
 
-// An axis-aligned box.
+// An axis-aligned bounding box.
 struct AABB {
     math3d::Vector3 max, min;
     math3d::Vector3 half; // half extents
-    uint32_t valid = 1;   // 0: whoever owns the box has no bounds
+    uint32_t valid = 1;   // 0 if the owner of the box has no bounds
 
-    // Inside out, so that growing it by the first point gives that point.
+    // Makes the box inside out. After it has been extended by a first point, it contains exactly this point.
     AABB &SetEmpty();
     void SetMinMax(const math3d::Vector3 &low, const math3d::Vector3 &high);
     math3d::Vector3 GetCenter() const { return min + half; }
-    // Boxes that touch intersect.
+    // Also true if the boxes only touch.
     bool Intersects(const AABB &other) const;
 
-    // Becomes the box around its eight transformed corners.
+    // Transforms the eight corners, and sets the box to their bounds.
     void Transform(const math3d::Matrix &matrix);
-    // The same without the matrix's translation.
+    // The same, but ignores the translation of the matrix.
     void TransformRotation(const math3d::Matrix &matrix);
 };
 

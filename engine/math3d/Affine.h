@@ -3,23 +3,23 @@
 #include "engine/math3d/Matrix.h"
 #include "engine/math3d/Rect.h"
 
-// What a plane full of pictures asks of affine matrices. All hot.
+// Functions for affine matrices, for many images in a plane. Hot path.
 
 namespace kivo::math3d {
 
-// In one piece, as what multiplies by the matrix reads a row.
+// Writes the whole row at once, because the functions that multiply the matrix read whole rows.
 inline void SetTranslation(Matrix &matrix, const Vector3 &v) {
     detail::StoreRow(detail::Float4{v.x, v.y, v.z, 1}, matrix.m[3]);
 }
 
-// The box round its four corners, once they are transformed.
+// Returns the bounds of the transformed rectangle.
 inline Rect TransformBounds(const Rect &rect, const Matrix &matrix) {
     using detail::Float4;
     const auto getRow = [&](int index) {
         const Float4 row = detail::LoadRow(matrix.m[index]);
         return __builtin_shufflevector(row, row, 0, 1, 0, 1);
     };
-    // Lanes: x and y of the one edge, x and y of the other.
+    // The SIMD lanes are x and y of one edge, and x and y of the opposite edge.
     const Float4 across = Float4{rect.left, rect.left, rect.right, rect.right} * getRow(0);
     const Float4 down = Float4{rect.top, rect.top, rect.bottom, rect.bottom} * getRow(1);
     const auto inOrder = [](Float4 edges) {
@@ -31,8 +31,8 @@ inline Rect TransformBounds(const Rect &rect, const Matrix &matrix) {
     return {box[0], box[1], box[2], box[3]};
 }
 
-// Gives visit(index, point) its corners, transformed: left top, left bottom, right bottom, right top. A point is x, y,
-// z and 1, to be copied in one piece.
+// Calls visit(index, point) for each transformed corner: left top, left bottom, right bottom, right top. A point is a
+// vector of x, y, z, and 1, which can be copied at once.
 template <class Visit>
 void TransformCorners(const Rect &rect, const Matrix &matrix, Visit visit) {
     using detail::Float4;

@@ -12,7 +12,7 @@ struct SineCosine {
     float sine, cosine;
 };
 
-// Taken in double and rounded, so that quarter turns come out as exactly as a float can tell them.
+// Calculated in double and then rounded, so that multiples of 90 degrees are as exact as a float allows.
 inline SineCosine SinCos(float angle) { return {float(std::sin(double(angle))), float(std::cos(double(angle)))}; }
 
 } // namespace kivo::math3d

@@ -7,8 +7,8 @@
 
 namespace kivo::math3d {
 
-// An axis-aligned box between two corners; its size is their difference. Nothing but the constructor from two corners
-// puts them in order, so a box may have a negative size.
+// An axis-aligned box between two corners. Its size is their difference, and can be negative: only the constructor with
+// two corners sorts them.
 template <class T>
 class _Box {
 public:
@@ -25,7 +25,7 @@ public:
         max_ = {x + width, y + height, z + depth};
     }
 
-    // Floats that differ by no more than the common tolerance are equal.
+    // Floats are equal if they differ by at most kTolerance.
     constexpr bool operator==(const _Box &other) const {
         return !Differ(min_, other.min_) && !Differ(max_, other.max_);
     }
@@ -50,7 +50,7 @@ public:
     constexpr void SetMaxY(T y) { max_.y = y; }
     constexpr void SetMaxZ(T z) { max_.z = z; }
 
-    // The setters move the maximum.
+    // The setters change the maximum.
     constexpr T GetWidth() const { return max_.x - min_.x; }
     constexpr T GetHeight() const { return max_.y - min_.y; }
     constexpr T GetDepth() const { return max_.z - min_.z; }
@@ -63,7 +63,7 @@ public:
 private:
     static constexpr bool Differ(const Vector &a, const Vector &b) {
         if constexpr (std::is_integral_v<T>) return a != b;
-        // Written so that what is no number differs from nothing.
+        // Written so that NaN never differs from anything.
         const auto differ = [](T x, T y) { return x - y > kTolerance || y - x > kTolerance; };
         return differ(a.x, b.x) || differ(a.y, b.y) || differ(a.z, b.z);
     }

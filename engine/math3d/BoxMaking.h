@@ -3,7 +3,7 @@
 #include "engine/math3d/AABB.h"
 #include "engine/math3d/Components.h"
 
-// Boxes from corners and from other boxes.
+// Functions that create boxes from points and from other boxes.
 
 namespace kivo {
 
@@ -18,7 +18,7 @@ inline AABB CubeAround(const math3d::Vector3 &center, float reach) {
     return BoxBetween(center - half, center + half);
 }
 
-// By as much on either side.
+// Extends the box by `margin` on each side.
 inline AABB Grown(const AABB &box, const math3d::Vector3 &margin) {
     return BoxBetween(box.min - margin, box.max + margin);
 }
@@ -28,7 +28,7 @@ inline AABB Moved(AABB box, const math3d::Vector3 &offset) {
     return box;
 }
 
-// Around both; valid if the first one is.
+// Returns the bounds of both boxes. Valid if the first one is.
 inline AABB Joined(AABB box, const AABB &other) {
     box.SetMinMax(Min(box.min, other.min), Max(box.max, other.max));
     return box;

@@ -58,7 +58,7 @@ void BoxSphere::Merge(const BoxSphere &other) {
 }
 
 common::ValueRead BoxSphere::Parse(std::string_view text) {
-    // What ends each number; only the length of what follows the first character counts.
+    // The separator after each number. Only its first character is compared, the others are skipped.
     static constexpr std::string_view separators[] = {",", ",", "),(", ",", ",", "),", ""};
     float values[std::size(separators)];
     bool isWhole = true;

@@ -7,19 +7,20 @@
 
 namespace kivo::math3d {
 
-// The bounds of a mesh: a box and, around the same centre, a sphere.
+// The bounds of a mesh: a box and a sphere with the same center.
 struct BoxSphere {
     Vector3 center, half; // half extents
     float radius = 0;
 
     bool ContainsPoint(const Vector3 &point) const;
-    // Whether the segment crosses a face; one that lies wholly inside does not.
+    // Whether the segment crosses a face of the box. False if it is completely inside.
     bool IntersectsSegment(const Line3 &segment) const;
-    // Whether the segment comes nearer to the centre than the radius.
+    // Whether the segment gets closer to the center than the radius.
     bool SphereNearSegment(const Line3 &segment) const;
-    // Becomes the box around both; the radius stays.
+    // Extends the box to contain both boxes. The radius does not change.
     void Merge(const BoxSphere &other);
-    // Reads "(x,y,z),(x,y,z),r": centre, half extents and radius. False, with nothing changed, for any other text.
+    // Reads "(x,y,z),(x,y,z),r": center, half extents, and radius. For any other text, changes nothing and returns
+    // false.
     common::ValueRead Parse(std::string_view text);
 };
 

@@ -3,7 +3,7 @@
 #include "engine/math3d/Matrix.h"
 #include "engine/math3d/Plane.h"
 
-// What cameras, shadows and mirrors see through. Depths go from 0 at the near plane to 1 at the far one.
+// Matrices for cameras, shadows, and mirrors. The depth is 0 at the near plane and 1 at the far plane.
 
 namespace kivo::math3d {
 
@@ -12,13 +12,13 @@ inline Matrix MakeOrtho(float width, float height, float zNear, float zFar) {
     return {{{2 / width, 0, 0, 0}, {0, 2 / height, 0, 0}, {0, 0, z, 0}, {0, 0, -z * zNear, 1}}};
 }
 
-// At a distance of 1, half the width is 1 / scaleX, and half the height 1 / scaleY.
+// At distance 1, half the width is 1 / scaleX, and half the height is 1 / scaleY.
 inline Matrix MakePerspective(float scaleX, float scaleY, float zNear, float zFar) {
     const float z = zFar / (zFar - zNear);
     return {{{scaleX, 0, 0, 0}, {0, scaleY, 0, 0}, {0, 0, z, 1}, {0, 0, -z * zNear, 0}}};
 }
 
-// The plane's normal is taken as it is; only one of length 1 gives a reflection.
+// The normal of the plane must be a unit vector.
 inline Matrix MakeReflection(const Plane &plane) {
     const Vector3 &n = plane.normal;
     Matrix matrix = kIdentity;

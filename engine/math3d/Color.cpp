@@ -7,7 +7,7 @@ namespace kivo::math3d {
 namespace {
 
 uint8_t ToByte(float channel) {
-    // Written so that a channel that is no number becomes 0.
+    // Written so that NaN becomes 0.
     const float inRange = channel > 0 ? std::min(channel, 1.f) : 0;
     return uint8_t(inRange * 255 + 0.5f);
 }

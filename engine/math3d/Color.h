@@ -6,7 +6,7 @@
 
 namespace kivo::math3d {
 
-// One value 0xAARRGGBB; in memory the bytes blue, green, red, alpha.
+// A color as 0xAARRGGBB. The bytes in memory are blue, green, red, alpha.
 struct Color32 {
     uint32_t value = 0;
 
@@ -21,7 +21,7 @@ struct Color32 {
     constexpr uint8_t Green() const { return uint8_t(value >> 8); }
     constexpr uint8_t Blue() const { return uint8_t(value); }
 
-    // Becomes the mixture of both: a at t = 0, b at t = 1; each channel is cut to 0..255 and truncated.
+    // Interpolates between a (t = 0) and b (t = 1). Each channel is clamped to 0..255 and truncated.
     void Lerp(Color32 a, Color32 b, float t);
 };
 

@@ -2,7 +2,7 @@
 
 #include "engine/math3d/Vector.h"
 
-// Vectors, component by component.
+// Functions that process each component of a vector.
 
 namespace kivo::math3d {
 
@@ -10,13 +10,13 @@ constexpr Vector3 Scaled(const Vector3 &v, const Vector3 &scale) {
     return {v.x * scale.x, v.y * scale.y, v.z * scale.z};
 }
 
-// What a scale of 0 has flattened cannot be had back: that component stays.
+// The inverse of Scaled. If a component of `scale` is 0, that component of `v` does not change.
 constexpr Vector3 Unscaled(const Vector3 &v, const Vector3 &scale) {
     const auto divide = [](float value, float divisor) { return divisor != 0 ? value / divisor : value; };
     return {divide(v.x, scale.x), divide(v.y, scale.y), divide(v.z, scale.z)};
 }
 
-// Where b is no number, both give a.
+// If a component of b is NaN, Min and Max return that of a.
 constexpr Vector3 Min(const Vector3 &a, const Vector3 &b) {
     return {b.x < a.x ? b.x : a.x, b.y < a.y ? b.y : a.y, b.z < a.z ? b.z : a.z};
 }

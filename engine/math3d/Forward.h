@@ -1,6 +1,6 @@
 #pragma once
 
-// The math values' names, for headers that only pass them by reference.
+// Forward declarations of the math types, for headers that only need references.
 
 namespace kivo::math3d {
 

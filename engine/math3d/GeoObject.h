@@ -6,7 +6,7 @@
 
 namespace kivo {
 
-// An area in space, placed by a matrix.
+// A volume in space. Its position, rotation, and scale are set with a matrix.
 class GeoObject {
 public:
     enum class Type : int32_t { Sphere = 0, Cylinder = 1, Cuboid = 2 };
@@ -14,8 +14,8 @@ public:
     virtual ~GeoObject() = default;
 
     Type GetType() const { return type_; }
-    float GetBoundingRadius() const { return boundingRadius_; } // without the placement's scale
-    // The corners of the box around the shape, without the placement.
+    float GetBoundingRadius() const { return boundingRadius_; } // without the scale of the transform
+    // The bounds of the shape in local space.
     virtual void GetExtents(math3d::Vector3 &max, math3d::Vector3 &min) const = 0;
 
     void SetTransform(const math3d::Matrix &transform);
@@ -45,7 +45,7 @@ private:
     bool ContainsLocal(const math3d::Vector3 &point) const override;
 };
 
-// Stands along its Y axis.
+// The axis of the cylinder is the local Y axis.
 class GeoCylinder final : public GeoObject {
 public:
     GeoCylinder() : GeoObject(Type::Cylinder, 0) { SetSize(0.5f, 1); }

@@ -4,13 +4,14 @@
 
 namespace kivo::math3d {
 
-// The points start + t * vector with t from 0 to 1.
+// A line segment: the points start + t * vector, with t from 0 to 1.
 template <class T>
 struct _Line3 {
     _Vector3<T> start, vector;
 };
 
-// The point turned about the line, whose vector may have any length but 0; a right-handed turn, as all are here.
+// Rotates the point around the line. The vector of the line can have any length except 0. Like all rotations here, this
+// one is right-handed.
 Vector3 RotatePointAroundAxis(const Vector3 &point, const Line3 &axis, float angle);
 
 } // namespace kivo::math3d

@@ -11,18 +11,18 @@ namespace kivo::math3d {
 namespace {
 
 constexpr float kHalfPi = 1.5707963f;
-// The cosine or sine above which two directions count as parallel.
+// If the cosine or sine is above this, two directions are treated as parallel.
 constexpr float kNearlyOne = 0.9999f;
 
-// The axes in the order in which their rotations apply.
+// The order in which the rotations around the axes are applied.
 struct AxisSequence {
     int first, middle, last;
 
-    // 1 for an order that goes round X, Y, Z, X; -1 for one that goes the other way.
+    // 1 if the axes are in the cyclic order X, Y, Z, X, otherwise -1.
     float Sign() const { return (first + 1) % 3 == middle ? 1.f : -1.f; }
 };
 
-// Null for a number that is no order.
+// Returns null if the order is invalid.
 const AxisSequence *FindSequence(EulerOrder order) {
     static constexpr AxisSequence sequences[] = {{0, 1, 2}, {1, 2, 0}, {2, 0, 1}, {0, 2, 1}, {1, 0, 2}, {2, 1, 0}};
     const unsigned index = unsigned(order) - 1;
@@ -100,10 +100,9 @@ void Matrix3::FromEuler(float x, float y, float z, EulerOrder order) {
     *this = Product(Product(turn(sequence->first), turn(sequence->middle)), turn(sequence->last));
 }
 
-// With the rotations about the axes i, j and k in that order, element (i, k) is the sine of the middle angle,
-// and the rest of row i and of column k gives the outer two. Where the middle angle is a quarter turn either way,
-// as far as a float can tell, those elements vanish and only the sum of the outer angles is known: the last one is then
-// 0.
+// For rotations around the axes i, j, and k in this order, element (i, k) is the sine of the middle angle. The other
+// elements of row i and column k give the outer angles. If the middle angle is 90 degrees in either direction, these
+// elements are 0 and only the sum of the outer angles is known. The last angle is then set to 0.
 void Matrix3::ToEuler(float &x, float &y, float &z, EulerOrder order) const {
     const AxisSequence *sequence = FindSequence(order);
     if (!sequence) return;
@@ -111,7 +110,7 @@ void Matrix3::ToEuler(float &x, float &y, float &z, EulerOrder order) const {
     const float sign = sequence->Sign(), sine = -sign * m[i][k];
     float angles[3];
     angles[j] = sine <= -1 ? -kHalfPi : sine >= 1 ? kHalfPi : float(std::asin(double(sine)));
-    constexpr float kQuarterTurn = 0.9999998f; // the outer angles are worst there, by less than a tenth of a degree
+    constexpr float kQuarterTurn = 0.9999998f; // just below this, the outer angles are wrong by up to 0.1 degrees
     if (std::abs(sine) > kQuarterTurn) {
         angles[i] = ArcTangent(-sign * m[k][j], m[j][j]);
         angles[k] = 0;
@@ -172,8 +171,8 @@ Matrix Matrix::MakeRotation(const Vector3 &axis, float angle) {
     return ToMatrix(axes);
 }
 
-// Gauss-Jordan elimination on [M | I] with partial pivoting. A translation is no pivot for the axes: it may be a
-// thousand times as large, and would leave little of them.
+// Gauss-Jordan elimination of [M | I] with partial pivoting. The translation is never used as a pivot for the axes. It
+// may be a thousand times as large, and most of their precision would be lost.
 bool Matrix::Inverse() {
     struct Row {
         detail::Float4 left, right;

@@ -2,13 +2,13 @@
 
 #include "engine/math3d/Vector.h"
 
-// Points are rows: p' = p * M, and a * b applies a first. Rows 0 to 2 are the images of the X, Y and Z
-// axes, row 3 of a 4x4 matrix is the translation. Angles are in radians.
+// Points are row vectors: p' = p * M, and a * b applies a first. Rows 0 to 2 are the transformed X, Y, and Z axes. Row
+// 3 of a 4x4 matrix is the translation. Angles are in radians.
 
 namespace kivo::math3d {
 
-// The sequence in which the rotations about the three axes apply. Files and scripts store these numbers;
-// a conversion with any other number leaves its outputs as they were.
+// The order in which rotations around the three axes are applied. Files and scripts store these values. If a function
+// gets any other value, it does not change its outputs.
 enum class EulerOrder : int { XYZ = 1, YZX = 2, ZXY = 3, XZY = 4, YXZ = 5, ZYX = 6 };
 
 // A rotation.
@@ -27,19 +27,20 @@ struct _Matrix3<float> {
     void MakeRotationX(float angle);
     void MakeRotationY(float angle);
     void MakeRotationZ(float angle);
-    // The axis is taken as it is; only one of length 1 gives a rotation.
+    // The axis must be a unit vector.
     void MakeAxisAngle(const Vector3 &axis, float angle);
-    // Row 2 looks along forward, row 1 lies towards up; where both are nearly parallel another up is taken.
+    // Row 2 is the forward direction, and row 1 points up as far as possible. If `forward` and `up` are nearly
+    // parallel, another up vector is used.
     void MakeOrient(const Vector3 &forward, const Vector3 &up);
-    // Row 2 looks along the direction (Z for a zero one), the other two are turned about it by roll.
+    // Row 2 is the direction (Z if it is 0). The other rows are rotated around it by `roll`.
     void MakeDirectionRoll(const Vector3 &direction, float roll);
     void FromEuler(float x, float y, float z, EulerOrder order);
     void ToEuler(float &x, float &y, float &z, EulerOrder order) const;
 
-    // out = a * b with its rows made orthonormal again; out may be a or b.
+    // out = a * b, with orthonormal rows. `out` may be a or b.
     static void Multiply(const _Matrix3 &a, const _Matrix3 &b, _Matrix3 &out);
     void PostMultiply(const _Matrix3 &b) { Multiply(*this, b, *this); }
-    // Gram-Schmidt: row 0 keeps its direction.
+    // Uses the Gram-Schmidt process. Row 0 keeps its direction.
     void OrthonormalizeRows();
 };
 
@@ -52,7 +53,7 @@ struct _Matrix<float> {
 
     Vector3 GetRow(int row) const { return {m[row][0], m[row][1], m[row][2]}; }
     void SetRow(int row, const Vector3 &v) { m[row][0] = v.x, m[row][1] = v.y, m[row][2] = v.z; }
-    // Rows 0 to 2 without the fourth column.
+    // Rows 0 to 2, without the fourth column.
     Matrix3 GetAxes() const;
     void SetAxes(const Matrix3 &axes);
 
@@ -61,22 +62,22 @@ struct _Matrix<float> {
         *this = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {x, y, z, 1}}};
     }
     void MakeOrient(const Vector3 &forward, const Vector3 &up);
-    // The axis is taken as it is; only one of length 1 gives a rotation.
+    // The axis must be a unit vector.
     static _Matrix MakeRotation(const Vector3 &axis, float angle);
     void ToEuler(float &x, float &y, float &z, EulerOrder order) const { GetAxes().ToEuler(x, y, z, order); }
 
     void PostMultiply(const _Matrix &b);
-    // False for a singular matrix, which stays as it is.
+    // If the matrix is singular, changes nothing and returns false.
     bool Inverse();
 
-    // A mirroring matrix gives a negative x scale, so that the rotation never mirrors.
+    // If the matrix mirrors, the x scale is negative, so that the rotation never mirrors.
     void Decompose(Vector3 &translation, _Matrix &rotation, Vector3 &scale) const;
     void DecomposeTRS(Vector3 &translation, Matrix3 &rotation, Vector3 &scale) const;
     void GetScale(Vector3 &scale) const;
     bool IsMirrored() const { return GetRow(0).Cross(GetRow(1)).Dot(GetRow(2)) < 0; }
-    // Makes rows 0 to 2 as long as 1.
+    // Normalizes rows 0 to 2.
     void RemoveScale();
-    // The same, and row 0 of a mirroring matrix is negated.
+    // Like RemoveScale. If the matrix mirrors, also negates row 0.
     void NormalizeAxes();
 };
 
@@ -84,12 +85,12 @@ inline constexpr Matrix kIdentity = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, 
 
 inline void Matrix::SetIdentity() { *this = kIdentity; }
 
-// No translation.
+// The translation is 0.
 Matrix ToMatrix(const Matrix3 &axes);
 
 namespace detail {
 
-// Four floats at any address; the compiler makes SIMD instructions of the arithmetic.
+// Four floats at any address. The compiler uses SIMD instructions for them.
 typedef float Float4 __attribute__((vector_size(16), aligned(4), may_alias));
 
 inline Float4 LoadRow(const float (&row)[4]) { return *reinterpret_cast<const Float4 *>(&row); }
@@ -97,7 +98,7 @@ inline void StoreRow(const Float4 &value, float (&row)[4]) { *reinterpret_cast<F
 
 } // namespace detail
 
-// out = a * b; out may be a or b. Hot.
+// out = a * b. `out` may be a or b. Hot path.
 inline void Multiply(const Matrix &a, const Matrix &b, Matrix &out) {
     const detail::Float4 b0 = detail::LoadRow(b.m[0]), b1 = detail::LoadRow(b.m[1]), b2 = detail::LoadRow(b.m[2]),
                          b3 = detail::LoadRow(b.m[3]);
@@ -115,13 +116,13 @@ inline Matrix Product(const Matrix &a, const Matrix &b) {
     return product;
 }
 
-// A singular matrix comes back as it is.
+// Returns a singular matrix unchanged.
 inline Matrix Inverted(Matrix matrix) {
     matrix.Inverse();
     return matrix;
 }
 
-// point = point * matrix for an affine matrix: its fourth column is not looked at. Hot.
+// point = point * matrix, for affine matrices only: ignores the fourth column. Hot path.
 inline Vector3 &TransformPointAffine(Vector3 &point, const Matrix &matrix) {
     const detail::Float4 p = point.x * detail::LoadRow(matrix.m[0]) + point.y * detail::LoadRow(matrix.m[1]) +
                              point.z * detail::LoadRow(matrix.m[2]) + detail::LoadRow(matrix.m[3]);
@@ -130,13 +131,13 @@ inline Vector3 &TransformPointAffine(Vector3 &point, const Matrix &matrix) {
 
 inline Vector3 Transformed(Vector3 point, const Matrix &matrix) { return TransformPointAffine(point, matrix); }
 
-// v * rotation, or v * matrix without its translation.
+// Rotates a vector: v * rotation, or v * matrix without its translation.
 template <class Axes>
 Vector3 Turned(const Vector3 &v, const Axes &axes) {
     return axes.GetRow(0) * v.x + axes.GetRow(1) * v.y + axes.GetRow(2) * v.z;
 }
 
-// v * the transpose of the rotation
+// Applies the inverse rotation: v * the transposed matrix.
 inline Vector3 TurnedBack(const Vector3 &v, const Matrix3 &rotation) {
     return {v.Dot(rotation.GetRow(0)), v.Dot(rotation.GetRow(1)), v.Dot(rotation.GetRow(2))};
 }
@@ -145,7 +146,7 @@ constexpr Matrix3 Transposed(const Matrix3 &r) {
     return {{{r.m[0][0], r.m[1][0], r.m[2][0]}, {r.m[0][1], r.m[1][1], r.m[2][1]}, {r.m[0][2], r.m[1][2], r.m[2][2]}}};
 }
 
-// point = point * matrix divided by the resulting w; gives 1 / w. Hot.
+// point = point * matrix, divided by the resulting w. Returns 1 / w. Hot path.
 inline float TransformPointProjective(Vector3 &point, const Matrix &matrix) {
     const detail::Float4 p = point.x * detail::LoadRow(matrix.m[0]) + point.y * detail::LoadRow(matrix.m[1]) +
                              point.z * detail::LoadRow(matrix.m[2]) + detail::LoadRow(matrix.m[3]);
@@ -154,7 +155,7 @@ inline float TransformPointProjective(Vector3 &point, const Matrix &matrix) {
     return r;
 }
 
-// The 4x4 counterpart of Matrix3::FromEuler with zero translation.
+// Like Matrix3::FromEuler for a 4x4 matrix. The translation is 0.
 void EulerToMatrix(float x, float y, float z, Matrix &out, EulerOrder order);
 
 } // namespace kivo::math3d

@@ -9,11 +9,12 @@ struct Plane {
     Vector3 normal;
     float distance = 0;
 
-    // Positive on the side to which the normal points.
+    // Positive on the side that the normal points to.
     float DistanceTo(const Vector3 &point) const { return normal.Dot(point) - distance; }
 };
 
-// The plane with the normal (b - a) x (c - a). False, with `out` unchanged, when the points lie (nearly) on one line.
+// Calculates the plane with the normal (b - a) x (c - a). If the points are (nearly) on a line, returns false and does
+// not change `out`.
 bool PlaneFromPoints(const Vector3 &a, const Vector3 &b, const Vector3 &c, Plane &out);
 
 } // namespace kivo::math3d

@@ -45,7 +45,7 @@ void Quaternion::Slerp(const Quaternion &a, const Quaternion &b, float t, bool s
         Normalize();
         return;
     }
-    if (dot <= -1) { // no path is shorter than another, and the ends are the same rotation
+    if (dot <= -1) { // all paths are equally long, and both ends are the same rotation
         *this = a;
         return;
     }
@@ -79,7 +79,7 @@ Quaternion QuaternionFromMatrix3(const Matrix3 &matrix) {
         const float s = std::sqrt(trace + 1), h = 0.5f / s;
         q = {(m[1][2] - m[2][1]) * h, (m[2][0] - m[0][2]) * h, (m[0][1] - m[1][0]) * h, s / 2};
     } else {
-        // The largest component is taken from the diagonal, since the others are divided by it.
+        // Start with the largest component, because the others are divided by it.
         int i = m[1][1] > m[0][0] ? 1 : 0;
         if (m[2][2] > m[i][i]) i = 2;
         const int j = (i + 1) % 3, k = (i + 2) % 3;
@@ -98,7 +98,7 @@ Quaternion QuaternionFromMatrix(const Matrix &matrix) { return QuaternionFromMat
 
 void QuaternionFromEuler(float x, float y, float z, Quaternion &out, EulerOrder order) {
     Matrix3 matrix;
-    QuaternionToMatrix3(out, matrix); // stays for a number that is no order
+    QuaternionToMatrix3(out, matrix); // unchanged if the order is invalid
     matrix.FromEuler(x, y, z, order);
     out = QuaternionFromMatrix3(matrix);
 }

@@ -14,16 +14,16 @@ struct Quaternion {
         return *this;
     }
     constexpr float Dot(const Quaternion &q) const { return x * q.x + y * q.y + z * q.z + w * q.w; }
-    // A zero quaternion stays as it is.
+    // Does nothing if all components are 0.
     void Normalize();
 
-    // The axis is taken as it is; only one of length 1 gives a rotation.
+    // The axis must be a unit vector.
     Quaternion &SetAxisAngle(const Vector3 &axis, float angle);
-    // this = this * q, normalised: turns by q first, then by what this was.
+    // this = this * q, normalized. Applies the rotation q first, then the old value.
     void PostMultiply(const Quaternion &q);
-    // Becomes a at t = 0, b at t = 1.
+    // Interpolates between a (t = 0) and b (t = 1).
     void Slerp(const Quaternion &a, const Quaternion &b, float t, bool shortestPath);
-    // The vector turned by this.
+    // Returns the rotated vector.
     Vector3 Rotate(const Vector3 &v) const;
 };
 

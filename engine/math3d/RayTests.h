@@ -6,11 +6,13 @@
 #include <algorithm>
 #include <cfloat>
 
-// A ray is a segment, and a hit a fraction of its vector. A test lowers `best` to a hit that lies no farther. Hot.
+// A ray is a line segment. The position of a hit is a fraction of its vector. If a test finds a hit that is not farther
+// than `best`, it stores the hit there. Hot path.
 
 namespace kivo::math3d {
 
-// Its edges count; a ray that ends in its plane does not. Its front is the side from which the corners run clockwise.
+// Includes the edges of the triangle. A ray that ends in its plane does not hit. Seen from the front, the corners are
+// in clockwise order.
 inline bool RayHitTriangle(const Line3 &ray, const Vector3 &a, const Vector3 &b, const Vector3 &c, float &best,
                            bool frontOnly) {
     const Vector3 normal = (b - a).Cross(c - a);
@@ -28,7 +30,7 @@ inline bool RayHitTriangle(const Line3 &ray, const Vector3 &a, const Vector3 &b,
     return true;
 }
 
-// One box. The hit is where the ray enters it, which is below 0 if it starts inside.
+// For a single box. The hit is the point where the ray enters the box. It is negative if the ray starts inside.
 inline bool RayHitBox(const Line3 &ray, const Vector3 &min, const Vector3 &max, float &best) {
     float entry = -FLT_MAX, exit = FLT_MAX;
     for (const auto axis : {&Vector3::x, &Vector3::y, &Vector3::z}) {
@@ -47,7 +49,7 @@ inline bool RayHitBox(const Line3 &ray, const Vector3 &min, const Vector3 &max, 
     return true;
 }
 
-// Many boxes: a ray of finite numbers, made ready to be tested against them.
+// For many boxes. Prepares a ray, whose numbers must be finite.
 class BoxProbe {
 public:
     explicit BoxProbe(const Line3 &ray)
@@ -56,7 +58,8 @@ public:
         rounding_ = (farthest.x + farthest.y + farthest.z) * 2e-7f;
     }
 
-    // Whether it does so up to the fraction `end`; `entry` is where first, 0 from inside.
+    // Whether the ray hits the box before the fraction `end`. `entry` receives the position of the hit, or 0 if the ray
+    // starts inside.
     bool Meets(const Vector3 &min, const Vector3 &max, float end, float &entry) const {
         entry = 0;
         const auto narrow = [&](float a, float b) {
@@ -72,8 +75,8 @@ public:
         return Meets(min, max, end, entry);
     }
 
-    // Whether triangles in the box are worth testing. It is taken a little larger, as their edges are, and by what far
-    // places lose in rounding.
+    // Whether triangles in this box have to be tested. The box is extended, because triangles are, and because of
+    // rounding errors far from the origin.
     bool MayHitIn(const Vector3 &center, const Vector3 &half) const {
         const float margin = (half.x + half.y + half.z + 1) * kTolerance + rounding_;
         const Vector3 grown = half + Vector3{margin, margin, margin};
@@ -87,7 +90,7 @@ private:
     float rounding_;
 };
 
-// Without `clamp`, to the whole line.
+// Without `clamp`, returns the distance to the infinite line.
 inline float DistanceToSegment(const Line3 &ray, const Vector3 &point, bool clamp) {
     const float lengthSquared = ray.vector.Dot(ray.vector);
     const float t = lengthSquared > 0 ? (point - ray.start).Dot(ray.vector) / lengthSquared : 0;

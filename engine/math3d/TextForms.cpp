@@ -12,17 +12,17 @@ using common::ValueRead;
 
 namespace {
 
-// All but the last field have this limit; the last one is the rest of the text.
+// Limits for all fields except the last one, which is the rest of the text.
 constexpr size_t kMaxVector3Field = 63, kMaxField = 19;
 
-// Reads the number of one field, and notes in `text` what was no number.
+// Reads the number in a field. If it is not a number, clears text.isWhole.
 template <class Number>
 void ReadField(std::string_view field, Number &out, ValueRead &text) {
     out = 0;
     text.isWhole &= common::ReadNumber(field, out).isWhole || field.find_first_not_of(" \t\n\v\f\r") == field.npos;
 }
 
-// Splits a text into as many fields as `out` has and reads a number from each.
+// Splits a text into as many fields as `out` has, and reads a number from each.
 template <class Numbers>
 ValueRead ReadFields(std::string_view text, size_t maxField, Numbers &&out) {
     const size_t count = std::size(out);

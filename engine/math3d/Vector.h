@@ -4,12 +4,12 @@
 
 namespace kivo::math3d {
 
-// Two components or lengths that differ by no more than this count as equal.
+// Components or lengths are treated as equal if they differ by at most this.
 inline constexpr float kTolerance = 1e-4f;
 
 namespace detail {
 
-// <cmath> is too heavy for a header that everybody includes.
+// Avoids <cmath>, which takes long to compile, because this header is included everywhere.
 inline float SquareRoot(float value) { return __builtin_sqrtf(value); }
 
 constexpr bool Near(auto a, auto b, auto tolerance) { return a - b <= tolerance && b - a <= tolerance; }
@@ -31,7 +31,7 @@ struct _Vector3 {
     constexpr _Vector3 operator+(const _Vector3 &v) const { return {x + v.x, y + v.y, z + v.z}; }
     constexpr _Vector3 operator-(const _Vector3 &v) const { return {x - v.x, y - v.y, z - v.z}; }
     constexpr _Vector3 operator*(T factor) const { return {x * factor, y * factor, z * factor}; }
-    // Multiplies by the reciprocal, which differs from three divisions in the last bit.
+    // Multiplies by the reciprocal. The last bit can differ from a division.
     constexpr _Vector3 operator/(const float &divisor) const { return *this * (1 / divisor); }
     constexpr _Vector3 &operator+=(const _Vector3 &v) { return *this = *this + v; }
     constexpr _Vector3 &operator-=(const _Vector3 &v) { return *this = *this - v; }
@@ -43,7 +43,7 @@ struct _Vector3 {
     }
 
     T Length() const { return detail::SquareRoot(Dot(*this)); }
-    // A zero vector stays as it is.
+    // A zero vector does not change.
     _Vector3 Normalized() const {
         T length = Length();
         return length > 0 ? _Vector3{x / length, y / length, z / length} : *this;
@@ -54,13 +54,13 @@ struct _Vector3 {
     }
 };
 
-// The point at t (0 to 1) of the cubic curve that leaves p0 towards p1 and comes to p3 from p2.
+// Returns the point at t (0 to 1) on the cubic Bezier curve from p0 to p3, with the control points p1 and p2.
 constexpr Vector3 BezierPoint(const Vector3 &p0, const Vector3 &p1, const Vector3 &p2, const Vector3 &p3, float t) {
     const float u = 1 - t;
     return p0 * (u * u * u) + p1 * (3 * t * u * u) + p2 * (3 * t * t * u) + p3 * (t * t * t);
 }
 
-// A point or direction in the plane.
+// A 2D point or direction.
 template <class T>
 struct _Point2 {
     T x{}, y{};
@@ -71,7 +71,7 @@ struct _Point2 {
     constexpr _Point2 operator-(const _Point2 &v) const { return {x - v.x, y - v.y}; }
     constexpr _Point2 operator*(T factor) const { return {x * factor, y * factor}; }
     constexpr T Dot(const _Point2 &v) const { return x * v.x + y * v.y; }
-    // Its sign tells on which side of this v lies.
+    // The sign tells on which side of this vector v is.
     constexpr T Cross(const _Point2 &v) const { return x * v.y - y * v.x; }
     T Length() const { return detail::SquareRoot(Dot(*this)); }
 };

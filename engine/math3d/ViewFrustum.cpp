@@ -10,10 +10,10 @@ namespace kivo {
 using math3d::Plane;
 using math3d::Vector3;
 
-// The far corners lie where rays through the near ones reach the far plane: a point with depth 1 itself cannot be
-// transformed back once that plane is some millions of times as far away as the near one.
+// Finds the far corners by extending rays through the near corners to the far plane. Transforming points with depth 1
+// back is not possible if the far plane is some million times as far away as the near plane.
 void ViewFrustum::Build(const math3d::Matrix &cameraWorld, const math3d::Matrix &projection) {
-    constexpr float kFarthest = 1e15f; // squares of distances are still numbers
+    constexpr float kFarthest = 1e15f; // squares of distances must be finite
     const math3d::Matrix clipToView = Inverted(projection);
     const auto &m = projection.m;
     const Vector3 toFar = {m[0][3] - m[0][2], m[1][3] - m[1][2], m[2][3] - m[2][2]};
@@ -61,7 +61,7 @@ Plane ViewFrustum::GetPlane(PlaneIndex index) const {
 bool ViewFrustum::CullBox(const Vector3 &center, const Vector3 &half, bool precise) const {
     for (int i = 0; i < PlaneCount; ++i) {
         const Plane plane = GetPlane(PlaneIndex(i));
-        // How far the box reaches along the normal.
+        // The size of the box along the normal, from its center.
         const float reach =
             std::abs(plane.normal.x * half.x) + std::abs(plane.normal.y * half.y) + std::abs(plane.normal.z * half.z);
         if (plane.DistanceTo(center) + reach <= 0) return true;

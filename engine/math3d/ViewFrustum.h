@@ -5,28 +5,28 @@
 
 namespace kivo {
 
-// What a camera sees: eight corners and the six planes between them. A copyable value.
+// The view volume of a camera: eight corners, and the six planes between them. Can be copied.
 class ViewFrustum {
 public:
     enum PlaneIndex { Near, Far, Left, Right, Top, Bottom, PlaneCount };
 
-    // Corner x + 2y + 4z, where x and y are 0 for clip coordinate -1 and 1 for +1, and z is 0 at the near plane and 1
-    // at the far one. Call UpdatePlanes after changing them.
+    // The index of a corner is x + 2y + 4z. x and y are 0 for the clip coordinate -1 and 1 for +1. z is 0 at the near
+    // plane and 1 at the far plane. Call UpdatePlanes after changing the corners.
     math3d::Vector3 corners[8];
-    // Turns the planes round, for a camera that mirrors.
+    // Flips the planes, for a camera that mirrors.
     bool flip = false;
 
     void Build(const math3d::Matrix &cameraWorld, const math3d::Matrix &projection);
     void UpdatePlanes();
-    // Its normal points inwards.
+    // The normal points inwards.
     math3d::Plane GetPlane(PlaneIndex index) const;
 
-    // True when the box is certainly outside. The precise test also finds boxes beside the frustum that lie outside
-    // no single plane.
+    // Returns true if the box is definitely outside. With `precise`, this also finds boxes that are outside the
+    // frustum, but not completely behind one of its planes.
     bool CullBox(const math3d::Vector3 &center, const math3d::Vector3 &half, bool precise) const;
-    // True when the sphere is outside; else `inside` tells whether all of it is inside. Hot.
+    // Returns true if the sphere is outside. Otherwise `inside` is set to whether it is completely inside. Hot path.
     bool TestSphere(const math3d::Vector3 &center, float radius, bool *inside = nullptr) const;
-    // Points up to `margin` behind a plane are not outside yet.
+    // Points that are at most `margin` behind a plane do not count as outside.
     bool IsPointOutside(const math3d::Vector3 &point, float margin) const {
         return IsAny(DistancesTo(point, 0) < -margin) || IsAny(DistancesTo(point, 1) < -margin);
     }
@@ -40,18 +40,19 @@ private:
         const Long2 halves = reinterpret_cast<Long2>(mask);
         return (halves[0] | halves[1]) != 0;
     }
-    // To the planes Near to Right, or Top, Bottom and two from which everything is far inside.
+    // Group 0 contains the planes Near to Right. Group 1 contains Top, Bottom, and two dummy planes that have
+    // everything in front of them.
     Float4 DistancesTo(const math3d::Vector3 &point, int group) const {
         const PlaneGroup &planes = planes_[group];
         return planes.x * point.x + planes.y * point.y + planes.z * point.z - planes.distance;
     }
 
-    // Four planes side by side.
+    // Four planes, with a SIMD vector for each component.
     struct PlaneGroup {
         Float4 x, y, z, distance;
     };
     PlaneGroup planes_[2] = {};
-    math3d::Vector3 low_, high_; // the box around the corners
+    math3d::Vector3 low_, high_; // bounds of the corners
 };
 
 inline bool ViewFrustum::TestSphere(const math3d::Vector3 &center, float radius, bool *inside) const {

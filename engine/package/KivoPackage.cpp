@@ -17,7 +17,7 @@ using filesystem::FindByName;
 using filesystem::KpkHeader;
 using filesystem::KpkIndexEntry;
 
-// The file behind an IOProc's descriptor, which has one position for all who read.
+// The file of an IOProc descriptor. All readers share its position.
 class ProcFile final : public filesystem::KVRealFile {
 public:
     ProcFile(IOProc &io, int32_t descriptor, std::string path)

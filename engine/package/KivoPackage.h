@@ -12,34 +12,35 @@ namespace kivo::package {
 
 using ByteBuffer = std::vector<uint8_t>;
 
-// One kpk archive of the machine, read outside the game's file systems: by scripts that look into a single package.
-// Members are stored or packed with zlib, told apart by their sizes; one that is packed otherwise can only be read raw.
-// Members are named as in the file system, with '\'. Several threads may read at once.
+// A kpk archive on disk, for scripts that read a single package. Does not use the game's file systems. Files in the
+// archive are stored unpacked or compressed with zlib, which is detected from their sizes. Files with another
+// compression can only be read raw. Names use '
+// ', as in the game's file system. Thread-safe for reading.
 class KivoPackage {
 public:
-    // Opens `name`.kpk and answers how many members it has; 0 when it fails.
+    // Opens `name`.kpk. Returns the number of files in it, or 0 on failure.
     int32_t Open(const std::string &name);
-    // The same with an index that the caller has; false when it fails.
+    // The same, with an index that the caller already has. Returns false on failure.
     bool OpenWithIndex(const std::string &name, std::span<const uint8_t> index);
 
-    // False, with the buffer unchanged, when the archive does not hold the name or the member is damaged.
+    // If the archive does not contain the file, or the file is damaged, returns false and does not change the buffer.
     bool ReadFile(const std::string &name, ByteBuffer &buffer) const { return ReadMember(name, true, buffer); }
-    // As it lies in the archive, not unpacked.
+    // Reads the file without unpacking it.
     bool ReadRawFile(const std::string &name, ByteBuffer &buffer) const { return ReadMember(name, false, buffer); }
     bool Exists(const std::string &name) const;
 
     struct Info {
         uint32_t offset;
-        uint32_t size; // unpacked
-        bool stored;   // not packed
+        uint32_t size; // when unpacked
+        bool stored;   // not compressed
     };
     std::optional<Info> GetInfo(const std::string &name) const;
 
-    // Holds the whole archive, up to 20 MiB; false when it is larger or can't be read.
+    // Keeps the whole archive in memory. Returns false if it is larger than 20 MiB or cannot be read.
     bool LoadIntoMemory();
     void ReleaseMemory();
 
-    // Closes the archive that is open. Null changes nothing.
+    // Closes the current archive. Null changes nothing.
     void SetIOProc(IOProc *io);
     IOProc *GetIOProc() const { return io_; }
 

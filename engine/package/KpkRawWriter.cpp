@@ -34,7 +34,7 @@ bool KpkRawWriter::Open(const std::string &path, std::span<const uint8_t> index)
         return false;
     }
     file_.emplace(framework::Path(path).ToString());
-    static constexpr uint8_t kNoHeader[KpkHeader::kSize] = {}; // Flush fills it in
+    static constexpr uint8_t kNoHeader[KpkHeader::kSize] = {}; // replaced by Flush
     const char *failure = nullptr;
     if (!file_->IsOpen())
         failure = "can not open a kpkrawwriter, os error! path: %s";

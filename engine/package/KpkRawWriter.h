@@ -10,31 +10,31 @@
 
 namespace kivo::package {
 
-// Puts a kpk archive together from members that are packed already, as a patcher downloads them, and checks each
-// against an index that says what belongs in it. The archive appears under its name when Flush has completed it; until
-// then the old one stays. One thread uses a writer.
+// Creates a kpk archive from files that are already packed, for example by a patcher that downloads them. Checks each
+// file against an index of the expected files. Until Flush has completed the archive, an existing one is not changed.
+// Not thread-safe.
 class KpkRawWriter {
 public:
-    // The index is laid out as in an archive and ordered by name hash; the offsets in it do not matter.
+    // The index has the same format as in an archive, and is sorted by name hash. Its offsets are ignored.
     bool Open(const std::string &path, std::span<const uint8_t> index);
-    // Takes a member's bytes in the form that the index describes. A write that fails closes the writer.
+    // Adds a file in the packed form that the index describes. If writing fails, the writer is closed.
     bool Add(const std::string &name, std::span<const uint8_t> data);
-    // Completes the archive with the members that were added, and closes the writer in every case.
+    // Completes the archive with the files that were added. Always closes the writer.
     bool Flush();
-    // Gives up what is not flushed.
+    // Closes the writer and discards the archive, unless Flush has completed it.
     void Close() { file_.reset(); }
 
     struct Place {
-        uint32_t offset; // where Add has put it; before that, what the index said
-        uint32_t size;   // packed
+        uint32_t offset; // offset in the new archive; before Add, the offset in the index
+        uint32_t size;   // when packed
     };
     std::optional<Place> GetInfoFromIndex(const std::string &name) const;
 
 private:
     std::optional<common::WholeFileWriter> file_;
-    std::vector<filesystem::KpkIndexEntry> index_; // as handed to Open
+    std::vector<filesystem::KpkIndexEntry> index_; // as passed to Open
     std::vector<filesystem::KpkIndexEntry> added_;
-    uint32_t offset_ = 0; // in the file, where the next member goes
+    uint32_t offset_ = 0; // where the next file is written
 };
 
 } // namespace kivo::package

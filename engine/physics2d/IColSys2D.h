@@ -4,14 +4,15 @@
 
 namespace kivo::physics2d {
 
-// Makes the scenes and objects of the 2D physics; each lives until its Release. Published as "physics2d_1_3".
+// Creates the scenes and objects of the 2D physics. Each lives until its Release. Published as "physics2d_1_3".
 class IColSys2D {
 public:
     virtual IPhyScene2D *CreateScene() = 0;
-    // Round the body's origin. Null for a shape without an area, or beyond the limits.
+    // Circles and boxes are centered on the body's origin. All three return null if the shape has no area, or is out of
+    // range.
     virtual IPhyObject2D *CreateCircle(float radius) = 0;
     virtual IPhyObject2D *CreateBox(const Vector2 &halfSize) = 0;
-    // The points' convex hull.
+    // Uses the convex hull of the points.
     virtual IPhyObject2D *CreatePolygon(std::span<const Vector2> points) = 0;
 
 protected:

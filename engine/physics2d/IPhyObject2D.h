@@ -13,33 +13,35 @@ namespace kivo::physics2d {
 
 using math3d::Vector2;
 
-// Scripts know the numbers of both.
+// Scripts use the same numbers for both.
 enum class ShapeType { Circle = 0, Polygon = 2 };
 enum class BodyType { Static = 0, Kinematic = 1, Dynamic = 2 };
 
 inline constexpr size_t kFewestPoints = 2; // of a polygon; two make a thin box
 inline constexpr size_t kMostPoints = 8;
 
-// One rigid body. It keeps its settings, and has a live body only while it is in a scene; what the simulation changes
-// there is not kept when it leaves. Main thread only. Angles are radians, and all other units are the caller's own.
+// A rigid body. The object keeps its settings, and has a simulated body only while it is in a scene. What the
+// simulation changes is lost when the object leaves the scene. Main thread only. Angles are in radians; the caller
+// chooses all other units.
 //
-// An operation that answers false has refused a number that the simulation could not bear (box/Limits.h), and changed
-// nothing. While its scene steps, its fixtures stay as they are; a new place, type or activity takes effect after the
-// step, or its part.
+// Functions that return false have rejected a number that the simulation could not handle (see box/Limits.h), and
+// changed nothing. During a step of the scene, fixtures cannot be added or removed. A new position, type, or activity
+// then takes effect after the step, or after its current part.
 class IPhyObject2D {
 public:
-    // It leaves its scene and ends; its id is free again.
+    // Removes the object from its scene and deletes it. Its id can be used again.
     virtual void Release() = 0;
     virtual uint32_t GetId() const = 0;
     virtual ShapeType GetShapeType() const = 0;
     virtual bool IsInScene() const = 0;
     virtual python::ScriptLink &GetScriptLink() = 0;
 
-    // --- Kept outside a scene too
+    // --- Settings, which are also kept outside a scene
 
     virtual void SetBodyType(BodyType type) = 0;
     virtual BodyType GetBodyType() const = 0;
-    // Each of the two puts the body where both were set last.
+    // Each of these two moves the body to the position and rotation that were last set, wherever the simulation has
+    // moved it.
     virtual bool SetPosition(const Vector2 &position) = 0;
     virtual bool SetRotation(float angle) = 0;
     virtual Vector2 GetPosition() const = 0;
@@ -53,25 +55,25 @@ public:
     virtual bool SetAngularDamping(float damping) = 0;
     virtual float GetAngularDamping() const = 0;
 
-    // --- The same, and for all its fixtures
+    // --- Settings that also apply to all fixtures
 
-    // Two objects collide when each one's category has a bit of the other's mask.
+    // Two objects collide if the category of each has a bit in common with the mask of the other.
     virtual void SetCategory(uint16_t bits) = 0;
     virtual uint16_t GetCategory() const = 0;
     virtual void SetCollideMask(uint16_t bits) = 0;
     virtual uint16_t GetCollideMask() const = 0;
-    // A dynamic body without any has mass 1 and does not turn.
+    // With density 0, a dynamic body has mass 1 and does not rotate.
     virtual bool SetDensity(float density) = 0;
     virtual float GetDensity() const = 0;
     virtual bool SetRestitution(float restitution) = 0;
     virtual float GetRestitution() const = 0;
     virtual bool SetFriction(float friction) = 0;
     virtual float GetFriction() const = 0;
-    // A sensor is told of contacts, and neither pushes nor is pushed.
+    // A sensor reports contacts, but neither pushes nor is pushed.
     virtual void SetSensor(bool sensor) = 0;
     virtual bool IsSensor() const = 0;
 
-    // --- Of the live body: outside a scene these do nothing, and answer 0 or false
+    // --- State of the simulated body. Outside a scene, setters do nothing, and getters return 0 or false
 
     virtual void SetActive(bool active) = 0;
     virtual bool IsActive() const = 0;
@@ -82,7 +84,7 @@ public:
     virtual Vector2 GetLinearVelocity() const = 0;
     virtual bool SetAngularVelocity(float velocity) = 0;
     virtual float GetAngularVelocity() const = 0;
-    // These wake a dynamic body. Points are the world's; forces and torques last for the next step.
+    // These wake a dynamic body. Points are in world space. Forces and torques only act in the next step.
     virtual bool ApplyLinearImpulse(const Vector2 &impulse, const Vector2 &point) = 0;
     virtual bool ApplyForce(const Vector2 &force, const Vector2 &point) = 0;
     virtual bool ApplyAngularImpulse(float impulse) = 0;
@@ -92,7 +94,7 @@ public:
     virtual bool AddBoxFixture(const Vector2 &halfSize, float density, const Vector2 &offset) = 0;
     virtual bool AddPolygonFixture(std::span<const Vector2> points, float density) = 0;
     virtual int GetFixtureCount() const = 0;
-    // The first is the object's own shape. False when there is none, and in the midst of a step.
+    // Index 0 is the object's own shape. Returns false if there is no such fixture, and during a step.
     virtual bool DestroyFixture(uint16_t index) = 0;
 
 protected:

@@ -8,7 +8,7 @@
 
 namespace kivo::physics2d {
 
-// What a scene's last query found; the next one overwrites it.
+// The result of a scene's last query. The next one overwrites it.
 struct ColResult2D {
     bool IsHit() const { return hit; }
     const Vector2 &GetHitPoint() const { return hitPoint; }
@@ -18,7 +18,7 @@ struct ColResult2D {
     IPhyObject2D *GetObject(size_t index) const { return index < objects.size() ? objects[index] : nullptr; }
 
     bool hit = false;
-    float fraction = 1; // of the way
+    float fraction = 1; // of the way from start to end
     Vector2 hitPoint{};
     Vector2 normal{};
     std::vector<IPhyObject2D *> objects; // one for each fixture, the nearest last
@@ -50,7 +50,7 @@ struct FrictionJoint {
     float maxTorque = 0;
 };
 struct PrismaticJoint {
-    Vector2 axis{1, 0}; // in the first body's frame
+    Vector2 axis{1, 0}; // in the first body's space
     float referenceAngle = 0;
     JointLimit limit;
     JointMotor motor;
@@ -58,73 +58,74 @@ struct PrismaticJoint {
 struct JointDef {
     IPhyObject2D *a;
     IPhyObject2D *b;
-    bool collide = false; // the two with each other
-    Vector2 anchorA{};    // each from its body's origin
+    bool collide = false; // whether the two objects collide with each other
+    Vector2 anchorA{};    // both relative to the origin of their body
     Vector2 anchorB{};
     std::variant<DistanceJoint, RevoluteJoint, FrictionJoint, PrismaticJoint> kind;
 };
 
-// A joint holds while this lives and both objects stay in their scene, unless others contradict it: then it may end
-// after a step, with a warning in the log.
+// A joint between two objects. It works until this is deleted, or one of the objects leaves the scene. If joints
+// contradict each other, the scene may also end one of them after a step, and log a warning.
 class IPhyJoint2D {
 public:
     virtual ~IPhyJoint2D() = default;
-    // False when it was gone before. During a step it holds until the step's end.
+    // Returns false if the joint does not exist anymore. During a step, it works until the end of the step.
     virtual bool Destroy() = 0;
 };
 
-// One world of bodies, which its owner steps. Main thread only.
+// A world of bodies. Its owner must call Step. Main thread only.
 class IPhyScene2D {
 public:
-    // May do anything, also release the objects and the scene.
+    // The callbacks may do anything, even release the objects and the scene.
     class IColCallback {
     public:
-        // In place of the test of categories and masks.
+        // Replaces the test of categories and masks.
         virtual bool ShouldCollide(IPhyObject2D &a, IPhyObject2D &b) = 0;
         virtual void OnBeginContact(IPhyObject2D &a, IPhyObject2D &b) = 0;
-        // In each step in which they touch and one is awake; never for a sensor.
+        // Called in each step in which the objects touch and at least one of them is awake. Never called for sensors.
         virtual void OnContact(IPhyObject2D &a, IPhyObject2D &b) = 0;
-        // Also outside a step, once whatever parted them is done.
+        // Also called outside a step, after the function that has separated the objects is done.
         virtual void OnEndContact(IPhyObject2D &a, IPhyObject2D &b) = 0;
 
     protected:
         ~IColCallback() = default;
     };
 
-    // The objects that are still in it end too. During a step, when that is over.
+    // Also releases the objects that are still in the scene. During a step, this waits for the end of the step.
     virtual void Release() = 0;
 
     virtual bool SetGravity(const Vector2 &gravity) = 0;
     virtual Vector2 GetGravity() const = 0;
-    // Both are refused, with a line in the log, during a step.
+    // During a step, both log an error and return false.
     virtual bool AddObject(IPhyObject2D *object) = 0;
     virtual bool RemoveObject(IPhyObject2D *object) = 0;
     virtual bool Contains(const IPhyObject2D &object) const = 0;
 
-    // False for a time that the simulation could not bear, and during a step.
+    // Returns false if the time is out of range, and during another step.
     virtual bool Step(float seconds) = 0;
     virtual bool IsStepping() const = 0;
-    // Borrowed; null for none.
+    // The caller keeps ownership of the callback. Null removes it.
     virtual void SetContactFilterCallback(IColCallback *callback) = 0;
     virtual void SetContactListenerCallback(IColCallback *callback) = 0;
 
-    // Null during a step, unless the objects are two of this scene's, and for numbers that cannot hold.
+    // Returns null during a step, if the objects are not two different objects of this scene, and if a number is
+    // invalid.
     virtual std::unique_ptr<IPhyJoint2D> CreateJoint(const JointDef &def) = 0;
 
-    // Queries see the fixtures whose category has a bit of `filter`. Null for a point beyond the limits. None
-    // allocates, once the result has had room for its objects.
+    // Queries find fixtures whose category has a bit in common with `filter`. They return null if a point is out of
+    // range. They only allocate memory if the result needs room for more objects than before.
     //
-    // All that the ray crosses; the nearest is the hit.
+    // Finds everything that the ray crosses. The nearest is the hit.
     virtual IColResult2D *HitByRay(const Vector2 &from, const Vector2 &to, uint16_t filter) = 0;
-    // Fills only the objects, and not all that lie behind the nearest.
+    // Only fills in the objects, and may leave out some that are behind the nearest.
     virtual IColResult2D *RayIntersect(const Vector2 &from, const Vector2 &to, uint16_t filter) = 0;
-    // Moves the object's own shape, unturned, against fixtures whose mask has a bit of `group`. The normal has length 1
-    // and points at the shape.
+    // Moves the object's own shape without rotation, against fixtures whose mask has a bit in common with `group`. The
+    // normal is a unit vector that points towards the shape.
     virtual IColResult2D *SweepTest(IPhyObject2D &object, const Vector2 &from, const Vector2 &to, uint16_t filter,
                                     uint16_t group) = 0;
 
-    // Outlines of shapes and joints at z = 0, into the render step that was queued last; in a frame that has none yet,
-    // over the first scene that it draws, which may be a canvas.
+    // Draws the outlines of shapes and joints at z = 0, into the render step that was queued last. If the frame has
+    // none yet, they are drawn over its first scene, which may be a canvas.
     virtual void DrawDebug() = 0;
 
 protected:

@@ -10,7 +10,7 @@ void DeadLoopWatchdog::Start(std::chrono::milliseconds bound, std::function<void
     });
 }
 
-// Returns when a call takes longer, or false when told to stop.
+// Waits until a call takes longer than `bound`, and returns true. Returns false if the thread is stopped.
 bool DeadLoopWatchdog::IsStuck(std::chrono::milliseconds bound, const std::stop_token &stop) const {
     constexpr int looks = 10;
     uint32_t call = 0;

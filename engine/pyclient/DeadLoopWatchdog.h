@@ -8,16 +8,16 @@
 
 namespace kivo::pyclient {
 
-// Notices a script call that does not return. A thread looks at the call in progress ten times within the time that one
-// may take; it ends with its first report. Not started, it costs nothing but the two marks.
+// Detects a script call that does not return. A thread checks the current call ten times within the allowed time, and
+// ends after its first report. Without Start, the only cost is to count the calls.
 class DeadLoopWatchdog {
 public:
     // `report` runs on the watchdog's thread while the call hangs.
     void Start(std::chrono::milliseconds bound, std::function<void()> report);
-    // Returns once the thread has ended, at once when there is none.
+    // Waits for the thread to end. Returns immediately if there is none.
     void Stop() { worker_ = {}; }
 
-    // Hot: around each call from the engine into scripts. One thread at a time.
+    // Call before and after each call from the engine into scripts, on one thread at a time. Hot path.
     void BeginCall() { Mark(); }
     void EndCall() { Mark(); }
 

@@ -4,7 +4,7 @@
 
 namespace kivo::pyclient {
 
-// Calls a function of the scripts' module `game`; nothing happens without scripts or without the function.
+// Calls a function of the scripts' module `game`. Does nothing if there are no scripts, or no such function.
 template <class... Arguments>
 void CallGame(python::IPython *host, const char *function, const char *format = "()", Arguments... arguments) {
     if (host) host->CallModuleFunction("game", function, nullptr, nullptr, format, arguments...);

@@ -69,11 +69,12 @@ void PyGame::OnStarted() {
     if (!python_) return;
     LogPrint(LogLevel::Info, "Call script init.start().");
     if (python_->GetOptionalModuleAttr("init", "start", nullptr, nullptr) == 1)
-        common::DebugPrintf("The script init has no function start"); // a game may do without
+        common::DebugPrintf("The script init has no function start"); // it is optional
     python_->CallModuleFunction("init", "start", nullptr, nullptr, "()");
 }
 
-// The modules follow, and their objects may be the last to hold script objects: the interpreter's lock stays here.
+// Keeps the interpreter's lock, because the modules end next, and their objects may hold the last references to script
+// objects.
 void PyGame::ShutdownScript() {
     if (!python_) return;
     if (g_interfaces.d3dDevice) g_interfaces.d3dDevice->RemoveDeviceCallback(&deviceCallback_);
@@ -87,8 +88,8 @@ void PyGame::ShutdownScript() {
 
 // --- every frame
 
-// Whatever steps or walks the engine's objects has the interpreter's lock, for they hold script objects and call them.
-// Scripts' own threads run while the device draws and while the next frame is not due.
+// Everything that updates or searches the engine's objects needs the interpreter's lock, because they hold and call
+// script objects. The scripts' own threads run while the device draws and while the game waits for the next frame.
 template <class Step>
 void PyGame::Locked(Step step) {
     std::optional<python::ScopedGIL> lock;
@@ -116,7 +117,7 @@ void PyGame::SavePicture(render::IRenderer &renderer) {
     Locked([&] { CppGame::SavePicture(renderer); });
 }
 
-// Only a plain function does; a game that wants to hear nothing sets a lambda.
+// Whether the game wants to get errors: only if on_error is an ordinary function. To get none, a game sets a lambda.
 bool PyGame::HearsErrors() {
     PyObject *found = nullptr;
     const int result = python_ ? python_->GetOptionalModuleAttr("game", "on_error", "O", &found) : 1;
@@ -131,16 +132,16 @@ bool PyGame::HearsErrors() {
 void PyGame::DeliverErrors() {
     const Reports heard = std::exchange(heard_, {});
     const int scriptErrors = python::g_scriptErrorCount;
-    keepsReports_ = false; // else it would hear of what it logs itself, and more with each frame
+    keepsReports_ = false; // or the game would get what it logs itself, and more in each frame
     for (const std::string &text : heard.errors) Tell("on_error", "(s)", text.c_str());
     for (const std::string &text : heard.warnings) Tell("on_warning", "(s)", text.c_str());
     keepsReports_ = true;
-    if (!heard.errors.empty() || !heard.warnings.empty()) TakeNewCounts(); // nor need they be in the title
-    // When it fails, it hears of that once.
+    if (!heard.errors.empty() || !heard.warnings.empty()) TakeNewCounts(); // keeps them out of the window's title
+    // If the game's function fails, report that only once.
     python::g_scriptErrorCount = std::min(python::g_scriptErrorCount, scriptErrors + 1);
 
     Reports reports = TakeReports();
-    // Asking in vain is a script error itself. It must not make the game ask again, in every frame from then on.
+    // A failed search for on_error is a script error itself. Drop it, or it would cause another search in every frame.
     if (hasAskedInVain_) {
         const auto own = std::ranges::find(reports.errors, "SCRIPT ERROR");
         if (own != reports.errors.end()) {
@@ -150,7 +151,7 @@ void PyGame::DeliverErrors() {
     }
     if ((reports.errors.empty() && reports.warnings.empty()) || !HearsErrors()) return;
     heard_ = std::move(reports);
-    TakeNewCounts(); // the game has heard of them: its players need not
+    TakeNewCounts(); // the game has them, so the player need not see them
 }
 
 void PyGame::QueueScriptCommand(const char *text) {
@@ -223,7 +224,7 @@ void PyGame::OnRegisterPushService(const char *token, const char *error) {
 
 void PyGame::OnNetworkChanged(int before, int now) { TellStarted("on_network_changed", "(ii)", before, now); }
 
-// Scripts that start later ask for the text.
+// Also stores the text, for scripts that start later and ask for it.
 void PyGame::OnQuickActions(const char *action, int value) {
     TellStarted("on_quick_actions", "(si)", action, value);
     SetQuickActionText(action);

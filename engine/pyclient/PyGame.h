@@ -8,9 +8,9 @@
 
 namespace kivo::pyclient {
 
-// The game that scripts make: starts them after the modules, gives them their part of every frame and takes leave of
-// them before the modules go. What the application, the window and the player do reaches functions of the scripts'
-// module `game`, which need not have any of them.
+// A game that is written in scripts. Starts the scripts after the engine's modules, runs them in every frame, and ends
+// them before the modules end. Events of the application, the window and the player call functions of the scripts'
+// module `game`. All of these functions are optional.
 class PyGame : public game::CppGame {
 public:
     void QueueScriptCommand(const char *text) override;
@@ -33,7 +33,7 @@ public:
     void OnActivated(bool active) override;
     void OnSizeMoveChange(uint32_t end, uint32_t wParam, uint32_t lParam) override;
     void OnMouseEnterLeave(bool enter) override;
-    // Scripts with a `close_query` decide themselves when the game ends.
+    // If `game` has a function `close_query`, the scripts decide when the game ends.
     void OnCloseQuery() override;
     void OnCloseWindow(int window) override;
     void OnScreenShot(const char *path) override;
@@ -64,7 +64,7 @@ private:
         void OnDeviceReset() override;
     };
 
-    // Told to scripts that run, and to scripts that have started the game.
+    // Tell calls a function of `game` if scripts are running, TellStarted only after they have started the game.
     template <class... Arguments>
     void Tell(const char *function, const char *format = "()", Arguments... arguments) {
         CallGame(python_, function, format, arguments...);
@@ -79,13 +79,13 @@ private:
     void StartWatchdog();
     bool HearsErrors();
 
-    python::IPython *python_ = nullptr; // while scripts run
+    python::IPython *python_ = nullptr; // null unless scripts are running
     PyGameUI ui_;
     DeviceCallback deviceCallback_;
     DeadLoopWatchdog watchdog_;
     std::string quickAction_;
-    Reports heard_;               // the game is told of them in the next frame
-    bool hasAskedInVain_ = false; // for on_error: the game has no module, or a broken one
+    Reports heard_;               // passed to the game in the next frame
+    bool hasAskedInVain_ = false; // the search for on_error has failed: the game has no module, or a broken one
 };
 
 } // namespace kivo::pyclient

@@ -6,7 +6,7 @@
 
 namespace kivo::pyclient {
 
-// The scripts' layer of the UI: makes each event a call of a function in the module `game`.
+// The UI layer of the scripts. Each event calls a function of the module `game`:
 //
 //     on_key_msg(message, key)
 //     on_mouse_msg(message, button)            on_global_mouse_msg: the same, also when another layer took the event
@@ -16,8 +16,8 @@ namespace kivo::pyclient {
 //     on_gesture_began(gesture)                on_gesture, on_gesture_ended; a tuple of the fields of GestureData
 //     on_vkb((left, top, width, height))       the keyboard on the screen; None when it goes
 //
-// The first finger is also the left mouse button, so that a game made for the mouse needs nothing more. The game's
-// frame holds the interpreter's lock around all calls.
+// The first finger is also the left mouse button, so that a game for the mouse works without changes. The game's frame
+// holds the interpreter's lock during all calls.
 class PyGameUI final : public game::ICustomUI {
 public:
     void Update() override {}
@@ -66,7 +66,7 @@ private:
     bool BeganHere(const TouchList &touches) const;
 
     bool passing_ = false;
-    std::set<int> touches_; // the ids of all that began here since the last cancel
+    std::set<int> touches_; // ids of all touches that began here since the last cancel
 };
 
 } // namespace kivo::pyclient

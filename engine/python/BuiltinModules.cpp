@@ -10,8 +10,8 @@
 
 namespace kivo::python {
 
-// A module of the engine is one function that makes it (engine/script/Module.h) and one entry here. The first leads to
-// the log what the others print.
+// To add an engine module, write a function that creates it (engine/script/Module.h) and put it into this table.
+// CreateDebugModule has to be the first, because it redirects the output of the others to the log.
 static constexpr void (*kModules[])() = {
     CreateDebugModule, CreateMath3dModule,  CreateRenderModule,    CreateGame3dModule,
     CreateCFileModule, CreatePackageModule, CreateProfilingModule, CreateAudioModule,

@@ -2,7 +2,8 @@
 
 namespace kivo::python {
 
-// Makes the engine's script modules, in the order of the table in BuiltinModules.cpp. While the interpreter starts.
+// Creates the engine's script modules, in the order of the table in BuiltinModules.cpp. Called while the interpreter
+// starts.
 void CreateBuiltinModules();
 
 } // namespace kivo::python

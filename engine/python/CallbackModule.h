@@ -6,7 +6,7 @@
 
 namespace kivo::python {
 
-// Base of a module that keeps callbacks of the scripts: `drop` lets go of them while the interpreter still runs.
+// Base class of modules that keep script callbacks. `drop` releases the callbacks while the interpreter still runs.
 template <void (*drop)()>
 class CallbackModule : public ModuleBase {
 public:

@@ -12,15 +12,15 @@ namespace kivo::python {
 
 namespace {
 
-ternaryfunc callFunction; // these two are the interpreter's own
+ternaryfunc callFunction; // the interpreter's original functions
 destructor closeGenerator;
 PyObject *garbage, *collect, *newestOnly; // `gc.garbage`, `gc.collect` and its argument
 
-// The collector may call a script on one thread, and others drop something meanwhile.
+// While the collector runs a script on one thread, other threads may release objects.
 PyThreadState *collector = nullptr; // the thread that has collected last
-int waiting = 0;                    // since the last frame began
+int waiting = 0;                    // number of delayed calls since the last frame began
 
-// Only the collector goes through containers like this. Hot.
+// Notes the thread on which the collector runs: only the collector calls tp_traverse. Hot path.
 template <PyTypeObject &type>
 void FollowCollector() {
     static const traverseproc goThrough = type.tp_traverse;
@@ -39,15 +39,17 @@ void MoveObjects(PyGC_Head &from, PyGC_Head &to) {
     from.gc.gc_next = from.gc.gc_prev = &from;
 }
 
-// Whether the collector runs on this thread, and something is to wait for a frame: a copy of the process has none. The
-// collector does not tell, but while it is at work it begins no second time. So this has it go through no object, which
-// it does only while there is no exception.
+// Whether the collector is running on this thread, so that script code has to wait for the next frame. A forked copy of
+// the process has no frames. The interpreter cannot tell, but it never starts a collection within another one. So this
+// starts one for an empty generation and checks whether it took place. That is impossible while an exception is
+// pending.
 bool MustWait() {
     if (IsMainThread() || IsForkedCopy() || collector != _PyThreadState_Current || PyErr_Occurred()) return false;
     Generation &newest = GetGenerations()[0], &next = GetGenerations()[1];
     const int count = newest.count, collections = next.count;
-    // A long load has no frames, and a thread's own garbage could fill the memory. That dies young, a level does not:
-    // both counts are 0 while the collector goes through all that there is.
+    // During a long load there are no frames, and the garbage of a thread could fill the memory. So above this limit
+    // only a full collection still waits, in which both counts are 0: that may destroy a level, while garbage of
+    // threads is usually young.
     if (waiting >= 10'000 && collections + GetGenerations()[2].count > 0) return false;
     PyGC_Head aside;
     aside.gc.gc_next = aside.gc.gc_prev = &aside;
@@ -58,8 +60,8 @@ bool MustWait() {
     return std::exchange(next.count, collections) == collections;
 }
 
-// What the object holds looks to the collector like a part of a circle, and stands in `gc.garbage` then. A real one it
-// finds again.
+// The collector mistakes what the waiting object holds for a part of a cycle, and adds it to `gc.garbage`. So that list
+// is cleared later. Real cycles are found again.
 void EndLater(PyObject *object, void (*end)(PyObject *)) {
     if (waiting++ == 0) detail::EndOnMainThread(garbage, [](PyObject *) { waiting = 0; }); // once in a frame
     detail::EndOnMainThread(object, end);
@@ -72,7 +74,8 @@ void CloseGenerator(PyObject *generator) {
 
 PyObject *GetLast(PyObject *tuple) { return PyTuple_GET_ITEM(tuple, PyTuple_GET_SIZE(tuple) - 1); }
 
-// A `__del__` comes by itself when this drops its object, and a callback only if its weak reference is still held.
+// Makes a delayed call. A `__del__` needs no call: it runs when this releases its object. The callback of a weak
+// reference only runs if the reference still exists.
 void EndCall(PyObject *call) {
     PyObject *function = PyTuple_GET_ITEM(call, 0), *keywords = PyTuple_GET_ITEM(call, 1), *arguments = GetLast(call);
     const bool isCallback = PyWeakref_Check(GetLast(arguments)) && Py_REFCNT(GetLast(arguments)) > 1;
@@ -80,14 +83,15 @@ void EndCall(PyObject *call) {
     Py_DECREF(call);
 }
 
-// Whether it may be a `__del__` or the callback of a weak reference.
+// Whether the function may be a `__del__` or the callback of a weak reference.
 bool SeesToEnd(PyObject *function, PyObject *of) {
     static PyObject *const name = PyString_InternFromString("__del__");
     if (PyWeakref_Check(of)) return true;
     return function == (PyInstance_Check(of) ? _PyInstance_Lookup(of, name) : _PyType_Lookup(Py_TYPE(of), name));
 }
 
-// Hot: all that the engine and the interpreter call in scripts, though not what these call among each other.
+// Replaces the call of script functions. Hot path: used by all calls from the engine and the interpreter into scripts,
+// but not by calls between scripts.
 PyObject *CallFunction(PyObject *function, PyObject *arguments, PyObject *keywords) {
     const bool mayWait = !IsMainThread() && PyTuple_GET_SIZE(arguments) > 0 && SeesToEnd(function, GetLast(arguments));
     if (!mayWait || !MustWait()) return callFunction(function, arguments, keywords);
@@ -102,7 +106,7 @@ void EndCyclesOnMainThread() {
     collect = PyObject_GetAttrString(gc.Get(), "collect");
     newestOnly = Py_BuildValue("(i)", 0);
     garbage = PyObject_GetAttrString(gc.Get(), "garbage");
-    FollowCollector<PyDict_Type>(); // hardly a circle has none of these
+    FollowCollector<PyDict_Type>(); // nearly every cycle contains one of these types
     FollowCollector<PyList_Type>();
     FollowCollector<PyCell_Type>();
     callFunction = std::exchange(PyFunction_Type.tp_call, CallFunction);

@@ -35,7 +35,7 @@ bool GameModules::SetSource(const std::string &scriptRoot) {
     append(scriptRoot);
     if (!hasRedirect)
         for (const char *folder : {"/lib", "/engine", "/engine/common"}) append(scriptRoot + folder);
-    PyObject *old = PySys_GetObject(const_cast<char *>("path")); // the list stays the one that others may hold
+    PyObject *old = PySys_GetObject(const_cast<char *>("path")); // change this list itself, because others may hold it
     if (old && PyList_Check(old)) PyList_SetSlice(old, 0, PyList_GET_SIZE(old), path.Get());
     return hasRedirect;
 }
@@ -52,7 +52,7 @@ bool GameModules::ImportInit() {
     PyObject *module;
     for (Py_ssize_t position = 0; PyDict_Next(PyImport_GetModuleDict(), &position, nullptr, &module);)
         if (PyModule_Check(module)) startupModules_[module] = Ref::Take(PyDict_Copy(PyModule_GetDict(module)));
-    startupModules_.erase(PyImport_AddModule("__main__")); // the console's lines leave their names there
+    startupModules_.erase(PyImport_AddModule("__main__")); // console input defines names there
     {
         const ScriptCall call;
         init_ = Ref::Take(PyImport_ImportModule("init"));
@@ -83,7 +83,7 @@ void GameModules::Clear() {
             modules.emplace_back(PyString_AS_STRING(name), Ref::Share(module));
     for (const auto &[name, module] : modules) {
         if (startupModules_.contains(module.Get())) continue;
-        if (name == "threading") continue; // threads that still run end with its help
+        if (name == "threading") continue; // threads that are still running need it to end
         LogPrint(-10, "Clear module \"%s\"", name.c_str());
         _PyModule_Clear(module.Get());
     }

@@ -8,26 +8,27 @@
 
 namespace kivo::python {
 
-// The modules that a game's scripts are made of, from the import of `init` until the interpreter ends. Under its lock.
+// The modules of a game's scripts, from the import of `init` until the interpreter ends. Call under the interpreter's
+// lock.
 class GameModules {
 public:
-    // Sets the search path to the game's folders. True when the game lies in archives: it then brings compiled code
-    // that teaches the interpreter to import from them.
+    // Sets the search path to the game's folders. True if the game is packed in archives. It then contains compiled
+    // code that lets the interpreter import from them.
     static bool SetSource(const std::string &scriptRoot);
-    // Warns of a game's own script that has the name of a module of the engine, or of a built-in one of Python's: it is
-    // never found, or has been imported before and gets the engine's names among its own.
+    // Warns if a script of the game has the name of an engine module, or of a built-in module of Python. Such a script
+    // is never found. If it has already been imported, the engine's names are added to it.
     void OnBuiltInModule(const std::string &scriptRoot, const std::string &name);
-    // False when the game's first module fails, which is logged.
+    // Imports the game's first module, `init`. If that fails, logs the error and returns false.
     bool ImportInit();
-    // Empties all that have come since, and puts the others back as they were: scripts leave render.logic there, or a
-    // sys.excepthook of their own. What they have left behind is the garbage.
+    // Clears all modules that have been imported since the start, and restores the content of the others, where scripts
+    // may have set render.logic or sys.excepthook. ReportGarbage then logs what is left in `gc.garbage`.
     void Clear();
     static void ReportGarbage();
 
 private:
     Ref init_;
     std::set<std::string> builtInModules_;
-    std::map<PyObject *, Ref> startupModules_; // those of before the scripts came, each with what it had in it
+    std::map<PyObject *, Ref> startupModules_; // modules that existed before the scripts, with copies of their content
 };
 
 } // namespace kivo::python

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <string>
 
-// The interpreter's own names for its objects and types, so that callers of scripts need no header of it.
+// Declares the interpreter's structs for objects and types, so that code that calls scripts does not need its headers.
 struct _object;
 struct _typeobject;
 
@@ -16,18 +16,19 @@ enum class RecordMode;
 
 namespace kivo::python {
 
-// What a plug-in library hands back when scripts load it. Both are called with 0; the result does not matter.
+// The result of a plug-in library's entry point, which runs when scripts load the library. The functions are called
+// with 0, and their results are ignored.
 struct PluginEntry {
     int (*update)(int) = DoNothing;   // every frame
     int (*shutdown)(int) = DoNothing; // once, while the interpreter still runs
-    int (*finish)(int) = DoNothing;   // at every frame's end, when its scripts have run
+    int (*finish)(int) = DoNothing;   // at the end of every frame, after its scripts have run
 
     bool operator==(const PluginEntry &) const = default;
 
     static int DoNothing(int) { return 0; }
 };
 
-// The interpreter thread as the memory profiler wants it.
+// Describes the interpreter's thread in the form that the memory profiler expects.
 struct ScriptThreadInfo {
     uint32_t threadId;
     void *threadState;
@@ -37,85 +38,90 @@ struct ScriptThreadInfo {
 
 // The host of the game's scripts. Published as "IPython_1.15".
 //
-// Arguments are built by the interpreter's own format letters: "(si)" with a text and an int, "()" for none; a length
-// ("s#") has the size of a pointer. A result is read into `out` by a format of one letter ("i", "f", "d"); "O" hands
-// over a reference, and letters that would only lend a text of the result ("s") are refused. With `out` null the result
-// is dropped.
+// Arguments use the interpreter's format strings: "(si)" for a string and an int, "()" for none. A length ("s#") has
+// the size of a pointer. A result is written to `out` by a format of one letter ("i", "f", "d"). With "O" the caller
+// gets a reference. Formats that would return a pointer into the result ("s") are refused. If `out` is null, the result
+// is ignored.
 //
 //     python->CallModuleFunction("game", "on_key", nullptr, nullptr, "(ii)", key, isDown);
 //
-// A script's exception never reaches the caller: it is written to the log with its stack, counted, and told to the game
-// in the next frame. Main thread, or any thread that scripts were given with python/ThreadEnable.
+// An exception of a script never reaches the caller. It is written to the log with its stack, counted, and reported to
+// the game in the next frame. Main thread only, unless python/ThreadEnable is set: then any thread.
 class IPython {
 public:
-    // False when the game cannot run: no interpreter, or its module `init` fails.
+    // False if the game cannot run, because the interpreter or the game's module `init` has failed.
     virtual bool Start(game::RecordMode mode, const char *scriptRoot) = 0;
-    // Once a frame.
+    // Call once per frame.
     virtual void Update() = 0;
-    // When all has happened in which the frame calls scripts.
+    // Call at the end of the frame, after everything that calls scripts.
     virtual void FinishFrame() = 0;
 
-    // 0: it ran. -1: it raised or could not be imported; -2: no such function; -3: bad arguments.
+    // Returns 0, or -1 if the function raised or the module could not be imported, -2 if there is no such function, and
+    // -3 for bad arguments.
     virtual int CallModuleFunctionStrict(const char *module, const char *function, const char *resultFormat, void *out,
                                          const char *format, ...) = 0;
-    // The same, but a game need not have the function: 0 when it is missing or None, and when an importer answers with
-    // NameError that it has no such module.
+    // The same for functions that a game need not have. Also returns 0 if the function is missing or None, or if an
+    // importer raises NameError because there is no such module.
     virtual int CallModuleFunction(const char *module, const char *function, const char *resultFormat, void *out,
                                    const char *format, ...) = 0;
-    // 0, or -1 with the reason in the log.
+    // Returns 0, or -1 and logs the reason.
     virtual int GetModuleAttr(const char *module, const char *name, const char *format, void *out) = 0;
-    // The same with 1 for an attribute that is missing or None, and for a NameError as above.
+    // The same, but returns 1 if the attribute is missing or None, and for a NameError as above.
     virtual int GetOptionalModuleAttr(const char *module, const char *name, const char *format, void *out) = 0;
     virtual int SetModuleAttr(const char *module, const char *name, const char *format, ...) = 0;
-    // "a.b.c" in the module: a reference for the caller, or null.
+    // Finds an object in the module by a name such as "a.b.c". Returns a new reference, or null.
     virtual _object *FindObject(const char *module, const char *dottedName) = 0;
     virtual int CallMethod(_object *object, const char *method, const char *resultFormat, void *out, const char *format,
                            ...) = 0;
 
     virtual bool IsAvailable() const = 0;
-    // An engine library by its file name ("world.dll"): its script modules can be imported then.
+    // Loads an engine library by its file name ("world.dll"), so that scripts can import its modules.
     virtual bool LoadPlugin(const char *name) = 0;
-    // The table of the interpreter's entry points under a version name, or null.
+    // Returns the table of the interpreter's functions for a version name, or null if there is no such version.
     virtual void *GetApi(const char *version) = 0;
-    // Reports the exception that the caller's own use of the interpreter left behind.
+    // Reports the pending exception, if there is one. Call this after using the interpreter directly.
     virtual void CheckError() = 0;
     // The newest exception that was reported, with its last calls. Empty when there has been none.
     virtual std::string DescribeLastError() = 0;
-    // Calls `game.<function>` with the game's next events, if there is one.
+    // Calls `game.<function>`, if it exists, together with the game's next events.
     virtual void AddGameEvent(const char *function, const char *format, ...) = 0;
-    // A copy that lives as long as the process: modules released after the interpreter may still hold instances.
+    // Returns a copy of the type that is never freed, because modules that are released after the interpreter may still
+    // hold instances.
     virtual _typeobject *NewType(const _typeobject *type) = 0;
-    // A line for `game.on_debug_input`, or with a '$' before it a piece of script to run. Any thread may call.
+    // Passes a line to `game.on_debug_input` in the next frame. If it begins with '$', runs the rest as script code
+    // instead. Thread-safe.
     virtual void AddDebugInput(const common::SharedString &line) = 0;
-    // Where the running script stands, to the log. In a crash that of the failing thread, without locks and the heap.
+    // Writes the running script's stack to the log. In a crash, writes that of the crashing thread, without locks or
+    // the heap.
     virtual void DumpScriptStack() = 0;
     // Null while no script has run on this thread.
     virtual ScriptThreadInfo *GetScriptThreadInfo() = 0;
 
-    // What is not immediate happens with the next Update.
+    // If `immediate` is false, this takes effect in the next Update.
     virtual void CreateProfiler(const char *fileName) = 0;
     virtual void ReleaseProfiler() = 0;
     virtual void StartProfiler(bool immediate) = 0;
     virtual void StopProfiler(bool immediate) = 0;
 
-    // Negative when the port cannot be had; -6 without the script module `jdb`.
+    // Negative if the port is not available, or -6 if the script module `jdb` is missing.
     virtual int StartDebugger(int port) = 0;
     virtual int StopDebugger() = 0;
 
-    // The interpreter's lock, which exists only with python/ThreadEnable; see ScopedGIL. Nests on one thread.
+    // Lock and unlock the interpreter; ScopedGIL does both. Only needed, and only has an effect, with
+    // python/ThreadEnable. Calls may be nested on one thread.
     virtual int LockInterpreter() = 0;
     virtual void UnlockInterpreter(int state) = 0;
 
     virtual bool IsStarted() const = 0;
-    // After the last frame, while all that scripts may use still stands: gives their threads a few seconds, and runs
-    // what they have left for the end.
+    // Call after the last frame, while everything that scripts may use still exists. Gives their threads a few seconds
+    // to end, and runs their exit functions.
     virtual void EndScripts() = 0;
 
 protected:
     ~IPython() = default;
 };
 
-// Holds the interpreter's lock for as long as it lives.
+// Holds the interpreter's lock while it exists.
 class [[nodiscard]] ScopedGIL {
 public:
     explicit ScopedGIL(IPython &host) : host_(host), state_(host.LockInterpreter()) {}

@@ -24,7 +24,7 @@ public:
         ScriptFactory = &PythonFactory::Instance();
         return true;
     }
-    // The game starts the interpreter, once all modules stand.
+    // Does not start the interpreter: the game does that after all modules have started.
     bool Start(IInterfaceMgr &directory) override {
         BindServices(directory, KIVO_LOG_CHANNEL, "PYTHON");
         common::g_interfaces.log->SetChannelTag(kScriptChannel, "SCRIPT");

@@ -6,7 +6,7 @@ class IModule;
 
 namespace kivo::python {
 
-// "python.dll" for the module registry. Always the same object.
+// Returns the module "python.dll" for the module registry. Always the same object.
 IModule *GetModule();
 
 } // namespace kivo::python

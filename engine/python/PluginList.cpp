@@ -8,7 +8,7 @@
 
 namespace kivo::python {
 
-// All libraries are parts of the program, so that none has to be released when it turns out to be no plug-in.
+// All libraries are part of the client, so a library that is not a plug-in does not have to be released.
 bool PluginList::Add(game::ILibraryLoader &library, const char *name) {
     const auto findApi = [](const char *version) { return Python::Instance().GetApi(version); };
     if (const auto init = reinterpret_cast<game::PluginInit>(library.GetSymbol("init_plugin"))) {
@@ -20,7 +20,7 @@ bool PluginList::Add(game::ILibraryLoader &library, const char *name) {
         if (!std::ranges::count(entries_, *entry)) entries_.push_back(*entry);
         return true;
     }
-    // The older entry has no callbacks.
+    // The older entry point has no callbacks.
     const auto init = reinterpret_cast<void (*)(game::PythonApiLookup)>(library.GetSymbol("init"));
     if (init) init(findApi);
     return init;

@@ -10,19 +10,19 @@ class ILibraryLoader;
 
 namespace kivo::python {
 
-// The libraries that have been loaded for the scripts and want to be called with each frame. Under the interpreter's
+// The libraries that scripts have loaded as plug-ins, which are called in every frame. Use under the interpreter's
 // lock.
 class PluginList {
 public:
-    // Calls the library's entry point, with which it makes its script modules. False for one that is no plug-in, or
-    // that fails.
+    // Calls the library's entry point, which creates its script modules. False if the library is not a plug-in, or if
+    // its entry point fails.
     bool Add(game::ILibraryLoader &library, const char *name);
     void Update();
     void FinishFrame();
     void ShutDown();
 
 private:
-    std::vector<PluginEntry> entries_; // each once; a call may add others
+    std::vector<PluginEntry> entries_; // no duplicates; a call may add entries
 };
 
 } // namespace kivo::python

@@ -50,17 +50,17 @@ void Python::SetUpInterpreter(bool useThreads) {
     Py_NoSiteFlag = 1;
     Py_DontWriteBytecodeFlag = 1;
     Py_IgnoreEnvironmentFlag = 1;
-    Py_FrozenFlag = 1; // a player has no installed interpreter, and need not hear of it
+    Py_FrozenFlag = 1; // no warnings: players have no installed interpreter
     Py_OptimizeFlag = g_interfaces.scriptFileSystem && g_interfaces.scriptFileSystem->Exists("redirect.kvs");
     if (useThreads) PyEval_InitThreads();
     AddStandardModules();
-    Py_FileSystemDefaultEncoding = "utf-8"; // as all names of files are, whatever the player's locale
+    Py_FileSystemDefaultEncoding = "utf-8"; // for all file names, whatever the player's locale
     Py_Initialize();
 }
 
-// For a script that never returns: the traceback tells where it was, and the game ends as ever.
+// Interrupts a script that never returns. The traceback shows where it was, and the game ends normally.
 static int RaiseInterrupt(void *) {
-    if (!platform::IsToBeInterrupted()) return 0; // it has returned meanwhile
+    if (!platform::IsToBeInterrupted()) return 0; // the script has returned in the meantime
     PyErr_SetNone(PyExc_KeyboardInterrupt);
     return -1;
 }
@@ -72,11 +72,12 @@ bool Python::Start(game::RecordMode mode, const char *scriptRoot) {
     const bool useThreads = xml::Bool(settings, "ThreadEnable");
     SetUpInterpreter(useThreads);
     if (!Py_IsInitialized()) return false;
-    // What the client was called with goes to init.init: it is not made for scripts that read options of their own.
+    // Scripts get the client's command line through init.init. It is not put into sys.argv, because it is not meant for
+    // scripts that parse options of their own.
     std::string program = scriptRoot + std::string("/init.py");
     char *arguments[] = {program.data()};
     PySys_SetArgvEx(1, arguments, 0);
-    // The interpreter would name some `python` of the player's, which runs other scripts than this one.
+    // Otherwise sys.executable would be some `python` on the player's machine, which is a different interpreter.
     char executable[] = "executable";
     PySys_SetObject(executable, Ref::Take(PyString_FromString("")).Get());
     thread_ = PyThreadState_Get();
@@ -106,7 +107,7 @@ bool Python::Start(game::RecordMode mode, const char *scriptRoot) {
     for (const _inittab *module = PyImport_Inittab; module->name; ++module)
         modules_.OnBuiltInModule(scriptRoot, module->name);
     Py_OptimizeFlag = settings->HasAttribute({}, "Optimize") ? xml::Bool(settings, "Optimize") : hasRedirect;
-    // The interpreter has asked for them when it began, without the game's own library.
+    // The interpreter has already tried this at its start, but without the game's own library in the search path.
     if (!Ref::Take(PyImport_ImportModule("encodings"))) PyErr_Clear();
     CreateTinyXmlModule();
     CreateTaggedDictModule();
@@ -210,10 +211,10 @@ void Python::EndScripts() {
     if (!isStarted_) return;
     Scope scope(*this);
     WaitForThreads();
-    CallModuleFunction("sys", "exitfunc", nullptr, nullptr, "()"); // which runs those of `atexit`, too
-    EndDroppedObjects(); // while all modules are whole and daemons still work: they may save something
+    CallModuleFunction("sys", "exitfunc", nullptr, nullptr, "()"); // also runs the functions of `atexit`
+    EndDroppedObjects(); // while all modules and daemon threads still work: the objects may save something
     EndThreads();
-    EndDroppedObjects(); // of their `finally`
+    EndDroppedObjects(); // objects from the threads' `finally` blocks
 }
 
 static void LeaveSandbox() {
@@ -229,7 +230,7 @@ void Python::Prerelease() {
     plugins_.ShutDown();
     StopScriptProfiler();
     ReleaseScriptProfiler();
-    LeaveSandbox(); // while the functions that put things back still have their modules
+    LeaveSandbox(); // while the functions that restore settings still have their modules
     modules_.Clear();
     char lastTraceback[] = "last_traceback";
     PySys_SetObject(lastTraceback, Py_None);
@@ -237,20 +238,20 @@ void Python::Prerelease() {
     PyGC_Collect();
     EndDroppedObjects();
     PyGC_Collect();
-    if (g_interfaces.game) g_interfaces.game->CancelAllDelayExec(); // what scripts have queued as they went
+    if (g_interfaces.game) g_interfaces.game->CancelAllDelayExec(); // queued by scripts during this shutdown
     GameModules::ReportGarbage();
 }
 
 void Python::Release() {
     if (!Py_IsInitialized()) return;
-    LockInterpreter(); // for good
+    LockInterpreter(); // never unlocked again
     LeaveSandbox();
     isStarted_ = hasThreads_ = false;
     EndDroppedObjects();
     TellRepeatedErrors(Repeated::All);
     EndScriptOutput();
-    if (!HasThreads()) { // else it would be taken apart under them; without its lock they stand still
-        // It would wait for threads without a limit, and run once more what scripts have left for the end.
+    if (!HasThreads()) { // they would still use it, and cannot run without the lock
+        // Py_Finalize would otherwise wait for threads without a limit, and run the exit functions again.
         if (PyDict_DelItemString(PyImport_GetModuleDict(), "threading") != 0) PyErr_Clear();
         char exitFunction[] = "exitfunc";
         PySys_SetObject(exitFunction, nullptr);

@@ -73,7 +73,8 @@ public:
     bool HasLock() const { return hasThreads_; }
     void EndScripts() override;
 
-    // The module's last two steps: the scripts' modules go while the interpreter still runs, then it ends.
+    // The two last steps of the module. Prerelease clears the script modules while the interpreter still runs, and
+    // Release ends the interpreter.
     void Prerelease();
     void Release();
 

@@ -21,7 +21,7 @@ bool python_api::Is(PyObject *object, const char *name) {
 }
 
 const python_api_2_1 *FindPythonApi(const char *version) {
-    static const python_api_2_1 table; // made while the interpreter runs: some entries are its exceptions
+    static const python_api_2_1 table; // created while the interpreter runs, because it contains exceptions
     std::string_view name = version;
     return name == "PythonApi2.0" || name == "PythonApi2.1" ? &table : nullptr;
 }

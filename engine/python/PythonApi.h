@@ -2,28 +2,28 @@
 
 #include "engine/script/Interpreter.h"
 
-// The interpreter's entry points in one table, which the script host hands to plug-in libraries by the name of its
-// version. A plug-in that calls through it needs no symbol of the interpreter:
+// A table of the interpreter's functions. Plug-in libraries get it from the script host by the name of its version, and
+// so do not need to link the interpreter:
 //
 //     auto *api = static_cast<const python_api_2_1 *>(find("PythonApi2.1"));
 //     PyObject *number = api->PyInt_FromLong(5);
 //
-// The order is the contract: an entry never moves, and a new version only appends. Names that the interpreter's header
-// defines as macros are called in brackets: (api->PyDict_Check)(object).
+// Plug-ins depend on the order: never move an entry, and only append in a new version. If a name is a macro in the
+// interpreter's header, call it in parentheses: (api->PyDict_Check)(object).
 
 namespace kivo {
 
 class IInterfaceMgr;
 
-// What the interpreter has no functions for.
+// Functions that the interpreter itself does not have.
 namespace python_api {
 int MethodCheck(PyObject *object);
 int TypeCheck(PyObject *object, PyTypeObject *type);
 int EnterRecursiveCall(const char *where); // non-zero, with a RuntimeError, when calls go too deep
 void LeaveRecursiveCall();
 IInterfaceMgr *GetInterfaceMgr();
-// Of the engine's script types, by their names. A new object holds its type's defaults; null, with an error, before the
-// type's module is there.
+// For the engine's script types, by name. New creates an object with the type's default values, or returns null with an
+// error set if the type's module does not exist yet.
 PyObject *New(const char *type);
 bool Is(PyObject *object, const char *type);
 } // namespace python_api
@@ -262,7 +262,7 @@ struct python_api_2_1 : python_api_2_0 {
 #undef KIVO_IS
 // clang-format on
 
-// Null for a version that is not there. The table lives as long as the interpreter.
+// Returns null for an unknown version. The table exists as long as the interpreter.
 const python_api_2_1 *FindPythonApi(const char *version);
 
 } // namespace kivo

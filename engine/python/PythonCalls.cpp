@@ -29,7 +29,8 @@ bool TakeExpected(PyObject *exception) {
     return true;
 }
 
-// Importers that read archives raise NameError for a file that is not there. A module's own code is no importer.
+// Importers that read archives raise NameError for a missing file. If one has done so, clears the exception and returns
+// true. A NameError from a module's own code stays pending.
 bool TakeMissingModule() {
     auto *entry = reinterpret_cast<PyTracebackObject *>(_PyThreadState_Current->curexc_traceback);
     for (; entry; entry = entry->tb_next)
@@ -37,7 +38,7 @@ bool TakeMissingModule() {
     return TakeExpected(PyExc_NameError);
 }
 
-// Whether another thread still runs the module's own code, in which it is made.
+// Whether another thread is still running the module's top-level code.
 bool IsInTheMaking(PyObject *module) {
     const PyThreadState *self = _PyThreadState_Current;
     for (const PyThreadState *thread = self->interp->tstate_head; thread; thread = thread->next)
@@ -46,15 +47,16 @@ bool IsInTheMaking(PyObject *module) {
     return false;
 }
 
-// Every frame calls into scripts, so a module that is there takes no importer. That would also wait for whatever other
-// threads import.
+// Every frame calls scripts, so a module that is already loaded is returned without an import. An import would also
+// wait for the imports of other threads.
 Ref ImportModule(const char *name) {
     PyObject *loaded = PyDict_GetItemString(PyImport_GetModuleDict(), name);
     const bool isThere = loaded && PyModule_CheckExact(loaded) && !IsInTheMaking(loaded);
     return isThere ? Ref::Share(loaded) : Ref::Take(PyImport_ImportModule(name));
 }
 
-// Null without an exception where it may be missing: few games have all the functions that a frame calls.
+// If the function may be missing, returns null without an exception, because few games have all functions that a frame
+// calls.
 Ref FindFunction(PyObject *module, const char *name, bool mayBeMissing) {
     if (PyModule_CheckExact(module)) {
         PyObject *found = PyDict_GetItemString(PyModule_GetDict(module), name);
@@ -64,19 +66,19 @@ Ref FindFunction(PyObject *module, const char *name, bool mayBeMissing) {
     return Ref::Take(PyObject_GetAttrString(module, name));
 }
 
-// The game stands still, or does not hear its player, when the author has misspelt what the client calls. Looks a
-// module through whenever it has grown.
+// Warns about functions whose name looks like a misspelled `name`. The client never calls them, so the game would not
+// run or not react to its player. Searches a module again only when its size has changed.
 void TellMisspelt(PyObject *module, const char *name) {
     if (!PyModule_CheckExact(module)) return;
     PyObject *members = PyModule_GetDict(module), *key, *value;
-    static auto &sizes = *new std::map<std::string, Py_ssize_t, std::less<>>; // by the name that was looked for
+    static auto &sizes = *new std::map<std::string, Py_ssize_t, std::less<>>; // by the name that is missing
     const auto known = sizes.find(std::string_view(name));
     if (known != sizes.end() && known->second == PyDict_Size(members)) return;
     sizes[name] = PyDict_Size(members);
     for (Py_ssize_t at = 0; PyDict_Next(members, &at, &key, &value);) {
         const char *member = PyString_Check(key) ? PyString_AS_STRING(key) : "";
         if (PyMethod_Check(value)) value = PyMethod_GET_FUNCTION(value);
-        const bool isGetter = std::string_view(member).starts_with("get_"); // no slip for the client's "set_"
+        const bool isGetter = std::string_view(member).starts_with("get_"); // "get_" is not a misspelled "set_"
         if (!PyFunction_Check(value) || !sys::IsMisspelt(member, name) || isGetter) continue;
         const auto *code = reinterpret_cast<PyCodeObject *>(PyFunction_GET_CODE(value));
         const char *owner = PyModule_GetName(module);
@@ -85,12 +87,13 @@ void TellMisspelt(PyObject *module, const char *name) {
     }
 }
 
-// One letter, for there is one place to write to. Everything but "O" is a copy: the result may die with this call.
+// Only one letter, because there is one output. All except "O" copy the value, because the result may be destroyed
+// after the call.
 bool IsResultFormat(const char *format) {
     return format && format[0] && !format[1] && std::strchr("ObBhHiIlkLKnfdDc", format[0]);
 }
 
-// The last step of every operation that has a result: 0 or -1.
+// Writes a result to `out`, as the last step of every function that has one. Returns 0 or -1.
 int ConvertResult(Ref result, const char *format, void *out) {
     if (!result) return PyErr_Occurred() ? -1 : 0;
     if (!out) return 0;
@@ -99,7 +102,7 @@ int ConvertResult(Ref result, const char *format, void *out) {
         return -1;
     }
     if (!PyArg_Parse(result.Get(), format, out)) return -1;
-    if (*format == 'O') (void)result.Release(); // the caller's now
+    if (*format == 'O') (void)result.Release(); // now owned by the caller
     return 0;
 }
 
@@ -224,7 +227,7 @@ int Python::CallMethod(PyObject *object, const char *method, const char *resultF
 
 namespace {
 
-// The events of one frame take no memory from the heap.
+// Pooled, so that the events of a frame do not allocate memory.
 class PooledGameEvent final : public game::GameEvent<PyCallback> {
 public:
     using GameEvent::GameEvent;

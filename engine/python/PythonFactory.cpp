@@ -13,7 +13,7 @@ namespace {
 
 using TimerEvent = utils::TimerEvent<PyCallback>;
 
-// Takes the interpreter's lock by itself, so that any thread may hold it.
+// Locks the interpreter itself, so that any thread may hold it.
 class PyCallable final : public script::ICallableScriptObject {
 public:
     explicit PyCallable(PyObject *callable) {

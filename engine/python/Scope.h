@@ -4,9 +4,9 @@
 
 namespace kivo::python {
 
-// Stands around everything that the host does with the interpreter: holds its lock, and lets no exception out. What is
-// left pending at the end is reported; what was pending at the start (an object that dies while a script fails may come
-// back to the engine) is put back.
+// Put one on the stack around everything that the host does with the interpreter. It holds the lock, and reports an
+// exception that is pending at the end. An exception that was already pending at the start is restored: an object that
+// is destroyed while a script fails may call the engine.
 class Scope {
 public:
     explicit Scope(Python &host) : host_(host), lock_(host.LockInterpreter()) {

@@ -23,7 +23,7 @@ void ScriptDebugging::RunInput() {
     PySocketDebugger::Instance().Poll();
     std::vector<common::SharedString> lines;
     {
-        // Without the lock from here on: a line may queue others.
+        // Run the lines without the lock, because they may queue others.
         common::ScopedLock lock(inputLock_);
         lines.swap(input_);
     }
@@ -35,7 +35,7 @@ void ScriptDebugging::RunInput() {
         }
         const ScriptCall call;
         PyObject *names = PyModule_GetDict(PyImport_AddModule("__main__"));
-        PyCompilerFlags flags{PyCF_SOURCE_IS_UTF8}; // for its u"..."
+        PyCompilerFlags flags{PyCF_SOURCE_IS_UTF8}; // for u"..." in the line
         if (!Ref::Take(PyRun_StringFlags(line.c_str() + 1, Py_file_input, names, names, &flags))) CheckScriptError();
     }
 }
@@ -52,8 +52,8 @@ void ScriptDebugging::FollowProfiling() {
     wantedProfiling_.reset();
 }
 
-// A script that runs in circles answers by itself, before its next step; one that waits inside a function of the engine
-// does not, but then its frames stand still.
+// A script in an endless loop logs its own stack, before its next instruction. A script that waits inside an engine
+// function cannot do that, but its frames do not change, so this thread can read them.
 void ScriptDebugging::DumpStack(PyThreadState &scripts) {
     const common::ILog *log = common::g_interfaces.log;
     if (log && log->IsInCrash()) return LogScriptStack(PyGILState_GetThisThreadState());
@@ -72,7 +72,7 @@ void ScriptDebugging::DumpStack(PyThreadState &scripts) {
     if (hasGivenLockBack) LogOtherThreads(scripts);
 }
 
-// One of them may have what the scripts wait for: a lock, or the turn to import.
+// Another thread may hold what the scripts are waiting for, such as the import lock.
 void ScriptDebugging::LogOtherThreads(const PyThreadState &scripts) {
     const ScopedGIL lock(host_);
     for (auto *thread = PyInterpreterState_ThreadHead(scripts.interp); thread; thread = PyThreadState_Next(thread)) {

@@ -11,21 +11,21 @@ namespace kivo::python {
 
 class Python;
 
-// What looks into the scripts from outside while they run: the lines that a developer types, the remote debugger, the
-// profiler, and the stack of a script that hangs.
+// Debugging of running scripts: lines that a developer enters, the remote debugger, the profiler, and the stack of a
+// script that hangs.
 class ScriptDebugging {
 public:
     explicit ScriptDebugging(Python &host) : host_(host) {}
 
-    void AddInput(const common::SharedString &line); // any thread
-    // Every frame: what has been typed, and what the debugger asks.
+    void AddInput(const common::SharedString &line); // thread-safe
+    // Call every frame. Runs the lines that were entered, and handles the debugger's requests.
     void RunInput();
 
-    // What is not immediate waits for FollowProfiling, in the next frame.
+    // If `immediate` is false, the change waits for FollowProfiling in the next frame.
     void SetProfiling(bool run, bool immediate);
     void FollowProfiling();
 
-    // Of the thread that runs the game's scripts; any thread may ask, and in a crash hears of itself.
+    // Logs the stack of the thread that runs the game's scripts, or, in a crash, of the calling thread. Thread-safe.
     void DumpStack(PyThreadState &scripts);
 
 private:

@@ -20,12 +20,12 @@ namespace {
 
 struct ScriptThread {
     long id;
-    PyObject *awaited; // the `threading.Thread` whose end the game's end waits for
+    PyObject *awaited; // the `threading.Thread` to wait for when the game ends; null for a daemon
 };
 std::vector<ScriptThread> threads;
-int forks = 0; // from the game to this copy of it
+int forks = 0; // between the game and this copy of it; 0 in the game
 
-// What `threading` starts is a method of the thread's object.
+// Returns the Thread object, unless it is a daemon: what `threading` starts is a method of that object.
 PyObject *FindAwaited(PyObject *function) {
     PyObject *object = PyMethod_Check(function) ? PyMethod_GET_SELF(function) : nullptr;
     const Ref daemon = Ref::Take(object ? PyObject_GetAttrString(object, "daemon") : nullptr);
@@ -39,13 +39,14 @@ PyObject *RunThread(PyObject *function, PyObject *arguments, PyObject *keywords)
     threads.push_back({id, FindAwaited(function)});
     const int forksBefore = forks;
     PyObject *result = PyObject_Call(function, arguments, keywords);
-    if (forks != forksBefore) EndForkedCopy(CheckScriptError()); // nothing else runs in this copy
+    if (forks != forksBefore) EndForkedCopy(CheckScriptError()); // nothing else runs in a forked copy
     EndThreadOutput();
     std::erase_if(threads, [id](const ScriptThread &thread) { return thread.id == id; });
     return result;
 }
 
-// start_new_thread(function, arguments[, keywords]); what is wrong with the call is for the original to say.
+// Replaces start_new_thread(function, arguments[, keywords]). Lets the original function report errors in the
+// arguments.
 PyObject *StartThread(PyObject *original, PyObject *call) {
     static PyMethodDef run = {"run", PyCFunction(reinterpret_cast<void (*)()>(RunThread)),
                               METH_VARARGS | METH_KEYWORDS};
@@ -66,7 +67,7 @@ void GiveTurn() {
 
 bool AreAwaited() { return std::ranges::any_of(threads, &ScriptThread::awaited); }
 
-// Python imports for one thread at a time.
+// Whether any thread is importing. Python only lets one thread at a time import.
 bool IsOneImporting() {
     char name[] = "lock_held";
     const Ref isHeld = Ref::Take(PyObject_CallMethod(PyImport_AddModule("imp"), name, nullptr));
@@ -74,13 +75,13 @@ bool IsOneImporting() {
     return isHeld.Get() == Py_True;
 }
 
-// One that stands still in an import would have the turn for ever.
+// Takes the import lock from a thread that is stuck in an import.
 void EndItsTurnToImport() {
     _PyImport_ReInitLock();
-    while (_PyImport_ReleaseLock() > 0) continue; // it is this thread's now if that import had begun others
+    while (_PyImport_ReleaseLock() > 0) continue; // if that import was nested, the lock now belongs to this thread
 }
 
-// A machine that stands still for some seconds takes none of them from the threads.
+// Waits while the condition holds, up to `limit`. If the machine stalls for some seconds, they are not counted.
 template <class Condition>
 void WaitWhile(Condition condition, std::chrono::milliseconds limit) {
     using Clock = std::chrono::steady_clock;
@@ -94,7 +95,7 @@ void WaitWhile(Condition condition, std::chrono::milliseconds limit) {
 }
 
 void NameAwaited() {
-    std::vector<Ref> lasting; // asking for a name gives the threads a turn
+    std::vector<Ref> lasting; // keeps them alive, because other threads run while the names are read
     for (const ScriptThread &thread : threads)
         if (thread.awaited) lasting.push_back(Ref::Share(thread.awaited));
     if (lasting.empty()) return;
@@ -119,17 +120,17 @@ void FollowThreads() {
 void WaitForThreads() {
     WaitWhile(AreAwaited, std::chrono::seconds(3));
     NameAwaited();
-    WaitWhile(IsOneImporting, std::chrono::seconds(3)); // what is left for the end may import, too
+    WaitWhile(IsOneImporting, std::chrono::seconds(3)); // the exit functions may import, too
     if (IsOneImporting()) EndItsTurnToImport();
 }
 
 void EndThreads() {
     if (threads.empty()) return;
-    _Py_CheckInterval = 0; // they hear it before their next step, and not up to a hundred later
+    _Py_CheckInterval = 0; // so that they notice it before their next instruction, not up to 100 later
     _Py_Ticker = 0;
     for (const ScriptThread &thread : threads) PyThreadState_SetAsyncExc(thread.id, PyExc_SystemExit);
     GiveTurn();
-    WaitWhile(AreAwaited, std::chrono::seconds(1)); // for what they do in their `finally`
+    WaitWhile(AreAwaited, std::chrono::seconds(1)); // time for their `finally` blocks
     if (!threads.empty()) EndItsTurnToImport();
 }
 

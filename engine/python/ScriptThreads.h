@@ -2,28 +2,29 @@
 
 namespace kivo::python {
 
-// The threads that scripts start. All under the interpreter's lock.
+// Threads that scripts start. Call everything here under the interpreter's lock.
 
-// From here on they are known, and get a stack for signals, so that an overflow of their own is reported too. Before
-// any script imports `threading`.
+// Starts to keep track of the threads, and gives each a stack for signals, so that a stack overflow on it is reported
+// too. Call before any script imports `threading`.
 void FollowThreads();
 
-// Waits some seconds for all but the daemons, and for a module that one of these imports. Whoever then still runs is
-// named in the log.
+// Waits a few seconds for all threads except daemons, and then for a running import. Logs the names of the threads that
+// are still running.
 void WaitForThreads();
 
-// Tells all that still run to end, as if they had called sys.exit().
+// Asks all running threads to end, as if they had called sys.exit().
 void EndThreads();
 
-// Whether some are left. One that waits for something that never comes does not hear that it is to end.
+// Whether any of the threads are still running. A thread that waits for ever does not notice that it should end.
 bool HasThreads();
 
-// A copy of the process that a script has forked off ends where its script does. Nothing of the engine is shut down in
-// it, for that would wait for threads that it does not have.
+// Whether this process is a copy of the game that a script has forked. Such a copy ends where its script ends, without
+// shutting down the engine, because that would wait for threads that the copy does not have.
 bool IsForkedCopy();
 [[noreturn]] void EndForkedCopy(int exitCode);
 
-// Whether the script that runs is the game itself: on the main thread, and in no copy. A recording knows no other.
+// Whether the game's own scripts are running: on the main thread, and not in a forked copy. Recordings only contain
+// these.
 bool IsGameThread();
 
 } // namespace kivo::python

@@ -72,7 +72,8 @@ constexpr const char *kNames[] = {
     "zlib",
 };
 
-// Beside the client, whose folder a game is shipped with; a client that stands alone has them where its build had.
+// Searches next to the client, where a shipped game has the modules, and otherwise where they were when the client was
+// built.
 std::string FindModule(const std::string &file) {
     const framework::Path beside = framework::JoinPath(framework::GetExecutableDir(), "python/" + file);
     return sys::FileExists(beside) ? beside.ToString() : KIVO_PYTHON_MODULES "/" + file;
@@ -87,7 +88,8 @@ void Load(const char *name) {
                                       file.c_str()));
 }
 
-// The interpreter asks for a built-in module by calling its function, and says nothing to it: each has one of its own.
+// The interpreter creates a built-in module by calling its function without arguments, so each module needs its own
+// function.
 template <size_t index = std::size(kNames) - 1>
 void Add() {
     PyImport_AppendInittab(kNames[index], [] { Load(kNames[index]); });

@@ -2,11 +2,11 @@
 
 namespace kivo::python {
 
-// The interpreter's own C modules (math, time, _socket ...) are files of their own on this system, out of reach of a
-// game's search path. This enters them as built-in modules. Before the interpreter starts.
+// Registers the interpreter's C modules (math, time, _socket ...) as built-in modules. On this system they are separate
+// files, which a game's search path does not contain. Call before the interpreter starts.
 void AddStandardModules();
 
-// time.clock measures the wall clock, as games know it, and not processor time.
+// Makes time.clock return the wall-clock time, as games expect, and not the processor time.
 void ReplaceClock();
 
 } // namespace kivo::python

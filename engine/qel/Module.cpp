@@ -20,7 +20,8 @@ public:
         TimerQueue::Instance().ClearTimers();
         return true;
     }
-    // Scripts hear of the end of their connections, and may show that: their UI and their worlds are still there.
+    // Closes the connections while the scripts' UI and worlds still exist, because scripts are notified and may show
+    // it.
     void Prerelease() override { NetworkLayer::Instance().Shutdown(); }
 };
 
@@ -29,13 +30,13 @@ int OnFrame(int) {
     return 0;
 }
 
-// What the game's logic has sent does not wait for the next frame.
+// Sends what the game's logic has written, so that it does not wait for the next frame.
 int OnFrameEnd(int) {
     NetworkLayer::Instance().FlushAllNetworks();
     return 0;
 }
 
-// While the interpreter still runs: the layer holds script objects.
+// Called while the interpreter still runs, because the layer holds script objects.
 int OnShutdown(int) {
     NetworkLayer::Instance().Shutdown();
     TimerQueue::Instance().ClearTimers();

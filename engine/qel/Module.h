@@ -4,9 +4,9 @@
 
 namespace kivo::qel {
 
-// "qel.dll" for the module registry. Always the same object.
+// Returns the module "qel.dll" for the module registry. Always the same object.
 IModule *GetModule();
-// For scripts that load the library. Makes the modules `network` and `_timer`.
+// The entry point for scripts that load the library. Creates the modules `network` and `_timer`.
 python::PluginEntry *InitPlugin(game::PythonApiLookup find);
 
 } // namespace kivo::qel

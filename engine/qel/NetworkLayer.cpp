@@ -11,7 +11,7 @@ namespace kivo::qel {
 
 namespace {
 
-// Empty unless all of the text is numbers up to `largest`, with commas between.
+// Parses numbers up to `largest`, which are separated by commas. Empty if any part of the text is invalid.
 std::vector<uint8_t> ParseNumbers(std::string_view text, uint8_t largest) {
     std::vector<uint8_t> numbers;
     for (const char *at = text.data(), *end = at + text.size();; ++at) {
@@ -27,7 +27,7 @@ std::vector<uint8_t> ReadNumbers(const utils::XmlDoc &config, const char *name, 
     config->GetAttributeString("network", name, text, "0");
     std::vector<uint8_t> numbers = ParseNumbers(text, largest);
     if (!numbers.empty() && numbers.size() <= most) return numbers;
-    common::LogError("network/%s is not valid", name); // its value is a secret of the game's
+    common::LogError("network/%s is not valid", name); // do not log the value, which is a secret of the game
     return {0};
 }
 
@@ -72,16 +72,16 @@ void NetworkLayer::FlushAllNetworks() {
 void NetworkLayer::Shutdown() {
     for (auto &[name, client] : networks) client.Disconnect(network::DisconnectReason::Logout);
     {
-        // Their end lets go of script objects, whose own end must find nothing here.
+        // Destroying these releases script objects, which may run scripts. Those must not find anything here.
         const auto oldParsers = std::exchange(parsers, {});
         const auto oldNetworks = std::exchange(networks, {});
     }
     if (parsers.empty()) types = {};
-    // The server may be a thread of this game's.
+    // Release the interpreter's lock while waiting, because the server may be a thread of this game.
     PyThreadState *const held = _PyThreadState_Current && python::IsMainThread() ? PyEval_SaveThread() : nullptr;
     network::AsyncSocket::AwaitFarewells();
     if (held) PyEval_RestoreThread(held);
-    network::AsyncSocket::Poll(); // hands back what the closed attempts still had there
+    network::AsyncSocket::Poll(); // drops what the closed attempts still had in the queue
 }
 
 } // namespace kivo::qel

@@ -16,14 +16,15 @@ namespace kivo::qel {
 template <class T>
 using NamedTable = std::map<std::string, T, std::less<>>;
 
-// All networks and parsers, by name, and what they share. Nothing leaves the tables before Shutdown, so whoever walks
-// them may call scripts. Main thread, under the interpreter's lock; lives until the process ends.
+// All networks and parsers, by name, and what they share. Only Shutdown removes entries from the tables, so loops over
+// them may call scripts. Main thread only, under the interpreter's lock. Exists until the process ends.
 struct NetworkLayer {
     static NetworkLayer &Instance();
 
-    // The element `network` of kivo.xml. A bad value is logged and counts as absent.
+    // Reads the element `network` of kivo.xml. An invalid value is logged and ignored.
     void Configure(const utils::XmlDoc &config);
-    // Once a script update: all receive, then all deliver, then all send. Without traffic it allocates nothing.
+    // Call once per script update. First all networks receive, then all deliver, then all send. Without traffic this
+    // does not allocate memory.
     void UpdateAllNetworks();
     void FlushAllNetworks();
     void Shutdown();

@@ -17,7 +17,7 @@ uint32_t TimerQueue::AddTimer(float seconds, Callback callback, bool isPersisten
     return nextId_++;
 }
 
-// A callback ends only once it has left the table: its end may call here again.
+// Removes the timer from the table before destroying its callback, because that may call the queue again.
 bool TimerQueue::DeleteTimer(uint32_t id) { return !timers_.extract(id).empty(); }
 
 void TimerQueue::ClearTimers() {

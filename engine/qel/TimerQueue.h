@@ -9,19 +9,19 @@
 
 namespace kivo::qel {
 
-// Timers that fire only when their owner asks. A callback may do anything to the queue. Main thread only.
+// Timers that only fire in UpdateTimers. Their callbacks may change the queue in any way. Main thread only.
 class TimerQueue {
 public:
     using Callback = std::function<void()>;
 
-    // The scripts' own, until the process ends.
+    // The queue for scripts. Exists until the process ends.
     static TimerQueue &Instance();
     explicit TimerQueue(double (*now)() = sys::GetTimeMs) : now_(now) {}
 
-    // `seconds` is not negative. Ids begin at 1 and are never given twice.
+    // `seconds` must not be negative. Returns the timer's id, from 1 on. Ids are never used twice.
     uint32_t AddTimer(float seconds, Callback callback, bool isPersistent);
     bool DeleteTimer(uint32_t id);
-    // Fires what is due, the earliest first and each once at most: periods that were missed are left out.
+    // Fires all timers that are due, the earliest first. Each fires only once, even if it has missed several periods.
     void UpdateTimers();
     void ClearTimers();
     size_t TimerCount() const { return timers_.size(); }
@@ -32,7 +32,7 @@ private:
         uint32_t interval; // ms
         bool isPersistent;
     };
-    // That of a deleted timer stays until it is due.
+    // The entry of a deleted timer stays in the heap until it is due.
     struct TimerHeapEntry {
         double due; // ms
         uint32_t id;

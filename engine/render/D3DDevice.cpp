@@ -22,9 +22,9 @@ using common::LogPrint;
 using device::DeviceState;
 using device::PixelFormat;
 
-constexpr int kFactLevel = 30; // of the log
+constexpr int kFactLevel = 30; // log level
 constexpr size_t kLongestDescription = 255;
-constexpr int32_t kMostShadows = 16; // far more than frames are ever under way
+constexpr int32_t kMostShadows = 16; // far more than there are frames in flight
 
 device::SwapChainParam BuildSwapChainParam(int32_t window, const DeviceMode &mode) {
     return {.window = window,
@@ -46,7 +46,7 @@ D3DDevice &D3DDevice::Instance() {
 D3DDevice::D3DDevice() = default;
 D3DDevice::~D3DDevice() = default;
 
-// --- The device's life
+// --- Creation and release
 
 void D3DDevice::ChooseDevice(const utils::XmlDoc &config) {
     const sys::CpuInfo &cpu = sys::CpuInfo::Instance();
@@ -55,7 +55,7 @@ void D3DDevice::ChooseDevice(const utils::XmlDoc &config) {
 
     const utils::XmlDoc settings = config.FindChild("render");
     const bool usesThread = xml::Bool(settings, "EnableRenderThread") && cpu.processorCount >= 2;
-    settings->SetAttributeBool({}, "EnableRenderThread", usesThread); // for scripts that ask for the setting
+    settings->SetAttributeBool({}, "EnableRenderThread", usesThread); // scripts may read the setting
 
     DestroyDevice();
     if (xml::Bool(settings, "UseD3D9"))
@@ -93,7 +93,7 @@ void D3DDevice::FillDeviceInfo() {
     std::fill_n(info_.multiSamples.begin(), std::min(info_.caps.maxSamples, 16u), true);
 }
 
-// A device has its own idea of them.
+// The device may choose another sample count than requested.
 void D3DDevice::ReadSamples() {
     if (const auto &chain = device_->GetCurrentSwapChain()) mode_.multiSample = chain->GetSampleCount();
 }
@@ -115,7 +115,7 @@ device::DeviceKind D3DDevice::GetDeviceKind() const {
 // --- Mode and loss
 
 bool D3DDevice::CheckMode(const DeviceMode &mode) const {
-    constexpr int32_t longestSide = 16384; // more is for no window and no device
+    constexpr int32_t longestSide = 16384; // no window and no device supports more
     if (std::min(mode.width, mode.height) <= 0 || std::max(mode.width, mode.height) > longestSide ||
         mode.multiSample < 0) {
         LogError("Cannot set d3d-device mode! There is no mode %d x %d with %d samples!", mode.width, mode.height,
@@ -140,7 +140,8 @@ void D3DDevice::CheckDevice() {
     if (!device_ || !device_->IsInitialized() || resetting_) return;
     const DeviceState state = device_->GetDeviceState();
     lost_ = state != DeviceState::Ok;
-    // After a reset that failed, everybody waits to hear of one before he makes his device objects again.
+    // After a failed reset, the callbacks still wait for a successful one to create their device objects. So reset even
+    // if the device works again.
     if (state == DeviceState::NeedsReset || (state == DeviceState::Ok && toldOfLoss_)) Reset();
 }
 
@@ -177,7 +178,7 @@ std::vector<IDeviceCallback *> D3DDevice::CopyCallbacks() {
     return callbacks_;
 }
 
-// One callback may take another off the list.
+// A callback may remove another one while they are being called.
 bool D3DDevice::IsListed(const IDeviceCallback *callback) {
     std::lock_guard lock(callbacksLock_);
     return std::ranges::find(callbacks_, callback) != callbacks_.end();
@@ -211,7 +212,7 @@ bool D3DDevice::Clear(math3d::Color32 color, uint32_t flags, float depth) {
     return !lost_;
 }
 
-// --- Facts
+// --- Information
 
 void D3DDevice::CopyDriverDescription() {
     if (device_) description_ = device_->GetAdapterInfoList().GetAdapter(0).description.substr(0, kLongestDescription);

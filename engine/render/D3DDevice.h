@@ -13,14 +13,14 @@ class XmlDoc;
 
 namespace kivo::render {
 
-// What the device could do when it was created.
+// What the device supported when it was created.
 struct DeviceInfo {
     bool initialized = false;
-    std::array<bool, 17> multiSamples{}; // as many are set as the device takes samples, 16 at most
+    std::array<bool, 17> multiSamples{}; // the first `caps.maxSamples` entries are true, at most 16
     device::DeviceCaps caps;
 };
 
-// Chooses, creates, resets and destroys the graphics device. The only place that names a back end.
+// Chooses, creates, resets and destroys the graphics device. Only this class refers to specific back ends.
 class D3DDevice : public ID3DDevice {
 public:
     static D3DDevice &Instance();
@@ -28,12 +28,12 @@ public:
     D3DDevice();
     virtual ~D3DDevice();
 
-    // Makes the back end that the render settings ask for, without a window yet.
+    // Creates the back end that the render settings select, without a window.
     void ChooseDevice(const utils::XmlDoc &config);
-    // Takes this back end instead.
+    // Uses this back end instead.
     void AdoptDevice(std::unique_ptr<device::KivoDevice> device);
     bool HasDevice() const { return device_ != nullptr; }
-    // A back end that refuses the window is deleted, so that a second try fails too.
+    // If the back end cannot draw to the window, it is deleted. So a second call fails as well.
     bool CreateDevice(int32_t window, const DeviceMode &mode);
     void DestroyDevice();
 
@@ -71,14 +71,14 @@ private:
     std::unique_ptr<device::KivoDevice> device_;
     int32_t window_ = 0;
     DeviceMode wanted_;
-    DeviceMode mode_; // with the samples that the device gives
+    DeviceMode mode_; // with the sample count that the device has chosen
     bool lost_ = true;
-    bool toldOfLoss_ = false; // and not yet of a reset
+    bool toldOfLoss_ = false; // callbacks know of a loss, but not of a reset yet
     bool resetting_ = false;
     DeviceInfo info_;
     std::string description_;
 
-    std::mutex callbacksLock_; // no callback runs under it
+    std::mutex callbacksLock_; // not held while callbacks run
     std::vector<IDeviceCallback *> callbacks_;
 };
 

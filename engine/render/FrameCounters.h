@@ -5,7 +5,7 @@
 
 namespace kivo::render {
 
-// What the frame has drawn so far. The renderer zeroes it when a frame begins. Main thread.
+// Counts what the current frame has drawn. The renderer resets it at the beginning of a frame. Main thread only.
 struct FrameCounters {
     int32_t drawCalls = 0; // that reached the device
     int32_t primitives = 0;
@@ -15,7 +15,7 @@ struct FrameCounters {
 inline FrameCounters g_frameCounters;
 // Counts the frames that the renderer has begun.
 inline uint32_t g_frameNumber = 0;
-// Counts the times that its steps have been run: once a frame, and before each further view of a scene.
+// Counts how often the queued steps were run: once per frame, and again before each further view of a scene.
 inline uint32_t g_runNumber = 0;
 
 } // namespace kivo::render

@@ -2,7 +2,7 @@
 
 namespace kivo::render {
 
-// Hears when the graphics device and all that lives on it is lost, and when it can be used again. Main thread.
+// Notified when the graphics device is lost with all its resources, and when it can be used again. Main thread only.
 class IDeviceCallback {
 public:
     virtual ~IDeviceCallback() = default;

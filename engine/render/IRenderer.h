@@ -76,28 +76,28 @@ class ITextureGroup;
 class ITextureShader;
 enum class LightType : int32_t;
 
-// How a scene context is drawn. Reports give the numbers.
+// How a scene context is drawn. These values appear in reports.
 enum class StepType : int32_t {
-    Default = 0,   // as Forward
+    Default = 0,   // same as Forward
     Forward = 1,   // a view of the world, with its shadows, mirrors and extended techniques
     Base = 3,      // the layers from 24 to 151 and nothing else
-    UI = 16,       // the layers from 216 to 247, over what is there and behind all post-processing
-    GlowMask = 17, // clears the colours to 0
-    Custom = 18,   // of AddCustomStep
+    UI = 16,       // the layers from 216 to 247, over the existing picture and after all post-processing
+    GlowMask = 17, // clears the colors to 0
+    Custom = 18,   // see AddCustomStep
 };
 
-// Who queues steps, in the order of a frame. Post-processing is for the first of them that draws a scene on the window:
-// what the others draw there lies over a finished picture.
+// The parts of a frame that queue steps, in this order. Only the first part that draws a scene to the window gets
+// post-processing. The others draw over the finished picture.
 enum class FramePart { World, Scripts, Canvases, Ui };
 
-// Draws straight through the device, in its turn among the frame's steps.
+// Draws directly with the device, in order with the other steps of the frame.
 class ICustomStep {
 public:
     virtual ~ICustomStep() = default;
     virtual void Render() = 0;
 };
 
-// Scripts know the numbers. Shaders get the first four as the macro KIVO_DEBUG_MODE.
+// Scripts use these values. Shaders get the first four as the macro KIVO_DEBUG_MODE.
 enum class DebugMode : int32_t { None, Material, Lighting, Batching, Mipmaps };
 
 enum class DebugReport : int32_t { Resources = 1, RenderSteps = 2 };
@@ -108,361 +108,380 @@ using MacroDefinitions = std::map<std::string, std::vector<std::string>>;
 // Red spots on black.
 struct RandomTextureDesc {
     int32_t seed = 0;
-    float detail = 0.5f; // times 32: the radius of a spot, in pixels
+    float detail = 0.5f; // radius of a spot, in units of 32 pixels
     image::PixelFormat format;
     int32_t width = 0, height = 0;
 };
 
-// Who may speak in place of a post-process stage's switch 1. Of both, the effects are heard.
+// What can override switch 1 of a post-process stage. Effects take precedence over the scene.
 enum class StageOverride {
-    Scene,  // what its files say, until the switch is set
-    Effects // that play
+    Scene,  // what the scene's files say, until the switch is set
+    Effects // effects that are playing
 };
 
-// Puts everything on the screen. Published as "IRenderer_1.49". Main thread only.
+// Draws everything on the screen. Published as "IRenderer_1.49". Main thread only.
 class IRenderer {
 public:
     static IRenderer *&ServiceSlot() { return common::g_interfaces.renderer; }
 
     // --- The window
 
-    // Once, with the game's window. False, with the reason in the log, when it cannot be drawn on.
+    // Call once, with the game's window. Logs the reason and returns false if it cannot draw to that window.
     virtual bool Initialize(int32_t window, const DeviceMode &mode) = 0;
-    // After that: reads the post-process configuration.
+    // Call after Initialize. Reads the post-process configuration.
     virtual bool InitPostProcess() = 0;
-    // Another mode goes the whole road of the device's loss and reset. 0, or -1 with the old mode back if it can be.
+    // Changes the mode, which includes a loss and reset of the device. Returns 0, or -1 if that fails. It then tries to
+    // restore the old mode.
     virtual int32_t SetRenderMode(const DeviceMode &mode) = 0;
-    // Both give the size of the mode.
+    // Both return the size of the current mode.
     virtual void GetBackBufferSize(int32_t &width, int32_t &height) const = 0;
     void GetViewportSize(int32_t &width, int32_t &height) const { GetBackBufferSize(width, height); }
-    // The window.
+    // The area of the window.
     virtual const Viewport &GetViewport() const = 0;
-    // Where no scene brings its own.
+    // For scenes without a background color of their own.
     virtual void SetBackgroundColor(math3d::Color32 color) = 0;
     virtual void EnableDynamicResolution(bool on) = 0;
     virtual bool IsDynamicResolutionEnabled() const = 0;
-    // Of dynamic resolution; above 0, and 1 at most.
+    // The scale of dynamic resolution. Above 0, at most 1.
     virtual void SetResolutionScale(float scale) = 0;
-    // A fixed scale of the resolution. Any but 1 switches dynamic resolution off.
+    // Sets a fixed scale of the resolution. Any value except 1 switches dynamic resolution off.
     virtual bool SetRenderRate(float scale) = 0;
     virtual float GetRenderRate() const = 0;
 
-    // --- A frame: BeginFrame, everybody queues steps and submits to them, Render, FinishFrame, EndRender
+    // --- Order in a frame: BeginFrame, queue steps and submit to them, Render, FinishFrame, EndRender
 
-    // Both are false while the device is lost; the frame is left out then.
+    // Both return false while the device is lost. The frame is then skipped.
     virtual bool BeginFrame() = 0;
     virtual bool Render() = 0;
-    // Hands out the frame's counts, also of one that was not drawn.
+    // Reports the frame's draw counts, even if it was not drawn.
     virtual void FinishFrame() = 0;
-    // Presenting waits for the display by itself, so this has nothing to do.
+    // Does nothing, because showing a frame already waits for the display.
     virtual void WaitVSync() = 0;
-    // Shows it.
+    // Shows the frame.
     virtual void EndRender() = 0;
-    // Once in each logic frame: moves the clock, animated textures and materials.
+    // Call once per logic frame. Advances the clock, animated textures and materials.
     virtual void UpdateFrameTime() = 0;
-    // Shows the memory texture, a camera's picture, behind all else in the window. Answers whether it is on.
+    // Shows the memory texture, which contains the picture of a video camera, behind everything else in the window.
+    // Returns whether it is on.
     virtual bool EnableVideoPrimitive(bool on) = 0;
     // The running time, in milliseconds.
     virtual double GetFrameTime() const = 0;
 
-    // All that is queued from now on is that part's. A frame begins with the world.
+    // Everything that is queued from now on belongs to this part. A frame begins with World.
     virtual void BeginFramePart(FramePart part) = 0;
-    // Steps run in the order of their coming; the last is the current one. The commands are copied; the scene is
-    // read when the frame is drawn. A type or target that there is not costs an error line, and the step is left out.
+    // Steps run in the order in which they are added. The last one is the current step. Copies the commands, but reads
+    // the scene only when the frame is drawn. Logs an error and skips the step if the type or the target does not
+    // exist.
     virtual void AddRenderStep(StepType type, TargetId target, ISceneContext *scene,
                                const IRenderCommand *commands = nullptr) = 0;
-    // With the target bound. It is let go of when it has run, and does not become the current step.
+    // The step runs with the target bound, and is released afterwards. It does not become the current step.
     virtual void AddCustomStep(std::shared_ptr<ICustomStep> step, TargetId target = kBackBuffer) = 0;
-    // Runs the steps now, unless none of them has yet to draw this scene: before it is filled again in the same frame,
-    // and before its objects change for another picture.
+    // Runs the queued steps now, if one of them draws this scene. Call before filling the scene again in the same
+    // frame, and before changing its objects for another picture.
     virtual void DrawWaiting(const ISceneContext &scene) = 0;
-    // To the current step's scene context. Hot.
+    // Adds to the scene context of the current step. Hot path.
     virtual void SubmitRenderContext(IRenderContext &context) = 0;
-    // Queues a UI step with the texts of the screen.
+    // Queues a UI step with the screen texts.
     virtual void DrawTexts() = 0;
-    // Of the current step: null, Default and false when there is none.
+    // Information about the current step. Null, Default or false if there is none.
     virtual ISceneContext *GetCurrentSceneContext() const = 0;
     virtual IRenderTarget *GetCurrentStepTarget() const = 0;
     virtual StepType GetCurrentStepType() const = 0;
     virtual bool GetCurrentTargetSize(int32_t &width, int32_t &height) const = 0;
-    // With the ratios of the scaled size to it.
+    // Also returns the ratios of the scaled size to that size.
     virtual bool GetCurrentTargetScale(int32_t &width, int32_t &height, float &xRatio, float &yRatio) const = 0;
 
-    // --- What frames are made of. All of it is the caller's, and needs no device
+    // --- Parts of frames. The caller owns them. They do not need a device
 
     virtual std::unique_ptr<IRenderContext> CreateRenderContext() = 0;
-    // With copies of its material and its lights, which all clones share and which each cloning brings up to date.
+    // The clone has copies of the material and lights. All clones of a source share these copies, and each call updates
+    // them.
     virtual std::unique_ptr<IRenderContext> CloneRenderContext(const IRenderContext &source) = 0;
     virtual std::unique_ptr<ISceneContext> CreateSceneContext() = 0;
     virtual common::Held<IRenderCommand> CreateRenderCommand() = 0;
     virtual std::unique_ptr<ICameraBase> CreateCamera() = 0;
-    // Null for a type that there is not, and while 65536 lights live.
+    // Null if the type is unknown, or if there are already 65536 lights.
     virtual std::unique_ptr<ILightBase> CreateLight(LightType type) = 0;
-    // For 20 lights at most, until it is given another capacity.
+    // Holds at most 20 lights, until its capacity is changed.
     virtual std::unique_ptr<ILightUsage> CreateLightUsage(int32_t capacity) = 0;
-    // For the point lights that are made from now on.
+    // Applies to point lights that are created later.
     virtual void SetPointLightRef(const math3d::Color &color) = 0;
 
-    // --- Targets. Where an id is asked for, 0 is the current one. What can't be made has the id 0
+    // --- Targets. In arguments, the id 0 is the current target. As a result, 0 means that the target cannot be created
 
-    // Draws into a surface of its own, which may be multisampled; each step then copies it into the texture, if any.
-    // Formats of 0 are the device's own for colours, and none for depth.
+    // Draws into a surface of its own, which may be multisampled. Each step then copies it to the texture, if there is
+    // one. An empty `colorFormat` is the device's default, an empty `depthFormat` means no depth buffer.
     virtual TargetId CreateTextureTarget(ITexture *texture, int32_t width, int32_t height,
                                          image::PixelFormat colorFormat, image::PixelFormat depthFormat,
                                          int32_t samples) = 0;
-    // Draws into the texture, or into `renderTexture`, which each step then copies to it. Without a texture: the back
-    // buffer with a viewport of its own.
+    // Draws into `texture`, or into `renderTexture`, which each step then copies to `texture`. Without a texture, this
+    // is the back buffer with a viewport of its own.
     virtual TargetId CreateTextureTargetWithDepth(ITexture *texture, ITexture *renderTexture = nullptr,
                                                   image::PixelFormat depthFormat = {}, uint32_t cubeFace = 0) = 0;
-    // Four textures of the window's size at once.
+    // Draws into four textures of the window's size at once.
     virtual TargetId CreateMultipleRenderTarget(image::PixelFormat colorFormat) = 0;
-    // Without surfaces until it is given a depth buffer.
+    // Has no surfaces until a depth buffer is set.
     virtual TargetId CreateNullRenderTarget(image::PixelFormat depthFormat) = 0;
-    // The back buffer stays, and so do the targets that the renderer has made for itself.
+    // Does not release the back buffer, or targets that belong to the renderer.
     virtual void ReleaseRenderTarget(TargetId id) = 0;
     virtual IRenderTarget *GetRenderTarget(TargetId id) const = 0;
     virtual bool HasRenderTarget(TargetId id) const = 0;
-    // Until the frame ends; each begins with the back buffer. False for an id that no target has.
+    // Sets the current target until the frame ends. Each frame begins with the back buffer. False if there is no such
+    // target.
     virtual bool SetRenderTarget(TargetId id) = 0;
-    // As its depth buffer.
+    // Sets the depth buffer of the target.
     virtual void AttachRenderTargetSurface(TargetId id, const std::shared_ptr<rm::KVResource> &surface) = 0;
-    // Only warns.
+    // Deprecated: only logs a warning.
     virtual void EnableRenderTargetSharingDS(TargetId id, bool on) = 0;
 
-    // --- Vertices. Buffers and pools end with their Release; names are for reports
+    // --- Vertices. Release destroys buffers and pools. Names appear in reports
 
     virtual IVertexFormat *GetVertexFormat(const VertexFormatDesc &desc) = 0;
     virtual IVertexBuffer *CreateVertexBuffer(IVertexFormat *format, std::string_view name) = 0;
     IVertexBuffer *CreateVertexBuffer(const VertexFormatDesc &desc, std::string_view name) {
         return CreateVertexBuffer(GetVertexFormat(desc), name);
     }
-    // It grows by segments of so many vertices and primitives.
+    // The pool grows in segments of this many vertices and primitives.
     virtual IVertexPool *CreateVertexPool(IVertexFormat *format, device::PrimitiveType type, uint32_t vertices,
                                           uint32_t primitives, std::string_view name) = 0;
     virtual IVertexPoolDynamic *CreateDynamicVertexPool(uint32_t vertexBytes, uint32_t indexCount,
                                                         std::string_view name) = 0;
     virtual IInstanceInfo *GetInstanceInfo(bool framePooled) = 0;
-    // `mask` is of VertexMask.
+    // `mask` consists of VertexMask bits.
     virtual IPrimitives *CreatePrimitives(PrimitiveKind kind, uint32_t mask) = 0;
     virtual void ReleasePrimitives(IPrimitives *primitives) = 0;
 
-    // --- Techniques and states. The loader thread may ask for techniques, too
+    // --- Techniques and states. The loader thread may also create techniques
 
-    // "file::technique". A macro set gets the debug mode's macros. With `byLevel` the shader configuration may choose
-    // another technique. What can't be loaded gives a null technique, which draws nothing.
+    // `name` is "file::technique". Adds the macros of the debug mode to `macros`. With `byLevel`, the shader
+    // configuration may choose another technique. If it cannot be loaded, returns a null technique, which draws
+    // nothing.
     virtual common::Held<ITechnique> CreateTechniqueByName(std::string_view name, IShaderMacro *macros = nullptr,
                                                            bool byLevel = true) = 0;
     virtual common::Held<ITechnique> CreateTechniqueByFile(std::string_view path, std::string_view name,
                                                            IShaderMacro *macros = nullptr, bool byLevel = true) = 0;
     virtual common::Held<ITechnique> GetSimpleTechnique(SimplePosition position, SimpleColor color) = 0;
-    // With a null name all of the effect's. It stays until the renderer ends.
+    // Loads a technique, or all techniques of the effect if the name is null. They stay loaded until the renderer ends.
     virtual bool PreloadTechnique(std::string_view path, const char *name) = 0;
-    // Techniques that nobody holds are kept until the next purge, unless this is switched off.
+    // Unused techniques are kept until the next purge, unless this is switched off.
     virtual void EnableTechniqueCache(bool on) = 0;
     virtual void PurgeUnusedTechniques() = 0;
-    // Whoever asks for a technique of the effect from here on has its files read again. Those who hold one keep it as
-    // it is. Main thread.
+    // The next technique that is created from this effect reads its files again. Existing techniques do not change.
+    // Main thread only.
     virtual void ForgetEffect(std::string_view path) = 0;
     virtual common::Held<IEffect> CreateEffect(std::string_view path) = 0;
     virtual common::Held<IShaderMacro> CreateShaderMacro() = 0;
     virtual RuntimeParamValuePtr CreateRuntimeParamValue(ParamKey key, ParamValueType type, uint32_t count) = 0;
-    // Null for a kind that there is not.
+    // Null if the kind is unknown.
     virtual std::unique_ptr<ISerializer> CreateSerializer(SerializerKind kind) = 0;
     virtual IStatesCache &GetStatesCache() = 0;
 
-    // `filesNameOwnLevel`: where the device allows it, a material file's technique is taken as it is written.
+    // With `filesNameOwnLevel`, the level does not change the techniques of material files, on devices that support
+    // this.
     virtual void SetShaderLevel(int32_t level, bool filesNameOwnLevel) = 0;
     virtual int32_t GetShaderLevel() const = 0;
-    // The file that says which technique stands for which at each level; the empty path changes nothing.
+    // Loads the file that maps each technique to its replacement at each level. An empty path changes nothing.
     virtual void InitShaderConfig(const char *path) = 0;
-    // False, with `out` unchanged, for a technique that it does not list.
+    // If the file does not list the technique, returns false and does not change `out`.
     virtual bool GetShaderConfigValue(std::string_view technique, int32_t level, std::string &out) const = 0;
 
     // --- Shadows, extended techniques and post-processing
 
     virtual void EnableShadowMap(bool on) = 0;
     virtual bool IsShadowMapEnabled() const = 0;
-    // What receivers set SHADOW_MAP_ENABLE_DEPTH_TEX and SHADOW_MAP_ESM to. Neither changes after the start.
+    // The values for SHADOW_MAP_ENABLE_DEPTH_TEX and SHADOW_MAP_ESM in materials that receive shadows. They do not
+    // change after the start.
     virtual bool IsDepthShadowEnabled() const = 0;
     virtual bool IsESMEnabled() const = 0;
-    // Moves the MaterialEpoch on.
+    // Advances MaterialEpoch.
     virtual void EnableDeferredLighting(bool on) = 0;
     virtual bool IsDeferredLightingEnabled() const = 0;
-    // For IRenderContext::SetEffectTechnique: the material's technique and macros in "x_deferred.fx", where its own
-    // file is "x.fx". Null while deferred lighting is off, and when the material has no such twin.
+    // For IRenderContext::SetEffectTechnique. If the material's effect is "x.fx", returns the same technique with the
+    // same macros from "x_deferred.fx". Null if there is none, and while deferred lighting is off.
     virtual common::Held<ITechnique> CreateDeferredTechnique(const IMaterial &material) = 0;
     virtual void ReloadDeferredShader() = 0;
-    // Null for a kind that there is not, and for one that fails or is refused.
+    // Null if the kind is unknown, or if the technique fails or is refused.
     virtual IExtTechnique *GetExtTechnique(int32_t kind, CapsCheck check) = 0;
     virtual std::unique_ptr<IPlanarMirror> CreatePlanarMirror() = 0;
-    // The caller's, to be destroyed before the renderer ends.
+    // The caller owns the decal, and must destroy it before the renderer ends.
     virtual std::unique_ptr<IDecal> CreateDecal(ITexture *texture) = 0;
-    // Whether decals may go by the scene's depth, with shader\decal.fx.
+    // True if decals can use the scene's depth, with shader\decal.fx.
     virtual bool IsPixelDecalSupported() const { return false; }
-    // The renderer's own: a round black blot that fades towards its rim. Null when the device refuses it.
+    // A round black spot that fades toward its edge. The renderer owns it. Null if the device fails.
     virtual ITexture *GetDecalFalloffTexture() = 0;
     virtual void SetEnableSmoothOutlineDepthTest(bool on) = 0;
     virtual bool EnablePostProcess(bool on) = 0;
     // Releases all stages and reads the configuration again.
     virtual bool ReloadPostProcess() = 0;
-    // False, and null, for a stage that there is not. The material of one of its commands is borrowed.
+    // False, null or 0 if there is no such stage. The stage owns its materials.
     virtual bool IsSupportPostProcess(std::string_view stage) const = 0;
     virtual IMaterial *GetPostProcessMaterial(std::string_view stage, int32_t command) const = 0;
     virtual int32_t GetPostProcessMaterialCount(std::string_view stage) const = 0;
-    // Whether both of its switches are on.
+    // True if both switches of the stage are on.
     virtual bool QueryPostProcess(std::string_view stage) const = 0;
-    // What is drawn into a target that is a container, in this frame; null for any other.
+    // What is added to this context is drawn into the target in this frame. Null if the target is not a container.
     virtual ISceneContext *GetPostProcessSceneContext(std::string_view target) const = 0;
-    // Lends the pipeline a target under a name. False for an id that no target has.
+    // Lets the pipeline use a target under this name. False if there is no such target.
     virtual bool InsertPostProcessTarget(std::string_view name, TargetId id) = 0;
     virtual bool RemovePostProcessTarget(std::string_view name) = 0;
-    // What is drawn after the post-processing is tested against the scene's depth.
+    // If on, what is drawn after post-processing is tested against the scene's depth.
     virtual void SetDrawPostPPStageWithSceneDepth(bool on) = 0;
-    // Pixels of the window that the stage "area_blur" works on.
+    // The areas of the window that the stage "area_blur" blurs, in pixels.
     virtual void AddBlurArea(int32_t left, int32_t right, int32_t top, int32_t bottom) = 0;
     virtual void ClearBlurArea() = 0;
     // A stage runs while both of its switches, 0 and 1, are on.
     virtual void SetPostProcessActive(std::string_view stage, bool on, int32_t index) = 0;
-    // Speaks in place of switch 1, which stays as it is; with nullopt no longer.
+    // Overrides switch 1, which keeps its value. An empty `on` ends that.
     virtual void OverridePostProcess(std::string_view stage, StageOverride by, std::optional<bool> on) = 0;
-    // The first copies the window after the opaque layers of each main view; the second gives shaders that copy.
+    // The first one switches on a copy of the window after the opaque layers of each main view. The second one passes
+    // that copy to shaders.
     virtual void SetCaptureScreenOpaqueMap(bool on) = 0;
     virtual void SetActiveScreenOpaqueMap(bool on) = 0;
     bool IsSoftParticleSupported() const { return false; }
 
-    // --- Screenshots: of the next frame that is shown
+    // --- Screenshots of the next frame that is shown
 
-    // The loader's thread writes these three. With `task` comes one that tells how far it is, for the caller to
-    // release. A path is the machine's. False without a device.
+    // The loader thread writes the results of these three. Unless `task` is null, it receives a task that reports the
+    // progress, which the caller releases. `path` is a path on the machine, not a resource. False without a device.
     virtual bool SaveScreenToFileEx(const char *path, const ScreenRegion &region, image::ImageFileType format,
                                     common::AsyncPriority priority, common::AsyncData **task) = 0;
     virtual bool SaveScreenToFile(const char *path, image::ImageFileType format, common::AsyncPriority priority,
                                   common::AsyncData **task) = 0;
     virtual bool SaveScreenToArray(std::shared_ptr<ScreenPixels> pixels, common::AsyncPriority priority,
                                    common::AsyncData **task) = 0;
-    // A task for the caller to start and to release. Each frame serves one.
+    // Returns a task that the caller starts and releases. Each frame serves one of them.
     virtual common::AsyncData *CreateCaptureToTexture(ITexture &texture) = 0;
-    // There is no waiting for a picture: an error in the log, and false.
+    // Not supported: logs an error and returns false.
     virtual bool GetBackBuffer() = 0;
-    // Whether those that wait for the loader's thread fail when the device is lost. Off: their pixels need no device.
+    // If on, pictures that wait for the loader thread fail when the device is lost. Off by default, because their
+    // pixels do not need the device.
     virtual void SetDropCapturesOnDeviceLoss(bool on) = 0;
 
     // --- Fonts and texts (font/IFont.h, font/TextItem.h)
 
-    // Both give the font of that name if there is one. Sizes are points; `face` says which of a file's faces.
+    // Both return the existing font of that name, if there is one. Sizes are in points. `face` selects a face of the
+    // file.
     virtual std::shared_ptr<IFont> CreateFont(const char *name, const char *face, float size, bool antiAlias) = 0;
     virtual std::shared_ptr<IFont> CreateFontByFilename(const char *name, const char *file, float size, bool antiAlias,
                                                         const char *face) = 0;
-    // Gives the font of that name; for null, and for a name that none has, the default font.
+    // Returns the font of that name, or the default font if there is none or `name` is null.
     virtual std::shared_ptr<IFont> SetFont(const char *name) = 0;
-    // Its name is free again, and whoever still holds it has a font without glyphs.
+    // The font's name can be used again. Existing references have a font without glyphs.
     virtual void ReleaseFont(IFont *font) = 0;
-    // DrawTexts shows it for as long as it is held.
+    // DrawTexts shows the text as long as there is a reference to it.
     virtual std::shared_ptr<TextItem> CreateText(std::string_view text, uint32_t color, float x, float y, bool visible,
                                                  foundation::Encoding encoding) = 0;
-    // What it is drawn with.
+    // The font that the text is drawn with.
     virtual IFont &GetTextFont(TextItem &text) = 0;
-    // Into the current step. Its layer becomes the current one, without a flush.
+    // Draws into the current step. The text's layer becomes the current layer, without a flush.
     virtual void DrawText(TextItem &text) = 0;
-    // Whoever lets a font draw does so between these two, each of which submits the glyphs so far to the current step.
-    // Only one former sort layer is remembered.
+    // Call these before and after drawing with a font. Both submit the glyphs so far to the current step. PopTextLayer
+    // restores the layer before the last PushTextLayer, and only that one is remembered.
     virtual void PushTextLayer(uint8_t layer) = 0;
     virtual void PopTextLayer() = 0;
-    // Between these two, fonts write into the caller's batch, and nothing of that is drawn.
+    // Between these two calls, fonts write to the caller's batch, and draw nothing.
     virtual void SetTextBatch(TextBatch *batch) = 0;
     void ResetTextBatch() { SetTextBatch(nullptr); }
 
-    // --- Facts and debugging
+    // --- Information and debugging
 
     virtual const char *GetDeviceDescription() const = 0;
     virtual device::DeviceKind GetDeviceType() const = 0;
-    // Of the last frame, by one of four kinds of draws; 0 for any other.
+    // Number of draws of one kind in the last frame. There are four kinds; returns 0 for any other.
     virtual int GetDrawCount(int kind) const = 0;
-    // Another number is kept and changes nothing.
+    // Any other number is stored, but has no effect.
     virtual void SetDebugMode(DebugMode mode) = 0;
     virtual DebugMode GetDebugMode() const = 0;
     virtual void SetDeferredStaticLightDebug(bool on) = 0;
     virtual bool IsDeferredStaticLightDebug() const = 0;
-    // Makes the document anew, with the root "Kivo". The steps are those of the frame that followed the last request
-    // for them, and none at the first. False, with the document as it was, for a kind that there is not.
+    // Replaces the contents of the document. Its root is "Kivo". Render steps are recorded in the frame after a
+    // request, and returned by the next request, so the first one returns none. If the kind is unknown, returns false
+    // and does not change the document.
     virtual bool OutputDebugStatus(utils::XmlDoc &document, DebugReport kind) = 0;
-    // After somebody has gone round the device.
+    // Call after other code has used the graphics API directly.
     virtual void ResetDeviceStates() = 0;
-    // The game's own.
+    // Stored for the game. The renderer does not use it.
     virtual void SetUserValue(int32_t value) = 0;
     virtual int32_t GetUserValue() const = 0;
 
-    // --- Textures. The loader thread may ask for them, too
+    // --- Textures. The loader thread may also create them
 
-    // From an image file, a sprite file (.spr), or a clip as "group file|clip". Without a priority the texture has been
-    // loaded when this returns. With one it may still have to be: then a task comes with it, which loads it once the
-    // caller starts it, and which the caller releases.
-    // A missing or broken file gives a texture that shows it, an empty path a white one; null only for a missing clip.
+    // Creates a texture from an image file, a sprite file (.spr), or a clip ("group file|clip"). Without a priority, it
+    // is loaded when this returns. With a priority, it may not be loaded yet. In that case `task` receives a task that
+    // loads it. The caller starts and releases that task.
+    // Returns a checkerboard for a missing or broken file, and a white texture for an empty path. Null only for a
+    // missing clip.
     virtual TexturePtr CreateTexture(const char *path, const TextureRequest &request = {},
                                      common::AsyncPriority priority = {}, common::AsyncData **task = nullptr) = 0;
-    // A rectangle of such a texture, in texture coordinates.
+    // Creates a texture that shows a rectangle of another one. `part` is in texture coordinates.
     virtual TexturePtr CreateTextureClip(const char *path, const math3d::Rect &part) = 0;
-    // For somebody to write or draw to. The name tells its user in reports; the size has to be given, and a format of 0
-    // is the device's own with alpha. Null when the device refuses.
+    // Creates a texture to write to or draw into. The name appears in reports. The size is required. An empty format is
+    // the device's default with alpha. Null if the device fails.
     virtual TexturePtr CreateEmptyTexture(const char *name, const TextureRequest &request) = 0;
-    // With this picture, which nobody writes to any more: it is shared, never copied. Also on the loader thread.
+    // Creates a texture from a picture, which must not be written to afterwards, because it is shared, not copied. Also
+    // works on the loader thread.
     virtual TexturePtr CreateFilledTexture(const char *name, std::shared_ptr<image::SurfaceData> picture) = 0;
-    // It shows the provider's frames. Null when the device can't.
+    // Creates a texture that shows the provider's frames. Null if the device fails.
     virtual TexturePtr CreateDynamicTexture(const std::shared_ptr<dyntex::IDataProvider> &provider) = 0;
-    // The shaders' VideoTexture, from rows of pixels in the device's own format, which are copied. False for too few.
+    // Sets the VideoTexture of shaders. Copies the pixels, which must have the device's format. False if there are too
+    // few.
     virtual bool UpdateTextureFromMemory(std::span<const uint32_t> pixels, int32_t width, int32_t height) = 0;
     virtual void ReleaseMemoryTexture() = 0;
-    // Only as A8R8G8B8, and of a million pixels at most.
+    // The format must be A8R8G8B8, and the size at most a million pixels.
     virtual TexturePtr CreateRandomTexture(const RandomTextureDesc &desc) = 0;
     TexturePtr CreateTextureByFormat(int32_t width, int32_t height, image::PixelFormat format, TextureUsage usage,
                                      int32_t mipLevels = 1, TextureKind kind = TextureKind::Normal) {
         return CreateEmptyTexture("", {format, width, height, usage, mipLevels, kind});
     }
-    // With a reference; null when the file is missing or broken.
+    // Returns a new reference. Null if the file is missing or broken.
     virtual ITextureGroup *LoadTextureGroup(const char *path) = 0;
-    // The renderer's own, 2 x 2 pixels of one colour (0xAARRGGBB): a normal one or a cube.
+    // A texture of 2 x 2 pixels in one color (0xAARRGGBB), normal or a cube. The renderer owns it.
     virtual ITexture *GetDefaultTexture(uint32_t colour, TextureKind kind) = 0;
     virtual std::unique_ptr<ITextureShader> CreateTextureShader() = 0;
-    // For machines with little memory: DDS files that are read from now on lose so many of their largest levels.
+    // For machines with little memory: skips the `level` largest levels of DDS files that are read from now on.
     virtual void SetTextureSkipLevel(uint32_t level) = 0;
-    // Files that are read from now on are looked for with this extension first, and with this text before it.
+    // From now on, variants of a texture's file are used if they exist: with this suffix in place of the extension, and
+    // with this appendix before it.
     virtual void SetTextureSuffix(const char *suffix) = 0;
     virtual void SetTextureAppendix(const char *appendix) = 0;
-    // Of all textures that there are, sorted.
+    // The names of all textures, sorted.
     virtual std::vector<std::string> GetTextureNames() const = 0;
-    // Reads a file again for everybody who shows it.
+    // Reads the file again, for all textures that use it.
     virtual void ReloadTexture(const char *path) = 0;
-    // Drops the textures that nobody holds any more.
+    // Releases all unused textures.
     virtual void RefreshTextures() = 0;
 
-    // --- Materials. The loader thread may ask for them, too. What fails gives null, with the reason in the log
+    // --- Materials. The loader thread may also create them. If that fails, these log the reason and return null
 
-    // One file is one material, shared by all who ask.
+    // Each file is loaded once, and all callers share the material.
     virtual common::Held<IMaterial> LoadMaterial(const char *path) = 0;
     virtual common::Held<IMaterial> CreateMaterialFromTechnique(ITechnique &technique) = 0;
     virtual common::Held<IMaterial> CloneMaterial(const IMaterial &material) = 0;
     virtual common::Held<IMaterialGroup> CreateMaterialGroup() = 0;
-    // New data for every call: from a file, from the bytes of the file at `path`, with clones of the other's materials,
-    // empty.
+    // Each call creates new data: from a file, from the contents of the file at `path`, from other data with cloned
+    // materials, or empty.
     virtual common::Held<IMaterialGroupData> LoadMaterialGroupData(const char *path) = 0;
     virtual common::Held<IMaterialGroupData> CreateMaterialGroupData(std::string_view bytes, const char *path) = 0;
     virtual common::Held<IMaterialGroupData> CloneMaterialGroupData(const IMaterialGroupData &data) = 0;
     virtual common::Held<IMaterialGroupData> CreateEmptyMaterialGroupData() = 0;
-    // What the loader has brought, as what it is. Null for another kind, and until it has been loaded.
+    // Casts a resource from the loader to its type, and returns a reference. Null if it has another type, or is not
+    // loaded yet.
     virtual common::Held<IMaterial> AddRefMaterial(SharedObject *resource) = 0;
     virtual common::Held<IMaterialGroupData> AddRefMaterialGroupData(SharedObject *resource) = 0;
     virtual common::Held<ITextureGroup> AddRefTextureGroup(SharedObject *resource) = 0;
-    // Material files that name the technique `key` get the technique `value` from now on; an empty value ends that.
+    // From now on, material files that use the technique `key` get the technique `value`. An empty value ends that.
     virtual void SetEffectParser(const std::string &key, const std::string &value) = 0;
 
     // --- The effect cache
 
-    // Both replace the macro definitions, and build with them the variants of the effects in the list: of all, or with
-    // a number from 1 on of that one. "cache_identity" goes into the folder. Paths lie under the resource root.
+    // Both replace the macro definitions, and build the variants of the effects in the list with them. `number` selects
+    // one effect of the list, from 1 on; 0 means all. Writes "cache_identity" to the folder. Paths are below the
+    // resource root.
     virtual bool CreateEffectCache(const char *macroFile, const char *folder, const char *list, int32_t number) = 0;
     virtual bool CreateEffectCacheWithMacros(const MacroDefinitions &macros, const char *folder, const char *list,
                                              int32_t number) = 0;
-    // Builds the variants on the loader thread. False without render/EffectCacheBehavior, and while a preload runs.
+    // Builds the variants on the loader thread. False without render/EffectCacheBehavior, and while another preload is
+    // running.
     virtual bool PreloadEffectCache(std::span<const EffectPreloadEntry> entries) = 0;
     virtual EffectPreloadProgress GetPreloadEffectCacheProgress() const = 0;
     virtual void DeleteEffectCacheFiles() = 0;

@@ -8,9 +8,10 @@
 namespace kivo::render {
 namespace {
 
-constexpr char kOwner = 0; // of the tasks, for the loader
+constexpr char kOwner = 0; // its address identifies these tasks for the loader
 
-// Gives the loader thread its context, which it then keeps. Comes before all loads that wait, for they need it.
+// Switches the loader thread to its own graphics context, which it then keeps. Runs before all waiting loads, because
+// they need it.
 class SwitchToLoaderContextTask final : public common::AsyncData {
 public:
     explicit SwitchToLoaderContextTask(std::function<void()> work) : work_(std::move(work)) { autoRelease = true; }
@@ -19,7 +20,7 @@ public:
     void StartLoad() override {}
     void Execute() override {
         common::LogPrint(0, "SwitchToLoaderContextTask::Execute");
-        std::exchange(work_, {})(); // and lets go of the device's objects
+        std::exchange(work_, {})(); // also releases the device objects in it
         done_ = true;
     }
     bool IsFor(const void *object) const override { return object == &kOwner; }

@@ -4,9 +4,9 @@
 
 namespace kivo::render {
 
-// The game's loader for KivoDevice::SetupThreads.
+// Lets KivoDevice::SetupThreads run work on the game's loader thread. Empty if that thread may not use the device.
 device::LoaderThread GetLoaderThread();
-// Before the device goes: work that the loader has not come to yet would keep its window alive.
+// Call before destroying the device. Otherwise tasks that the loader has not started would keep the window alive.
 void ForgetLoaderThread();
 
 } // namespace kivo::render

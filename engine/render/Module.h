@@ -6,7 +6,7 @@ class IModule;
 
 namespace kivo::render {
 
-// "render.dll" for the module registry. Always the same object.
+// Returns the module "render.dll", for the module registry. Always the same object.
 IModule *GetModule();
 
 } // namespace kivo::render

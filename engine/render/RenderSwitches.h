@@ -8,13 +8,13 @@ namespace kivo::render {
 
 enum class DebugMode : int32_t;
 
-// What the renderer keeps for all of its parts to read. Only the renderer writes it, on the main thread.
+// Settings that all parts of the renderer may read. Only the renderer writes them, on the main thread.
 struct RenderSwitches {
     bool oneLight = false;          // render/OneLightOptimize: the first light is always the main light
     bool dynamicBatching = false;   // render/DynamicDPBatching
     bool dynamicResolution = false; // render/DynamicResolutionRendering
     Viewport viewport;              // the window
-    // These two are read on the loader thread, too.
+    // These two are also read on the loader thread.
     std::atomic<DebugMode> debugMode{};
     std::atomic<bool> staticLightDebug = false;
 };

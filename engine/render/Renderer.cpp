@@ -1,4 +1,5 @@
-// The renderer's life: start, mode, loss of the device and end. The order of the managers is the point of this file.
+// Start and end of the renderer, its mode, and the loss of the device. Above all, this file defines the order of the
+// managers.
 #include "engine/render/Renderer.h"
 
 #include "engine/common/log/LibraryMessages.h"
@@ -46,7 +47,7 @@ namespace {
 
 using common::LogPrint;
 
-constexpr int kFactLevel = 30; // of the log
+constexpr int kFactLevel = 30; // log level
 
 // --- The managers
 
@@ -66,8 +67,9 @@ struct ManagerSteps {
     void (*regainDevice)() = [] {};
 };
 
-// Each builds on those above it: the device comes back to them in this order, and they lose it and end from the last to
-// the first. They outlive the renderer, for what others still hold tells them of its own end.
+// Each manager needs those above it. So they are restored in this order after a reset, and called in reverse order when
+// the device is lost or the renderer ends. They are never destroyed, because objects that outlive the renderer still
+// notify them when they end.
 constexpr ManagerSteps kManagers[] = {
     {Tell<&VertexBufferMgr::ReleaseAll>, Tell<&VertexBufferMgr::OnDeviceLost>},
     {Tell<&TextureMgr::ReleaseAll>, Tell<&TextureMgr::OnDeviceLost>, Tell<&TextureMgr::RestoreDeviceTextures>},
@@ -88,7 +90,7 @@ constexpr ManagerSteps kManagers[] = {
     {.loseDevice = Tell<&LightRegistry::ClearPrepared>},
     {Tell<&MaterialCopyCache::Clear>},
     {Tell<&LightCopyCache::Clear>},
-    {Tell<&PlanarMirrorList::Prerelease>}, // for those that have been made since the renderer's own
+    {Tell<&PlanarMirrorList::Prerelease>}, // for mirrors created after Prerelease
     {Tell<&PostProcessPipeline::Shutdown>, Tell<&PostProcessPipeline::ReleaseTargets>,
      Tell<&PostProcessPipeline::Build>},
     {Tell<&ExtTechniqueRegistry::ReleaseAll>, Tell<&ExtTechniqueRegistry::DeviceLostAll>,
@@ -97,7 +99,7 @@ constexpr ManagerSteps kManagers[] = {
      Tell<&VolumetricFogStep::CreateBuffers>},
 };
 
-// --- The settings: attributes of kivo.xml's element "render"
+// --- Settings: attributes of the element "render" in kivo.xml
 
 void ConfigureTextures(const utils::XmlDoc &settings) {
     TextureMgr &textures = TextureMgr::Instance();
@@ -122,7 +124,7 @@ void ConfigureScenes(const utils::XmlDoc &settings) {
     g_renderSwitches.dynamicBatching = xml::Bool(settings, "DynamicDPBatching");
 }
 
-// Each counts only under the one before it.
+// Each setting has an effect only if the one before it is on.
 void ConfigureShadows(const utils::XmlDoc &settings) {
     const device::DeviceCaps &caps = D3DDevice::Instance().GetDeviceInfo().caps;
     ShadowMapMgr &shadows = ShadowMapMgr::Instance();
@@ -155,7 +157,7 @@ DeviceMode WithRenderSize(DeviceMode mode) {
     return mode;
 }
 
-// Everything that knew the window's old size.
+// Updates everything that depends on the size of the window.
 void FitToWindow(const DeviceMode &mode) {
     g_renderSwitches.viewport = {0, 0, mode.width, mode.height};
     RenderTarget &backBuffer = *RenderTargetMgr::Instance().GetRenderTarget(kBackBuffer);
@@ -241,7 +243,7 @@ void Renderer::OnDeviceLost() {
 
 void Renderer::OnDeviceReset() {
     for (const ManagerSteps &manager : kManagers) manager.regainDevice();
-    // Here already, so that scripts which hear of the reset find the new size.
+    // Done here, so that scripts already find the new size when they are notified of the reset.
     FitToWindow(D3DDevice::Instance().GetMode());
 }
 

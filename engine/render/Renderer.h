@@ -12,19 +12,19 @@ class SceneContext;
 class StepQueue;
 class VideoPrimitive;
 
-// Owns the frame, and takes the managers of the render module through start, device loss and end in their order. Most
-// of its other operations hand on to one of them. Each subject has a source file of its own.
+// Controls the frame, and calls the managers of the render module in the right order at the start, on device loss, and
+// at the end. Most other functions only forward to a manager. Each subject has a source file of its own.
 class Renderer : public IRenderer, private IDeviceCallback {
 public:
     static Renderer &Instance();
 
-    // --- Renderer.cpp: its life and the window
+    // --- Renderer.cpp: start, end and the window
 
-    // kivo.xml, for the next Initialize.
+    // Sets kivo.xml for the next Initialize.
     void SetConfig(const utils::XmlDoc &config) { config_ = config; }
     bool Initialize(int32_t window, const DeviceMode &mode) override;
     void Prerelease();
-    // The device goes. Initialize may follow.
+    // Destroys the device. Initialize may be called again afterwards.
     void Release();
 
     int32_t SetRenderMode(const DeviceMode &mode) override;
@@ -59,7 +59,7 @@ public:
     bool GetCurrentTargetScale(int32_t &width, int32_t &height, float &xRatio, float &yRatio) const override;
 
     void SetBackgroundColor(math3d::Color32 color) override;
-    // The target that is bound, as the back buffer would be. False while the device is lost.
+    // Clears the bound target, with the clear flags of the back buffer. False while the device is lost.
     bool ClearBackBuffer(math3d::Color32 color);
     void ResetDeviceStates() override;
 
@@ -78,10 +78,10 @@ public:
     bool IsCaptureScreenOpaqueMap() const { return capturesOpaqueMap_; }
     void SetActiveScreenOpaqueMap(bool on) override { showsOpaqueMap_ = on; }
     bool IsActiveScreenOpaqueMap() const { return showsOpaqueMap_; }
-    // What is bound, as far as it has been drawn. Only into a normal texture.
+    // Copies what has been drawn into the bound target so far. `texture` must be a TextureKind::Normal.
     bool CopyBackBufferToTexture(ITexture &texture);
     bool CopyBackBuffer();
-    // Null before the first copy, and after a loss of the device.
+    // Null before the first copy, and after the device was lost.
     ITexture *GetBackBufferCopy() const { return backBufferCopy_.get(); }
 
     // --- RendererTexts.cpp
@@ -115,10 +115,10 @@ public:
     bool SetRenderTarget(TargetId id) override;
     void AttachRenderTargetSurface(TargetId id, const std::shared_ptr<rm::KVResource> &surface) override;
     void EnableRenderTargetSharingDS(TargetId id, bool on) override;
-    // The part that draws go to; nothing when there is no such target.
+    // The part of the target that is drawn to. Empty if there is no such target.
     std::optional<Viewport> FindTargetViewport(TargetId id) const;
 
-    // --- RendererScenes.cpp: what scenes are made of, and what is added to them
+    // --- RendererScenes.cpp: parts of scenes, shadows and extended techniques
 
     std::unique_ptr<IRenderContext> CreateRenderContext() override;
     std::unique_ptr<IRenderContext> CloneRenderContext(const IRenderContext &source) override;
@@ -176,7 +176,7 @@ public:
     bool QueryPostProcess(std::string_view stage) const override;
     int32_t GetPostProcessMaterialCount(std::string_view stage) const override;
     ISceneContext *GetPostProcessSceneContext(std::string_view target) const override;
-    // Resolves the multisampled post-process target "Redirect": once a frame, or with `force` again.
+    // Resolves the multisampled post-process target "Redirect" once per frame, or again with `force`.
     void Redirect(bool force);
 
     // --- RendererTechniques.cpp
@@ -206,7 +206,8 @@ public:
     DebugMode GetDebugMode() const override;
     void SetDeferredStaticLightDebug(bool on) override;
     bool IsDeferredStaticLightDebug() const override;
-    // Puts the macros of both into a set, if there is one, and answers whether one of them is on. Any thread may call.
+    // Sets the macros of both debug modes, unless `macros` is null. Returns whether one of the modes is on.
+    // Thread-safe.
     static bool SetDebugMacros(IShaderMacro *macros);
     bool OutputDebugStatus(utils::XmlDoc &document, DebugReport kind) override;
     void SetUserValue(int32_t value) override { userValue_ = value; }
@@ -259,7 +260,7 @@ protected:
     Renderer();
     ~Renderer() override;
 
-    // What has been queued and not been drawn.
+    // Runs the steps that are queued and not drawn yet.
     virtual void RunRenderSteps();
 
 private:
@@ -287,8 +288,8 @@ private:
     std::unique_ptr<VideoPrimitive> video_;
 
     bool wantsStepReport_ = false;
-    std::string stepReport_;       // XML; empty before the first
-    bool textureSkipLock_ = false; // for a renderer that needs all levels
+    std::string stepReport_;       // XML; empty before the first report
+    bool textureSkipLock_ = false; // for a renderer that needs all mip levels
     int32_t userValue_ = 0;
 };
 

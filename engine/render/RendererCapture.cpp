@@ -1,4 +1,4 @@
-// The renderer's pictures of the screen.
+// The renderer's screenshots and copies of the screen.
 #include "engine/common/log/LogPrint.h"
 #include "engine/device/KivoDevice.h"
 #include "engine/render/D3DDevice.h"

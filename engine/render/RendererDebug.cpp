@@ -16,7 +16,7 @@ namespace {
 constexpr char kModeMacro[] = "KIVO_DEBUG_MODE";
 constexpr char kStaticLightMacro[] = "KIVO_DEBUG_DEFERED_STATIC_LIGHT";
 
-// Null for a mode that shaders do not know.
+// Null if shaders do not support the mode.
 const char *FindMacroValue(DebugMode mode) {
     constexpr const char *values[] = {"KIVO_DEBUG_MODE_NONE", "KIVO_DEBUG_MODE_MTL", "KIVO_DEBUG_MODE_LIT",
                                       "KIVO_DEBUG_MODE_BATCH"};

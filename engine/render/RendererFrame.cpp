@@ -1,4 +1,4 @@
-// The renderer's frame.
+// The renderer's functions that queue and draw a frame.
 #include "engine/common/FrameTimeControl.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/device/KivoDevice.h"
@@ -39,7 +39,7 @@ void PublishCounts(utils::IPerfSystem &profiler) {
     static utils::IPerfCounter &primitives = *profiler.GetCounter("FrameProfile_TriCount");
     drawCalls.Add(g_frameCounters.drawCalls, 0);
     primitives.Add(g_frameCounters.primitives, 0);
-    if (!profiler.IsEnabled()) return; // the rest walks all resources
+    if (!profiler.IsEnabled()) return; // the rest goes through all resources
     TextureMgr::Instance().UpdateFrameVideoMemory();
     RenderTargetMgr::Instance().UpdateMemoryCounters();
     VertexBufferMgr::Instance().UpdateStats();

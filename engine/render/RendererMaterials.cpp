@@ -1,4 +1,4 @@
-// The renderer's operations on materials, on what the loader brings, and on the effect cache.
+// The renderer's functions for materials, for resources from the loader, and for the effect cache.
 #include "engine/common/log/LogPrint.h"
 #include "engine/fx/EffectFactory.h"
 #include "engine/kvimage/PixelFormats.h"
@@ -110,7 +110,7 @@ TexturePtr Renderer::CreateRandomTexture(const RandomTextureDesc &desc) {
         common::LogError("random texture only support A8R8G8B8!");
         return nullptr;
     }
-    constexpr int64_t maxPixels = 1 << 20; // that noise is made for
+    constexpr int64_t maxPixels = 1 << 20; // limit for noise textures
     if (desc.width <= 0 || desc.height <= 0 || int64_t(desc.width) * desc.height > maxPixels) return nullptr;
     const auto width = uint32_t(desc.width), height = uint32_t(desc.height);
     utils::NoiseTexture &noise = utils::NoiseTexture::Instance();

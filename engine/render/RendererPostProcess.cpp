@@ -1,5 +1,4 @@
-// The renderer's operations on the post-process pipeline. Those that name a stage or a target that there is not do
-// nothing.
+// The renderer's functions for the post-process pipeline. They do nothing if the stage or target does not exist.
 #include "engine/render/RenderSwitches.h"
 #include "engine/render/Renderer.h"
 #include "engine/render/pipeline/SceneContext.h"
@@ -11,14 +10,14 @@ namespace kivo::render {
 
 static PostProcessPipeline &Pipeline() { return PostProcessPipeline::Instance(); }
 
-// --- As a whole
+// --- The whole pipeline
 
 bool Renderer::InitPostProcess() {
     const bool isRead = Pipeline().LoadConfig();
     return Pipeline().Build() && isRead;
 }
 
-// The new file may name other effects than the old one, which the game has used elsewhere.
+// Forgets the effects of both files, because the new one may use effects that the game has already loaded elsewhere.
 bool Renderer::ReloadPostProcess() {
     Pipeline().ForgetEffects();
     const bool isRead = Pipeline().LoadConfig();

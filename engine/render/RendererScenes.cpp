@@ -1,4 +1,4 @@
-// What the renderer makes for scenes, and the switches of what it adds to them.
+// The renderer's functions that create parts of scenes, and that switch shadows and extended techniques.
 #include "engine/render/Renderer.h"
 #include "engine/render/decal/Decal.h"
 #include "engine/render/decal/DecalShared.h"

@@ -1,4 +1,4 @@
-// The renderer's operations on targets.
+// The renderer's functions for targets.
 #include "engine/common/log/LogPrint.h"
 #include "engine/render/Renderer.h"
 #include "engine/render/postprocess/PostProcessPipeline.h"

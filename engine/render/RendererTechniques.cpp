@@ -1,4 +1,4 @@
-// The renderer's operations on techniques, their values and the shader level.
+// The renderer's functions for techniques, their values and the shader level.
 #include "engine/render/Renderer.h"
 #include "engine/render/effect/EffectMgr.h"
 #include "engine/render/effect/ShaderConfig.h"

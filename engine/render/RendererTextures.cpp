@@ -1,4 +1,4 @@
-// The renderer's operations on textures.
+// The renderer's functions for textures.
 #include "engine/render/Renderer.h"
 #include "engine/render/pipeline/EngineParams.h"
 #include "engine/render/resource/ITextureShader.h"

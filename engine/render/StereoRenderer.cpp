@@ -20,7 +20,7 @@ void StereoRenderer::RunRenderSteps() {
     for (int32_t x : {0, half.width}) {
         half.x = x;
         backBuffer.SetViewport(half);
-        targets.RepeatRun(); // each half clears what it draws into; a clear keeps to the viewport
+        targets.RepeatRun(); // each half clears its own part, because a clear is limited to the viewport
         Renderer::RunRenderSteps();
     }
     backBuffer.SetViewport(whole);

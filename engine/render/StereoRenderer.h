@@ -4,8 +4,8 @@
 
 namespace kivo::render {
 
-// Draws each frame's steps twice, into the left and the right half of the window. It takes the plain renderer's place;
-// the two can't be initialised at once.
+// Draws the steps of each frame twice, into the left and the right half of the window. Used instead of the normal
+// renderer: only one of them can be initialized at a time.
 class StereoRenderer final : public Renderer {
 public:
     static StereoRenderer &Instance();

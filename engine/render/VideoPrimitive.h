@@ -6,7 +6,8 @@ class IPrimitives;
 class IRenderer;
 class StepQueue;
 
-// The camera's picture, which the renderer's memory texture holds, over the whole window and behind all else.
+// Shows the renderer's memory texture, which contains the picture of a video camera. It fills the window, behind
+// everything else.
 class VideoPrimitive {
 public:
     explicit VideoPrimitive(IRenderer &renderer);
@@ -14,7 +15,8 @@ public:
     VideoPrimitive(const VideoPrimitive &) = delete;
     VideoPrimitive &operator=(const VideoPrimitive &) = delete;
 
-    // Into the first step that draws on the window: before it, that step's clear would wipe the picture.
+    // Adds the picture to the first step that draws to the window. If it was drawn earlier, the clear of that step
+    // would remove it.
     void Queue(StepQueue &steps);
 
 private:

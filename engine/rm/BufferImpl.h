@@ -7,11 +7,12 @@
 
 namespace kivo::rm {
 
-// What the back ends' vertex and index buffers have in common.
+// Base class of the back ends' vertex and index buffers.
 class BufferImpl : public KVResourceImpl {
 public:
     virtual void Update(uint32_t offset, uint32_t size, const void *data, bool discard) = 0;
-    // Range by range, in the given order; only the first one may discard. Back ends may merge neighbours.
+    // Writes the ranges in the given order. Only the first one may discard the old contents. Back ends may merge
+    // adjacent ranges.
     virtual void UpdateRanges(std::span<const BufferRange> ranges, bool discard);
 };
 
@@ -40,7 +41,7 @@ protected:
     virtual bool DoInitialize(ResourceUsage usage, const IndexBufferDesc &desc) = 0;
 };
 
-// Sorts small writes by their offset and joins those that touch and whose data lies in one piece too.
+// Sorts writes by their offset, and merges those that touch each other if their data is contiguous as well.
 void CoalesceRanges(std::vector<BufferRange> &ranges);
 
 } // namespace kivo::rm

@@ -6,10 +6,12 @@ namespace kivo::rm {
 
 class KVResource;
 
-// No draw can read the texture that it is drawn into, such as the screen of a monitor that stands in its own picture.
+// Replaces textures that a draw cannot read because it draws into them. An example is the screen of a monitor that
+// appears in its own image.
 class ITargetPast {
 public:
-    // The texture that is to be read in that one's place. Empty if it may be read. Hot.
+    // Returns the texture that must be read instead of `texture`. Returns null if `texture` itself can be read. Hot
+    // path.
     virtual std::shared_ptr<KVResource> FindPast(const KVResource &texture) = 0;
 
 protected:

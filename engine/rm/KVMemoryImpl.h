@@ -6,22 +6,23 @@ namespace kivo::rm {
 
 class IUpdateCommand;
 
-// The bytes of a vertex or index buffer in ordinary memory. Locks write there, and the unlock turns the range into a
-// command for the device copies. Used under the lock of the resource, or of the device copy, that owns it.
+// A copy of a vertex or index buffer in main memory. Locks write to it, and unlocking creates a command that updates
+// the device copies. Not thread-safe: protected by the lock of the resource or device copy that owns it.
 class KVMemoryImpl {
 public:
-    // Null for textures and surfaces, which have no such copies, and when there is no memory.
+    // Returns null for textures and surfaces, which have no such copies, and if there is not enough memory.
     static std::unique_ptr<KVMemoryImpl> Create(const ResourceDesc &desc, ResourceUsage usage);
     virtual ~KVMemoryImpl();
     KVMemoryImpl(const KVMemoryImpl &) = delete;
     KVMemoryImpl &operator=(const KVMemoryImpl &) = delete;
 
-    // Null, with an error in the log, when the range leaves the buffer.
+    // If the range exceeds the buffer, logs an error and returns null.
     void *Dolock(LockRange range);
-    // A command over the locked range. It reads the bytes here, so this copy outlives it.
+    // Returns a command that writes the locked range. The command reads the data from this object, which must outlive
+    // it.
     std::shared_ptr<IUpdateCommand> Unlock();
-    // Takes over what a command of the same kind of buffer writes, and gives one over this copy's bytes for it; empty,
-    // with nothing changed, for any other command and for one that leaves the buffer.
+    // Applies a write command to this copy, and returns a command that writes the same range from this copy. If the
+    // command is for another kind of buffer or exceeds this one, changes nothing and returns null.
     virtual std::shared_ptr<IUpdateCommand> Merge(const std::shared_ptr<IUpdateCommand> &command) = 0;
 
     const std::shared_ptr<uint8_t[]> &GetData() const { return bytes_; }
@@ -29,10 +30,10 @@ public:
 
 protected:
     KVMemoryImpl(std::shared_ptr<uint8_t[]> bytes, uint32_t size);
-    // Where the range's bytes lie; null, with an error in the log, when it leaves the buffer.
+    // Returns the address of the range. If it exceeds the buffer, logs an error and returns null.
     uint8_t *Find(LockRange range) const;
     virtual std::shared_ptr<IUpdateCommand> MakeCommand(LockRange range) const = 0;
-    virtual const char *GetName() const = 0; // for messages
+    virtual const char *GetName() const = 0; // for log messages
 
 private:
     const std::shared_ptr<uint8_t[]> bytes_;

@@ -9,7 +9,7 @@ namespace kivo::rm {
 
 class KVResource;
 
-// Surfaces that are drawn to together, kept alive for as long. Made by the resource manager.
+// Surfaces that are drawn to together. Keeps them alive. Created by the resource manager.
 class KVRenderTarget {
 public:
     using Surface = std::shared_ptr<KVResource>;
@@ -18,11 +18,11 @@ public:
         : colours_(std::move(colours)), depth_(std::move(depth)), stencil_(std::move(stencil)), impl_(std::move(impl)) {
     }
 
-    // Ties all surfaces to the frame that is being recorded.
+    // Commits all surfaces to the frame that is being recorded.
     void Commit();
 
     RenderTargetImpl *GetImpl() const { return impl_.get(); }
-    // Borrowed, for draws that read what they are drawn into; null at first.
+    // Replaces textures that are read while they are drawn into. Not owned. Null by default.
     void SetPast(ITargetPast *past) { past_ = past; }
     ITargetPast *GetPast() const { return past_; }
     const std::vector<Surface> &GetColours() const { return colours_; }
@@ -36,7 +36,7 @@ private:
     Surface depth_;
     Surface stencil_;
     ITargetPast *past_ = nullptr;
-    std::unique_ptr<RenderTargetImpl> impl_; // goes before the surfaces
+    std::unique_ptr<RenderTargetImpl> impl_; // must be deleted before the surfaces
 };
 
 } // namespace kivo::rm

@@ -92,7 +92,7 @@ void KVResource::LeaveCommittedShadow() {
 
 void *KVResource::Lock(LockRange range, WriteOptions options) {
     auto lock = Own();
-    // With several shadows the next one takes the write, and nothing need be thrown away.
+    // If there are several shadows, the write goes to the next one, and there is no need to discard anything.
     if (shadows_.size() > 1) options.discard = false;
     KVResourceImpl *impl = nullptr;
     if (!memory_ || !options.history) {

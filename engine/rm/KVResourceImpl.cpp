@@ -54,10 +54,12 @@ void KVResourceImpl::Commit() {
 }
 
 bool KVResourceImpl::ApplyCommit(uint32_t frame) {
-    // Without the lock, which somebody may hold who waits for the frame that is being processed.
+    // Check this without the lock. Another thread may hold the lock while it waits for the frame that is being
+    // processed.
     if (!IsCommitEndedBy(frame)) return false;
     std::unique_lock lock(mutex_, std::defer_lock);
-    // Whose writes are recorded may be locked for long, by somebody who ends frames meanwhile. The next report will do.
+    // If writes are recorded, a thread may keep the lock for a long time and end frames meanwhile. So do not wait for
+    // it: the next report will finish this commit as well.
     if (!IsWriteRecorded())
         lock.lock();
     else if (!lock.try_lock())
@@ -93,9 +95,9 @@ KVResourceImpl::Work::Work(KVResourceImpl &impl, ResourceState state, std::uniqu
 KVResourceImpl::Work KVResourceImpl::Begin(ResourceState work, const char *verb) {
     ResourceManager &manager = ResourceManager::Instance();
     const bool isOrdered = IsWriteRecorded();
-    // What the current frame has drawn from here is no reason to wait for the end of the frame, which may be up to the
-    // caller: the driver keeps the order of all that it is given. Only what still stands in the command ring has to get
-    // there first, and without the lock, which the render thread may need.
+    // If only the current frame has used this object, do not wait for the end of that frame, which may depend on the
+    // caller. The driver keeps the order of all commands that it gets. But recorded commands have to reach the driver
+    // first. Wait for them without the lock, because the render thread may need it.
     if (isOrdered ? work == ResourceState::ReadingBack : IsCommittedIn(manager.GetFrame()))
         if (IResourceFactory *factory = manager.GetFactory()) factory->FinishRecordedDraws();
 

@@ -7,7 +7,7 @@
 
 namespace kivo::rm {
 
-// A picture that draws go to: colour, depth or stencil, of its own or a level of a texture.
+// A surface that can be drawn to: color, depth, or stencil. Either has its own memory, or is a level of a texture.
 class RenderSurfaceImpl : public KVResourceImpl {
 public:
     static constexpr ResourceType kType = ResourceType::RenderSurface;
@@ -26,14 +26,15 @@ protected:
     }
     virtual bool DoInitialize(ResourceUsage usage, const RenderSurfaceDesc &desc) = 0;
 
-    RenderSurfaceDesc desc_; // what it is; a back end that can't have it just so changes it
+    // The actual properties; the back end changes them if it does not support the requested ones.
+    RenderSurfaceDesc desc_;
 };
 
-// Surfaces that are drawn to together; the device binds it.
+// Surfaces that are drawn to together. The device binds this object.
 class RenderTargetImpl {
 public:
     virtual ~RenderTargetImpl() = default;
-    // Called once. Depth and stencil may be null.
+    // Call once. `depth` and `stencil` may be null.
     virtual bool Initialize(std::span<RenderSurfaceImpl *const> colours, RenderSurfaceImpl *depth,
                             RenderSurfaceImpl *stencil) = 0;
 

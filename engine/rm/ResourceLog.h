@@ -4,7 +4,7 @@
 
 namespace kivo::rm {
 
-// Where the resource library's messages go; the device installs one.
+// Receives the log messages of the resource library. The device installs a log.
 using common::LogInterface;
 
 inline constinit common::LibraryLog g_log;

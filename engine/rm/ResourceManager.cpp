@@ -11,7 +11,7 @@
 namespace kivo::rm {
 namespace {
 
-constexpr size_t kUsualCommits = 1000; // in a frame
+constexpr size_t kUsualCommits = 1000; // typical number per frame
 
 std::vector<ResourceShadow> OneShadow(std::unique_ptr<KVResourceImpl> impl) {
     std::vector<ResourceShadow> shadows;
@@ -19,7 +19,7 @@ std::vector<ResourceShadow> OneShadow(std::unique_ptr<KVResourceImpl> impl) {
     return shadows;
 }
 
-// Surfaces that are drawn to have one copy: draws would go to another one each frame.
+// Render targets must have only one copy. Otherwise each frame would draw to another one.
 RenderSurfaceImpl *GetTargetSurface(const std::shared_ptr<KVResource> &resource, const char *part) {
     if (!resource) return nullptr;
     if (resource->GetShadowCount() > 1)
@@ -174,7 +174,7 @@ void ResourceManager::AwaitCommitted() {
 void ResourceManager::ProcessCommits(uint32_t frame) {
     std::lock_guard lock(awaitedMutex_);
     AwaitCommitted();
-    // Whoever is ready again may be gone the next moment.
+    // A resource that is ready again may be deleted at any moment, so remove it from the list.
     std::erase_if(awaited_, [frame](KVResourceImpl *resource) { return resource->ApplyCommit(frame); });
 }
 
@@ -189,7 +189,7 @@ void ResourceManager::ProcessDeletes() {
         std::lock_guard lock(deletesMutex_);
         waiting.swap(deletes_);
     }
-    // Without the lock: what goes may take further resources with it, which come back here.
+    // Do this without the lock, because deleting a resource may release others, which are added to the list again.
     std::erase_if(waiting, [](const std::unique_ptr<KVResourceImpl> &resource) {
         resource->Release();
         return resource->GetState() == ResourceState::Released;

@@ -20,53 +20,55 @@ class RenderSurfaceImpl;
 
 struct ResourceOptions {
     ResourceUsage usage = ResourceUsage::Default;
-    uint32_t shadows = 1;      // copies on the device, where a write would otherwise wait for a draw
-    uint32_t historyLimit = 0; // recorded writes kept for the copies that lack them
-    bool memoryCopy = false;   // of a buffer: keep its bytes in ordinary memory too
+    uint32_t shadows = 1;      // number of copies on the device, so that writes need not wait for draws
+    uint32_t historyLimit = 0; // number of recorded writes that are kept for copies that have not received them yet
+    bool memoryCopy = false;   // for buffers: also keep the data in main memory
 };
 
-// Makes all device resources, and returns the copies that a frame's draws have used to their writers when the frame is
-// done. Any thread may create; without a device everything comes back empty.
+// Creates all device resources, and lets threads write to the resources of a frame again when the frame is finished.
+// Resources can be created on any thread. Without a device, all functions return null.
 //
-// A frame on the device: ProcessDeletes, draws that commit resources, NextFrame, and, once the GPU is through with it,
-// ProcessCommits with its number.
+// Each frame on the device consists of ProcessDeletes, draws that commit resources, NextFrame, and later, when the GPU
+// has finished the frame, ProcessCommits with its number.
 class ResourceManager {
 public:
     static ResourceManager &Instance();
 
-    // Empty, with a line in the log, when not even the first copy could be made.
+    // If not even one copy can be created, logs an error and returns null.
     std::shared_ptr<KVResource> CreateResource(const ResourceDesc &desc, const ResourceOptions &options = {});
-    // A surface to draw to that is one level and cube face of a renderable texture.
+    // Creates a surface for drawing to one level and cube face of a renderable texture.
     std::shared_ptr<KVResource> CreateTextureSurface(const std::shared_ptr<KVResource> &texture, uint32_t level,
                                                      uint32_t face);
-    // The texture as one that has its largest level alone: no sampler reads the smaller ones through it, whatever its
-    // states are. Whoever writes does it through the texture, which has one copy. Empty for no texture.
+    // Creates a view of the texture that contains only its largest level. Samplers cannot read the smaller levels
+    // through it, whatever their states are. To write, use `texture` itself, which must have only one copy. Returns
+    // null if `texture` is null.
     std::shared_ptr<KVResource> CreateTopLevelView(const std::shared_ptr<KVResource> &texture);
     std::shared_ptr<KVResource> CreateDynamicTexture(const std::shared_ptr<dyntex::IDataProvider> &provider);
     std::shared_ptr<KVRenderTarget> CreateMultipleRenderTarget(const std::vector<std::shared_ptr<KVResource>> &colours,
                                                                const std::shared_ptr<KVResource> &depth,
                                                                const std::shared_ptr<KVResource> &stencil);
-    // Any of the three may be empty.
+    // Each of the three arguments may be null.
     std::shared_ptr<KVRenderTarget> CreateRenderTarget(const std::shared_ptr<KVResource> &colour,
                                                        const std::shared_ptr<KVResource> &depth,
                                                        const std::shared_ptr<KVResource> &stencil);
-    // The device's own surfaces; empty when it shows none.
+    // The device's own surfaces. Null if it does not expose them.
     std::shared_ptr<KVResource> GetSystemColorSurface();
     std::shared_ptr<KVResource> GetSystemDepthSurface();
     std::shared_ptr<KVResource> GetSystemStencilSurface();
 
-    // The device, for as long as it lives.
+    // Set by the device for as long as it exists.
     void SetFactory(IResourceFactory *factory) { factory_ = factory; }
     IResourceFactory *GetFactory() const { return factory_; }
 
-    // Of the frame that is being recorded.
+    // Number of the frame that is being recorded.
     uint32_t GetFrame() const { return frame_.load(std::memory_order_relaxed); }
-    // Answers that number and goes on to the next frame.
+    // Starts the next frame, and returns the number of the previous one.
     uint32_t NextFrame() { return frame_.fetch_add(1, std::memory_order_relaxed); }
-    // Ends every frame up to that one: a device that is lost may never report some.
+    // Finishes all frames up to this one, because a device that was lost may not report each of them.
     void ProcessCommits(uint32_t frame);
     void ProcessDeletes();
-    // Ends every frame, whether presented or not, and deletes what waited for it: before the device goes.
+    // Finishes all frames, even those that were not presented, and deletes everything that was waiting for them. Call
+    // before the device is destroyed.
     void FinishAllFrames();
 
     void AddCommitted(KVResourceImpl &resource);
@@ -74,7 +76,7 @@ public:
 
 private:
     ResourceManager();
-    ~ResourceManager() = delete; // lives as long as the process
+    ~ResourceManager() = delete; // lives until the process ends
 
     std::shared_ptr<KVResource> WrapSystemSurface(RenderSurfaceImpl *surface, const char *name);
     void AwaitCommitted();
@@ -84,12 +86,12 @@ private:
 
     std::mutex deletesMutex_;
     std::vector<std::unique_ptr<KVResourceImpl>> deletes_;
-    // Who writes to a resource holds its lock, and may commit others meanwhile. So they come into a list of their own,
-    // under whose lock no resource is touched.
+    // A thread that writes to a resource holds its lock, and may commit other resources at the same time. So newly
+    // committed resources are in a separate list, and no resource is accessed while that list is locked.
     std::mutex committedMutex_;
-    std::vector<KVResourceImpl *> committed_; // since the last report of a frame
-    std::mutex awaitedMutex_;                 // taken before the locks of resources
-    std::vector<KVResourceImpl *> awaited_;   // until their frames are done
+    std::vector<KVResourceImpl *> committed_; // committed since the last frame was reported
+    std::mutex awaitedMutex_;                 // must be locked before a resource
+    std::vector<KVResourceImpl *> awaited_;   // waiting for their frames to finish
 };
 
 } // namespace kivo::rm

@@ -4,7 +4,7 @@
 
 namespace kivo::rm {
 
-// Device bytes of the live resources by type, and the bytes of their copies in ordinary memory. For the profiler.
+// Memory of all existing resources: device memory by type, and copies in main memory. In bytes. For the profiler.
 uint32_t GetResourceMemory(ResourceType type);
 uint32_t GetTotalResourceMemory();
 uint32_t GetMemoryCopySize();

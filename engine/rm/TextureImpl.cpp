@@ -10,7 +10,7 @@
 namespace kivo::rm {
 namespace {
 
-// Dynamic: no texture has that shape.
+// Dynamic means that textures do not support this shape.
 TextureType ToType(image::ImageShape shape) {
     switch (shape) {
     case image::ImageShape::Surface:
@@ -28,7 +28,7 @@ TextureType ToType(image::ImageShape shape) {
 
 uint32_t LevelSize(uint32_t size, uint32_t level) { return level < 32 ? std::max(size >> level, 1u) : 1; }
 
-// Whether a piece of `size` at `position` stays inside.
+// Returns whether `size` elements from `position` on are inside `whole`.
 bool Fits(uint32_t position, uint32_t size, uint32_t whole) { return uint64_t(position) + size <= whole; }
 
 } // namespace

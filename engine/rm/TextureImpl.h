@@ -12,7 +12,7 @@ class VolumeData;
 
 namespace kivo::rm {
 
-// An upload into a part of one level. Its size is that of the picture.
+// A write to part of one level. Its size is that of `surface` or `volume`.
 struct TextureUpdate {
     TextureType type = TextureType::Plain;
     uint32_t level = 0;
@@ -20,7 +20,7 @@ struct TextureUpdate {
     uint32_t y = 0;
     uint32_t z = 0; // slice of a volume, layer of an array
     uint32_t face = 0;
-    const image::SurfaceData *surface = nullptr; // for all types but Volume
+    const image::SurfaceData *surface = nullptr; // for all types except Volume
     const image::VolumeData *volume = nullptr;
 };
 
@@ -28,7 +28,7 @@ class TextureImpl : public KVResourceImpl {
 public:
     static constexpr ResourceType kType = ResourceType::Texture;
     ResourceType GetType() const final { return kType; }
-    uint32_t GetSize() const override; // all levels, sides and layers
+    uint32_t GetSize() const override; // all levels, faces, and layers
 
     uint32_t GetWidth() const { return width_; }
     uint32_t GetHeight() const { return height_; }
@@ -43,10 +43,11 @@ public:
     uint32_t GetLevelHeight(uint32_t level) const;
     uint32_t GetLevelDepth(uint32_t level) const;
 
-    // Refuses, with an error in the log, what does not fit the texture.
+    // Logs an error and does nothing if the update does not match the texture.
     void Update(const TextureUpdate &update, bool discard);
 
-    // Takes the shape of a dynamic texture, which is kept when the back end accepts it.
+    // Initializes this texture from a dynamic texture, and keeps a reference to it. Returns false if the back end does
+    // not support it.
     bool AttachDynamicTexture(std::shared_ptr<dyntex::IDynamicTexture> texture);
     const std::shared_ptr<dyntex::IDynamicTexture> &GetDynamicTexture() const { return dynamicTexture_; }
 
@@ -55,13 +56,14 @@ protected:
         TakeShape(std::get<TextureDesc>(desc));
         return DoInitialize(usage, std::get<TextureDesc>(desc));
     }
-    // It has the description's shape by now; type Dynamic for levels that no texture has.
+    // Called after the members were set from `desc`. The type is Dynamic if `desc.levels` has a shape that textures do
+    // not support.
     virtual bool DoInitialize(ResourceUsage usage, const TextureDesc &desc) = 0;
     virtual bool InitFromDynamicTexture(const std::shared_ptr<dyntex::IDynamicTexture> &texture) = 0;
-    // In place of Initialize, for a view of that texture's largest level.
+    // Call instead of Initialize, for a view of the largest level of `texture`.
     void TakeTopLevelShape(const TextureImpl &texture);
 
-    // Everything is checked by now: the region lies in the level and the formats are the same.
+    // The arguments are valid: the region is inside the level, and the formats match.
     virtual void Update2D(uint32_t level, uint32_t x, uint32_t y, const image::SurfaceData &data, bool discard) = 0;
     virtual void Update3D(uint32_t level, uint32_t x, uint32_t y, uint32_t z, const image::VolumeData &data,
                           bool discard) = 0;
@@ -70,7 +72,7 @@ protected:
     virtual void UpdateArray(uint32_t level, uint32_t x, uint32_t y, uint32_t index, const image::SurfaceData &data,
                              bool discard) = 0;
 
-    // For a back end that can't have it just so.
+    // The back end changes these if it does not support the requested values.
     uint32_t levelCount_ = 1;
     image::PixelFormat format_;
 
@@ -79,7 +81,7 @@ private:
 
     TextureType type_ = TextureType::Plain;
     uint32_t width_ = 0, height_ = 0;
-    uint32_t depth_ = 1; // slices of a volume
+    uint32_t depth_ = 1; // slices of a volume texture
     uint32_t arraySize_ = 1;
     bool renderable_ = false;
     std::shared_ptr<dyntex::IDynamicTexture> dynamicTexture_;

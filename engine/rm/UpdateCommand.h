@@ -5,16 +5,16 @@
 
 namespace kivo::rm {
 
-// One write into a device resource, for KVResource::Update. It may run several times, once for each copy of the
-// resource, and later than the call that gave it. Commands come from pools: making one is cheap on any thread.
+// A write to a device resource, for KVResource::Update. It may run several times, once for each copy of the resource,
+// and after Update has returned. Commands are allocated from pools, which is fast on any thread.
 class IUpdateCommand {
 public:
     virtual ~IUpdateCommand() = default;
     virtual void Execute(KVResourceImpl &resource, bool discard) = 0;
 };
 
-// What keeps the data of a command alive: a block that is handed over, a shared picture. Without one the caller does,
-// until the command is gone.
+// Keeps the data of a command alive, such as a memory block or a shared image. If it is null, the caller must keep the
+// data until the command is deleted.
 using DataOwner = std::shared_ptr<const void>;
 
 template <class Buffer>

@@ -20,7 +20,7 @@ namespace kivo::ruvolaunch {
 
 namespace {
 
-// Loaded with the first fetch: few games have one.
+// The library is loaded by the first fetch, because few games need it.
 #define KIVO_NETBASE(name) constinit platform::LateFunction<decltype(netbase::name)> name("netbase.dll", #name)
 KIVO_NETBASE(netbase_url_fetch);
 KIVO_NETBASE(netbase_val_clear);
@@ -36,7 +36,7 @@ struct RuvoLibVersionInfo {
     std::string text;
 };
 
-// Never ends: a pre-start may still be fetching while the process does.
+// Never destroyed, because a pre-start may still be fetching when the process ends.
 RuvoLibVersionInfo &VersionInfo() {
     static auto &info = *new RuvoLibVersionInfo;
     return info;
@@ -94,7 +94,7 @@ bool RuvoLibIsUpdating(const std::string &path) {
     const std::string marker =
         platform::AppDataFolder() + "/Ruvo/Update/" + RuvoLibMd5Hex(folder.data(), 2 * folder.size()) + "/Updating";
     if (!RuvoLibFileExists(marker)) return false;
-    // Here a file can be deleted while it is open: only a lock tells that it is in use.
+    // On this system, a file can be deleted while it is open. Only a lock shows that it is in use.
     if (const platform::FileLock lock(marker); lock) std::filesystem::remove(marker, error);
     return RuvoLibFileExists(marker);
 }

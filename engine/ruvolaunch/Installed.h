@@ -5,37 +5,39 @@
 
 namespace kivo::ruvolaunch {
 
-// The streaming client as it is installed on this machine: where it is, its starter and updater, and the version that
-// its platform hands out. Any thread.
+// The streaming client that is installed on this machine: its folder, its starter and updater, and the version
+// information of its platform. Thread-safe.
 
-// With a separator at its end. 0; -1 when the setting names no folder with all the client's files; -2 when the buffer
-// is too small.
+// Writes the folder to `buffer`, with a separator at the end. Returns 0, or -1 if the setting does not name a folder
+// with all files of the client, or -2 if the buffer is too small.
 int RuvoLibGetInstallFolder(char *buffer, int size);
 std::string FindInstallFolder(); // the same; empty for none
-// The same for the starter program, from the hinted folder if the client is there.
+// The same for the path of the starter program. Prefers `hintFolder` if the client is installed there.
 int RuvoLibGetStarterPath(char *buffer, int size, const char *hintFolder);
 bool RuvoLibCheckInstallFolder(const std::string &folder, std::string &starterPath);
 
-bool RuvoLibStartUpdater(const std::string &path); // the one beside that file
-// Also sets `RuvoInstallType` in this process's environment. False when there is no such program.
+bool RuvoLibStartUpdater(const std::string &path); // starts the updater next to this file
+// Runs a program, and sets `RuvoInstallType` in the environment of this process. False if there is no such program.
 bool RuvoLibRunWithInstallType(const char *program, const char *installType);
-// Whether an updater holds the lock on the marker of that file's folder. A marker that nobody holds is deleted.
+// Whether an updater has locked the marker file for the folder of this file. Deletes a marker that is not locked.
 bool RuvoLibIsUpdating(const std::string &path);
 
-// From the address in the setting `VersionUrl`, for up to 15 s; once it is had, never again.
+// Fetches the version information from the address in the setting `VersionUrl`. Waits for up to 15 s. Does nothing if
+// an earlier call has succeeded.
 bool RuvoLibFetchVersionInfo();
-std::string GetVersionText(); // waits for a fetch that is under way
-// On a thread of its own: fetches, and lets the client beside that file get ready. 0.
+std::string GetVersionText(); // waits while it is being fetched
+// Starts a thread that fetches the version information, and then prepares the client next to this file. Returns 0.
 int RuvoLibPreStartRuvo(const std::string &path);
 
-std::string RuvoLibFolderOf(const std::string &path); // with its separator; a path without one stays whole
-// Nobody sees the target half written. 0, or an error number of the system.
+std::string RuvoLibFolderOf(const std::string &path); // with its separator; the whole path if it has none
+// Other programs never see an incomplete target. Returns 0, or an error number of the system.
 int CopyFile(const std::string &source, const std::string &target);
 void RuvoLibCopyBesideFile(const std::string &fromFolder, const std::string &toFolder, const std::string &name);
 bool RuvoLibPathExists(const std::string &path);
-bool RuvoLibFileExists(const std::string &path);             // and is no folder
-std::string RuvoLibMd5Hex(const void *bytes, size_t length); // in capitals
-// From code page 936, or else UTF-8, which is also the system's. Empty for a text that is not valid in it.
+bool RuvoLibFileExists(const std::string &path);             // false for a folder
+std::string RuvoLibMd5Hex(const void *bytes, size_t length); // upper case
+// Converts a text from code page 936, or, for any other code page, from UTF-8, which is also the system's encoding.
+// Empty if the text is invalid.
 std::u16string RuvoLibToWide(int codePage, std::string_view text);
 inline std::string RuvoLibAnsiToUtf8(std::string text) { return text; }
 inline std::string RuvoLibUtf8ToAnsi(std::string text) { return text; }

@@ -68,14 +68,15 @@ Binding s_bindings[] = {
 std::atomic<bool> s_isLoaded = false;
 
 constexpr char kLibrary[] = "ruvoipc.dll";
-// Those of them that a library of the platform's own making brings along.
+// Run-time libraries, which are only there if the platform itself has built the library.
 constexpr const char *kRunTimeFiles[] = {
     "msvcp100.dll", "msvcr100.dll", "Microsoft.VC80.CRT.manifest", "Microsoft.VC80.MFC.manifest",
     "msvcp80.dll",  "msvcr80.dll"};
 
 constexpr Export<decltype(IPCGetVersion)> kGetVersion{"IPCGetVersion", 100};
 
-// For an export that only later libraries have; it is unbound in the others, whatever they call so.
+// For an export that exists since this version. Older libraries may have an export with the same name, which is not
+// used.
 template <class Function>
 Export<Function> Since(int version, Export<Function> function) {
     if (RuvoLibGetVersion() < version) function.name = {};
@@ -114,7 +115,7 @@ platform::Library LoadCopy(const std::string &sourceFolder, bool isSourceGiven) 
     const std::string source = sourceFolder + platform::LibraryFile(kLibrary),
                       target = folder + "/" + platform::LibraryFile(kLibrary);
     const int copyError = CopyFile(source, target);
-    if (copyError) std::remove(target.c_str()); // it may be of any version
+    if (copyError) std::remove(target.c_str()); // the old copy may have any version
     if (isSourceGiven)
         Trace("[RuvoLib] copy ruvoipc from --%s-- to --%s-- ret: %d", source.c_str(), target.c_str(), copyError);
     for (const char *name : kRunTimeFiles) RuvoLibCopyBesideFile(sourceFolder, folder, name);
@@ -193,7 +194,7 @@ int RuvoLibGetMiniStartStatus() { return Mini<decltype(IPCGetMiniStartStatus)>("
 int RuvoLibGetMiniJson(std::string &text, int &code) {
     const auto take = Mini<decltype(IPCGetJsonData)>("IPCGetJsonData");
     if (!FindBound(take.name)) return -1;
-    // The library cuts a text to the room that it is given. Pages that no text reaches cost nothing.
+    // The library truncates the text to the size of the buffer. Memory pages that are not used cost nothing.
     constexpr int kRoom = 64 << 20;
     const auto room = std::make_unique_for_overwrite<char[]>(kRoom);
     room[0] = '\0';

@@ -7,15 +7,16 @@
 
 namespace kivo::ruvolaunch {
 
-// Loads the bridge library and hands calls on to it. The library is loaded as a copy in the user's own folder, so that
-// an update can replace the original while the game runs, and it stays loaded. Loading is for one thread at a time.
+// Loads the bridge library, and passes calls on to it. Loads a copy in the user's own folder, so that an update can
+// replace the original while the game runs. The library is never unloaded. Only one thread at a time may load it.
 
-// From a folder with a separator at its end; without one, from the streaming client's installation. False when there is
-// no library or it lacks an export that all have; those before that one are bound all the same.
+// Loads the library from a folder, whose path ends with a separator, or, if that is empty, from the streaming client's
+// installation. False if there is no library, or if it lacks an export that all versions have. The exports before that
+// one can be used all the same.
 bool RuvoLibLoad(const std::string &sourceFolder);
-void *FindBound(std::string_view name); // null when it is not
+void *FindBound(std::string_view name); // null if the export is not available
 
-// Calls an export, or answers `unbound` without it.
+// Calls an export. Returns `unbound` if the library does not have it.
 template <class Function>
 struct Export;
 template <class Result, class... Parameters>
@@ -28,18 +29,18 @@ struct Export<Result(Parameters...)> {
     Result unbound = {};
 };
 
-int RuvoLibGetVersion(); // -1 until it is loaded; 100 for a library that does not tell
+int RuvoLibGetVersion(); // -1 until it is loaded; 100 if the library has no version
 
-// Both load the library from beside the program, and trace into RuvoLib_Log.txt there. They answer as the library does,
-// and -1 when it has no such start.
+// Both load the library from the folder of the program, and write to RuvoLib_Log.txt there. They return the library's
+// result, or -1 if the library does not have the function.
 int RuvoLibStartRuvo(const char *clientPath, const char *app, const char *uid, int port, ruvoipc::IRuvoEventSink *sink,
                      int debugConsole, int silentMode);               // -2: no library
 int RuvoLibStartRuvoMini(const char *program, const char *arguments); // -3: no library
 
-// -1 without a library of version 600.
+// These return -1 unless the library has version 600 or later.
 int RuvoLibCloseRuvoMini();
 int RuvoLibControlMini(const char *json, int context);
-int RuvoLibGetMiniJson(std::string &text, int &code); // 1 with a text, 0 with an empty one
+int RuvoLibGetMiniJson(std::string &text, int &code); // 1: there was a text; 0: it is empty
 int RuvoLibGetMiniStartStatus();
 
 int RuvoLibIsStartRuvo();                                       // 0 until it is loaded

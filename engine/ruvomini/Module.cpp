@@ -15,7 +15,7 @@ namespace {
 
 bool s_hasModule = false;
 
-// A mini client that the scripts have not closed is left running at the end.
+// If scripts have not closed the mini client, it continues to run after the game has ended.
 class Module final : public ModuleBase {
 public:
     Module() { s_hasModule = true; }

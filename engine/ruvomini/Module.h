@@ -4,9 +4,10 @@
 
 namespace kivo::ruvomini {
 
-// "ruvomini.dll" for the module registry. Always the same object.
+// Returns the module "ruvomini.dll" for the module registry. Always the same object.
 IModule *GetModule();
-// For scripts that load the library. It makes the module `ruvomini`; null before the module object is there.
+// The entry point for scripts that load the library. Creates the module `ruvomini`. Null before the module object
+// exists.
 python::PluginEntry *InitPlugin(game::PythonApiLookup find);
 
 } // namespace kivo::ruvomini

@@ -15,7 +15,7 @@ namespace kivo::python {
 
 namespace {
 
-// Which plug-in brings which module, as docs/reference/README.md tells.
+// The plug-in that provides each module, as listed in docs/reference/README.md.
 constexpr std::pair<std::string_view, std::string_view> kPlugins[] = {
     {"_timer", "qel"},          {"cc", "zidaruz"},          {"ccext", "zidaruz"},       {"ccs", "zidaruz"},
     {"ccui", "zidaruz"},        {"collision", "collision"}, {"detour", "detour"},       {"kvapp", "kvapp"},
@@ -30,7 +30,7 @@ std::string FindScript(const std::string &module) {
     return {};
 }
 
-// Why a module does not come.
+// Explains why a module cannot be imported.
 std::string AdviseOnMissing(std::string_view name) {
     for (const auto &[module, plugin] : kPlugins)
         if (module == name)
@@ -44,7 +44,7 @@ std::string AdviseOnMissing(std::string_view name) {
     return isLost ? folder + "lib leads nowhere, and not to Python's standard library" : "";
 }
 
-// Why a module that this code uses has not what it should.
+// Explains why a module that this code uses has no member `word`: a script of the game has the name of Python's module.
 std::string AdviseOnHidden(const char *word, const PyCodeObject &code) {
     for (Py_ssize_t i = 0; i < PyTuple_GET_SIZE(code.co_names); ++i) {
         const std::string module = PyString_AS_STRING(PyTuple_GET_ITEM(code.co_names, i));

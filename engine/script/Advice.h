@@ -6,8 +6,8 @@
 
 namespace kivo::python {
 
-// What the interpreter's own words about an exception leave out: why a module does not come, or is not the one that is
-// meant. Empty when there is nothing to add.
+// Returns a hint to log below an exception if the interpreter's message does not name the cause: why a module cannot be
+// imported, or that a script of the game hides the module that is meant. Empty if there is nothing to add.
 std::string Advise(PyObject *type, PyObject *value, PyObject *traceback);
 
 } // namespace kivo::python

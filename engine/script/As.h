@@ -4,7 +4,8 @@
 
 namespace kivo::python {
 
-// The value of a script object of T's type. Null for any other, for null, and while that type has not been registered.
+// Returns the T inside a script object. Null if the object is null or of another type, or if T's type has not been
+// registered yet.
 template <class T>
 const T *As(PyObject *value) {
     return value && g_type<T> && PyObject_TypeCheck(value, g_type<T>) ? &Instance<T>::Of(value) : nullptr;

@@ -17,14 +17,14 @@
 //         Function<&game::IGame::SetFrameRate>("set_frame_rate", "set_frame_rate(fps) -> bool"),
 //     };
 //
-// An operation of an engine interface can stand in a table as it is: engine/script/Services.h finds the object.
-// Modules are made of such tables by engine/script/Module.h, types by engine/script/Type.h.
+// Member functions of engine interfaces can be used in a table directly: engine/script/Services.h finds the object.
+// engine/script/Module.h makes modules from such tables, and engine/script/Type.h makes types.
 //
-// Check every size that comes from a script before allocating by it. In the client a failed `new` is a crash, which the
-// new-handler reports before anything could become a MemoryError.
+// Check every size that comes from a script before you allocate memory for it. In the client a failed `new` is a crash,
+// which the new-handler reports before it could become a MemoryError.
 namespace kivo::python {
 
-// The engine object behind a table's operations: Get() raises when there is none.
+// Finds the engine object whose member functions a table contains. Get() raises if there is none.
 template <class T>
 struct Service;
 
@@ -38,8 +38,8 @@ struct ServiceTarget {
 
 } // namespace detail
 
-// Entries of a module's table of functions. The documentation begins with the call as scripts write it. `As` are the
-// types to read the arguments as, where the function's own do not say enough (engine/script/Parameters.h).
+// Makes an entry of a module's table of functions. `doc` begins with the call as scripts write it. `As` are the types
+// by which to read the arguments, if those of the function do not say enough (engine/script/Parameters.h).
 template <auto function, class... As>
 consteval PyMethodDef Function(const char *name, const char *doc) {
     using namespace detail;

@@ -4,14 +4,14 @@ namespace kivo::python::detail {
 
 namespace {
 
-// Nearly no call has any, and this test stands in the way of each.
+// Unicode arguments are rare, and every call runs this test.
 bool HasUnicode(PyObject *tuple) {
     for (Py_ssize_t i = 0; i < PyTuple_GET_SIZE(tuple); ++i)
         if (PyUnicode_Check(PyTuple_GET_ITEM(tuple, i))) return true;
     return false;
 }
 
-// The parser takes as many outputs as the format has letters for.
+// Always passes the same number of outputs. The parser uses only as many as the format has letters for.
 template <size_t... i>
 bool Parse(PyObject *arguments, const Keywords *keywords, const char *format, void *const *outputs, Ref &texts,
            std::index_sequence<i...>) {
@@ -27,7 +27,7 @@ bool Parse(PyObject *arguments, const Keywords *keywords, const char *format, vo
 
 uint32_t ParseArguments(PyObject *arguments, const Keywords *keywords, const char *format, void *const *outputs,
                         size_t count, Ref &texts) {
-    constexpr size_t few = 4; // most calls; these travel in registers
+    constexpr size_t few = 4; // enough for most calls; so few are passed in registers
     const bool isParsed =
         count <= few ? Parse(arguments, keywords, format, outputs, texts, std::make_index_sequence<few>())
                      : Parse(arguments, keywords, format, outputs, texts, std::make_index_sequence<kMaxOutputs>());

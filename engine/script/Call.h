@@ -3,17 +3,19 @@
 #include "engine/script/Host.h"
 #include "engine/script/Parameters.h"
 
-// The way from the interpreter into a C++ function; bindings use it through Bind.h and Members.h.
+// Calls C++ functions for the interpreter: reads the arguments, converts the result, and turns C++ exceptions into
+// script exceptions. Bindings use this through Bind.h and Members.h.
 //
-// The function is an ordinary argument here, so all functions of one signature share one piece of code, and a table
-// costs the compiler little more than its different signatures.
+// The function is passed as an ordinary argument, so that all functions with the same signature share one
+// instantiation. The compile time of a table then depends on the number of different signatures.
 namespace kivo::python {
 
-// What a script wanted of an object, for the error when it is dead.
+// How a script used an object. Selects the error message if the object is dead.
 enum class Use { Method, Getter, Setter, Argument };
 
-// Threads of the scripts' own may do this, too: a function that has it behind it in the table, or all that is done with
-// the objects that hold a T. For the rest they get an exception. Reading attributes is always free.
+// Allows calls on threads that scripts have started. Put it behind a function in the table, or derive T from it to
+// allow everything for objects that hold a T. Other calls raise an exception on such threads. Reading attributes is
+// always allowed.
 struct AnyThread {};
 template <class T>
 inline constexpr bool kAnyThread = std::is_base_of_v<AnyThread, T>;
@@ -23,7 +25,8 @@ namespace detail {
 template <class... T>
 struct List {};
 
-// A function's types. Rest leaves out the receiver Self: the first parameter, or the class of a member.
+// The types of a function's parameters. Rest leaves out the receiver (Self): the first parameter, or the class of a
+// member.
 template <class F>
 struct Signature;
 template <class R, bool isNoexcept>
@@ -50,7 +53,7 @@ struct Signature<M T::*> {
     using Rest = List<Bare<M>>;
 };
 
-// Lambdas without captures stand in tables like functions.
+// Lambdas without captures can be used in tables like functions.
 template <class F>
 requires std::is_class_v<F>
 struct Signature<F> : Signature<decltype(+F())> {
@@ -63,7 +66,8 @@ constexpr auto ToPointer(F function) {
         return function;
 }
 
-// A Target tells what a function is called on: Get(self, use) raises when there is nothing. This one is for none.
+// A Target finds the object on which a function is called: Get(self, use) returns it, or raises if there is none.
+// NoTarget is for functions without a receiver.
 struct NoTarget {
     static constexpr bool kCanDangle = false, kAnyThread = false;
     static void Get(PyObject *, Use) {}
@@ -83,7 +87,7 @@ decltype(auto) Apply(F function, [[maybe_unused]] PyObject *self, [[maybe_unused
         ((Target::Get(self, use).*function = std::forward<A>(values)), ...);
 }
 
-// The same, with the result as a new reference; null when that cannot be made.
+// Like Apply, but returns the result as a new reference to a script object, or null if that cannot be created.
 template <class Target, class F, class... A>
 PyObject *Answer(F function, PyObject *self, Use use, A &&...values) {
     using Result = std::decay_t<decltype(Apply<Target>(function, self, use, std::forward<A>(values)...))>;
@@ -95,9 +99,9 @@ PyObject *Answer(F function, PyObject *self, Use use, A &&...values) {
     }
 }
 
-constexpr size_t kMaxOutputs = 24; // numbers; a text with its length takes two
+constexpr size_t kMaxOutputs = 24; // a string with its length takes two
 
-// The formats of all parameters in one text: "Of|b".
+// The format string for the interpreter's parser, joined from the formats of all parameters: "Of|b".
 template <class... T>
 struct Format {
     char text[(sizeof(Value<T>::kFormat) + ... + 2)] = {}; // room for every letter, the bar and the end
@@ -117,14 +121,14 @@ struct Format {
 template <class... T>
 inline constexpr Format<T...> kFormat;
 
-// What a caller gave by name, and the names of all parameters with a null behind them.
+// The arguments passed by name, or null, and the names of all parameters with a null at the end.
 struct Keywords {
     PyObject *given;
     const char *const *names;
 };
 
-// A bit for each parameter that was given, the first one's lowest. `texts` keeps what the outputs borrow beyond the
-// arguments themselves.
+// Parses the arguments into `outputs`. Returns a bit for each parameter that was given; the lowest bit is the first
+// parameter. `texts` owns the UTF-8 copies of unicode arguments, to which the outputs point.
 uint32_t ParseArguments(PyObject *arguments, const Keywords *keywords, const char *format, void *const *outputs,
                         size_t count, Ref &texts);
 
@@ -137,14 +141,15 @@ template <class... T>
     ((slots.Check(given & 1), given >>= 1), ...);
 }
 
-// How the arguments of a call are read: as the types A..., which are the function's own or those that the table names.
-// `Error` is a BadArguments, or void.
+// Reads the arguments of a call as the types A. These are the function's own parameters (`isOwn`), or the types that
+// follow it in the table. `Error` is a BadArguments, or void.
 template <bool isOwn, class Error, class... A>
 struct Reading {
     static constexpr size_t kCount = sizeof...(A);
     static constexpr int kFlags = METH_VARARGS;
 
-    // The target is asked twice: a dead one's error comes before the arguments', and their script code may kill it.
+    // Get is called twice. The first call raises the error of a dead target before any error in the arguments. The
+    // second one follows after parsing, which may run script code that destroys the target.
     template <class Target, class F>
     static PyObject *Call(F function, PyObject *self, PyObject *arguments, const Keywords *keywords) {
         Target::Get(self, Use::Method);
@@ -194,7 +199,7 @@ struct Reading<true, void, Arguments> {
     }
 };
 
-// The Reading for a function's own parameters and what the table says behind the function.
+// Selects the Reading for a function's own parameters and the types that follow the function in the table.
 template <class Own, class... As>
 struct ChooseReading {
     using Type = Reading<false, void, As...>;
@@ -213,7 +218,7 @@ struct ChooseReading<List<A...>, AnyThread, As...> {
     struct Type : ChooseReading<List<A...>, As...>::Type, AnyThread {};
 };
 
-// These two let no C++ exception out: null, with the interpreter's error set.
+// Call and Ask catch all C++ exceptions. They then return null with the interpreter's error set.
 template <class Target, class Read, class F>
 [[gnu::noinline]] PyObject *Call(F function, PyObject *self, PyObject *arguments, const Keywords *keywords) {
     if constexpr (!Target::kAnyThread && !std::is_base_of_v<AnyThread, Read>)
@@ -235,7 +240,7 @@ template <class Target, class F>
     }
 }
 
-// What the interpreter calls.
+// The function that the interpreter calls.
 template <class Target, class Read, auto function>
 PyObject *CallEntry(PyObject *self, PyObject *arguments) {
     return Call<Target, Read>(ToPointer(function), self, arguments, nullptr);

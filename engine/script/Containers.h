@@ -24,11 +24,11 @@ Ref TupleOf(const Range &items) {
 
 namespace detail {
 
-// The items of a list or tuple, in a tuple that script code cannot change under the reader.
+// Copies the items of a list or tuple to a tuple, which script code cannot change while it is read.
 Ref ReadItems(PyObject *value, const char *error);
 void RequireTuple(PyObject *value, size_t size, const char *error);
 
-// A Result that is made of the values T...
+// Converts a tuple to a Result that consists of the values T..., and back.
 template <class Result, class Indices, class... T>
 struct TupleValue;
 template <class Result, size_t... index, class... T>
@@ -50,7 +50,7 @@ TupleValue<std::array<T, sizeof...(index)>, std::index_sequence<index...>, Repea
 
 } // namespace detail
 
-// A list; as an argument also a tuple. The items are read like attributes.
+// Becomes a list. Arguments may be lists or tuples, whose items are read by the rules for attributes.
 template <class T>
 struct Value<std::vector<T>> {
     static constexpr char kFormat[] = "O";
@@ -67,8 +67,8 @@ struct Value<std::vector<T>> {
     }
 };
 
-// Tuples of a fixed size: TypeError "a tuple is required!", ValueError "tuple size must be 2!". The items are read like
-// attributes.
+// Tuples of a fixed size. Other arguments raise TypeError "a tuple is required!" or ValueError "tuple size must be 2!".
+// The items are read by the rules for attributes.
 template <class... T>
 struct Value<std::tuple<T...>> : detail::TupleValue<std::tuple<T...>, std::index_sequence_for<T...>, T...> {};
 template <class A, class B>

@@ -22,7 +22,7 @@ int Refuse(const char *label, const char *reason) {
     return -1;
 }
 
-// A number whose low 32 bits are a signed or an unsigned integer of the engine.
+// Reads a number that fits int32_t or uint32_t. Floats are clamped to that range, and lose their fraction.
 bool GetWord(PyObject *value, int64_t &out) {
     if (PyFloat_Check(value)) {
         double number = PyFloat_AS_DOUBLE(value);
@@ -35,7 +35,7 @@ bool GetWord(PyObject *value, int64_t &out) {
 constexpr bool IsHighSurrogate(char32_t c) { return c >= 0xD800 && c < 0xDC00; }
 constexpr bool IsLowSurrogate(char32_t c) { return c >= 0xDC00 && c < 0xE000; }
 
-// How a type is called in messages.
+// The name of a C++ type in messages, without smart pointers and asterisks.
 std::string_view CleanTypeName(std::string_view name) {
     constexpr std::string_view smartPointer = "SmartPointer<";
     if (name.size() > smartPointer.size() && name.starts_with(smartPointer)) {
@@ -60,7 +60,7 @@ PyObject *FromCString(const char *text) { return PyString_FromString(text); }
 PyObject *FromString(std::string_view text) { return PyString_FromStringAndSize(text.data(), Py_ssize_t(text.size())); }
 
 PyObject *FromWString(std::u16string_view text) {
-    std::basic_string<Py_UNICODE> characters; // of 32 bits: pairs become one
+    std::basic_string<Py_UNICODE> characters; // 32 bits each, so a surrogate pair becomes one
     characters.reserve(text.size());
     for (size_t i = 0; i < text.size(); ++i) {
         char32_t c = text[i];
@@ -149,7 +149,7 @@ Ref ToUnicode(PyObject *value) {
 int ToWString(PyObject *value, std::u16string &out, const char *label) {
     const Ref text = ToUnicode(value);
     if (!text) return Refuse(label, " must be set to a wide string.");
-    const Py_UNICODE *characters = PyUnicode_AS_UNICODE(text.Get()); // the interpreter ends them with a zero
+    const Py_UNICODE *characters = PyUnicode_AS_UNICODE(text.Get()); // terminated by a zero
     size_t count = 0;
     for (size_t units = 0; characters[count]; ++count)
         if ((units += characters[count] > 0xFFFF ? 2 : 1) > kMaxWideText) break;

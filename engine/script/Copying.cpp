@@ -12,14 +12,14 @@ struct ValueType {
     newfunc make;
     detail::PartsEntries parts;
 };
-auto &valueTypes = *new std::unordered_map<const PyTypeObject *, ValueType>; // for good, as the types
+auto &valueTypes = *new std::unordered_map<const PyTypeObject *, ValueType>; // never freed, like the types
 
 const ValueType *FindValueType(PyObject *type) {
     const auto found = valueTypes.find(GetOwnType(reinterpret_cast<PyTypeObject *>(type)));
     return found == valueTypes.end() ? nullptr : &found->second;
 }
 
-// Pickles name this function.
+// Pickles refer to this function by its name in scripts.
 Ref Restore(PyObject *type, PyObject *parts) {
     const ValueType *own = PyType_Check(type) ? FindValueType(type) : nullptr;
     if (!own || !PyTuple_Check(parts)) Raise(PyExc_TypeError, "a type of values and a tuple are required!");
@@ -41,7 +41,7 @@ Ref Reduce(PyObject *self, PyObject *) {
     const bool hasOwnWay = GetReduce(type).Get() != GetReduce(base).Get();
     if (!own && !hasOwnWay && !PyObject_HasAttrString(type, "__getstate__"))
         Raise(PyExc_TypeError, "%s objects cannot be copied or pickled", Py_TYPE(self)->tp_name);
-    // Protocol 2 knows all that a class can add, also in slots. What it answers can be written by the older ones.
+    // Protocol 2 includes everything that a class can add, even __slots__. Older protocols can write its result.
     Ref usual =
         Checked(PyObject_CallMethod(base, const_cast<char *>("__reduce_ex__"), const_cast<char *>("Oi"), self, 2));
     if (!own || hasOwnWay) return usual;

@@ -2,8 +2,9 @@
 
 #include "engine/script/Slots.h"
 
-// What copy and pickle do with the engine's objects. A plain value is taken whole, with what a script's class has
-// added; anything else is refused, unless its class itself says how it is copied (__reduce__, __getstate__).
+// Support for the modules copy and pickle. Plain values are copied completely, including what a script's subclass has
+// added. Other engine objects raise an exception, unless their class defines how to copy them (__reduce__,
+// __getstate__).
 namespace kivo::python {
 
 namespace detail {
@@ -25,14 +26,14 @@ struct PartsOf {
     PartsEntries entries;
 };
 
-// For the methods of every type.
+// The method __reduce_ex__, which every type gets.
 extern const PyMethodDef kReduceMethod;
-// The type's objects are values. `make` gives a new one with its defaults.
+// Registers a type whose objects are plain values. `make` creates one with default values.
 void AddValueType(const PyTypeObject *type, newfunc make, const PartsEntries &parts);
 
 } // namespace detail
 
-// For TypeSpec::parts. `get` answers a tuple of numbers, texts and other values, which `set` takes as its parameters:
+// For TypeSpec::parts. `get` returns a tuple of numbers, strings and other values, which `set` takes as parameters:
 //
 //     .parts = Parts<[](const Vector2 &v) { return MakeTuple(v.x, v.y); }, &Vector2::Set>
 template <auto get, auto set>

@@ -4,12 +4,12 @@
 
 namespace kivo::python {
 
-// Holds a reference on an engine object that counts them itself (AddRef, Release): what most script types are made of.
+// Smart pointer to an engine object that counts its own references (AddRef, Release). Most script types hold one.
 template <class T>
 class Counted {
 public:
     Counted() = default;
-    // Takes over a reference, as the engine's makers return it.
+    // Takes ownership of a reference, such as the one that a function returns for a new object.
     static Counted Take(T *object) {
         Counted counted;
         counted.object_ = object;

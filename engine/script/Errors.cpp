@@ -28,7 +28,7 @@ struct Exception {
         auto take = [](PyObject *object) { return object ? Ref::Take(object) : Ref::Share(Py_None); };
         return {take(type), take(value), take(traceback)};
     }
-    // The interpreter itself tells of no text that is not ASCII.
+    // The interpreter cannot print exceptions whose text is not ASCII, so convert that to UTF-8.
     Ref GetReadableValue() const {
         if (Ref::Take(PyObject_Str(value.Get()))) return value;
         PyErr_Clear();
@@ -39,7 +39,7 @@ struct Exception {
     }
     void Display() const {
         const bool hasLimit = GetSystemObject("tracebacklimit");
-        if (!hasLimit) SetSystemObject("tracebacklimit", MakeValue(30)); // the innermost calls: enough of a recursion
+        if (!hasLimit) SetSystemObject("tracebacklimit", MakeValue(30)); // shortens the traceback of a recursion
         PyErr_Display(type.Get(), GetReadableValue().Get(), traceback.Get());
         const std::string advice = Advise(type.Get(), value.Get(), traceback.Get());
         if (!advice.empty()) PySys_WriteStderr("%.900s\n", advice.c_str());
@@ -49,8 +49,8 @@ struct Exception {
     Ref type, value, traceback;
 };
 
-// The interpreter's answer to SystemExit is to end the process on the spot. Like there, a reason that is no number is
-// told.
+// Asks the game to end if the exception is SystemExit, for which the interpreter would exit the process immediately.
+// Like the interpreter, prints an exit code that is not a number.
 bool TakeSystemExit() {
     if (!PyErr_ExceptionMatches(PyExc_SystemExit)) return false;
     const Exception exit = Exception::Fetch();
@@ -76,7 +76,7 @@ std::vector<const PyTracebackObject *> GetCalls(const Ref &traceback) {
     return calls;
 }
 
-// The same lines, without the variables of their calls: those would keep alive whatever the game drops.
+// Copies a traceback without the local variables of its calls, which would keep alive what the game drops.
 Ref CopyLines(const Ref &traceback) {
     for (const PyTracebackObject *call : GetCalls(traceback) | std::views::reverse) {
         const PyCodeObject *code = call->tb_frame->f_code;
@@ -84,13 +84,13 @@ Ref CopyLines(const Ref &traceback) {
             PyString_AS_STRING(code->co_filename), PyString_AS_STRING(code->co_name), call->tb_lineno)));
         const Ref names = Ref::Take(PyDict_New());
         if (!line || !names) break;
-        for (const char *name : {"__name__", "__loader__"}) // by which the line's text is found
+        for (const char *name : {"__name__", "__loader__"}) // needed to find the source text of the line
             if (PyObject *value = PyDict_GetItemString(call->tb_frame->f_globals, name))
                 PyDict_SetItemString(names.Get(), name, value);
         PyFrameObject *frame =
             PyFrame_New(_PyThreadState_Current, reinterpret_cast<PyCodeObject *>(line.Get()), names.Get(), nullptr);
         if (!frame) break;
-        Py_CLEAR(frame->f_back); // the call that runs, and its variables
+        Py_CLEAR(frame->f_back); // would keep the running call and its variables alive
         PyTraceBack_Here(frame);
         Py_DECREF(frame);
     }
@@ -102,7 +102,7 @@ Repetitions &GetRepetitions() {
     return repetitions;
 }
 
-// Whether all of the error is to be told. One that a callback raises in every frame is only counted.
+// Whether to log the complete error. An error that a callback raises in every frame is only counted.
 bool IsNews(const Exception &error) {
     std::string text = PyExceptionClass_Check(error.type.Get()) ? PyExceptionClass_Name(error.type.Get()) : "";
     text.erase(0, text.rfind('.') + 1);
@@ -110,7 +110,7 @@ bool IsNews(const Exception &error) {
         text += ": "s + PyString_AS_STRING(value.Get());
     PyErr_Clear();
     std::string place;
-    std::set<std::string> places; // each once: a recursion that fails at another depth is no other mistake
+    std::set<std::string> places; // each only once, so that a recursion is the same error at any depth
     for (const PyTracebackObject *call : GetCalls(error.traceback)) {
         place = PyString_AS_STRING(call->tb_frame->f_code->co_filename) + ", line "s + std::to_string(call->tb_lineno) +
                 ": ";
@@ -131,14 +131,14 @@ void WriteBanner() {
 
 void Print(LastError last, bool hasBanner) {
     const Exception error = Exception::Fetch();
-    const Ref out = Ref::Share(GetSystemObject("stderr")); // the interpreter borrows it, and it may replace itself
+    const Ref out = Ref::Share(GetSystemObject("stderr")); // keeps it alive: printing may replace sys.stderr
     if (last == LastError::Keep) {
         SetSystemObject("last_type", error.type);
         SetSystemObject("last_value", error.value);
         SetSystemObject("last_traceback", CopyLines(error.traceback));
     }
     const Ref hook = Ref::Share(GetSystemObject("excepthook"));
-    const bool isOwnHook = hook.Get() != GetSystemObject("__excepthook__"); // the game's, which hears of every error
+    const bool isOwnHook = hook.Get() != GetSystemObject("__excepthook__"); // the game's hook, which gets every error
     if (!isOwnHook && !IsNews(error)) return;
     if (hasBanner) WriteBanner();
     if (!isOwnHook) return error.Display();
@@ -165,7 +165,7 @@ void PrintScriptError(LastError last) {
 bool CheckScriptError() {
     if (!PyErr_Occurred()) return false;
     if (TakeSystemExit()) return true;
-    // What C++ has raised comes without a place: that is where a script has called it.
+    // An exception that C++ has raised has no traceback. Add the line where the script called C++.
     const PyThreadState *thread = _PyThreadState_Current;
     if (thread->frame && !thread->curexc_traceback) PyTraceBack_Here(thread->frame);
     Print(LastError::Keep, true); // through sys.stderr, which leads to the log

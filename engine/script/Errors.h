@@ -4,20 +4,21 @@
 
 #include <string>
 
-// What every caller of scripts does with their exceptions, and where scripts stand. Under the interpreter's lock.
+// Handles exceptions of scripts for all code that calls scripts, and shows their call stacks. Call under the
+// interpreter's lock.
 namespace kivo::python {
 
-// The log channel of what scripts print and raise.
+// Log channel for the output and the exceptions of scripts.
 inline constexpr int kScriptChannel = 13;
 
-// Scripts' exceptions that the game has not been told of yet.
+// Number of script exceptions that have not been reported to the game yet.
 inline int g_scriptErrorCount = 0;
 
-// Takes the pending exception away: writes it to the log with its stack and counts it. One that comes again and again
-// is written once, and then TellRepeatedErrors tells how often it has come. SystemExit asks the game to end. False when
-// there was none.
+// Clears the pending exception, counts it, and writes it to the log with its stack. If the same exception keeps coming,
+// it is written once, and TellRepeatedErrors later logs how often it came. SystemExit asks the game to end. False if no
+// exception was pending.
 bool CheckScriptError();
-// For what has no binding around it, such as an event: runs it, and does the same with what it raises.
+// Runs code that has no binding around it, such as an event handler, and handles its exceptions with CheckScriptError.
 template <class Run>
 void CheckRaised(Run run) {
     try {
@@ -26,18 +27,19 @@ void CheckRaised(Run run) {
         CheckScriptError();
     }
 }
-// In each frame, and at the end for all that are still counted.
+// Logs how often errors were repeated. Call with Due in each frame, and with All at the end for the remaining ones.
 enum class Repeated { Due, All };
 void TellRepeatedErrors(Repeated which);
-// Whether an exception becomes sys.last_value, or that stays as it is. Its lines are kept without the calls' variables.
+// Whether an exception is stored in sys.last_value, or leaves it unchanged. The stored traceback has no local
+// variables, which would keep objects alive.
 enum class LastError { Keep, Leave };
-// The newest exception that has become sys.last_value, as the interpreter tells of it; the last lines when it is long.
+// Formats the exception in sys.last_value as the interpreter does. If that is long, returns only the last lines.
 std::string DescribeLastError();
-// Hands the pending exception to sys.excepthook, in the same way. SystemExit, also the hook's own, asks the game to
-// end.
+// Passes the pending exception to sys.excepthook. Like CheckScriptError, it logs repeated errors once. SystemExit, also
+// if the hook raises it, asks the game to end.
 void PrintScriptError(LastError last = LastError::Keep);
 
-// The calls that run on a thread, the innermost first: to the log, or as one text.
+// The calls that are running on a thread, the innermost first: written to the log, or returned as text.
 void LogScriptStack(PyThreadState *thread = _PyThreadState_Current);
 std::string FormatScriptStack();
 

@@ -11,7 +11,7 @@ bool detail::TakeInteger(PyObject *object, int64_t lowest, int64_t highest, int6
 }
 
 bool detail::TakeNumber(PyObject *object, double &value) {
-    if (PyInt_Check(object)) { // first: it is a flag of the type, whereas a float's test may have to walk the bases
+    if (PyInt_Check(object)) { // first, because this tests a flag, while the test for a float may search the base types
         value = double(PyInt_AS_LONG(object));
     } else if (PyFloat_Check(object)) {
         value = PyFloat_AS_DOUBLE(object);
@@ -37,7 +37,7 @@ void ReplaceAll(std::string &text, std::string_view from, std::string_view to, s
         text.replace(at, from.size(), to);
 }
 
-// Takes out every template argument that begins so, with its own arguments.
+// Removes all template arguments that begin like this, including their own arguments.
 void EraseArguments(std::string &text, std::string_view beginning) {
     for (size_t at; (at = text.find(beginning)) != text.npos;) {
         size_t end = at + beginning.size();
@@ -48,7 +48,7 @@ void EraseArguments(std::string &text, std::string_view beginning) {
 
 } // namespace
 
-// The compiler's spelling, without what nobody writes.
+// The compiler's name for the type, without default template arguments.
 std::string TypeName::ToString() const {
     if (alias) return alias;
     const std::unique_ptr<char, void (*)(void *)> spelled(abi::__cxa_demangle(type->name(), nullptr, nullptr, nullptr),

@@ -6,14 +6,14 @@
 #include <typeinfo>
 #include <vector>
 
-// Arguments that are taken as they are or not at all: the rules by which overloads are told apart (Overloads.h).
+// Tests whether an argument fits a type, to select the overload to call (Overloads.h).
 //
-// An Exact<T> is the place of one argument for the length of a call. It has
+// An Exact<T> holds one argument during a call. It has
 //     bool Take(object)    whether the object is a T; runs no script code and leaves no exception
 //     Get()                the argument
 namespace kivo::python {
 
-// An object of the script type that holds a T. While there is no such type, nothing fits.
+// An object of the script type that holds a T. Nothing fits until that type is registered.
 template <class T>
 struct Exact {
     bool Take(PyObject *object) { return (value = Instance<T>::Check(object) ? &Instance<T>::Of(object) : nullptr); }
@@ -62,7 +62,7 @@ struct Exact<T> {
     double value = 0;
 };
 
-// The numbers that scripts may pass for an enumeration; filled in with its constants.
+// The values that scripts may pass for an enumeration, set when its constants are registered.
 template <class Enum>
 inline auto &g_enumerators = *new std::vector<long>;
 
@@ -104,7 +104,7 @@ struct Exact<PyObject *> {
     PyObject *value = nullptr;
 };
 
-// A list or a tuple of which every item fits.
+// A list or a tuple whose items all fit.
 template <class T>
 struct Exact<std::vector<T>> {
     bool Take(PyObject *object) {
@@ -117,11 +117,11 @@ struct Exact<std::vector<T>> {
     }
     const std::vector<T> &Get() const { return value; }
 
-    std::vector<Exact<T>> items; // they may keep something alive
+    std::vector<Exact<T>> items; // may own data to which `value` points
     std::vector<T> value;
 };
 
-// A type's name in errors and documentation is its name in C++, unless it has an alias here.
+// Errors and documentation show a type by its C++ name, unless it has an alias here.
 template <class T>
 inline constexpr const char *kTypeAlias = nullptr;
 
@@ -138,7 +138,8 @@ inline constexpr TypeName kTypeName{&typeid(T), kTypeAlias<T>};
 // RuntimeError "cannot convert argument 1 to int". The position counts from 1.
 [[noreturn]] void RaiseMisfit(size_t position, const TypeName &type);
 
-// For functions that look at an object themselves. Not for what borrows from the Exact, as a const char * does.
+// Converts an object, for functions that check their arguments themselves. Not for types that point into the Exact,
+// such as const char *.
 template <class T>
 T TakeExactly(PyObject *object, size_t position = 1) {
     Exact<T> place;

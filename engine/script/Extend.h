@@ -2,13 +2,13 @@
 
 #include "engine/script/Type.h"
 
-// More members for a type that is registered, from a file that the type's own need not know:
+// Adds members to a registered type, in a file that the type's own file does not need to know:
 //
 //     constexpr Methods<PyScene> kSceneMethods = {Method<CreateTrack>("create_track", "create_track(path) -> bool")};
 //     AddMethods<PyScene>(kSceneMethods);
 //
-// Derived types have them too. The tables last as long as the process. False, with the interpreter's error set, when
-// the type is not there or the interpreter refuses.
+// Derived types inherit them. The tables must exist as long as the process. False with the interpreter's error set if
+// the type is not registered or the interpreter refuses.
 namespace kivo::python {
 
 namespace detail {

@@ -4,8 +4,8 @@
 
 namespace kivo::python {
 
-// Switches something on or off. Another number than True and False counts as what it stands for, and its author is
-// told; anything else is off.
+// An argument that switches something on or off. A number other than True and False counts as its truth value, anything
+// else as off; both log a warning, except None.
 struct Flag {
     static constexpr bool kIsQualified = true;
     bool value;

@@ -2,8 +2,8 @@
 
 namespace kivo::python {
 
-// The scripts' tools read documentation as GBK; here it is written in UTF-8. The binding layer converts all that it
-// registers. The text lives as long as the process. Null for null.
+// Converts documentation from UTF-8 to GBK, which the tools of script authors expect. The binding layer calls this for
+// everything that it registers. The result exists as long as the process. Null for null.
 const char *ToGbk(const char *text);
 
 } // namespace kivo::python

@@ -6,36 +6,37 @@
 
 namespace kivo::python {
 
-// What the binding layer asks of the script host, which fills it in. Bindings work without either.
+// Functions and data that the script host provides for the binding layer. Bindings also work without them.
 struct HostHooks {
-    // A script has raised SystemExit, with this code for whoever started the process.
+    // Called when a script has raised SystemExit. `code` is the exit code for the process.
     void (*exit)(int code) = nullptr;
-    // A call from the engine into scripts begins, and ends: see ScriptCall.
+    // Called at the beginning and the end of a call from the engine into scripts, see ScriptCall.
     void (*beginCall)() = nullptr;
     void (*endCall)() = nullptr;
-    // The thread that runs the game, and on which script objects end. Without one, scripts have no other.
+    // The thread that runs the game and destroys script objects. If null, scripts have no other threads.
     PyThreadState *mainThread = nullptr;
-    // Whether such threads are left.
+    // Whether threads that scripts have started are still running.
     bool (*hasThreads)() = nullptr;
-    // A copy of the type that lasts as long as the process.
+    // Returns a copy of the type that exists as long as the process.
     PyTypeObject *(*keepType)(const PyTypeObject &type) = nullptr;
-    // A module of the engine begins, or goes on.
+    // Called when an engine module is created, or is extended.
     void (*addModule)(const char *name) = nullptr;
     std::string scriptRoot; // the folder of the game's own scripts
 };
 inline HostHooks g_hostHooks;
 
-// Whether the script that runs is the game's, and not a thread of its own. Under the interpreter's lock.
+// Whether the calling thread is the game's own, and not one that a script has started. Call under the interpreter's
+// lock.
 inline bool IsMainThread() { return !g_hostHooks.mainThread || _PyThreadState_Current == g_hostHooks.mainThread; }
 
 namespace detail {
 bool RaiseOtherThread(); // always true
 }
-// True, with an exception, on a thread of the scripts' own: for what only the main thread may do. Hot.
+// For functions that only the main thread may call: on other threads, sets an exception and returns true. Hot path.
 inline bool RefuseOtherThreads() { return !IsMainThread() && detail::RaiseOtherThread(); }
 
-// Ends what other threads have dropped since the last time. The host calls it in every frame, under the interpreter's
-// lock.
+// Destroys the objects that other threads have dropped since the last call. The host calls it in every frame, under the
+// interpreter's lock.
 void EndDroppedObjects();
 
 } // namespace kivo::python

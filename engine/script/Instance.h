@@ -24,7 +24,7 @@ PyObject *NewEntry(PyTypeObject *type, PyObject *, PyObject *) {
 
 } // namespace detail
 
-// A script object that holds a T right behind the interpreter's header (or is one: PyObjectPlus.h).
+// A script object that holds a T right behind the interpreter's header, or that is a T itself (PyObjectPlus.h).
 template <class T>
 struct Instance {
     static T &Of(PyObject *self) {
@@ -33,18 +33,19 @@ struct Instance {
         else
             return *reinterpret_cast<T *>(self + 1);
     }
-    // The way back, borrowed. Only for a value that lies in a script object, as the receiver of a method does.
+    // Returns the script object that contains `held`, as a borrowed reference. Only for a value inside a script object,
+    // such as the receiver of a method.
     static PyObject *ObjectOf(const T &held) { return reinterpret_cast<PyObject *>(const_cast<T *>(&held)) - 1; }
-    // For engine code that has found the value by itself. Empty for an object that is on its way out: nobody may bring
-    // it back, and while it waits for the main thread it is still there.
+    // Like ObjectOf, but returns a new reference, for engine code that has a pointer to the value. Empty if the object
+    // is being destroyed: it may still be waiting for the main thread, but must not be revived.
     static Ref ShareOf(const T &held) {
         PyObject *object = ObjectOf(held);
         return Py_REFCNT(object) > 0 ? Ref::Share(object) : Ref();
     }
-    // Of the type or one derived from it; null is not.
+    // Whether the object is of T's type or of a derived one. False for null.
     static bool Check(PyObject *object) { return object && g_type<T> && PyObject_TypeCheck(object, g_type<T>); }
 
-    // With T's defaults; the type's initialiser does not run.
+    // Creates an object with T's default values. Does not run the type's initializer.
     static Ref New() {
         if (!g_type<T>) detail::RaiseUnregistered();
         return Checked(detail::NewEntry<T>(g_type<T>, nullptr, nullptr));
@@ -56,8 +57,8 @@ struct Instance {
     }
 };
 
-// Makes T a type of values in scripts: arguments are references to the value inside the script object, results are new
-// objects. Anything else raises TypeError "a math3d.vector is required!", by the type's name.
+// Makes T a plain value in scripts: arguments are references to the value inside the script object, results are new
+// objects. An argument of another type raises TypeError "a math3d.vector is required!", with the type's name.
 //
 //     template <> struct Value<math3d::Vector3> : InstanceValue<math3d::Vector3> {};
 template <class T>

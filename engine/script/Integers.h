@@ -6,7 +6,7 @@
 
 namespace kivo::python {
 
-// An int or a long within 64 bits; false for anything else. Runs no script code and leaves no exception.
+// Reads an int, or a long that fits 64 bits. False for anything else. Runs no script code and leaves no exception.
 inline bool TakeInteger(PyObject *object, int64_t &value) {
     int overflow = 0;
     if (PyInt_Check(object))

@@ -8,7 +8,8 @@
 
 namespace kivo::python::detail {
 
-// The interpreter keeps tables for good and wants an empty entry at their end. They get their help texts in GBK.
+// Copies a table for the interpreter, which uses it as long as the process runs and expects an empty entry at the end.
+// Converts the documentation to GBK.
 template <class Entry>
 Entry *KeepTable(std::span<const Entry> table) {
     static auto &tables = *new std::list<std::vector<Entry>>;

@@ -5,12 +5,12 @@
 
 namespace kivo::python {
 
-// A text as a template argument.
+// A string literal that can be a template argument.
 template <size_t size>
 struct Literal {
     char text[size] = {};
 
-    // The parts one after the other; what is left over stays zero.
+    // Joins the parts. The rest of `text` is zero.
     template <size_t... sizes>
     consteval Literal(const char (&...parts)[sizes]) {
         char *end = text;

@@ -15,12 +15,12 @@
 //         ReadOnly<[](const Vector3 &self) { return self.Dot(self); }>("length_sqr"),
 //     };
 //
-// engine/script/Receiver.h tells what a function may be called on, engine/script/Parameters.h what `As` may be.
+// For the possible receivers of a function see engine/script/Receiver.h, for `As` see engine/script/Parameters.h.
 namespace kivo::python {
 
 namespace detail {
 
-void RequireValue(PyObject *value); // raises for a deletion
+void RequireValue(PyObject *value); // raises if the script deletes the attribute
 
 template <class Target, class A, bool isOwn, class F>
 [[gnu::noinline]] int Assign(F function, PyObject *self, PyObject *value, const char *error) {
@@ -29,7 +29,7 @@ template <class Target, class A, bool isOwn, class F>
     if (!Target::kAnyThread && RefuseOtherThreads()) return -1;
     try {
         RequireValue(value);
-        Target::Get(self, Use::Setter); // and again when the value has been read, as in a call
+        Target::Get(self, Use::Setter); // checked again after the value has been read, as in a call
         if constexpr (isOwn)
             Apply<Target>(function, self, Use::Setter, Value<A>::Read(value, error));
         else
@@ -53,7 +53,7 @@ int SetterEntry(PyObject *self, PyObject *value, void *error) {
 template <class First, class... More>
 First FirstOf(List<First, More...>);
 
-// Rows know their functions; a table gives them their type.
+// A row contains a function. The table that the row is put into adds the type T.
 template <auto function, class... As>
 struct MethodRow {
     const char *name, *doc;
@@ -62,7 +62,7 @@ struct MethodRow {
 struct StaticRow {
     PyMethodDef entry;
 };
-template <auto get, auto set, class As> // nullptr for what is missing
+template <auto get, auto set, class As> // nullptr if it cannot be read or written
 struct AttributeRow {
     const char *name, *error, *doc;
 };
@@ -79,14 +79,14 @@ struct MethodOf : PyMethodDef {
         ml_meth = detail::CallEntry<detail::Receiver<T, typename S::Self>, Read, function>;
         ml_flags |= Read::kFlags;
     }
-    // Rows of other kinds make their entry themselves.
+    // Rows of other kinds create their entry themselves.
     template <class Row>
     consteval MethodOf(Row row) : PyMethodDef(row.template For<T>()) {}
 };
 template <class T>
 using Methods = MethodOf<T>[];
 
-// `flags` are the interpreter's, beside those that the signature gives.
+// `flags` are METH_ flags, in addition to those that follow from the signature.
 template <auto function, class... As>
 consteval detail::MethodRow<function, As...> Method(const char *name, const char *doc, int flags = 0) {
     return {name, doc, flags};
@@ -107,7 +107,7 @@ struct AttributeOf : PyGetSetDef {
         using namespace detail;
         if constexpr (!std::is_null_pointer_v<decltype(read)>) get = GetterEntry<ReceiverOf<T, decltype(read)>, read>;
         if constexpr (std::is_same_v<decltype(write), setter>) {
-            set = write; // written for the interpreter
+            set = write; // has the interpreter's own signature
         } else if constexpr (!std::is_null_pointer_v<decltype(write)>) {
             constexpr bool isOwn = std::is_void_v<As>;
             using Own = decltype(FirstOf(typename Signature<decltype(write)>::Rest()));

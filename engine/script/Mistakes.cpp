@@ -22,7 +22,7 @@ void WarnAuthor(const char *format, ...) {
     va_start(arguments, format);
     std::string line = GetAuthorsPlace() + sys::FormatList(format, arguments);
     va_end(arguments);
-    constexpr size_t most = 1000; // a game that makes up names
+    constexpr size_t most = 1000; // limit for games that generate names
     static auto &told = *new std::set<std::string>;
     if (told.size() > most || !told.insert(line).second) return;
     if (told.size() > most) line = "a thousand lines have told what is wrong in scripts: there will be no more of them";

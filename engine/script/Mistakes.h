@@ -4,12 +4,13 @@
 
 namespace kivo::python {
 
-// "menu.py, line 12: " while this thread runs a script, else nothing. Any thread may call.
+// Returns the line of the script that is running on this thread, as a prefix for messages: "menu.py, line 12: ". Empty
+// if there is none. Thread-safe.
 std::string GetAuthorsPlace();
 
-// For a call that goes on in spite of its author's mistake: a name that nothing has, a number out of range. The log
-// gets a warning with the running script's file and line, once for each line and text. Under the interpreter's lock;
-// runs no script code.
+// Logs a warning about a mistake in a script after which the call can continue, such as an unknown name or a number out
+// of range. Adds the script's file and line, and logs each text only once for each line. Call under the interpreter's
+// lock. Runs no script code.
 [[gnu::format(printf, 1, 2)]] void WarnAuthor(const char *format, ...);
 
 } // namespace kivo::python

@@ -21,7 +21,7 @@ bool AddConstants(PyObject *module, std::span<const Constant> constants) {
 }
 
 bool AddFunctions(PyObject *module, std::span<const PyMethodDef> functions) {
-    // For a module that exists the interpreter just adds the table.
+    // If the module already exists, this only adds the functions.
     const char *name = PyModule_GetName(module);
     return name && Py_InitModule4(name, detail::KeepTable(functions), nullptr, nullptr, PYTHON_API_VERSION);
 }

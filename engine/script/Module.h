@@ -2,15 +2,15 @@
 
 #include "engine/script/Type.h"
 
-// Script modules that are made of C++. A module is one function, which the script host calls while it starts, or the
-// library's plug-in entry when scripts load the library:
+// Creates script modules in C++. Each module has one function that creates it. The script host calls it when it starts.
+// If scripts load the module's library, the function is the library's plug-in entry:
 //
 //     void CreateMath3dModule() {
 //         PyObject *module = CreateModule({.name = "math3d", .functions = kFunctions, .constants = kConstants});
 //         AddType<Vector3>(module, {.name = "math3d.vector", ...});
 //     }
 //
-// Those that every game can import stand in one table: engine/python/BuiltinModules.cpp.
+// The modules that every game can import are listed in engine/python/BuiltinModules.cpp.
 namespace kivo::python {
 
 struct Constant {
@@ -28,16 +28,16 @@ struct ModuleSpec {
     std::span<const Constant> constants{};
 };
 
-// The module lives as long as the interpreter; the caller borrows it. Null, with the interpreter's error set, when the
-// interpreter refuses it.
+// Returns a borrowed reference to the new module, which exists as long as the interpreter. Null with the interpreter's
+// error set if that fails.
 PyObject *CreateModule(const ModuleSpec &spec);
 
-// For a module that is made in several files. False, with the interpreter's error set, when the interpreter refuses.
+// For modules that are created by several files. False with the interpreter's error set if that fails.
 bool AddConstants(PyObject *module, std::span<const Constant> constants);
 bool AddFunctions(PyObject *module, std::span<const PyMethodDef> functions);
 
-// Registers the type and puts it into the module under the last part of its name. False, and the module goes without,
-// when the interpreter refuses it.
+// Registers the type and adds it to the module under the last part of its name. False if that fails; then the module
+// does not have the type.
 bool AddType(PyObject *module, PyTypeObject *type);
 template <class T, class Base = void>
 bool AddType(PyObject *module, const TypeSpec<T> &spec) {

@@ -16,7 +16,7 @@ void Wrapper::Attach(ScriptLink *link) {
 
 void Wrapper::EndAll(PyTypeObject *type) {
     if (!type || g_interpreterEnded) return;
-    // The collector knows them all.
+    // The garbage collector has a list of all objects.
     const Ref collector = Ref::Take(PyImport_ImportModule("gc"));
     char list[] = "get_objects";
     const Ref objects = Ref::Take(collector ? PyObject_CallMethod(collector.Get(), list, nullptr) : nullptr);
@@ -31,12 +31,13 @@ void Wrapper::Detach() {
     if (!std::exchange(isAlive_, false)) return;
     ScriptLink *link = std::exchange(link_, nullptr);
     if (link) link->wrapper_ = nullptr;
-    // Goes last, and may take this wrapper with it.
+    // Released last, because this may destroy the wrapper.
     const Ref retained = Ref::Take(link && link->isRetained_ ? GetObject() : nullptr);
     OnDetach();
 }
 
-// Callbacks of weak references run while a wrapper without references is still attached. They must not bring it back.
+// A wrapper without references is still attached while the callbacks of its weak references run. They must not revive
+// it.
 PyObject *ScriptLink::Get() const {
     return wrapper_ && Py_REFCNT(wrapper_->GetObject()) > 0 ? wrapper_->GetObject() : nullptr;
 }

@@ -4,7 +4,7 @@
 #include "engine/script/ScriptLink.h"
 #include "engine/script/Visitor.h"
 
-// The value of a script type whose native object can die before it (docs/bindings.md):
+// The value of a script type whose native object can be destroyed before the script object (docs/bindings.md):
 //
 //     struct Model : Mortal<IModel> { // Owner<IModel> where the wrapper owns it
 //         void RaiseDead(Use) const { Raise(PyExc_RuntimeError, "Invalid model!"); }
@@ -13,7 +13,7 @@
 //     template <> struct Value<IModel> : NativeValue<Model> {};
 namespace kivo::python {
 
-// What all of them share. It lies in a script object, and nowhere else. Main thread, but for VisitScripts.
+// Base class of all such values. It only exists inside a script object. Main thread only, except for VisitScripts.
 class Wrapper {
 public:
     Wrapper() = default;
@@ -24,20 +24,22 @@ public:
     bool IsAlive() const { return isAlive_; }
     PyObject *GetObject() const { return Instance<Wrapper>::ObjectOf(*this); }
 
-    // Lets go of the native object, and ends it if it is the wrapper's. A destructor calls its own class's, for then
-    // the derived ones are gone.
+    // Detaches the native object, and releases it if the wrapper owns it. A destructor must call the End of its own
+    // class, because derived classes have already been destroyed.
     virtual void End() { Detach(); }
-    // What the wrapper and its native object hold of scripts (Visitor.h). One that overrides it calls its base's.
+    // Visits the script objects that the wrapper and its native object hold (Visitor.h). Overrides call their base
+    // class.
     virtual void VisitScripts(Visitor &) {}
 
-    // Ends those that are left of this type and the ones below it, for a module that goes: the interpreter may free
-    // them later, or never. Nothing without a type, or an interpreter.
+    // Ends all remaining wrappers of this type and of derived types. For a module that shuts down, because the
+    // interpreter may free them later or never. Does nothing if `type` is null or the interpreter has ended.
     static void EndAll(PyTypeObject *type);
 
 protected:
     void Attach(ScriptLink *link);
     void Detach();
-    // It has just lost its native object: the time to tell whatever else points there. Runs no script code.
+    // Called right after the wrapper has lost its native object, to clear other pointers to it. Must not run script
+    // code.
     virtual void OnDetach() {}
 
 private:
@@ -47,14 +49,16 @@ private:
     bool isAlive_ = false;
 };
 
-// Base is the value of the script type that this one derives from; each of them sees the object as its own class.
+// `Base` is the value of the script type from which this one derives. Each of them keeps a pointer to the native object
+// as its own class.
 template <class Native, class Base = Wrapper>
 class Mortal : public Base {
 public:
-    // Null when it is dead.
+    // Null if the native object is gone.
     Native *Get() const { return this->IsAlive() ? native_ : nullptr; }
 
-    // Without a link the native object does not know of the wrapper: whoever destroys it calls Detach.
+    // Without a link the native object does not know its wrapper. Then the code that destroys the object must call
+    // Detach.
     template <class Concrete>
     void Attach(Concrete &native, ScriptLink *link = nullptr) {
         if constexpr (std::is_same_v<Base, Wrapper>)
@@ -63,7 +67,7 @@ public:
             Base::Attach(native, link);
         native_ = &native;
     }
-    // The native object, which it no longer has, or null.
+    // Returns the native object that has been detached, or null.
     Native *Detach() {
         Native *native = Get();
         Base::Detach();
@@ -74,7 +78,7 @@ private:
     Native *native_ = nullptr;
 };
 
-// One that owns its native object, and ends it unless that has ended before.
+// A value that owns its native object and releases it, unless the native object has been destroyed before.
 template <class Native, class Base = Wrapper>
 class Owner : public Mortal<Native, Base> {
 public:
@@ -84,7 +88,7 @@ public:
     }
 };
 
-// The one wrapper of a native object: that which it has, or a new one of the type that holds T.
+// Returns the wrapper of a native object, or creates one of the type that holds T. An object never has two.
 template <class T, class Native>
 Ref FindOrWrap(Native &native, ScriptLink &link) {
     if (PyObject *known = link.Get()) return Ref::Share(known);

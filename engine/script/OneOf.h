@@ -5,15 +5,16 @@
 
 #include <initializer_list>
 
-// An argument of several kinds, which the function tells apart:
+// An argument that may have one of several types, which the function checks:
 //
 //     MaterialPtr Load(OneOf<const char *, IMaterial> source) {
 //         if (const char *path = source.As<const char *>()) return LoadMaterial(path);
 //         return CloneMaterial(*source.As<IMaterial>());
 //     }
 //
-// Anything else raises "a string or a render.material is required!"; Arg<OneOf<...>, "..."> has words of its own. A
-// kind is const char *, int, an engine class that scripts know, or what its script type holds: that one may be dead.
+// Other types raise "a string or a render.material is required!", or the message of Arg<OneOf<...>, "...">. A kind is
+// const char *, int, an engine class that scripts know, or the value that its script type holds. That value may be
+// dead.
 namespace kivo::python {
 
 namespace detail {
@@ -51,7 +52,8 @@ class OneOf {
 public:
     explicit OneOf(PyObject *object = nullptr) : object_(object), text_(object) {}
 
-    // Null, or empty for an int, when the argument is of another kind. A text lives as long as this.
+    // Returns the argument as a T. Null, or an empty optional for int, if it is of another kind. A string exists as
+    // long as this OneOf.
     template <class T>
     auto As() const {
         static_assert((std::is_same_v<T, Kinds> || ...), "The argument is never of this kind");

@@ -17,7 +17,7 @@ PyObject *AttemptWithDefaults(const Form &form, void *receiver, std::span<PyObje
     return form.attempt(receiver, all, misfit);
 }
 
-// In the words of the interpreter's own parser.
+// Uses the wording of the interpreter's own parser.
 [[noreturn]] void RaiseWrongCount(const Form &form, size_t count) {
     const bool isTooMany = count > form.GetCount();
     const size_t wanted = form.GetCount() - (isTooMany ? 0 : form.optionalCount);

@@ -5,9 +5,9 @@
 
 #include <span>
 
-// Methods that have several forms, and whose errors name them (docs/bindings.md). A form is a member function, or a
-// function that takes the receiver first. The first form that the arguments fit is called; one that they do not fit
-// costs a few comparisons. Arguments are read by Exact.h, results are made by Value.h.
+// Methods with several forms (overloads), which their error messages list (docs/bindings.md). A form is a member
+// function, or a function that takes the receiver first. The first form that fits the arguments is called; each one
+// that does not fit costs a few comparisons. Arguments are read by Exact.h, results are converted by Value.h.
 //
 //     kOverloads<Node, "setScale", Pick<float>(&Node::setScale), Pick<float, float>(&Node::setScale)>
 //     kOverloads<Node, "removeChild", Defaults<&Node::removeChild, true>>
@@ -37,27 +37,28 @@ struct WithDefaults {};
 
 } // namespace detail
 
-// One of the C++ functions of a name, by its parameters: Pick<const Vec2 &>(&Node::setPosition).
+// Selects one of several C++ functions with the same name by its parameters: Pick<const Vec2 &>(&Node::setPosition).
 template <class... A>
 inline constexpr detail::Picker<A...> Pick;
 
-// A form whose last parameters may be left out. A text is written Literal("1").
+// A form whose last parameters are optional, with their default values. Write a string as Literal("1").
 template <auto function, auto... values>
 inline constexpr detail::WithDefaults<function, values...> Defaults;
 
 struct Form {
     static constexpr size_t kMaxCount = 16;
 
-    // The result as a new reference. When an argument does not fit, nothing is called, and `misfit` is its position.
+    // Returns the result as a new reference. If an argument does not fit, returns null without a call, and `misfit` is
+    // the position of that argument.
     PyObject *(*attempt)(void *receiver, PyObject *const *arguments, size_t &misfit);
     std::span<const TypeName> types; // of the result, then of the parameters
     size_t optionalCount = 0;
-    Ref (*makeDefaults)() = nullptr; // a tuple of so many
+    Ref (*makeDefaults)() = nullptr; // returns a tuple with optionalCount values
 
     constexpr size_t GetCount() const { return types.size() - 1; }
 };
 
-// The error of a call on an object that is gone; it takes the prefix and the name.
+// Error message of a call on an object that has been destroyed. Its arguments are the prefix and the name.
 inline constexpr char kDeadReceiver[] = "self == NULL in %s%s: the object is gone, no parent and no retain() holds it";
 
 struct Overloads {
@@ -65,10 +66,10 @@ struct Overloads {
     std::span<const Form> forms;
     bool isStatic;
 
-    // A new reference, or null with the interpreter's error set; no C++ exception comes out. In errors the name follows
-    // `prefix`. A null receiver is a dead one. Hot.
+    // Returns a new reference, or null with the interpreter's error set. Throws no C++ exception. Errors show the name
+    // after `prefix`. A null receiver means that the object is gone. Hot path.
     PyObject *Call(const char *prefix, void *receiver, PyObject *arguments) const;
-    // A line a form: "void removeChild ( cocos2d::Node* , bool = True ) ;".
+    // Lists the forms, one on each line: "void removeChild ( cocos2d::Node* , bool = True ) ;".
     std::string Declare() const;
 
 private:
@@ -77,7 +78,7 @@ private:
 
 namespace detail {
 
-// The Target (Call.h) for a receiver that is known already; it travels in the place of the script object.
+// The Target (Call.h) for a receiver that is already known. A pointer to it is passed in place of the script object.
 template <class S>
 struct KnownTarget {
     static S &Get(PyObject *receiver, Use) { return *static_cast<S *>(static_cast<void *>(receiver)); }
@@ -91,7 +92,7 @@ struct Attempt<Target, F, List<A...>> {
     using Result = Bare<decltype(Apply<Target>(F(), nullptr, Use::Method, std::declval<Exact<A> &>().Get()...))>;
     static constexpr TypeName kTypes[] = {kTypeName<Result>, kTypeName<A>...};
 
-    // All functions of one signature share this.
+    // Shared by all functions with the same signature.
     [[gnu::noinline]] static PyObject *Call(F function, void *receiver, PyObject *const *arguments, size_t &misfit) {
         return Run(function, receiver, arguments, misfit, Exact<A>()...);
     }
@@ -105,7 +106,7 @@ struct Attempt<Target, F, List<A...>> {
     }
 };
 
-// Of a function that is called on a T, or on nothing when T is void.
+// Makes the form of a function that is called on a T, or without a receiver if T is void.
 template <class T, auto function>
 consteval Form MakeForm() {
     using F = decltype(ToPointer(function));
@@ -153,7 +154,7 @@ inline constexpr Form kForms[] = {MakeForm<T, forms>(forms)...};
 
 } // namespace detail
 
-// The receiver of its Call is a T; a static method has void.
+// T is the class of the receiver that Call gets, or void for a static method.
 template <class T, Literal name, auto... forms>
 inline constexpr Overloads kOverloads{name.text, detail::kForms<T, forms...>, std::is_void_v<T>};
 

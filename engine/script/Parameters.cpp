@@ -7,8 +7,8 @@ namespace kivo::python {
 
 namespace {
 
-// The argument in UTF-8 when it is a unicode object that the format reads as a text, else null. A format has a letter
-// for each argument, with marks in between. Borrowed from `texts`.
+// Returns the argument as UTF-8 if it is a unicode object that the format reads as a string, otherwise null. A format
+// has a letter for each argument, with marks in between. `texts` owns the result.
 PyObject *EncodeText(PyObject *argument, const char *format, size_t index, Ref &texts) {
     if (!argument || !PyUnicode_Check(argument)) return nullptr;
     while (*format && (!std::isalpha(*format) || index-- > 0)) ++format;

@@ -5,8 +5,8 @@
 
 #include <optional>
 
-// Parameters that say more than their type. A function of your own may take them; for one that is bound as it is, they
-// follow it in the table, which hands it the plain values:
+// Parameter types that say more than the type of the value. Functions that are written for scripts can use them as
+// parameters. For other functions, put them behind the function in the table; the function then gets the plain values:
 //
 //     Method<&IScene::CreateCamera, Opt<bool>>("create_camera", "create_camera(active = False) -> camera"),
 //     Property<&IModel::IsPickable, &IModel::SetPickable, Flag>("pickable"),
@@ -14,7 +14,7 @@ namespace kivo::python {
 
 namespace detail {
 
-// Marks what stands for the plain value in its field `value`.
+// A parameter type with the plain value in its field `value`.
 template <class T>
 concept Qualified = T::kIsQualified;
 
@@ -30,7 +30,7 @@ decltype(auto) Unwrap(T &&parameter) {
 template <class V>
 concept Optional = V::kIsOptional;
 
-// The slot of T, which is left alone when the caller gave nothing for it.
+// The slot of T, which is not used if the caller has not passed the argument.
 template <class T, class Result>
 struct OptionalSlot : Value<T>::Slot {
     void Check(bool given) {
@@ -61,12 +61,12 @@ T GetFallback() {
         return T{fallback};
 }
 
-// In a catch block: turns a TypeError into `exception` with the text.
+// Call in a catch block. Replaces a TypeError with `exception` and this text, and rethrows any other exception.
 [[noreturn]] void ReplaceTypeError(PyObject *exception, const char *text);
 
 } // namespace detail
 
-// May be left out: Opt<float, 1.0f> length, OptText<"default"> sound.
+// An optional argument with a default value: Opt<float, 1.0f> length, OptText<"default"> sound.
 template <class T, auto fallback = detail::NoFallback{}>
 struct Opt {
     static constexpr bool kIsQualified = true;
@@ -78,7 +78,7 @@ using OptText = Opt<const char *, text>;
 template <class T, auto fallback>
 struct Value<Opt<T, fallback>> : detail::OptionalValue<T, Opt<T, fallback>> {};
 
-// May be left out, and the function wants to know. A result without a value is None.
+// An optional argument, if the function has to know whether it was passed. A result without a value becomes None.
 template <class T>
 struct Value<std::optional<T>> : detail::OptionalValue<T, std::optional<T>> {
     static PyObject *Make(const std::optional<T> &value) {
@@ -86,7 +86,8 @@ struct Value<std::optional<T>> : detail::OptionalValue<T, std::optional<T>> {
     }
 };
 
-// Is read like an attribute and has an error of its own for another type: Arg<Vector3, "Invalid dest!"> dest.
+// An argument with its own error message for a wrong type: Arg<Vector3, "Invalid dest!"> dest. It is read by the rules
+// for attributes.
 template <class T, Literal error, PyObject *const *exception = &PyExc_TypeError>
 struct Arg {
     static constexpr bool kIsQualified = true;
@@ -114,11 +115,13 @@ struct Value<Arg<T, error, exception>> {
     static Parameter Read(PyObject *value, const char *) { return {Reader::Read(value, nullptr)}; }
 };
 
-// First behind the function in a table: one error for whatever is wrong with the arguments, their number included.
+// Put this first behind the function in a table, to raise the same error for anything wrong with the arguments,
+// including their number.
 template <Literal error, PyObject *const *exception = &PyExc_TypeError>
 struct BadArguments {};
 
-// Whatever the interpreter makes an integer, a float or a truth value of, with the interpreter's own errors.
+// Accepts whatever the interpreter can convert to an integer, a float or a truth value. Raises the interpreter's
+// errors.
 template <class T>
 struct Loose {
     static constexpr bool kIsQualified = true;
@@ -144,7 +147,7 @@ struct Value<Loose<T>> {
     }
 };
 
-// Data, which is no text: a string's bytes, or those of a buffer. Letters beyond ASCII stand for no bytes here.
+// Binary data: the bytes of a string or a buffer. A unicode object must be ASCII.
 struct Bytes {
     static constexpr bool kIsQualified = true;
     std::string_view value;
@@ -153,7 +156,7 @@ struct Bytes {
 template <>
 struct Value<Bytes> {
     static constexpr char kFormat[] = "O";
-    // Asked for again: a later argument's script code may have changed the buffer.
+    // Get reads the buffer again, because a later argument may run script code that changes it.
     struct Slot : detail::PlainSlot<PyObject *> {
         void Check(bool) const { Get(); }
         Bytes Get() const { return Read(parsed, nullptr); }
@@ -161,7 +164,7 @@ struct Value<Bytes> {
     static Bytes Read(PyObject *value, const char *error);
 };
 
-// Something to call, borrowed; null for None.
+// A callable as a borrowed reference. Null for None.
 struct Callable {
     static constexpr bool kIsQualified = true;
     PyObject *value;
@@ -175,20 +178,21 @@ struct Value<Callable> {
 };
 
 namespace detail {
-// The arguments with UTF-8 in the place of each unicode object that the format reads as a text; `texts` keeps that.
+// Returns the arguments with UTF-8 strings in place of the unicode objects that the format reads as strings. `texts`
+// owns the UTF-8 strings.
 Ref EncodeTexts(PyObject *tuple, const char *format, Ref &texts);
-// The same for those that were given by name.
+// The same for arguments that were passed by name.
 Ref EncodeTexts(PyObject *dictionary, const char *const *names, const char *format, Ref &texts);
 } // namespace detail
 
-// The arguments as the interpreter passed them, for a function with more than one form. Parsing runs script code.
+// The arguments as the interpreter passes them, for functions with several forms. Parsing them may run script code.
 struct Arguments {
     PyObject *tuple;
 
     Py_ssize_t Count() const { return PyTuple_GET_SIZE(tuple); }
     PyObject *operator[](Py_ssize_t index) const { return PyTuple_GET_ITEM(tuple, index); }
-    // As PyArg_ParseTuple, without formats in brackets; a text is UTF-8, and lives as long as this. The first raises
-    // when the arguments do not fit, the second answers false.
+    // Like PyArg_ParseTuple, but without formats in parentheses. Strings are UTF-8, and exist as long as this object.
+    // If the arguments do not fit, Parse raises, and TryParse returns false.
     void Parse(const char *format, ...);
     bool TryParse(const char *format, ...);
 

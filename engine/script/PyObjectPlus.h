@@ -5,8 +5,8 @@
 
 #include <optional>
 
-// Engine objects that are script objects themselves: the interpreter's header is a base of the class. From the moment
-// on which scripts first see such an object, the references on it decide when it is deleted.
+// Base class of engine objects that are script objects themselves, with the interpreter's header as a base. Once
+// scripts have seen such an object, its references decide when it is deleted.
 //
 //     class Animator : public SkeletalAnim, public PyObjectPlus {
 //     public:
@@ -23,17 +23,17 @@
 // Everything here runs under the interpreter's lock.
 
 namespace kivo::python::detail {
-// The collector of cycles looks for its notes right before the interpreter's header.
+// The garbage collector expects its data right before the interpreter's header.
 struct CollectorNotes {
     PyGC_Head notes{.gc = {nullptr, nullptr, _PyGC_REFS_UNTRACKED}};
 };
 } // namespace kivo::python::detail
 
-// Scripts compare and hash these objects by identity, and never make one.
+// Scripts compare and hash these objects by identity, and cannot create them.
 class PyObjectPlus : private kivo::python::detail::CollectorNotes, public PyObject {
 public:
     struct Type : PyTypeObject {
-        // Living objects that scripts have seen: 0 before the first, -1 after the last.
+        // Number of living objects that scripts have seen: 0 before the first one, -1 after the last one.
         int32_t instanceCount = 0;
     };
     static Type BaseType;
@@ -43,12 +43,12 @@ public:
     PyObjectPlus(const PyObjectPlus &) = delete;
     PyObjectPlus &operator=(const PyObjectPlus &) = delete;
 
-    // Gives the object its type and the one reference that belongs to its maker. Later calls do nothing.
+    // Sets the object's type, and gives it one reference, which belongs to its creator. Further calls do nothing.
     void InitScriptObject();
     bool IsLinked() const { return isLinked_; }
-    // A reference for a script.
+    // Returns a new reference for a script.
     kivo::python::Ref Share();
-    // For Counted; also after the interpreter's end, when engine objects still let go of each other.
+    // For Counted. Also called after the interpreter has ended, when engine objects release each other.
     void AddRef() { Py_INCREF(this); }
     void Release() { Py_DECREF(this); }
 
@@ -60,7 +60,7 @@ protected:
 private:
     void ReleaseScriptObject();
 
-    PyObject *weakReferences_ = nullptr; // stands right behind the header
+    PyObject *weakReferences_ = nullptr; // must be right behind the header
     Type *type_;
     bool isLinked_ = false;
 };
@@ -74,11 +74,11 @@ inline PyObjectPlus::Type g_objectType{};
 template <class T>
 concept ScriptObject = std::is_base_of_v<PyObjectPlus, T>;
 
-// Engine objects hold each other by these references, too.
+// Engine objects also hold each other by such references.
 template <class T>
 using ObjectRef = Counted<T>;
 
-// For the maker of an object that scripts may never have seen.
+// Deletes an object for its creator, whether or not scripts have seen it.
 struct ObjectDeleter {
     template <ScriptObject T>
     void operator()(T *object) const {
@@ -92,7 +92,8 @@ struct ObjectDeleter {
 namespace detail {
 
 [[noreturn]] void RaiseWrongObject(const PyTypeObject &wanted, const char *label);
-// `call` is the method as its table writes it: "SetAnimationTree(IAnimationNode *, bool)". Always null.
+// Sets the error for a wrong number of arguments. `call` is the method as written in its table:
+// "SetAnimationTree(IAnimationNode *, bool)". Always returns null.
 PyObject *ReportArgumentCount(const char *call, int minCount);
 int RefuseWrite(PyObject *self, PyObject *value, void *name);
 void RegisterObjectType(PyObjectPlus::Type &type, const TypeLayout &layout);
@@ -104,7 +105,7 @@ void ObjectDeallocEntry(PyObject *self) {
     EndOnMainThread(self, [](PyObject *object) { delete static_cast<T *>(object); });
 }
 
-// A T that is read by Value<T>::Convert: as the argument with this number (from 1 on), or as an attribute.
+// A T that is read by Value<T>::Convert. `number` is the position of the argument, from 1 on, or 0 for an attribute.
 template <class T, char number = 0>
 struct Labelled;
 
@@ -187,7 +188,8 @@ consteval auto ObjectReadOnly(const char *name) {
     return Property<get, detail::RefuseWrite>(name, name);
 }
 
-// Before the first object of the class is linked, and after its Base. Weak references are always there.
+// Call before the first object of the class is linked, and after the call for its Base. The type always supports weak
+// references.
 template <ScriptObject T, class Base = PyObjectPlus>
 void RegisterObjectType(const TypeSpec<T> &spec) {
     static_assert(std::is_base_of_v<Base, T>);

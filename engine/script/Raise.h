@@ -2,12 +2,12 @@
 
 #include "engine/script/Ref.h"
 
-// How a bound function fails: it raises the script's exception and is left at once.
+// Bound functions report errors with Raise. It sets the script's exception and leaves the function immediately.
 //
 //     if (length < 0) Raise(PyExc_ValueError, "Invalid length");
 //
-// Inside it is a C++ exception, which ends in the binding around the function. Only code that a binding calls may
-// raise.
+// Raise throws a C++ exception, which the binding around the function catches. So only code that is called by a binding
+// may use it.
 namespace kivo::python {
 
 // Thrown with the interpreter's error already set.
@@ -17,7 +17,8 @@ struct ScriptException {};
 // For a failure of the interpreter's own functions, which set the error themselves.
 [[noreturn]] void RaisePending();
 
-// Takes over what one of the interpreter's functions returned; null is its failure.
+// Takes ownership of the result of one of the interpreter's functions. Raises if it is null, which means that the
+// function has failed.
 inline Ref Checked(PyObject *result) {
     if (!result) RaisePending();
     return Ref::Take(result);
@@ -26,7 +27,7 @@ inline void Checked(int result) {
     if (result < 0) RaisePending();
 }
 
-// In a catch block: sets the interpreter's error for whatever was thrown.
+// Call in a catch block: sets the interpreter's error for the exception that was thrown.
 void SetCaughtError();
 
 } // namespace kivo::python

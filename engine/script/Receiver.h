@@ -3,20 +3,21 @@
 #include "engine/script/Call.h"
 #include "engine/script/Instance.h"
 
-// From a script object that holds a T to what a function in T's table is called on. That may be:
+// Finds the object on which a function in T's table is called, in a script object that holds a T. The receiver may be:
 //
 //     T &, or a base of T      the held value, whatever its state
 //     PyObject *               the script object
 //     the native object        if T points to one (Mortal, Counted, shared_ptr, unique_ptr): its class or a base
 //     Self<T>                  a handle that asks for the native object at each use
-//     what lies behind that    if T has   ISpaceNode &Reach(View<ISpaceNode>, Use use) const
+//     the result of Reach      if T has   ISpaceNode &Reach(View<ISpaceNode>, Use use) const
 //
-// Anything else does not compile. For the last three a T that points nowhere raises, with its own text if it has
+// Anything else does not compile. The last three raise an error if the T has no native object, with its own text if it
+// has
 //
 //     void RaiseDead(Use use) const { Raise(PyExc_RuntimeError, "This font object has been released!"); }
 namespace kivo::python {
 
-// Tells the overloads of Reach apart.
+// Selects the right overload of Reach.
 template <class T>
 struct View {
     template <class Wanted>
@@ -41,7 +42,7 @@ concept PointsToNative = requires(const T &held) {
 
 } // namespace detail
 
-// The native object of a held value; raises the value's error when it has none.
+// Returns the native object of a held value. Raises the value's error if there is none.
 template <detail::PointsToNative T>
 auto &NativeOf(const T &held, Use use = Use::Method) {
     if (auto *native = detail::PointerOf(held)) return *native;
@@ -49,14 +50,15 @@ auto &NativeOf(const T &held, Use use = Use::Method) {
     detail::RaiseReleased(g_type<T>);
 }
 
-// The receiver of a function that runs script code on its way (it parses for itself, calls back, lets go of a script
-// object), or needs the wrapper beside the native object. It was alive when the function began.
+// Receiver for functions that may run script code on their way, because they parse arguments themselves, call back, or
+// release a script object. Also for functions that need the wrapper as well as the native object. The native object
+// exists when the function begins.
 template <class T>
 class Self {
 public:
     Self(T &held, Use use) : held_(held), use_(use) { NativeOf(held, use); }
 
-    // Keep the answer no longer than until script code runs next; work out the arguments before writing self->F(...).
+    // Do not use the result after script code has run. Compute the arguments before you write self->F(...).
     auto &operator*() const { return NativeOf(held_, use_); }
     auto *operator->() const { return &**this; }
     T &Held() const { return held_; }
@@ -98,7 +100,7 @@ template <class T, class Held>
 struct Receiver<T, Self<Held>> {
     static constexpr bool kCanDangle = false, kAnyThread = python::kAnyThread<T>;
     static Self<Held> Get(PyObject *self, Use use) {
-        NativeOf(Instance<T>::Of(self), use); // a derived type's own text
+        NativeOf(Instance<T>::Of(self), use); // raises with the text of T, which may derive from Held
         return {Instance<T>::Of(self), use};
     }
 };
@@ -112,8 +114,8 @@ using ReceiverOf = Receiver<T, typename Signature<F>::Self>;
 //
 //     template <> struct Value<IModel> : NativeValue<Model> {};
 //
-// An argument IModel & is checked for its type and raises when it is dead; IModel * may also be None. A result becomes
-// what `static Ref T::Wrap(IModel &)` gives; a Counted needs none, and gives a new object with a reference of its own.
+// An argument IModel & raises if it has the wrong type or is dead; IModel * may also be None. Results are converted by
+// `static Ref T::Wrap(IModel &)`. A Counted does not need Wrap: each result is a new object with its own reference.
 template <class T>
 struct NativeValue {
     using Wrapper = T;

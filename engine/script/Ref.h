@@ -6,16 +6,16 @@
 
 namespace kivo::python {
 
-// Set once the interpreter has ended: whoever still holds script objects then just forgets them.
+// True once the interpreter has ended. Script objects that are still held after that are not released.
 inline bool g_interpreterEnded = false;
 
-// Owns one reference on a script object, or holds nothing. The interpreter's lock is held wherever one is used.
+// Smart pointer that owns a reference to a script object, or is empty. Use it only under the interpreter's lock.
 class Ref {
 public:
     Ref() = default;
-    // Takes over a reference, as most of the interpreter's functions return it.
+    // Takes ownership of a new reference, which most of the interpreter's functions return.
     static Ref Take(PyObject *object) { return Ref(object); }
-    // Adds a reference of its own to a borrowed object.
+    // Adds a reference to a borrowed object.
     static Ref Share(PyObject *object) {
         Py_XINCREF(object);
         return Ref(object);
@@ -23,7 +23,7 @@ public:
     Ref(const Ref &other) : object_(other.object_) { Py_XINCREF(object_); }
     Ref(Ref &&other) noexcept : object_(std::exchange(other.object_, nullptr)) {}
     Ref &operator=(Ref other) noexcept {
-        std::swap(object_, other.object_); // the old object goes last: its end may run script code
+        std::swap(object_, other.object_); // releases the old object last, because that may run script code
         return *this;
     }
     ~Ref() {
@@ -32,7 +32,7 @@ public:
 
     PyObject *Get() const { return object_; }
     explicit operator bool() const { return object_ != nullptr; }
-    // Gives the reference away, as the interpreter wants results.
+    // Gives up ownership of the reference, for functions that return one to the interpreter.
     [[nodiscard]] PyObject *Release() { return std::exchange(object_, nullptr); }
 
 private:

@@ -8,8 +8,9 @@
 
 namespace kivo::python {
 
-// Which errors are told in full. What comes again and again, as in every frame, is told once and then counted. So is
-// what one place has to say beyond ten different texts. After a pause it is news again.
+// Decides which errors are logged completely. An error that keeps coming, for instance in every frame, is logged once
+// and then only counted. So are the errors of one place after the first ten different texts. After a pause an error is
+// logged again.
 class Repetitions {
 public:
     using Time = std::chrono::steady_clock::time_point;
@@ -18,14 +19,15 @@ public:
 
     struct Count {
         std::string text; // the newest
-        int times;        // since it was last told
+        int times;        // since the last time it was logged
         bool isSameText;
     };
 
     bool IsNews(const std::string &place, const std::string &text, Time now) {
         return entries_[{place, text}].Admit(1, text, now) && entries_[{place, ""}].Admit(kTextsOfPlace, text, now);
     }
-    // What has been counted: at once when it has stopped, else every ten seconds.
+    // Returns the counted errors, and resets their counts. An error is returned when it has stopped, or every ten
+    // seconds.
     std::vector<Count> TakeCounts(Time now) {
         std::vector<Count> counts;
         for (auto &[key, entry] : entries_) {

@@ -4,7 +4,7 @@
 
 namespace kivo::python {
 
-// What a callable runs, unless that is no function of a script's.
+// Returns the script function that a callable runs. Null if it runs something else.
 static PyObject *FindFunction(PyObject *callable) {
     if (PyMethod_Check(callable)) callable = PyMethod_GET_FUNCTION(callable);
     return PyFunction_Check(callable) ? callable : nullptr;
@@ -14,7 +14,7 @@ static PyCodeObject *GetCode(PyObject *function) {
     return reinterpret_cast<PyCodeObject *>(PyFunction_GET_CODE(function));
 }
 
-// Without the function's variables, which were never made.
+// Adds a call to the traceback, without local variables.
 static void AddFrame(const char *file, const char *name, int line, PyObject *globals) {
     PyCodeObject *code = PyCode_NewEmpty(file, name, line);
     PyFrameObject *frame = code ? PyFrame_New(_PyThreadState_Current, code, globals, nullptr) : nullptr;
@@ -24,8 +24,8 @@ static void AddFrame(const char *file, const char *name, int line, PyObject *glo
     Py_DECREF(frame);
 }
 
-// A function that does not take these arguments has not begun, so its exception would name no place. Nor would that of
-// one of the engine's own, which has a name at least.
+// Adds the callable to an exception that has no traceback. That happens if the arguments do not fit a script function,
+// so that it never starts, and for engine functions, of which only the name is known.
 static void AddPlace(PyObject *callable) {
     if (_PyThreadState_Current->curexc_traceback) return;
     if (PyObject *function = FindFunction(callable)) {

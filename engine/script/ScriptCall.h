@@ -7,8 +7,8 @@
 
 namespace kivo::python {
 
-// Stands around what the engine runs of the scripts, so that the host notices a script that never returns. Calls nest,
-// and the outermost counts. Under the interpreter's lock. Hot.
+// Put one on the stack around each call from the engine into scripts, so that the host notices a script that never
+// returns. Calls may be nested; only the outermost one counts. Under the interpreter's lock. Hot path.
 class [[nodiscard]] ScriptCall {
 public:
     ScriptCall() : isMain_(IsMainThread()) {
@@ -23,14 +23,15 @@ public:
 private:
     static inline int s_depth = 0;
 
-    const bool isMain_; // what other threads call holds up no frame
+    const bool isMain_; // calls on other threads do not delay frames
 };
 
-// The one way from the engine into a script's callable, which may meanwhile be dropped by all others. `arguments` is a
-// tuple, or null for none. An empty result comes with an exception.
+// Calls a script's callable, and keeps it alive during the call. All calls from the engine into scripts use this
+// function. `arguments` is a tuple, or null for none. If the result is empty, an exception is set.
 Ref CallScript(Ref callable, PyObject *arguments = nullptr);
 
-// Where a script's function begins, as "game.py, line 12: " before a message. Empty for other callables.
+// Returns the line where a script's function begins, as a prefix for messages: "game.py, line 12: ". Empty for other
+// callables.
 std::string NamePlace(PyObject *callable);
 
 } // namespace kivo::python

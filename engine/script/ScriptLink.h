@@ -7,8 +7,8 @@ namespace kivo::python {
 class Visitor;
 class Wrapper;
 
-// The native object's end of the tie to its script wrapper (engine/script/Mortal.h): a member of the native object,
-// which needs none of the interpreter's headers for it. Main thread; with a wrapper, under the interpreter's lock.
+// Connects a native object to its script wrapper (engine/script/Mortal.h). It is a member of the native object, and
+// does not need the interpreter's headers. Main thread only. If there is a wrapper, call under the interpreter's lock.
 class ScriptLink {
 public:
     ScriptLink() = default;
@@ -16,24 +16,24 @@ public:
     ScriptLink &operator=(const ScriptLink &) = delete;
     ~ScriptLink() { Detach(); }
 
-    // The wrapper, borrowed; null without one, and for one that is on its way out.
+    // The wrapper, as a borrowed reference. Null if there is none, or if it is being destroyed.
     _object *Get() const;
-    // The wrapper is dead from here on. A native destructor that may run script code calls this first.
+    // Marks the wrapper as dead. A native destructor that may run script code must call this first.
     void Detach();
-    // While retained, the link keeps the wrapper alive, also one that is attached later. When that was the last
-    // reference the wrapper is detached before it goes: the native object lives on without one. May run script code.
+    // While retained, the link keeps the wrapper alive, even one that is attached later. If this releases the wrapper's
+    // last reference, the wrapper is detached first, and the native object continues without it. May run script code.
     void SetRetained(bool isRetained);
-    // As SetRetained(false), but no script code runs: the reference, if there was one, is the caller's to drop.
+    // Like SetRetained(false), but runs no script code: if there was a reference, the caller has to drop it.
     [[nodiscard]] _object *Unretain();
-    // Shows the collector of cycles the reference by which it retains the wrapper: for whoever owns the native object.
-    // False when there is none.
+    // Reports the reference by which the link retains the wrapper to the garbage collector. Called by the owner of the
+    // native object. False if there is no such reference.
     bool ShowRetained(Visitor &visit) const;
-    // It retains the wrapper, and nobody else holds it.
+    // Whether the link retains the wrapper, and nothing else holds it.
     bool IsOnlyHolder() const;
 
-    // A new reference on the wrapper; null without one.
+    // Returns a new reference to the wrapper. Null if there is none.
     [[nodiscard]] _object *Share() const;
-    // Null is nothing. May run script code.
+    // Releases a reference, which may be null. May run script code.
     static void Drop(_object *reference);
 
 private:

@@ -2,14 +2,15 @@
 
 #include "engine/script/Bind.h"
 
-// The engine's services for bound functions. With this header a table can name their operations as they are
-// (Function<&game::IGame::SetFrameRate>), and a function of one's own writes Service<game::IGame>::Get(). For that the
-// interface names the slot that holds it:
+// Access to the engine's services for bound functions. With this header a table can contain member functions of a
+// service (Function<&game::IGame::SetFrameRate>), and your own functions can call Service<game::IGame>::Get(). The
+// interface has to return the variable that points to the service:
 //
 //     static IGame *&ServiceSlot() { return common::g_interfaces.game; }
 namespace kivo::python {
 
-// Scripts may still run when the modules are gone: a RuntimeError then.
+// Raises a RuntimeError if the service is gone, because scripts may still run after the engine's modules have shut
+// down.
 template <class T>
 T &Require(T *service) {
     if (!service) Raise(PyExc_RuntimeError, "This part of the engine is not available");

@@ -2,7 +2,7 @@
 
 #include "engine/script/Receiver.h"
 
-// Functions in the slots of the script type that holds a T. They are called on what a method may be called on.
+// Functions for the slots of the script type that holds a T. They may have the same receivers as methods.
 namespace kivo::python {
 
 namespace detail {
@@ -40,7 +40,7 @@ struct OperatorEntry<function> {
     }
 };
 
-// True, with a TypeError, when there are some.
+// If there are keyword arguments, sets a TypeError and returns true.
 bool RefuseKeywords(PyObject *self, PyObject *keywords);
 
 template <class T, auto function, Literal... names>
@@ -67,8 +67,8 @@ struct ReprRow {};
 
 } // namespace detail
 
-// void (T &self, parameters...), for TypeSpec::init. With the parameters' names scripts may pass keywords:
-// Init<Create, "model_source", "scene", "sfx_level">.
+// For TypeSpec::init. The function is void (T &self, parameters...). If you add the names of the parameters, scripts
+// may pass keyword arguments: Init<Create, "model_source", "scene", "sfx_level">.
 template <auto function, Literal... names>
 inline constexpr detail::InitRow<function, names...> Init;
 // For TypeSpec::text.
@@ -77,14 +77,14 @@ inline constexpr detail::ReprRow<function> Repr;
 
 // The rest is for TypeSpec::finish.
 
-// For slots that take nothing but the object: signs, iterators.
+// For slots that only take the object, such as signs and iterators.
 template <class T, auto function>
 inline constexpr unaryfunc Slot = detail::SlotEntry<T, function>;
-// For slots that answer a number and fail with -1: lengths, tests, assignments to items. The function has the slot's
-// own operands behind the receiver.
+// For slots that return a number, or -1 for an error: lengths, tests, assignments to items. The function takes the
+// receiver and then the slot's own operands.
 template <class T, auto function>
 inline constexpr auto NumberSlot = detail::NumberSlotEntry<T, function>::Call;
-// For the slots of operators with two operands; each is read as the function's parameter says.
+// For slots of operators with two operands. Each operand is read as the type of the function's parameter.
 template <auto function>
 inline constexpr binaryfunc Operator = detail::OperatorEntry<function>::Call;
 

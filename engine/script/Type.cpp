@@ -18,9 +18,10 @@ struct RegisteredType {
     Refusal refusal;
     const char *fixedText;
 };
-auto &types = *new std::map<std::string_view, RegisteredType>; // by name; for good, as the interpreter uses them
+auto &types = *new std::map<std::string_view, RegisteredType>; // by name; never freed, as the interpreter uses them
 
-// The nearest of the type and its bases that is ours and passes the test. Slots that ask stem from one that does.
+// Returns the first engine type among `type` and its bases that passes the test. A slot that calls this was inherited
+// from such a type, so it always finds one.
 template <class Test>
 const RegisteredType *FindNearest(const PyTypeObject *type, Test test) {
     for (; type; type = type->tp_base) {
@@ -42,12 +43,13 @@ PyObject *GetFixedText(PyObject *self) {
     return PyString_FromString(own ? own->fixedText : Py_TYPE(self)->tp_name);
 }
 
-// Null without one, and for one that a script's class has added and sees to itself.
+// Returns the attribute dictionary. Null if there is none, or if a script's class has added it and manages it itself.
 PyObject **FindDictionary(PyObject *self) {
     return GetOwnType(Py_TYPE(self))->tp_dictoffset ? _PyObject_GetDictPtr(self) : nullptr;
 }
 
-// The offset of one more pointer behind the value. A derived type's value is longer, so each type has its own.
+// Adds a pointer behind the value and returns its offset. Each type has its own offset, because a derived type's value
+// is longer.
 Py_ssize_t AddPointer(PyTypeObject &type) {
     constexpr Py_ssize_t size = sizeof(PyObject *);
     const Py_ssize_t offset = common::RoundUp(type.tp_basicsize, size);
@@ -55,8 +57,8 @@ Py_ssize_t AddPointer(PyTypeObject &type) {
     return offset;
 }
 
-// As the interpreter makes objects that its collector of cycles knows, but no collection begins with it. That may run
-// any script, and whoever makes a wrapper has the native object in his hands.
+// Creates an object that the garbage collector knows, as the interpreter does, but never starts a collection. A
+// collection could run any script, while the code that creates a wrapper is using the native object.
 PyObject *AllocateCollectable(PyTypeObject *type, Py_ssize_t) {
     auto *notes = static_cast<PyGC_Head *>(PyObject_MALLOC(sizeof(PyGC_Head) + size_t(type->tp_basicsize)));
     if (!notes) return PyErr_NoMemory();
@@ -109,7 +111,7 @@ bool detail::RefuseKeywords(PyObject *self, PyObject *keywords) {
 
 namespace {
 
-// An object that nobody can reach any more, and what ends it.
+// An object without references, and the function that destroys it.
 struct DroppedObject {
     PyObject *object;
     void (*end)(PyObject *);
@@ -120,14 +122,15 @@ auto &droppedObjects = *new std::vector<DroppedObject>; // under the interpreter
 
 void detail::EndOnMainThread(PyObject *self, void (*end)(PyObject *)) {
     if (IsMainThread()) return end(self);
-    // The interpreter lets go of a script's class as soon as this returns.
+    // Keep a script's class alive, because the interpreter releases it as soon as this returns.
     if (Py_TYPE(self)->tp_flags & Py_TPFLAGS_HEAPTYPE) Py_INCREF(Py_TYPE(self));
     droppedObjects.push_back({self, end});
 }
 
 void EndDroppedObjects() {
-    const ScriptCall call; // their ends may run scripts
-    // What threads drop meanwhile has the next time, or a busy one would hold up the frame.
+    const ScriptCall call; // destroying objects may run scripts
+    // Objects that threads drop during this loop wait for the next call. Otherwise a busy thread could hold up the
+    // frame.
     for (const auto &[object, end] : std::exchange(droppedObjects, {})) {
         PyTypeObject *type = Py_TYPE(object);
         end(object);
@@ -144,7 +147,7 @@ static void DeallocNow(PyObject *self, void (*end)(PyObject *), bool isPlain) {
 void detail::Dealloc(PyObject *self, void (*end)(PyObject *), bool isPlain) {
     if (!PyType_IS_GC(Py_TYPE(self))) return DeallocNow(self, end, isPlain);
     PyObject_GC_UnTrack(self);
-    // What lies deep in a chain of containers is put off, so that the chain's length is not the stack's.
+    // Delays the destruction of deeply nested containers, which could otherwise overflow the stack.
     Py_TRASHCAN_SAFE_BEGIN(self);
     DeallocNow(self, end, isPlain);
     Py_TRASHCAN_SAFE_END(self);
@@ -158,8 +161,8 @@ int detail::TraverseDictionary(PyObject *self, visitproc visit, void *argument) 
 void detail::FillType(PyTypeObject &type, const TypeLayout &layout) {
     type.tp_name = layout.name;
     type.tp_doc = ToGbk(layout.doc);
-    // With the tag the interpreter remembers where it has found a member; without, it searches every base each time.
-    // Whoever writes into the dictionary of a type that is ready calls PyType_Modified.
+    // Py_TPFLAGS_HAVE_VERSION_TAG lets the interpreter remember where it has found a member, instead of searching every
+    // base each time. Code that changes the dictionary of a finished type must call PyType_Modified.
     type.tp_flags |=
         Py_TPFLAGS_DEFAULT | Py_TPFLAGS_HAVE_VERSION_TAG | (layout.isSubclassable ? Py_TPFLAGS_BASETYPE : 0);
     std::vector<PyMethodDef> methods(layout.methods.begin(), layout.methods.end());

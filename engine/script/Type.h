@@ -8,19 +8,19 @@
 #include <span>
 #include <vector>
 
-// Script types over C++ values (docs/bindings.md). One table each for methods and attributes (Members.h), one record
-// for the type:
+// Creates script types for C++ values (docs/bindings.md). A type needs a table of methods, a table of attributes
+// (Members.h) and one record:
 //
 //     RegisterType<Vector3>({.name = "math3d.vector", .doc = "vector(x, y, z)", .methods = kMethods,
 //                            .attributes = kAttributes, .init = Init<Construct>, .text = Repr<ToText>});
 //
-// Each script object holds a T, made by its default constructor and destroyed with the object. A type that stands for
-// an engine object holds a pointer with the right release (Counted.h, Mortal.h); the engine class's own operations then
-// go into the tables as they are. What a T holds of scripts, it tells in VisitScripts (Visitor.h). It ends on the main
-// thread, whoever drops the object.
+// Each script object holds a T, which is created by its default constructor and destroyed with the object. A type that
+// stands for an engine object holds a smart pointer (Counted.h, Mortal.h); its tables can then contain member functions
+// of the engine class. If a T holds script objects, it reports them in VisitScripts (Visitor.h). The T is destroyed on
+// the main thread, whichever thread drops the object, unless its destructor is trivial.
 namespace kivo::python {
 
-// The exception for scripts that try to make an object which only the engine makes.
+// The exception for scripts that try to create an object which only the engine can create.
 struct Refusal {
     PyObject *const *exception = nullptr;
     const char *text = nullptr;
@@ -30,7 +30,7 @@ class Wrapper;
 
 namespace detail {
 
-// One table, or several in braces: a large type has one for each of its files.
+// One table, or several in braces for types whose members are defined in several files.
 template <class Row, class Entry>
 struct Tables {
     Tables() = default;
@@ -70,25 +70,26 @@ struct TextOf {
 
 template <class T>
 struct TypeSpec {
-    const char *name; // with the module's: "math3d.vector"
+    const char *name; // including the module's: "math3d.vector"
     const char *doc = nullptr;
     detail::Tables<MethodOf<T>, PyMethodDef> methods{};
     detail::Tables<AttributeOf<T>, PyGetSetDef> attributes{};
-    detail::InitOf<T> init{};   // Init<...>; without one scripts make objects with T's defaults
-    Refusal refusal{};          // {&PyExc_TypeError, "..."}: they make none
-    detail::TextOf<T> text{};   // what str() and repr() give: a text, or Repr<...>
-    detail::PartsOf<T> parts{}; // Parts<...> of a plain value, which copy and pickle take whole; others refuse
+    detail::InitOf<T> init{};   // Init<...>; without one, scripts create objects with T's defaults
+    Refusal refusal{};          // {&PyExc_TypeError, "..."}: scripts cannot create objects
+    detail::TextOf<T> text{};   // result of str() and repr(): a text, or Repr<...>
+    detail::PartsOf<T> parts{}; // Parts<...> for a plain value, which can then be copied and pickled
     bool isSubclassable = true;
     // Derived types inherit these two.
     bool hasWeakReferences = false;
-    bool hasDictionary = false;                   // for attributes of the scripts' own
-    void (*finish)(PyTypeObject &type) = nullptr; // sets any other slot of the type before it is readied
+    bool hasDictionary = false;                   // for attributes that scripts add
+    void (*finish)(PyTypeObject &type) = nullptr; // sets other slots of the type before PyType_Ready
 };
 
-// By a type's name ("math3d.vector"): the type, or null; a new object with the type's defaults, or null with an error.
+// Both take a type's name ("math3d.vector"). FindType returns null if there is no such type. NewObject creates an
+// object with the type's default values, or returns null with an error set.
 PyTypeObject *FindType(const char *name);
 PyObject *NewObject(const char *typeName);
-// The type itself, or that of ours which a script's class stems from.
+// Returns the engine type from which a script's class derives. An engine type is returned unchanged.
 const PyTypeObject *GetOwnType(const PyTypeObject *type);
 
 namespace detail {
@@ -116,9 +117,9 @@ TypeLayout GetLayout(const TypeSpec<T> &spec) {
 void FillType(PyTypeObject &type, const TypeLayout &layout);
 PyTypeObject *CreateType(const TypeLayout &layout, PyTypeObject slots);
 
-// Calls `end` with the object at once, or, on another thread, leaves that to EndDroppedObjects (Host.h).
+// Calls `end` with the object: immediately on the main thread, otherwise later in EndDroppedObjects (Host.h).
 void EndOnMainThread(PyObject *self, void (*end)(PyObject *));
-// What every object has beside its value. A plain value can end on any thread.
+// Clears the object's weak references and attributes, then calls `end`. Plain values can be destroyed on any thread.
 void Dealloc(PyObject *self, void (*end)(PyObject *), bool isPlain);
 int TraverseDictionary(PyObject *self, visitproc visit, void *argument);
 
@@ -133,7 +134,8 @@ void DeallocEntry(PyObject *self) {
     Dealloc(self, EndObject<T>, std::is_trivially_destructible_v<T>);
 }
 
-// Down to the dictionary. A base's value is a part of the T, so its references are visited with the T's.
+// Visits the T and the dictionary, but does not call the base type: the base's value is part of the T, so its
+// references are visited with those of the T.
 template <HoldsScripts T>
 int TraverseEntry(PyObject *self, visitproc visit, void *argument) {
     if (const int result = TraverseDictionary(self, visit, argument)) return result;
@@ -148,14 +150,14 @@ int ClearEntry(PyObject *self) {
     return 0;
 }
 
-// What all types over a T have in common.
+// The slots that all types for a T have in common.
 template <class T>
 PyTypeObject MakeSlots() {
     PyTypeObject slots{PyObject_HEAD_INIT(nullptr)};
     slots.tp_basicsize = sizeof(PyObject) + sizeof(T);
     slots.tp_new = NewEntry<T>;
     slots.tp_dealloc = DeallocEntry<T>;
-    using Visited = std::conditional_t<std::is_base_of_v<Wrapper, T>, Wrapper, T>; // theirs is virtual
+    using Visited = std::conditional_t<std::is_base_of_v<Wrapper, T>, Wrapper, T>; // its VisitScripts is virtual
     if constexpr (HoldsScripts<Visited>) {
         slots.tp_traverse = TraverseEntry<Visited>;
         slots.tp_clear = ClearEntry<Visited>;
@@ -163,7 +165,7 @@ PyTypeObject MakeSlots() {
     return slots;
 }
 
-// Whether the Base of a T lies at its very address.
+// Whether a T and its Base have the same address.
 template <class T, class Base>
 consteval bool BeginsWith() {
     if constexpr (std::is_convertible_v<T *, Base *>) {
@@ -180,8 +182,8 @@ consteval bool BeginsWith() {
 
 } // namespace detail
 
-// Makes the type, once; with a Base it derives from the type that holds that, which is registered before it. Null, with
-// the interpreter's error set, when the interpreter refuses it.
+// Creates the type that holds a T. Call it only once. With a Base, the new type derives from the type that holds the
+// Base, which must be registered first. Null with the interpreter's error set if that fails.
 template <class T, class Base = void>
 PyTypeObject *RegisterType(const TypeSpec<T> &spec) {
     static_assert(alignof(T) <= 8, "The interpreter's objects lie at multiples of 8; hold a pointer instead");
@@ -200,8 +202,8 @@ PyTypeObject *RegisterType(const TypeSpec<T> &spec) {
     return g_type<T> = detail::CreateType(detail::GetLayout(spec), slots);
 }
 
-// One more type whose objects hold a T, below `base`: T's own type or one that was made here. For a family of classes
-// that one wrapper serves.
+// Creates another type whose objects hold a T, derived from `base`: T's own type, or one that was created here. For a
+// family of classes that share one wrapper class.
 template <class T>
 PyTypeObject *DeriveType(PyTypeObject &base, const TypeSpec<T> &spec) {
     PyTypeObject slots = detail::MakeSlots<T>();

@@ -9,16 +9,16 @@
 #include <type_traits>
 #include <utility>
 
-// How a C++ type crosses into scripts and back. Bindings look here for every parameter, result and attribute. This file
-// has numbers, texts and plain objects; Parameters.h what may be left out or is read in another way, Containers.h lists
-// and tuples. A type of your own joins in with one line: InstanceValue (Instance.h) or NativeValue (Receiver.h).
+// Converts C++ types to script values and back. Bindings use a Value<T> for every parameter, result and attribute. This
+// file contains numbers, strings and plain objects, Parameters.h optional arguments and other ways to read them, and
+// Containers.h lists and tuples. To add a type, write one line: InstanceValue (Instance.h) or NativeValue (Receiver.h).
 //
-// A Value<T> has what it needs of:
+// A Value<T> has these members, as far as they are needed:
 //     kFormat                 its letters in the interpreter's argument formats
 //     Slot                    where the argument parser puts it
 //         Fill(next)          hands out the addresses that the parser writes to
 //         Check(isGiven)      raises when the parsed object will not do; may run script code
-//         Get()               the argument; runs none
+//         Get()               the argument; runs no script code
 //     Make(value)             a new reference
 //     Read(object, error)     an attribute's value; raises a TypeError with the text, or its own when that is null
 //     Convert(object, label)  the same by the lenient rules of Conversions.h, whose errors begin with the label
@@ -29,8 +29,8 @@ struct Value {
     static_assert(!std::is_same_v<T, T>, "Scripts do not know this type: include the header that has its Value<T>");
 };
 
-// A text that a script gave: a string's bytes, or a unicode object in UTF-8, which this keeps. Null for any other
-// object, and for none. For functions that look at an object themselves:
+// A string from a script: the bytes of a string, or a unicode object as UTF-8. Keeps the bytes alive. Null for any
+// other object, or for null. For functions that check their arguments themselves:
 //
 //     if (const ScriptText path{source}) return LoadFile(path);
 class ScriptText {
@@ -74,7 +74,7 @@ struct TextSlot {
     Py_ssize_t length = 0;
 };
 
-// An object that Reader::Read makes a value of.
+// An object that Reader::Read converts.
 template <class Reader, class Result = decltype(Reader::Read(nullptr, nullptr))>
 struct ObjectSlot : PlainSlot<PyObject *> {
     void Check(bool) { value = Reader::Read(parsed, nullptr); }
@@ -82,7 +82,8 @@ struct ObjectSlot : PlainSlot<PyObject *> {
 
     Result value{};
 };
-// What is only borrowed from the object is asked for again: a later argument's script code may have destroyed it.
+// If the result points into the object, Get reads it again, because a later argument may run script code that destroys
+// it.
 template <class Reader, class Result>
 requires std::is_reference_v<Result> || std::is_pointer_v<Result>
 struct ObjectSlot<Reader, Result> : PlainSlot<PyObject *> {
@@ -90,7 +91,7 @@ struct ObjectSlot<Reader, Result> : PlainSlot<PyObject *> {
     Result Get() const { return Reader::Read(parsed, nullptr); }
 };
 
-// A TypeError with `error`, or with `fallback` when that is null, unless the value is right.
+// Raises a TypeError unless `isRight`, with the text `error`, or with `fallback` if `error` is null.
 void RequireType(bool isRight, const char *error, const char *fallback);
 
 double ReadFloat(PyObject *value, const char *error);
@@ -120,8 +121,8 @@ consteval char GetIntegerLetter() {
 
 } // namespace detail
 
-// Unsigned arguments, and those of one byte, are cut without a range check. A result is an int while it fits 32 bits
-// with a sign, a long beyond; see also Long. An attribute takes an int, and a long if its type has such values.
+// Unsigned and one-byte arguments are truncated without a range check. A result that fits int32_t is an int, otherwise
+// a long; see also Long. An attribute accepts an int, and also a long if its type has values that need one.
 template <class T>
 requires std::is_integral_v<T>
 struct Value<T> {
@@ -140,7 +141,7 @@ struct Value<T> {
         return std::is_signed_v<T> ? T(detail::Convert(ToInt, value, label)) : T(detail::Convert(ToUInt, value, label));
     }
 };
-// Scripts may pass any number: check it before it is an index.
+// Scripts may pass any number, so check it before you use it as an index.
 template <class Enum>
 requires std::is_enum_v<Enum>
 struct Value<Enum> {
@@ -159,7 +160,7 @@ struct Value<T> {
     static T Read(PyObject *value, const char *error) { return T(detail::ReadFloat(value, error)); }
     static T Convert(PyObject *value, const char *label) { return T(detail::Convert(ToDouble, value, label)); }
 };
-// An argument is any small integer, an attribute True or False; see also Flag and Loose.
+// An argument accepts any integer from 0 to 255, an attribute only True and False. See also Flag and Loose.
 template <>
 struct Value<bool> {
     static constexpr char kFormat[] = "b";
@@ -169,7 +170,7 @@ struct Value<bool> {
     static bool Convert(PyObject *value, const char *label) { return detail::Convert(ToBool, value, label); }
 };
 
-// A result that is a long in scripts, also when it is small.
+// A result that is always a long in scripts, even if it is small.
 struct Long {
     int64_t value;
 };
@@ -178,9 +179,9 @@ struct Value<Long> {
     static PyObject *Make(Long number) { return PyLong_FromLongLong(number.value); }
 };
 
-// Texts are UTF-8: a string's bytes as they are, and what a unicode object says. An argument of type const char * has
-// no zero byte inside, a view may have some; both live as long as the call. A null result is None. For data, which is
-// no text, see Bytes.
+// Strings are UTF-8: the bytes of a string, unchanged, or an encoded unicode object. A const char * argument contains
+// no zero bytes, a string_view may contain some. Both are valid during the call. A null result becomes None. For binary
+// data, see Bytes.
 template <>
 struct Value<const char *> {
     static constexpr char kFormat[] = "s";
@@ -205,7 +206,7 @@ struct Value<std::string> : Value<std::string_view> {
     }
     static std::string Convert(PyObject *value, const char *label) { return detail::Convert(ToString, value, label); }
 };
-// 16-bit text is a unicode object; a string of UTF-8 will do for an argument.
+// UTF-16 strings are unicode objects in scripts. An argument may also be a UTF-8 string.
 template <>
 struct Value<std::u16string_view> {
     static constexpr char kFormat[] = "O";
@@ -228,7 +229,7 @@ struct Value<PyObject *> {
     static PyObject *Make(PyObject *object) { return object; }
     static PyObject *Read(PyObject *value, const char *) { return value; }
 };
-// Any object, to be kept. None is the empty Ref, both ways.
+// Any object, for functions that keep it. None becomes an empty Ref, and the other way round.
 template <>
 struct Value<Ref> {
     static constexpr char kFormat[] = "O";
@@ -238,7 +239,7 @@ struct Value<Ref> {
     static Ref Convert(PyObject *value, const char *) { return Read(value, nullptr); }
 };
 
-// An object or None, for every class that scripts know: None is null, both ways.
+// An object or None, for all classes that scripts know. None becomes null, and the other way round.
 template <class T>
 requires std::is_class_v<T>
 struct Value<T *> {
@@ -265,7 +266,7 @@ Ref MakeTuple(const T &...values) {
     return tuple;
 }
 
-// For functions that look at an object themselves: by the rules of an attribute of type T.
+// Converts an object by the rules for an attribute of type T. For functions that check their arguments themselves.
 template <class T>
 decltype(auto) ReadValue(PyObject *value, const char *error = nullptr) {
     return Value<T>::Read(value, error);

@@ -9,14 +9,15 @@ namespace kivo::python {
 
 class Visitor;
 
-// A value that may be part of a cycle of script objects says what it holds of them, itself or through its engine
-// object, so that the interpreter's collector can end the cycle:
+// A value that may be part of a reference cycle implements VisitScripts. It reports the script objects that the value
+// holds, directly or through its engine object, so that the garbage collector can free the cycle:
 //
 //     void VisitScripts(Visitor &visit) { visit(callback_), visit(members_); }
 //
-// Each reference that is its own, once. One that it leaves out keeps a cycle; one that is another's, or is visited
-// twice, has the collector end what lives. Runs at any moment at which a script object is made, on any thread that
-// holds the interpreter's lock, so it makes none and changes nothing.
+// Visit each reference that the value owns exactly once. A missing reference leaks the cycle. A reference that
+// something else owns, or that is visited twice, makes the collector destroy living objects. VisitScripts may run
+// whenever a script object is created, on any thread that holds the interpreter's lock. So it must not create objects
+// or change anything.
 template <class T>
 concept HoldsScripts = requires(T &value, Visitor &visit) {
     value.VisitScripts(visit);
@@ -24,14 +25,14 @@ concept HoldsScripts = requires(T &value, Visitor &visit) {
 
 class Visitor {
 public:
-    // Shows the references to the collector,
+    // Reports the references to the garbage collector.
     Visitor(visitproc visit, void *argument) : visit_(visit), argument_(argument) {}
-    // or takes them away, to break a cycle. They go at its end, when nobody has any of them left.
+    // Takes the references away, to break a cycle. They are released at the end, when no object holds any of them.
     Visitor() = default;
     Visitor(const Visitor &) = delete;
     Visitor &operator=(const Visitor &) = delete;
 
-    // Empty ones are passed over.
+    // Ignores an empty reference.
     void operator()(Ref &reference) {
         if (IsTaking())
             taken_.push_back(std::move(reference));
@@ -39,7 +40,7 @@ public:
             Show(reference.Get());
     }
     void operator()(HoldsScripts auto &holder) { holder.VisitScripts(*this); }
-    // A map's values count.
+    // Visits all items of a container, and the values of a map.
     template <std::ranges::range Container>
     void operator()(Container &references) {
         for (auto &entry : references) {
@@ -51,7 +52,8 @@ public:
         if constexpr (requires { references.clear(); })
             if (IsTaking()) references.clear();
     }
-    // One that is never taken: the value cannot do without it, or an engine object drops it at its own end.
+    // Reports a reference that is never taken away, because the value needs it, or because an engine object releases it
+    // when it is destroyed.
     void Show(PyObject *object) {
         if (object && !IsTaking() && result_ == 0) result_ = visit_(object, argument_);
     }

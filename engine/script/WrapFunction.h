@@ -4,8 +4,8 @@
 
 namespace kivo::python {
 
-// Puts the function, whose entry lasts as long as the process, in the place of a module's own of that name. It gets the
-// original as its `self`, and the arguments as they come.
+// Replaces a module's function of the same name. The new function gets the original as `self`, and the unchanged
+// arguments. `function` must exist as long as the process.
 void WrapFunction(const char *module, PyMethodDef &function);
 
 } // namespace kivo::python

@@ -17,7 +17,7 @@ using toolkit::Win32AddWindow;
 
 namespace {
 
-// The client's window; it goes with the script object, or before on request.
+// The value of the script type. The window is destroyed with the script object, or earlier on request.
 struct AddedWindow : Mortal<Win32AddWindow> {
     ~AddedWindow() override { Destroy(); }
     void RaiseDead(Use) const { Raise(PyExc_ValueError, "added_window is None!"); }
@@ -40,7 +40,7 @@ struct AddedWindow : Mortal<Win32AddWindow> {
 bool IsInited(const Win32AddWindow &self) { return self.IsInitialized(); }
 
 bool IsActive(const Win32AddWindow &self) { return platform::GetActiveWindow() == self.GetNativeHandle(); }
-// Tells the window that now has the user's attention.
+// Sends an activation message to this window, or to the main window if `active` is false.
 void SetActive(Win32AddWindow &self, bool active) {
     const toolkit::Win32Window *main = Win32AddWindow::FindMainWindow();
     const platform::WindowHandle window = active ? self.GetNativeHandle() : main ? main->GetNativeHandle() : 0;
@@ -57,7 +57,7 @@ void SetVisible(Win32AddWindow &self, bool visible) {
 const std::string &GetTitle(const Win32AddWindow &self) { return self.GetParams().title; }
 void SetTitle(Win32AddWindow &self, std::string_view title) { self.SetTitle(std::string(title)); }
 
-// Scripts count the sides from 1 on; 0 leaves the choice to the window, which stays where it is.
+// Scripts count the sides from 1 on. Other numbers, such as 0, leave the window where it is.
 int GetSide(const Win32AddWindow &self) { return int(self.GetDockSide()) + 1; }
 void SetSide(Win32AddWindow &self, int side) {
     if (side >= 1 && side <= 4) self.SetDockSide(Win32AddWindow::Side(side - 1));

@@ -4,7 +4,7 @@
 
 namespace kivo::python {
 
-// client.added_window: a second window beside the game's own, as game3d.added_window.
+// Adds the type client.added_window to the module game3d: a second window next to the game's own.
 void AddAddedWindowType(PyObject *game3d);
 
 } // namespace kivo::python

@@ -29,7 +29,7 @@ using math3d::Vector3;
 
 IAudio &GetAudio() { return Service<IAudio>::Get(); }
 
-// An operation that has an answer, or nothing to do, without the service too.
+// Calls a function of the audio service. Without the service, returns `fallback`, or does nothing.
 template <auto operation, auto... fallback>
 struct IfAny;
 template <class Result, class... Parameter, Result (IAudio::*operation)(Parameter...), auto... fallback>
@@ -39,7 +39,7 @@ struct IfAny<operation, fallback...> {
     }
 };
 
-// Calls a script when an event has played. The audio service queues it then.
+// Calls a script when an audio event has ended. The audio service then queues this.
 class AudioCallbackEvent final : public common::EventBase {
 public:
     explicit AudioCallbackEvent(PyObject *callable) : callback_(std::in_place, callable, nullptr) {}
@@ -71,7 +71,7 @@ void SetListener(VectorArg position, VectorArg forward, VectorArg up) {
 void LoadEvents(const char *file) {
     if (!g_interfaces.audio) return;
     const utils::ScopedMemMonitor monitor("Load events \"%s\"", file);
-    // The service has told why.
+    // The service has already logged the reason.
     if (!g_interfaces.audio->LoadEvents(file)) common::LogPrint(common::LogLevel::Info, "Failed to load fev %s", file);
 }
 
@@ -138,7 +138,7 @@ bool PlayEvent(const char *name, Opt<float, 1.0f> volume,
 }
 
 void SetMusicVolume(float volume) {
-    const float possible = std::fmin(std::fmax(volume, 0.f), 1.f); // 0 for what is no number
+    const float possible = std::fmin(std::fmax(volume, 0.f), 1.f); // 0 for NaN
     if (possible != volume) WarnAuthor("the volume %g is taken for %g: it goes from 0 to 1", volume, possible);
     GetAudio().SetMusicVolume(possible);
 }
@@ -159,7 +159,7 @@ Ref TakePlayedPaths() {
     std::vector<std::string> paths;
     if (IAudio *audio = g_interfaces.audio) {
         for (uint32_t i = 0; i < audio->GetSoundPathCount(); ++i) paths.push_back(audio->GetSoundPathPlayed(i));
-        audio->RecordSoundPath(s_recordsPaths); // clears the record, and goes on as before
+        audio->RecordSoundPath(s_recordsPaths); // clears the record, and continues or stays off as before
     }
     return TupleOf(paths);
 }
@@ -234,7 +234,7 @@ constexpr Constant kConstants[] = {
     {"REVERB_BATHROOM", 3},
     {"REVERB_LIVINGROOM", 4},
     {"REVERB_STONEROOM", 5},
-    {"REVERB_AUDITORIUM ", 6}, // scripts know this one and the hallway with the blank
+    {"REVERB_AUDITORIUM ", 6}, // the space is part of this name, and of REVERB_CARPETTEDHALLWAY
     {"REVERB_CONCERTHALL", 7},
     {"REVERB_CAVE", 8},
     {"REVERB_ARENA", 9},

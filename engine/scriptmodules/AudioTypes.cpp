@@ -1,4 +1,4 @@
-// audio.sound and audio.event. Both own what they wrap, and stay harmless without it.
+// The types audio.sound and audio.event. Both own the object that they wrap, and can be used safely without one.
 
 #include "engine/audio/IAudio.h"
 #include "engine/audio/IAudioEvent.h"
@@ -44,7 +44,8 @@ bool InitFromRaw(Sound &self, Bytes samples, int length, int sampleRate, int cha
     info.sampleRate = sampleRate;
     info.channels = channels;
     info.length = uint32_t(std::clamp<ptrdiff_t>(length, 0, std::ssize(samples.value)));
-    // The same samples at another rate are another sound.
+    // The name identifies the sound, so it contains the format, too: the same samples at another rate are a different
+    // sound.
     char name[64];
     std::snprintf(name, sizeof name, "raw:%08x:%u:%d:%d", common::HashBytes(samples.value.data(), info.length),
                   info.length, info.sampleRate, info.channels);
@@ -93,7 +94,7 @@ void CreateEvent(Event &self, const char *path) {
         WarnAuthor("audio event %s not found", path);
 }
 
-// Makes a method of a function of the event. Without an event it warns, and answers False.
+// Turns a function of the event into a method. If there is no event, the method logs a warning and returns False.
 template <auto function>
 struct OnEvent;
 template <class Result, class... Parameter, Result (*function)(IAudioEvent &, Parameter...)>
@@ -122,7 +123,7 @@ float GetVolume(IAudioEvent &event) { return event.GetVolume(); }
 void SetVolume(IAudioEvent &event, float volume) { event.SetVolume(volume); }
 bool SetParameter(IAudioEvent &event, const char *name, float value) {
     const bool isSet = event.SetParameter(name, value);
-    if (!isSet && !event.GetProject()->HasParameter(name)) // one that only some have is set for all on purpose
+    if (!isSet && !event.GetProject()->HasParameter(name)) // scripts may set a parameter that only some events have
         WarnAuthor("no event of %s has a parameter %s", event.GetProject()->GetName(), name);
     return isSet;
 }
@@ -138,7 +139,7 @@ bool KeyOff(IAudioEvent &event, const char *parameter) {
     return true;
 }
 
-// When a sound ends is up to the sound card: a replay gives the answers of its recording.
+// The end of a sound depends on the sound card, so a replay returns the recorded result.
 int IsPlaying(IAudioEvent &event) {
     const game::ITaskHost *game = common::g_interfaces.taskHost;
     if (game && game->GetRecordMode() == game::RecordMode::Replaying) return common::ReplayPopBool();

@@ -11,7 +11,7 @@ namespace {
 
 bool s_isOn = false;
 
-// Between two collections every object counts as reachable.
+// Between two collections, the collector has marked every object as reachable.
 bool IsWhole(const PyGC_Head &head) {
     const auto *object = reinterpret_cast<const PyObject *>(&head + 1);
     return head.gc.gc_refs == _PyGC_REFS_REACHABLE && head.gc.gc_next->gc.gc_prev == &head && object->ob_refcnt > 0;

@@ -2,10 +2,10 @@
 
 namespace kivo::python {
 
-// Helps to find native code that damages script objects. While it is on, each object that the interpreter's cycle
-// collector keeps is looked at once a frame. The first broken one is reported as a script's exception and ends the
-// search: it would be found again in every frame. Under the interpreter's lock.
+// Helps to find native code that damages script objects. While this is on, every object that the garbage collector
+// tracks is checked once per frame. The first broken object is reported as a script exception, and turns this off,
+// because it would be found again in every frame. Call under the interpreter's lock.
 void SetCycleDetection(int on);
-void DetectBrokenObjects(); // for the script host
+void DetectBrokenObjects(); // called by the script host in every frame
 
 } // namespace kivo::python

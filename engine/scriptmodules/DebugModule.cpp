@@ -21,8 +21,8 @@ void WriteLine(int level, std::string_view text) {
     if (log && log->IsOn(kScriptChannel, level)) log->Write(kScriptChannel, level, text);
 }
 
-// What sys.stdout and sys.stderr are: a line goes to the log once it is whole. Each thread has a line of its own, for
-// `print a, b` writes it in pieces.
+// The object for sys.stdout and sys.stderr. It writes a line to the log when the line is complete. Each thread has its
+// own line, because `print a, b` writes a line in pieces.
 struct LogOutput : AnyThread {
     struct Line {
         void End() {
@@ -31,7 +31,7 @@ struct LogOutput : AnyThread {
         }
 
         std::string text;
-        int softspace = 0; // the print statement's own mark
+        int softspace = 0; // state of the print statement
     };
 
     ~LogOutput() {
@@ -68,13 +68,14 @@ void WriteLines(LogOutput &self, PyObject *lines) {
     if (PyErr_Occurred()) RaisePending();
 }
 
-void Flush(const LogOutput &) {} // a line that has only begun waits for its end
+void Flush(const LogOutput &) {} // a line that has begun is only written when it ends
 bool IsTerminal(const LogOutput &) { return false; }
 const char *GetEncoding(const LogOutput &) { return "UTF-8"; }
 int GetSoftspace(LogOutput &self) { return self.Own().softspace; }
 void SetSoftspace(LogOutput &self, int softspace) { self.Own().softspace = softspace; }
 
-// raw_input(question) and input(question). What has begun would show only behind the answer.
+// Replaces raw_input(question) and input(question). Logs the question immediately: as an incomplete line, it would only
+// appear after the answer.
 PyObject *Ask(PyObject *original, PyObject *question) {
     char name[] = "stdout";
     const Ref out = Ref::Share(PySys_GetObject(name));
@@ -94,8 +95,8 @@ void ShowQuestions() {
 
 void IgnoreArguments(LogOutput &, Arguments) {}
 
-// Many programs begin with `reload(sys)`, which brings back what the interpreter has noted of the module. From here on
-// that is what it has now, so that they go on printing into the log.
+// Many programs begin with `reload(sys)`, which restores the content that the interpreter has saved for the module.
+// This saves the current content, so that such programs still print to the log.
 void KeepForReload() {
     char name[] = "sys";
     PyObject *noted = _PyImport_FixupExtension(name, name);

@@ -2,10 +2,11 @@
 
 namespace kivo::python {
 
-// C_debug: the log, the remote debugger and the profiler for scripts. From here on what scripts print goes to the log.
+// Creates the module C_debug: the log, the remote debugger and the profiler for scripts. Also redirects the output of
+// scripts to the log.
 void CreateDebugModule();
 
-// Lines that scripts have begun and never ended go to the log as they are: all, or the calling thread's.
+// Write lines that scripts have begun but not ended to the log: those of all threads, or of the calling thread.
 void EndScriptOutput();
 void EndThreadOutput();
 

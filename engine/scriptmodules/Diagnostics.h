@@ -5,7 +5,8 @@
 #include "engine/script/Services.h"
 #include "engine/utils/profiling/ICharts.h"
 
-// What scripts find in several modules: of the overlays in game3d and profiling, of the charts in profiling and render.
+// Functions that are in several script modules: those for overlays in game3d and profiling, those for charts in
+// profiling and render.
 namespace kivo::python {
 
 template <void (game::IGame::*show)(bool, int, int)>
@@ -19,7 +20,8 @@ inline constexpr PyMethodDef kShowRenderInfo =
     Function<ShowOverlay<&game::IGame::ShowRenderInfo>>("show_render_info", "show_render_info(show, x = 4, y = 10)");
 inline constexpr PyMethodDef kProfiler = Function<SetProfiling>("profiler", "profiler(enable)");
 
-// Curves of the performance graph, as a mask. `refuse(position, curve)` raises for one that there is not.
+// Converts the numbers of curves in the performance graph to a mask. `refuse(position, curve)` raises for an unknown
+// curve.
 template <class Refuse>
 uint32_t ReadCurves(Arguments curves, Refuse refuse) {
     uint32_t mask = 0;

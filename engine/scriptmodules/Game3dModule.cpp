@@ -69,7 +69,7 @@ constexpr Constant kConstants[] = {
     {"MBT_RETRYCANCEL", 5},
 
     {"VM_FULLSCREEN", 0},
-    {"VM_CUSTUM_SIZE", 1}, // scripts spell it so
+    {"VM_CUSTUM_SIZE", 1}, // misspelled in the API
 
     {"SM_SHOW_ALL", 1},
     {"SM_NO_SCALE", 0},

@@ -6,9 +6,10 @@
 
 namespace kivo::python {
 
-// What the interpreter's collector of cycles goes through, the newest objects first. It shows only the head of these.
+// A generation of the garbage collector, as the interpreter defines it internally: its headers only declare the head of
+// the first one. GetGenerations begins with the newest objects.
 struct Generation {
-    PyGC_Head head; // of a ring, in which each object lies behind a head of its own
+    PyGC_Head head; // of a ring; each object is in memory right behind its own head
     int threshold, count;
 };
 inline std::span<Generation> GetGenerations() {

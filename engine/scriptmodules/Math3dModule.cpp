@@ -18,13 +18,13 @@ using math3d::Quaternion;
 using math3d::Vector2;
 using math3d::Vector3;
 
-// The interpreter's old comparison, which knows no order here: 0 for equal, 1 for anything else.
+// For tp_compare. These types have no order: returns 0 for equal values, and 1 for all others.
 template <class T, bool (*isEqual)(const T &, const T &)>
 int Compare(PyObject *a, PyObject *b) {
     return isEqual(Instance<T>::Of(a), Instance<T>::Of(b)) ? 0 : 1;
 }
 
-// What both vectors do alike.
+// Functions that vector2 and vector have in common.
 template <class V>
 struct Vector {
     static V Add(const V &a, const V &b) { return a + b; }
@@ -41,7 +41,7 @@ struct Vector {
     static float Dot(const V &v, const V &other) { return v.Dot(other); }
     static void Interpolate(V &self, const V &from, const V &to, float t) { self = (to - from) * t + from; }
 
-    // Component by component, or by a number on the right.
+    // Multiplies component by component, or by a number on the right.
     static PyObject *Multiply(PyObject *a, PyObject *b) {
         if (!Instance<V>::Check(a)) return Ref::Share(Py_NotImplemented).Release();
         V result = Instance<V>::Of(a);
@@ -64,7 +64,7 @@ struct Vector {
         numbers.nb_add = Operator<Add>;
         numbers.nb_subtract = Operator<Subtract>;
         numbers.nb_multiply = Operator<Multiply>;
-        numbers.nb_divide = numbers.nb_true_divide = Operator<Divide>; // the second after `from __future__`
+        numbers.nb_divide = numbers.nb_true_divide = Operator<Divide>; // true division needs a `__future__` import
         numbers.nb_negative = Slot<V, Negate>;
         numbers.nb_absolute = Slot<V, Length>;
         return numbers;
@@ -73,7 +73,7 @@ struct Vector {
 
 void SetNumbers(PyTypeObject &type, PyNumberMethods &numbers) {
     type.tp_as_number = &numbers;
-    type.tp_flags |= Py_TPFLAGS_CHECKTYPES; // operands come as they are
+    type.tp_flags |= Py_TPFLAGS_CHECKTYPES; // operands are not converted
 }
 
 // vector2
@@ -117,7 +117,7 @@ void FinishVector2(PyTypeObject &type) {
 
 // vector
 
-// What nearly all numbers are, without the argument parser.
+// Reads a plain float or int, as nearly all numbers are, without the slower argument parser.
 bool ReadPlainNumber(PyObject *number, float &out) {
     if (PyFloat_CheckExact(number))
         out = float(PyFloat_AS_DOUBLE(number));
@@ -167,14 +167,14 @@ constexpr Attributes<Vector3> kVectorAttributes = {
     ReadOnly<&Vector3::IsZero>("is_zero"),
 };
 
-// Scripts make vectors by the thousand, and mostly let go of each before the next. Derived types have the interpreter's
-// own allocation.
+// Reuses the memory of vectors, because scripts create thousands of them, and usually release each before the next.
+// Derived types use the interpreter's own allocation.
 class SpareVectors {
 public:
     static PyObject *Allocate(PyTypeObject *type, Py_ssize_t count) {
         if (!s_count || type != g_type<Vector3>) return PyType_GenericAlloc(type, count);
         auto *spare = static_cast<PyObject *>(s_spares[--s_count]);
-        return PyObject_INIT(spare, type); // a macro, which names its argument thrice
+        return PyObject_INIT(spare, type); // a macro that uses its argument several times
     }
     static void Free(void *object) {
         if (s_count < std::size(s_spares))
@@ -267,7 +267,7 @@ void Transpose(Matrix &self) {
         for (int column = 0; column < row; ++column) std::swap(self.m[row][column], self.m[column][row]);
 }
 
-// Keeps the direction of row 2.
+// Makes rows 0 to 2 perpendicular unit vectors. Row 2 keeps its direction.
 void NormalizeMatrix(Matrix &self) {
     const Vector3 z = self.GetRow(2), x = self.GetRow(1).Cross(z);
     self.SetRow(0, x.Normalized());
@@ -275,7 +275,7 @@ void NormalizeMatrix(Matrix &self) {
     self.SetRow(2, z.Normalized());
 }
 
-// Without the translation.
+// Transforms a direction, without the translation.
 Vector3 TurnVector(const Matrix &self, const Vector3 &v) { return Turned(v, self); }
 
 Matrix MakeTranslation(float x, float y, float z) {
@@ -296,7 +296,8 @@ Matrix MakeRotation(const Vector3 &axis, float angle) {
     return Matrix::MakeRotation(axis, angle);
 }
 
-// For a half turn, any direction across a unit vector. Divided by next to nothing, it would have no length.
+// Returns a vector perpendicular to a unit vector, as the axis of a half turn. If z is almost 0, the division would
+// give a vector that is too long to be normalized.
 Vector3 AcrossOf(const Vector3 &a) {
     return std::abs(a.z) < 1e-10f ? Vector3{0, 0, 1} : Vector3{1, 1, (-a.x - a.y) / a.z};
 }
@@ -322,7 +323,7 @@ Matrix MakeReflection(const Vector3 &normal, const Vector3 &origin) {
     return math3d::MakeReflection({normal, normal.Dot(origin)});
 }
 
-// Every element of the result from the same elements of the others.
+// Computes each element of the result from the same element of the operands.
 template <class Compute>
 Matrix ForEach(Compute compute) {
     Matrix result;
@@ -425,7 +426,7 @@ Vector3 GetDirection(const Quaternion &self) {
     math3d::QuaternionToMatrix3(self, axes);
     return axes.GetRow(row);
 }
-// What is not turned at all still has an axis, so that a share of the turn can be set with it.
+// Without any rotation there is still an axis, so that a script can set a fraction of the angle with it.
 Ref GetAxisAngle(const Quaternion &self) {
     const double sine = std::hypot(double(self.x), double(self.y), double(self.z));
     const Vector3 axis =

@@ -18,18 +18,18 @@ using common::g_interfaces;
 game::IFileSystem &Scripts() { return Require(g_interfaces.scriptFileSystem); }
 game::IResFileSystem &Resources() { return Require(g_interfaces.resFileSystem); }
 
-// Importers take a NameError for "no such file".
+// Importers expect a NameError if there is no such file.
 template <class Files, class... Path>
 PyObject *ReadAll(Files &files, const char *error, Path... path) {
     game::FilePtr file;
-    Py_BEGIN_ALLOW_THREADS; // the disk may take its time
+    Py_BEGIN_ALLOW_THREADS; // reading may take long
     file = files.Open(path...);
     Py_END_ALLOW_THREADS;
     if (!file) Raise(PyExc_NameError, "%s", error);
     return PyString_FromStringAndSize(file->GetData(), Py_ssize_t(file->GetSize()));
 }
 
-// The second text has no meaning; scripts pass one all the same.
+// The second parameter is ignored, but scripts pass it.
 bool FindFile(const char *path, const char *) { return Scripts().Exists(path); }
 PyObject *GetFile(const char *path, const char *) { return ReadAll(Scripts(), "get file failed", path); }
 bool FindResFile(const char *path, const char *) { return Resources().Exists(path); }
@@ -44,7 +44,7 @@ bool FindFileEx(const char *fileSystem, const char *path) {
 bool RemoveCache(const char *name, OptText<""> folder) { return Scripts().RemoveCachedFile(name, folder.value); }
 bool RemoveResCache(const char *name, OptText<""> folder) { return Resources().RemoveResCache(name, folder.value); }
 
-// Runs the code as the module's; with a path the module is a package.
+// Runs the code of a module. With a path, the module is a package.
 void Execute(PyObject *module, PyObject *code, PyObject *path) {
     PyObject *names = PyModule_GetDict(module);
     if (!PyDict_GetItemString(names, "__builtins__"))
@@ -65,14 +65,14 @@ Ref NewModule(const char *name, PyObject *code, Opt<PyObject *> path) {
     try {
         Execute(module.Get(), code, path);
     } catch (const ScriptException &) {
-        // No half-made module stays behind.
+        // Remove the incomplete module.
         PyObject *type, *value, *traceback;
         PyErr_Fetch(&type, &value, &traceback);
         if (PyDict_GetItemString(modules, name)) PyDict_DelItemString(modules, name);
         PyErr_Restore(type, value, traceback);
         throw;
     }
-    // The code may have put another object in its place.
+    // The code may have replaced the module in sys.modules.
     PyObject *loaded = PyDict_GetItemString(modules, name);
     if (!loaded) Raise(PyExc_ImportError, "Loaded module %.200s not found in sys.modules", name);
     return Ref::Share(loaded);

@@ -2,8 +2,8 @@
 
 namespace kivo::python {
 
-// Files of the game's file systems, and modules from their code: what a game needs to import scripts from archives. The
-// functions stand in two modules; `package` also has the types for single archives.
+// Functions that read from the game's file systems and create modules from code, which games use to import scripts from
+// archives. Two modules have these functions; `package` also has the types for single archives.
 void CreateCFileModule();
 void CreatePackageModule();
 

@@ -4,7 +4,7 @@
 
 namespace kivo::python {
 
-// Single archives in scripts: `package.kpkpackage` reads one, `package.kpkrawwriter` puts one together.
+// Adds the types for single archives: `package.kpkpackage` reads one, `package.kpkrawwriter` creates one.
 void AddPackageTypes(PyObject *module);
 
 } // namespace kivo::python

@@ -10,11 +10,11 @@
 
 #include <map>
 
-// What the script types of video players have in common. Main thread, under the interpreter's lock.
+// Shared code of the script types for video players. Main thread only, under the interpreter's lock.
 namespace kivo::python {
 
-// The value of such an object: the player that it owns, and a callback for each kind of event. Events name the player
-// by its GetId(), and may come when it has gone.
+// The value of such a script object: the player, which it owns, and a callback for each kind of event. Events identify
+// the player by its GetId(), because they may arrive after it has been destroyed.
 template <class Player, size_t kindCount>
 struct PlayerObject {
     ~PlayerObject() { Adopt(nullptr); }
@@ -24,7 +24,7 @@ struct PlayerObject {
 
     void VisitScripts(Visitor &visit) { visit(callbacks), visit(provider); }
 
-    // In place of the one that it had.
+    // Replaces the player.
     void Adopt(std::shared_ptr<Player> next) {
         if (player) s_objects.erase(player->GetId());
         player = std::move(next);
@@ -32,7 +32,8 @@ struct PlayerObject {
         DropScriptObjects();
     }
 
-    // Always the same dyntex.data_provider, for the device in use; None for as long as `find` has none.
+    // Returns the player's dyntex.data_provider for the current graphics device, always the same object. None as long
+    // as `find` returns none.
     Ref FetchProvider(const std::function<DataProvider(dyntex::DeviceType)> &find) {
         if (provider) return provider;
         const render::IRenderer *renderer = common::g_interfaces.renderer;
@@ -42,7 +43,7 @@ struct PlayerObject {
         return provider;
     }
 
-    // The callback gets the object first.
+    // Calls the callback for an event. Its first argument is the script object.
     template <class... Values>
     static void Call(uint64_t id, size_t kind, const Values &...values) {
         const auto found = s_objects.find(id);
@@ -52,28 +53,28 @@ struct PlayerObject {
         PyCallback(callback.Get(), MakeTuple(object, values...).Get()).Invoke();
     }
 
-    // No object hears of an event after it.
+    // After this call, no object receives events any more.
     static void DropAllCallbacks() {
         while (!s_objects.empty()) {
             PlayerObject &held = *s_objects.extract(s_objects.begin()).mapped();
-            const Ref object = Instance<PlayerObject>::ShareOf(held); // a callback may be all that keeps it
+            const Ref object = Instance<PlayerObject>::ShareOf(held); // a callback may hold its last reference
             held.DropScriptObjects();
         }
     }
 
     void DropScriptObjects() {
         provider = {};
-        std::exchange(callbacks, {}); // their end may run a script, which finds them all gone
+        std::exchange(callbacks, {}); // releasing them may run a script, which must not find any
     }
 
-    static inline std::map<uint64_t, PlayerObject *> s_objects; // those that hear their player's events
+    static inline std::map<uint64_t, PlayerObject *> s_objects; // objects that receive events, by player id
 
     std::shared_ptr<Player> player;
     std::array<Ref, kindCount> callbacks;
     Ref provider;
 };
 
-// What a player's methods raise for arguments that will not do.
+// The error that a player's methods raise for invalid arguments.
 template <Literal text>
 using Refused = BadArguments<text, &PyExc_RuntimeError>;
 
@@ -86,7 +87,7 @@ int SetPlayerCallback(PyObject *self, PyObject *value, void *) {
     Instance<Object>::Of(self).callbacks[kind] = Ref::Share(value && PyCallable_Check(value) ? value : nullptr);
     return 0;
 }
-// An attribute. What cannot be called empties it, and so does a deletion.
+// An attribute for a callback. Deleting it, or setting it to something that is not callable, removes the callback.
 template <class Object, size_t kind>
 consteval auto PlayerCallback(const char *name, const char *doc) {
     return Property<GetPlayerCallback<Object, kind>, SetPlayerCallback<Object, kind>>(name, nullptr, doc);

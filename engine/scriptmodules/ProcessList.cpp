@@ -22,7 +22,7 @@ public:
     bool IsFor(const void *object) const override { return object == this; }
     common::SharedString GetName() const override { return "GetAllProcessInfoData"; }
 
-    const std::vector<std::string> &GetPaths() const { return paths_; } // once it is done
+    const std::vector<std::string> &GetPaths() const { return paths_; } // only valid when the task is done
 
 private:
     std::vector<std::string> paths_;
@@ -44,7 +44,7 @@ public:
     }
 
 private:
-    const GetAllProcessInfoData &task_; // the event's
+    const GetAllProcessInfoData &task_; // owned by the event
 };
 
 } // namespace

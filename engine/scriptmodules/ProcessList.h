@@ -4,8 +4,8 @@
 
 namespace kivo::python {
 
-// Lists the machine's running programs on the loader thread. In a later frame the callable gets them: a tuple with a
-// tuple of one path for each.
+// Lists the running processes on the loader thread. Calls `callable` in a later frame, with a tuple that has a tuple of
+// one path for each process.
 void ListProcesses(PyObject *callable);
 
 } // namespace kivo::python

@@ -29,14 +29,14 @@ using utils::IMemProfiler;
 // --- the machine
 
 int GetCpuCount() { return int(sys::CpuInfo::Instance().processorCount); }
-// All processors are alike.
+// The parameter is the index of a processor. All have the same name.
 std::string GetCpuName(int) { return sys::CpuInfo::Instance().name; }
 int GetCpuMhz(int) { return int(sys::CpuInfo::Instance().mhz); }
 Long GetProcessMemory() { return {int64_t(sys::MemoryInfo::Instance().GetProcessMemoryUsed())}; }
 Long GetSystemMemory() { return {int64_t(sys::MemoryInfo::Instance().GetTotalPhysicalMemory())}; }
 std::string GetDeviceModel() { return sys::GetDeviceModel(); }
 
-// Name, system and its version are those of hand-held devices.
+// The first three items, which are name, system and version, are only known on hand-held devices.
 Ref GetDeviceInfo() {
     const toolkit::WindowParams &window = Require(Service<client::IClient>::Get().GetMainWindow()).GetParams();
     return MakeTuple("", "", "", "windows", window.width, window.height);
@@ -90,7 +90,7 @@ void ActivateChart(int chart, bool isActive) {
     if (charts) charts->Activate(chart, isActive);
 }
 
-// --- what lies on the graphics device, in bytes
+// --- memory use on the graphics device, in bytes
 
 uint32_t GetResourceSize(int type) {
     if (type < 0 || type >= rm::kResourceTypeCount) RaisePending();

@@ -2,7 +2,7 @@
 
 namespace kivo::python {
 
-// profiling: what the engine measures, for scripts.
+// Creates the module profiling: the engine's measurements for scripts.
 void CreateProfilingModule();
 
 } // namespace kivo::python

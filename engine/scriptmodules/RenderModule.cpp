@@ -59,7 +59,7 @@ constexpr Constant kConstants[] = {
     {"CT_VRAM", 4},
     {"CT_ASYNC_TASK", 5},
 
-    {"SI_FPS_RENDER", 0}, // their series
+    {"SI_FPS_RENDER", 0}, // series of the charts
     {"SI_FPS_LOGIC", 1},
     {"SI_TRIANGLE_COUNT", 2},
     {"SI_DP_COUNT", 3},

@@ -2,7 +2,8 @@
 
 namespace kivo::python {
 
-// Also makes dyntex. Scripts hang what runs in every frame on the module: render.logic, render.render and others.
+// Creates the modules render and dyntex. Scripts set the functions that run in every frame as attributes of render:
+// render.logic, render.render and others.
 void CreateRenderModule();
 
 } // namespace kivo::python

@@ -10,9 +10,9 @@
 #include "engine/script/Mistakes.h"
 #include "engine/script/Receiver.h"
 
-// The renderer's resources in scripts. With this header, bound functions take and return ITexture, ITextureGroup,
-// IMaterial, IMaterialGroup, IMaterialGroupData, ITechnique and IFont by reference, or by a pointer where None will do.
-// Each result is a new script object with a reference of its own.
+// The renderer's resources in scripts. With this header, bound functions can take and return ITexture, ITextureGroup,
+// IMaterial, IMaterialGroup, IMaterialGroupData, ITechnique and IFont by reference, or by pointer if None is allowed.
+// Each result is a new script object with its own reference.
 namespace kivo::python {
 
 // render.texture
@@ -24,7 +24,7 @@ struct Texture : Counted<render::ITexture> {
     }
     void RaiseDead(Use) const { Raise(PyExc_AttributeError, kViolation); }
 
-    // What get_data has handed out last.
+    // The last result of get_data.
     Ref pixels;
     bool arePixelsReadOnly = false;
 };
@@ -61,9 +61,9 @@ struct Value<render::IFont> {
     }
 };
 
-// A shader parameter from a script's value: a bool, an int, a long, a float or a tuple that begins with a float.
-// `Target` has SetBool, SetInt, SetFloat and SetFloatArray, which take the name first. Answers the name of the value's
-// type when the target has refused it, else null.
+// Sets a shader parameter to a script's value: a bool, an int, a long, a float, or a tuple that begins with a float.
+// `Target` has SetBool, SetInt, SetFloat and SetFloatArray, which take the name first. If the target refuses the value,
+// returns the name of the value's type, otherwise null.
 template <class Target>
 const char *SetNumberParam(Target &&target, const char *name, PyObject *value) {
     if (PyBool_Check(value)) return target.SetBool(name, value == Py_True) ? nullptr : "bool";
@@ -78,8 +78,9 @@ const char *SetNumberParam(Target &&target, const char *name, PyObject *value) {
     return target.SetFloatArray(name, floats) ? nullptr : "float";
 }
 
-// The same, or a render.texture, into a table; what it has no place for is told to the author. Reading a tuple runs
-// script code, so the table is asked for afterwards: `getTable` answers it, or null.
+// The same for a parameter table, which also accepts a render.texture. Logs a warning if the table has no such
+// parameter for the value. `getTable` returns the table, or null. It is called after a tuple has been read, because
+// that may run script code.
 template <class GetTable>
 void SetTableParam(GetTable getTable, const char *name, PyObject *value) {
     struct Target {
@@ -88,7 +89,7 @@ void SetTableParam(GetTable getTable, const char *name, PyObject *value) {
             render::IParamTable *table = getTable();
             return table ? (*table)[key] : render::ParamValue();
         }
-        // An effect's `bool` is a whole number.
+        // A `bool` in an effect is stored as an integer.
         bool SetBool(const char *key, bool on) const { return Find(key).SetBool(on) || Find(key).SetInt(on); }
         bool SetInt(const char *key, int32_t number) const { return render::SetNumber(Find(key), number); }
         bool SetFloat(const char *key, float number) const { return render::SetNumber(Find(key), double(number)); }

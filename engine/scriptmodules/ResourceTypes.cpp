@@ -19,7 +19,7 @@ void CancelResource(SharedObject &self) {
     if (common::g_interfaces.asyncLoader) common::g_interfaces.asyncLoader->RemoveTasksFor(&self);
 }
 
-// The loader may be at work on it. What a replay says is loaded, is.
+// A replay returns the recorded state. If that is Loaded, the loader may still be working here, so wait for it.
 LoadState GetResourceState(SharedObject &self) {
     const auto state = LoadState(common::AnswerAsRecorded(int32_t(self.GetLoadState())));
     if (state >= LoadState::Loaded) self.EnsureLoaded();
@@ -38,8 +38,8 @@ constexpr Attributes<Resource> kResourceAttributes = {ReadOnly<GetResourceState>
 const char *PrintTask(const AsyncTask &self) { return self.name.c_str(); }
 bool IsValid(const AsyncTask &self) { return self.IsAlive() && !self.Get()->cancelled; }
 
-// A script that asks again in the same frame may go on until the task is done, and what has been left to a later frame
-// would never come.
+// A script that asks twice in a frame may be waiting for the task in a loop. Then the task must not leave any work to a
+// later frame, which would never begin.
 LoadState GetTaskState(Self<AsyncTask> self) {
     constexpr int32_t notStarted = 0xFFFF;
     const int32_t frame = common::g_interfaces.game ? common::g_interfaces.game->GetFrameCount() : 0;

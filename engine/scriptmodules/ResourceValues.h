@@ -8,8 +8,8 @@
 
 #include <memory>
 
-// Resources and loading tasks in scripts. The engine makes these objects: functions that return one of the C++ types
-// below can be bound.
+// The script types of resources and loading tasks. Only the engine creates such objects. With this header, functions
+// that return one of the C++ types below can be bound.
 namespace kivo::python {
 
 // game3d.shared_object
@@ -19,7 +19,7 @@ struct Value<Resource> : InstanceValue<Resource> {};
 
 // game3d.async_task
 struct AsyncTask : Mortal<common::AsyncData> {
-    // The link belongs to whoever destroys the task, and goes before it.
+    // `link` belongs to the code that destroys the task, and must be destroyed before the task.
     static Ref Wrap(common::AsyncData &task, ScriptLink &link) {
         Ref object = FindOrWrap<AsyncTask>(task, link);
         Instance<AsyncTask>::Of(object.Get()).name = task.GetName();
@@ -27,24 +27,24 @@ struct AsyncTask : Mortal<common::AsyncData> {
     }
     void RaiseDead(Use) const { Raise(PyExc_RuntimeError, "Invalid async_task, which has been destroyed!"); }
 
-    // What holds the task and the link, where that is the script object itself.
+    // Holds the task and the link, if they belong to the script object.
     struct Owner {
         virtual ~Owner() = default;
     };
 
-    common::SharedString name; // outlasts the task
+    common::SharedString name; // still valid when the task is gone
     std::unique_ptr<Owner> owner;
-    int32_t askedFrame = -1; // in which a script asked for the state last
+    int32_t askedFrame = -1; // frame in which a script last asked for the state
 };
 
 void AddResourceTypes(PyObject *game3d);
 
-// dyntex.data_provider: the frames of a film or a live stream, which a texture shows.
+// dyntex.data_provider: the frames of a video or a live stream, for a texture.
 using DataProvider = std::shared_ptr<dyntex::IDataProvider>;
 template <>
 struct Value<DataProvider> : InstanceValue<DataProvider> {};
 
-// Every module that deals in providers asks for it; made once.
+// Creates the module dyntex, unless it exists. Called by every module that uses providers.
 void RequireDyntexModule();
 
 } // namespace kivo::python

@@ -47,7 +47,7 @@ int PySocketDebugger::Poll() {
     return SocketDebugger::Poll();
 }
 
-// Scripts' other threads go on.
+// Lets the scripts' other threads run in the meantime.
 void PySocketDebugger::Rest() {
     Py_BEGIN_ALLOW_THREADS;
     SocketDebugger::Rest();

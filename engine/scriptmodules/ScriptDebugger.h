@@ -4,7 +4,7 @@
 
 namespace kivo::python {
 
-// The link between a remote script debugger and the script module `jdb`, its half inside the game.
+// Connects a remote script debugger to its counterpart in the game, the script module `jdb`.
 class PySocketDebugger final : public common::SocketDebugger {
 public:
     static PySocketDebugger &Instance();

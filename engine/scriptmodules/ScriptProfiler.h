@@ -2,8 +2,8 @@
 
 namespace kivo::python {
 
-// The one profiler of the scripts. Starting one that runs, stopping one that does not and making a second change
-// nothing.
+// The script profiler, of which there is only one. Creating it twice, starting it twice, or stopping it when it is not
+// running has no effect.
 void CreateScriptProfiler(const char *fileName);
 void StartScriptProfiler();
 void StopScriptProfiler();

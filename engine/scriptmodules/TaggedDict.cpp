@@ -29,7 +29,7 @@ bool IsEqual(PyObject *a, PyObject *b) {
     return result;
 }
 
-// A key and its value, with a tag of four bits in the lowest two bits of both addresses.
+// A key and its value. The lowest two bits of both addresses together contain a tag of four bits.
 class Cell {
 public:
     Cell() = default;
@@ -47,12 +47,12 @@ private:
     uintptr_t value_ = 0;
 };
 
-// What a dictionary holds at one moment. It never changes, and copies share it: whoever looks through one may run
-// script code that changes the dictionary.
+// The content of a dictionary at one moment. It never changes, and copies share it. So a loop over it stays valid if it
+// runs script code that changes the dictionary.
 //
-// Fewer than 16 entries fill as many cells. Those with the same home cell (hash modulo count) form a chain that begins
-// there; the tag is the number of the next cell plus 1, and 0 at the end. More entries lie in a larger table, each in
-// the first free cell from its home on, tagged with the low bits of its hash.
+// Fewer than 16 entries have exactly one cell each. Entries with the same home cell (hash modulo count) form a chain
+// that begins there. The tag is the index of the next cell in the chain plus 1, or 0 at the end. 16 or more entries are
+// in a larger table, each in the first free cell from its home on. There the tag is the low bits of the hash.
 class Entries {
 public:
     Entries() = default;
@@ -61,7 +61,7 @@ public:
         if (table_) ++table_->references;
     }
     Entries &operator=(Entries other) noexcept {
-        std::swap(table_, other.table_); // the old ones go last: their end may run script code
+        std::swap(table_, other.table_); // releases the old entries last, because that may run script code
         return *this;
     }
     ~Entries() {
@@ -78,7 +78,7 @@ public:
     std::span<const Cell> Cells() const {
         return table_ ? std::span<const Cell>(table_->Cells(), table_->capacity) : std::span<const Cell>();
     }
-    // Borrowed; null when the key is absent.
+    // Returns a borrowed reference, or null if there is no such key.
     PyObject *Find(PyObject *key) const;
 
 private:
@@ -111,7 +111,7 @@ Entries::Entries(Pairs pairs) {
         std::free(table_);
         throw;
     }
-    for (Pair &pair : pairs) (void)pair.key.Release(), (void)pair.value.Release(); // the cells' from now on
+    for (Pair &pair : pairs) (void)pair.key.Release(), (void)pair.value.Release(); // now owned by the cells
 }
 
 void Entries::FillChains(const Pairs &pairs) {
@@ -121,7 +121,7 @@ void Entries::FillChains(const Pairs &pairs) {
     };
     std::vector<Homeless> homeless;
     Cell *const cells = table_->Cells();
-    uint32_t last[16]; // of the chain that begins at a cell
+    uint32_t last[16]; // last cell of the chain that begins at each cell
     for (const Pair &pair : pairs) {
         const uint32_t home = GetHash(pair.key.Get()) % table_->count;
         if (!cells[home].IsEmpty()) {
@@ -154,7 +154,7 @@ PyObject *Entries::Find(PyObject *key) const {
     if (!table_) return nullptr;
     const Cell *cell = Home(hash);
     if (IsSmall()) {
-        // A cell that is no home of its own key belongs to another chain.
+        // If this is not the home of its own key, it belongs to another chain.
         if (Home(GetHash(cell->Key())) != cell) return nullptr;
         while (!IsEqual(cell->Key(), key)) {
             if (cell->Tag() == 0) return nullptr;
@@ -176,28 +176,28 @@ struct TaggedDict : AnyThread {
     Entries entries;
 };
 
-bool isLocked = false; // all of them
+bool isLocked = false; // applies to all dictionaries
 
 void RequireUnlocked() {
     if (isLocked) Raise(PyExc_RuntimeError, "tagged dictionary locked as const");
 }
 
-// The key as it is, also when it is a tuple.
+// Raises a KeyError with the key as the only argument, even if the key is a tuple.
 [[noreturn]] void RaiseKeyError(PyObject *key) {
     Ref arguments = Checked(PyTuple_Pack(1, key));
     PyErr_SetObject(PyExc_KeyError, arguments.Get());
     RaisePending();
 }
 
-// No reference when the key is absent.
+// Empty if there is no such key.
 Ref Find(const TaggedDict &self, PyObject *key) {
     Entries entries = self.entries;
     return Ref::Share(entries.Find(key));
 }
 
-// All pairs but the key's; its value goes to `removed`.
+// Copies all pairs except the one with this key, and moves its value to `removed`.
 Pairs CopyWithout(const TaggedDict &self, PyObject *key, Ref &removed) {
-    GetHash(key); // refuses what can be no key
+    GetHash(key); // raises if it cannot be a key
     Entries entries = self.entries;
     Pairs pairs;
     pairs.reserve(entries.Count() + 1);
@@ -218,7 +218,7 @@ void Set(TaggedDict &self, PyObject *key, PyObject *value) {
     self.entries = Entries(std::move(pairs));
 }
 
-// What was there, or no reference.
+// Returns the removed value, or an empty reference.
 Ref Remove(TaggedDict &self, PyObject *key) {
     Ref removed;
     Pairs pairs = CopyWithout(self, key, removed);
@@ -226,7 +226,7 @@ Ref Remove(TaggedDict &self, PyObject *key) {
     return removed;
 }
 
-// A dictionary of the interpreter's own, in which nested tagged ones are such dictionaries too.
+// Converts to an ordinary dictionary, including nested tagged dictionaries.
 Ref MakePlain(const TaggedDict &self) {
     if (Py_EnterRecursiveCall(" while copying a taggeddict")) RaisePending();
     struct Leave {
@@ -312,7 +312,7 @@ Ref Reduce(const TaggedDict &self) {
     Ref type = Ref::Share(reinterpret_cast<PyObject *>(g_type<TaggedDict>));
     return MakeTuple(type, MakeTuple(MakePlain(self)));
 }
-// As it is on 32-bit systems, which games count with.
+// The size on a 32-bit system, which games expect.
 int32_t GetSize(const TaggedDict &self) { return int32_t(8 * self.entries.Cells().size() + 8); }
 
 std::string Print(PyObject *object) {
@@ -334,7 +334,7 @@ std::string PrintDict(PyObject *self) {
     return "{" + text + "}";
 }
 
-// What lists and iterators take of an entry.
+// The part of an entry that a list or an iterator returns.
 enum class Part { Key, Value, Item };
 
 template <Part part>
@@ -346,7 +346,7 @@ Ref Take(const Cell &cell) {
 template <Part part>
 Ref MakeList(const TaggedDict &self) {
     Ref list = Checked(PyList_New(0));
-    const Entries entries = self.entries; // a collection on the way may change the dictionary
+    const Entries entries = self.entries; // a garbage collection in this loop may change the dictionary
     for (const Cell &cell : entries.Cells())
         if (!cell.IsEmpty()) Checked(PyList_Append(list.Get(), Take<part>(cell).Get()));
     return list;
@@ -356,7 +356,7 @@ template <Part part>
 struct Iterator {
     void VisitScripts(Visitor &visit) { visit(dict); }
 
-    Ref dict; // none at the end
+    Ref dict; // empty at the end
     int64_t used = 0;
     size_t position = 0;
     int32_t remaining = 0;
@@ -368,7 +368,7 @@ Ref Iterate(PyObject *self) {
     return Instance<Iterator<part>>::Make({.dict = Ref::Share(self), .used = count, .remaining = count});
 }
 
-// Nothing without an error is how an iterator says that it has ended.
+// Returns null without an error at the end, as iterators do.
 template <Part part>
 PyObject *GetNext(PyObject *object) {
     auto &self = Instance<Iterator<part>>::Of(object);
@@ -376,7 +376,7 @@ PyObject *GetNext(PyObject *object) {
     Entries entries = Instance<TaggedDict>::Of(self.dict.Get()).entries;
     const bool isOver = part != Part::Item && self.used == 0;
     if (!isOver && self.used != entries.Count()) {
-        self.used = -1; // for good
+        self.used = -1; // every further call fails, too
         PyErr_SetString(PyExc_RuntimeError, "dictionary changed size during iteration");
         return nullptr;
     }
@@ -423,7 +423,7 @@ void FinishDict(PyTypeObject &type) {
 }
 
 constexpr Methods<TaggedDict> kMethods = {
-    // The first two stand beside the slots that do the same.
+    // METH_COEXIST keeps the first two in addition to the slots that do the same.
     Method<HasItem>("__contains__", "D.__contains__(k) -> True if D has a key k, else False", METH_COEXIST),
     Method<GetItem>("__getitem__", "x.__getitem__(y) <==> x[y]", METH_COEXIST),
     Method<GetSize>("__sizeof__", "D.__sizeof__() -> size of D in memory, in bytes"),
@@ -445,7 +445,7 @@ constexpr Methods<TaggedDict> kMethods = {
     Method<Iterate<Part::Item>>("iteritems", "D.iteritems() -> an iterator over the (key, value) items of D"),
 };
 
-// Whether that changed anything.
+// Returns whether this has changed anything.
 template <bool lock>
 bool SetLocked(Arguments) {
     return std::exchange(isLocked, lock) != lock;

@@ -2,7 +2,8 @@
 
 namespace kivo::python {
 
-// taggeddict: a compact dictionary for tables that are made once and read often. All of them can be locked at once.
+// Creates the module taggeddict: a compact dictionary type for tables that are created once and read often. Scripts can
+// lock all such dictionaries at once.
 void CreateTaggedDictModule();
 
 } // namespace kivo::python

@@ -15,7 +15,7 @@ namespace {
 
 using Document = utils::TextXmlTree;
 
-// The library prints and destroys a tree by calling itself for each level.
+// Largest depth of a tree, because the library prints and destroys trees recursively.
 constexpr int kDeepest = 500;
 
 struct Element : AnyThread {
@@ -64,7 +64,7 @@ Ref AddRoot(PyObject *self, const char *name) {
     return MakeElement(Ref::Share(self), node->ToElement());
 }
 
-// Loading into a document would end the elements that scripts hold.
+// Loading another file into a document would destroy the elements that scripts hold.
 void RefuseSecond(const Document &self) {
     if (!self.NoChildren()) Raise(PyExc_RuntimeError, "The document has been loaded");
 }

@@ -5,8 +5,8 @@
 
 namespace kivo::python {
 
-// A string, whose encoding is told beside it, or a unicode object, which needs none. It may hold zero bytes, as the
-// wide encodings do.
+// Text from a script: a string, whose encoding is a separate argument, or a unicode object, which does not need one.
+// May contain zero bytes, as the wide encodings do.
 struct WrittenText {
     std::string bytes;
     bool isUnicode = false;

@@ -4,9 +4,9 @@
 
 namespace kivo::social {
 
-// "social.dll" for the module registry. Always the same object.
+// Returns the module "social.dll" for the module registry. Always the same object.
 IModule *GetModule();
-// For scripts that load the library. It makes the module `social`.
+// The entry point for scripts that load the library. Creates the module `social`.
 python::PluginEntry *InitPlugin(game::PythonApiLookup find);
 
 } // namespace kivo::social

@@ -29,7 +29,7 @@ Channel &Require(const PyChannel &self) {
     return *self.channel;
 }
 
-// A function that needs nothing of the object, as its method.
+// Turns a function that does not use the object into a method.
 template <auto function>
 struct Forward;
 template <class Result, class... Parameters, Result (*function)(Parameters...)>
@@ -47,7 +47,8 @@ struct Forward<operation> {
 template <auto function>
 constexpr auto kOf = Forward<function>::Call;
 
-// What the desktop's library does not offer takes its arguments, and does nothing or always answers the same.
+// Methods that the desktop's library does not support. They accept their arguments, and do nothing or return a
+// constant.
 using Text = const char *;
 template <class... Parameters>
 void Ignore(const PyChannel &self, Parameters...) {
@@ -145,7 +146,7 @@ const std::string &GetText(const PyChannel &self) {
     return Require(self).*text;
 }
 
-// Whatever is not callable empties it, and so does `del`.
+// Deleting the attribute, or setting it to something that is not callable, removes the callback.
 template <Ref PyChannel::*callback>
 struct CallbackAttribute {
     static Ref Get(const PyChannel &self) { return self.*callback; }

@@ -7,15 +7,16 @@
 
 namespace kivo::social {
 
-// The publishing channel. There is one; its texts are what the library said when scripts first asked for it.
+// The publishing channel. There is only one. Its strings are those that the library returned when scripts first asked
+// for the channel.
 struct Channel {
     static Channel &Instance();
 
     std::string name, distributionChannel, sdkVersion, udid, platform;
-    std::vector<std::string> priceLocaleIds{}; // the currencies that it may charge in; none: all
+    std::vector<std::string> priceLocaleIds{}; // currencies that it may use; empty: all
 };
 
-// What a `social.channel` holds. Its end signs the player out.
+// The value of a `social.channel`. Destroying it logs the player out.
 struct PyChannel {
     PyChannel() = default;
     PyChannel(const PyChannel &) = delete;
@@ -27,7 +28,7 @@ struct PyChannel {
             visit(*callback);
     }
 
-    Channel *channel = nullptr; // none in an object that a script has made itself
+    Channel *channel = nullptr; // null if a script has created the object itself
     python::Ref init_sdk_callback, leave_sdk_callback, login_callback, logout_callback, order_callback,
         is_tovel_updated_callback, web_view_callback, code_scanner_callback;
 };

@@ -39,7 +39,7 @@ SharePlatform FindSharePlatform(std::string_view name) {
 
 std::shared_ptr<image::Surface> LoadImageFile(std::string_view path) {
     const std::string found = platform::FindPathNoCase(std::string(path));
-    std::error_code error; // also for what is no ordinary file
+    std::error_code error; // also set if it is not a regular file
     std::string file;
     if (std::filesystem::file_size(found, error) > kLargestImageFile || !common::ReadWholeFile(found, file))
         return nullptr;

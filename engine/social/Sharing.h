@@ -12,21 +12,21 @@ namespace kivo::social {
 
 enum class SharePlatform { Unknown, Lirra, Weibo, Weixin, QQ };
 
-// By the name that the library has for it, to the letter.
+// Finds a platform by the exact name that the library uses.
 SharePlatform FindSharePlatform(std::string_view name);
 
-// What is empty is left out.
+// Empty fields are not sent.
 struct ShareRequest {
     SharePlatform platform;
     std::string_view title, message, link, imagePath;
-    bool toCircle; // of friends, and not to one of them
+    bool toCircle; // of friends, instead of one friend
 };
-// Nothing for a platform that is not known.
+// Does nothing if the platform is unknown.
 void ShareToFriend(const ShareRequest &request);
 
-// For a library that takes a thumbnail. Top row first; empty when that fails.
+// Loads an image for a library that accepts a thumbnail. The top row comes first. Null if that fails.
 std::shared_ptr<image::Surface> LoadImageFile(std::string_view path);
-// Shrunk into a square, if it is larger.
+// Scales an image down to fit into a square, if it is larger.
 std::shared_ptr<image::Surface> FitSurface(std::shared_ptr<image::Surface> surface, uint32_t side);
 
 } // namespace kivo::social

@@ -39,7 +39,7 @@ bool SetShareCallback(PyObject *callback) {
     return true;
 }
 
-// The desktop's library knows no platform's application, and wants no key of one.
+// The desktop's library does not know the platforms' applications, and does not need keys for them.
 constexpr PyMethodDef kFunctions[] = {
     Function<GetChannel>("get_channel", "get_channel() -> channel"),
     Function<Share>("qzsdk_share_to_friend",
@@ -92,7 +92,7 @@ Ref FindCallback(SdkEvent::Kind wanted) {
     return {};
 }
 
-// Nothing for an event that can't be told.
+// Creates the arguments of a callback. Empty if the event cannot be converted.
 struct MakeArguments {
     Ref operator()(std::integral auto value) const { return MakeTuple(value); }
     template <class First>

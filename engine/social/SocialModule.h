@@ -4,9 +4,9 @@
 namespace kivo::social {
 
 void CreateScriptModule();
-// Hands what the library has answered to the scripts' callbacks. Once a frame.
+// Passes the library's results to the scripts' callbacks. Call once per frame.
 void DispatchSdkEvents();
-// The share callback and the channel object.
+// Releases the share callback and the channel object.
 void ReleaseScriptObjects();
 
 } // namespace kivo::social

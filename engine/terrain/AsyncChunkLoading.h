@@ -5,17 +5,17 @@
 
 namespace kivo::terrain {
 
-// Reads one chunk on the loader thread, with its textures and its collision mesh. It knows nothing of the terrain.
+// Loads one chunk on the loader thread, with its textures and its collision mesh. Does not access the terrain.
 class AsyncChunkLoading final : public common::AsyncRecordTask {
 public:
-    // Its progress.
+    // Values of GetProgress().
     static constexpr int32_t kQueued = 0xFFFF, kRunning = 0xFFFE, kDone = 0, kFailed = -1,
                              kPassedOver = -2; // it was cancelled before it began
 
     AsyncChunkLoading(ChunkId chunk, const std::string &path, int dimension);
 
     ChunkId GetChunk() const { return chunk_; }
-    // When it is done.
+    // Call when the task is done.
     std::unique_ptr<ChunkData> TakeData() { return std::move(data_); }
 
     void Execute() override;
@@ -23,7 +23,7 @@ public:
     common::SharedString GetName() const override { return path_; }
 
 private:
-    // Null, or why not.
+    // Returns null, or an error message.
     const char *Load(ChunkData &data) const;
 
     const ChunkId chunk_;

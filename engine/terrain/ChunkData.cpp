@@ -9,7 +9,8 @@ int ChunkData::PickLayer(const HeightField::Spot &spot) const {
     };
     const int x = toTexel(spot.cell.column, spot.x), y = toTexel(spot.cell.row, spot.z);
 
-    // From the top down; each shows through what those above it leave open. Of two equal ones the lower wins.
+    // From the top layer down: each layer shows through where those above it are transparent. If two are equally
+    // visible, the lower one wins.
     int best = 0;
     float open = 1, most = 0;
     for (int layer = layerCount - 1; layer >= 0; --layer) {

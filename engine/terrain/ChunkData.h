@@ -16,7 +16,7 @@ struct GroundVertex {
     math3d::Vector3 position, normal, tangent;
 };
 
-// What a chunk adds to the terrain's flat grid of water.
+// The chunk's own data for water. Its positions come from a flat grid that all chunks of the terrain share.
 struct WaterVertex {
     math3d::Vector3 flow;
     float groundHeight = 0;
@@ -24,15 +24,15 @@ struct WaterVertex {
 };
 
 struct NamedTexture {
-    std::string path;           // empty: there is none
-    render::TexturePtr texture; // null too when it does not load
+    std::string path;           // empty if there is none
+    render::TexturePtr texture; // null if there is none, or if it does not load
 };
 
-// The weights of layers 1 to 3, as the red, green and blue of a square picture.
+// The weights of layers 1 to 3, stored as red, green, and blue of a square image.
 struct BlendPicture {
     int side = 0;
-    image::PixelFormat format = image::PF_A8B8G8R8; // or A8R8G8B8: what the device has
-    std::shared_ptr<image::SurfaceData> pixels;     // which the texture shares; rows without gaps
+    image::PixelFormat format = image::PF_A8B8G8R8; // or A8R8G8B8, depending on the device
+    std::shared_ptr<image::SurfaceData> pixels;     // shared with the texture; rows without padding
     render::TexturePtr texture;
 
     size_t GetByte(int layer) const { return size_t(format == image::PF_A8B8G8R8 ? layer - 1 : 3 - layer); }
@@ -46,27 +46,27 @@ struct ChunkWater {
     std::vector<uint8_t> map; // row by row; 0 is water
     NamedTexture texture;
     std::vector<WaterVertex> vertices;
-    Indices indices; // without the cells that lie under the ground
+    Indices indices; // without the cells that are under the ground
 };
 
-// All that the loader thread makes of a chunk's file: the main thread has only to put it on the device. Colours are
-// 0xAARRGGBB until the loading task has converted them.
+// What the loader thread creates from a chunk's file. The main thread only has to put it on the device. Colors are
+// 0xAARRGGBB until the loading task has converted them for the device.
 struct ChunkData {
     static constexpr int kMostLayers = 4;
 
     std::shared_ptr<const HeightField> ground;
     AABB bounds;
-    // These, and the water's, are let go of once they are on the device.
+    // Freed once they are on the device, like those of the water.
     std::vector<GroundVertex> vertices;
-    std::vector<uint32_t> colors; // or none
-    // Full detail, without the holes.
+    std::vector<uint32_t> colors; // may be empty
+    // Triangles at full detail, without the holes.
     Indices indices;
     bool hasHoles = false;
 
     int layerCount = 0;
     std::array<NamedTexture, kMostLayers> layerColors, layerNormals;
     BlendPicture blend;
-    std::string effect; // empty: the engine's own
+    std::string effect; // empty: the engine's default
     NamedTexture lightMap;
     math3d::Rect lightMapRect = render::kWholeTexture;
     std::array<float, 4> lightMapFactors = {0, 1, 1, 1};
@@ -78,7 +78,7 @@ struct ChunkData {
     bool IsWater(GridPoint cell) const {
         return water && water->map[size_t(cell.row * ground->GetDimension() + cell.column)] == 0;
     }
-    // The layer that shows most.
+    // Returns the most visible layer at this position.
     int PickLayer(const HeightField::Spot &spot) const;
 };
 

@@ -57,7 +57,7 @@ public:
 private:
     // --- Fields
 
-    // The first reason holds: what is read behind a cut is only zeros.
+    // Keeps the first error, because everything after it is read as zeros.
     void Refuse(const char *why) {
         if (in_.Ok()) error_ = why;
         in_.Fail();
@@ -134,7 +134,7 @@ private:
     void ReadHeader() {
         const auto size = in_.Read<uint32_t>();
         if (size < 4 || size > kLongestHeader) return Refuse("its header's size is impossible");
-        // What a short one lacks reads as zeros.
+        // Fields that a short header lacks are read as zeros.
         ByteReader header(in_.ReadBytes(size - 4));
         header.Skip(4);
         if (header.Read<int32_t>() != dimension_) Refuse("its dimension is not the terrain's");
@@ -205,8 +205,9 @@ private:
         }
     }
 
-    // Cell by cell: a 0 and one value for all its texels, or another byte and each of them. Two bytes alone stand for
-    // every cell. Calls `put(x, y, values, stride)` with each row of each cell.
+    // Unpacks a blend map, and calls `put(x, y, values, stride)` for each row of texels in each cell. A cell is stored
+    // as a 0 and one value for all its texels, or as another byte and one value for each texel. If there are only two
+    // bytes, they apply to all cells.
     template <class Put>
     bool Unpack(std::span<const uint8_t> bytes, Put put) const {
         const int texels = out_.blend.side / dimension_;
@@ -246,7 +247,7 @@ private:
         }
     }
 
-    // --- What follows from all blocks
+    // --- After all blocks have been read
 
     void FinishGround() {
         if (!out_.hasHoles) holes_.clear();
@@ -260,7 +261,7 @@ private:
                 if (!hasWholeVertices_) position = out_.ground->GetVertex({column, row});
                 low = Min(low, position), high = Max(high, position);
             }
-        // Or the water would be culled with the ground far below it.
+        // Otherwise water far above the ground would be culled with the ground.
         if (out_.water) low.y = std::min(low.y, out_.water->height), high.y = std::max(high.y, out_.water->height);
         out_.bounds.SetMinMax(low, high);
         FindDirections();
@@ -268,7 +269,8 @@ private:
 
     GroundVertex &At(GridPoint vertex) const { return out_.vertices[GetIndex(vertex, dimension_)]; }
 
-    // Each vertex gets the mean of its triangles' ways along a row, and their normal where the file has none.
+    // The tangent of a vertex is the average direction of its triangles along a row. The normals are only computed if
+    // the file lacks them.
     void FindDirections() {
         for (int row = 0; row < dimension_; ++row)
             for (int column = 0; column < dimension_; ++column)

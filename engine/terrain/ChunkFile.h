@@ -4,9 +4,9 @@
 
 namespace kivo::terrain {
 
-// Reads a .chunk file (docs/terrain.md) of a terrain of that dimension: all but the textures themselves and the
-// collision mesh. `out` is new, but for the byte order of its blend picture. Answers null, or why the bytes are
-// refused. Any thread.
+// Reads a .chunk file (see docs/terrain.md) for a terrain with chunks of this dimension. Does not load the textures,
+// and does not create the collision mesh. `out` must be new, except for the pixel format of its blend image. Returns
+// null, or an error message. Thread-safe.
 const char *ReadChunkFile(std::span<const uint8_t> bytes, int dimension, ChunkData &out);
 
 } // namespace kivo::terrain

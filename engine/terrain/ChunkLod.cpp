@@ -23,10 +23,10 @@ namespace {
 
 const uint32_t kTypeId = common::HashString(ITerrain::kChunkTypeName);
 
-// The ground clears the two bits by which a model refuses decals and planar shadows.
+// The ground clears the two stencil bits with which models reject decals and planar shadows.
 constexpr render::StencilDesc kStencil = {.front = {.writeMask = 192, .test = true, .passOp = fx::StencilReplace}};
 
-// As scripts have set it for models.
+// Uses the sampler that scripts have set for models.
 void SetSamplers(render::IRenderContext &item) {
     const render::SamplerDesc &sampler = g_interfaces.world->GetWorldController().GetSampler();
     if (sampler == render::SamplerDesc() || !item.GetTechnique()) return;
@@ -58,7 +58,7 @@ std::string ChunkLod::GetNameOf(ChunkId id) { return std::to_string(id.column) +
 
 uint32_t ChunkLod::GetTypeId() const { return kTypeId; }
 
-// --- On the device
+// --- Device resources
 
 bool ChunkLod::InitRenderResources(const std::shared_ptr<TerrainStyle> &style) {
     if (style_) return true;
@@ -121,7 +121,7 @@ void ChunkLod::BindWater() {
     water_->SetSortLayer(uint8_t(render::layer::Transparent + GetRenderLevel()));
 }
 
-// --- Detail
+// --- Level of detail
 
 void ChunkLod::UpdateLod(const Vector3 &eye, std::span<const float> ends) {
     if (data_.hasHoles) return;
@@ -154,7 +154,7 @@ bool ChunkLod::Locate(float x, float z, HeightField::Spot &spot) const {
     return data_.ground->Locate(x - origin.x, z - origin.z, spot);
 }
 
-// --- As an object
+// --- IVisibleObject
 
 void ChunkLod::OnAttach(world::ISpaceNode &node) {
     VisibleObject::OnAttach(node);
@@ -167,7 +167,7 @@ void ChunkLod::OnAttach(world::ISpaceNode &node) {
 void ChunkLod::OnMoved() {
     const math3d::Matrix &world = GetSpaceNode()->GetWorldMatrix();
     middle_ = GetSpaceNode()->GetWorldPosition();
-    // With room for a hit on the very rim.
+    // Slightly larger, for hits on the very edge.
     const Vector3 slack = Vector3{1, 1, 1} * (0.01f * data_.ground->GetUnitSize());
     worldBox_ = Grown(data_.bounds, slack);
     worldBox_.Transform(world);
@@ -202,7 +202,7 @@ float ChunkLod::GetSortDistanceAlong(const Vector3 &eye, const Vector3 &directio
     return node ? GetSortBias() + std::max(direction.Dot(node->GetWorldPosition() - eye), 0.f) : 0;
 }
 
-// --- A frame
+// --- Every frame
 
 bool ChunkLod::PrepareRender() {
     const render::IMaterial *material = ground_->GetMaterial();
@@ -219,12 +219,13 @@ void ChunkLod::UpdateLights(render::ILightUsage *lights) {
 
 void ChunkLod::Render(render::ISceneContext &context, world::RenderPass pass) {
     if (pass != world::RenderPass::Opaque) return;
-    // A shadow map or a mirror may want a chunk that the camera does not see.
+    // Also prepare it here, because a shadow map or a mirror may show a chunk that the camera does not see.
     if (PrepareRender()) context.AddRenderContext(*ground_);
     if (water_) RenderWater(context);
 }
 
-// Only in the scene's own view: water throws no shadow, and what it mirrors is made for that camera.
+// Only draws in the view of the scene's active camera: water casts no shadow, and its reflection is made for that
+// camera.
 void ChunkLod::RenderWater(render::ISceneContext &context) {
     const world::ISpaceNode &node = *GetSpaceNode();
     const world::ICamera *camera = node.GetScene()->GetActiveCamera();

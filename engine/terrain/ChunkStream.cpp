@@ -13,7 +13,7 @@ namespace {
 
 int g_lastViewerId = 0;
 
-// Beyond any grid; a cell plus a radius still fits an int.
+// Larger than any grid, but a cell plus a radius still fits into an int.
 constexpr float kLargestRadius = 1e9f;
 
 } // namespace
@@ -69,7 +69,7 @@ bool ChunkStream::MoveViewer(Viewer &viewer, std::optional<ChunkId> cell, float 
     if (cell == viewer.cell && radius == viewer.radius && !isStale_) return false;
     viewer.cell = cell;
     viewer.radius = radius;
-    // What is cached and wanted comes back first: the chunks that leave would push it out.
+    // First take the needed chunks from the cache: the chunks that leave would push them out.
     isStale_ ? AskAgain() : RequestAround(Viewer(viewer));
     DropUncovered();
     return true;
@@ -77,13 +77,13 @@ bool ChunkStream::MoveViewer(Viewer &viewer, std::optional<ChunkId> cell, float 
 
 bool ChunkStream::IsCovered(ChunkId chunk, int margin) const {
     return std::ranges::any_of(viewers_, [&](const Viewer &viewer) {
-        const int reach = std::max(viewer.radius + margin, 1); // it asks for its own chunk at any range
+        const int reach = std::max(viewer.radius + margin, 1); // it always needs its own chunk
         return viewer.cell &&
                std::max(std::abs(chunk.column - viewer.cell->column), std::abs(chunk.row - viewer.cell->row)) < reach;
     });
 }
 
-// --- Coming
+// --- Loading
 
 void ChunkStream::RequestAround(const Viewer &viewer) {
     if (!viewer.cell) return;
@@ -135,7 +135,7 @@ bool ChunkStream::CompleteLoads() {
             Held<ChunkLod> chunk(new ChunkLod(id, file_.GetChunkSize(), std::move(data)));
             IsCovered(id, 1) ? Activate(std::move(chunk)) : Cache(std::move(chunk));
         } else if (progress == AsyncChunkLoading::kPassedOver && IsCovered(id, 0)) {
-            // The viewer has come back, but the loader had passed over it by then.
+            // The viewer has come back, but the loader had already skipped the cancelled task.
             Request(id, AsyncPriority::High);
         }
     }
@@ -156,7 +156,7 @@ void ChunkStream::Activate(Held<ChunkLod> chunk) {
     scene_.GetFiles().RebuildDetourArea(node->GetBounding(world::BoundsSpace::World));
 }
 
-// --- Going
+// --- Unloading
 
 void ChunkStream::DropUncovered() {
     for (size_t i = 0; i < active_.size();) {
@@ -167,7 +167,8 @@ void ChunkStream::DropUncovered() {
         }
         Cache(Deactivate(*chunk));
     }
-    // This also takes a cancel back. One that has begun runs to its end.
+    // Cancels the loads that are not needed anymore, and restores those that are needed again. A load that has begun is
+    // always finished.
     for (const Held<AsyncChunkLoading> &load : loads_) load->cancelled = !IsCovered(load->GetChunk(), 1);
 }
 

@@ -62,7 +62,7 @@ AABB HeightField::GetBounds() const {
 
 void HeightField::Visit(const Sweep &sweep, IVisitor &visitor) const {
     const math3d::BoxProbe probe(sweep.way);
-    // So that no way along the edge between two triangles misses both.
+    // So that a sweep along the edge between two triangles cannot miss both.
     const Vector3 slack = Vector3{1, 1, 1} * (1e-4f * unitSize_), low = sweep.low - slack, high = sweep.high + slack;
     const auto meets = [&](const Vector3 &min, const Vector3 &max) {
         return probe.Meets(min - high, max - low, *sweep.end);

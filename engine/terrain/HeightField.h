@@ -9,17 +9,18 @@
 
 namespace kivo::terrain {
 
-// The shape of one chunk at full detail, in its own space: centred on the origin. All that asks for the ground's
-// triangles asks this, from whichever thread. Only to bodies its holes are open.
+// The ground of one chunk at full detail, in its own space, which is centered on the chunk. All queries for triangles
+// of the ground use it. Thread-safe. Only physics bodies pass through its holes.
 class HeightField final : public collision::IColSurface {
 public:
-    // Where a place lies: in which cell, and how far into it from its first corner, from 0 to 1.
+    // A position on the ground: its cell, and its position within the cell from 0 to 1.
     struct Spot {
         GridPoint cell;
         float x, z;
     };
 
-    // (dimension + 1)² heights, and as many masks or none. A bit for each cell of a row is a hole; or no rows at all.
+    // `heights` has (dimension + 1)² entries, and `masks` as many or none. `holes` has one entry for each row, with a
+    // bit for each cell that is a hole, or no entries.
     HeightField(int dimension, float unitSize, std::vector<float> heights, std::vector<uint32_t> masks,
                 std::vector<uint64_t> holes);
 
@@ -33,7 +34,7 @@ public:
                 (float(vertex.row) - middle_) * unitSize_};
     }
 
-    // Hot, as the next. What rounding has put just outside counts as on the rim.
+    // Returns false outside the chunk, but allows for rounding at its edge. This and GetHeight are on the hot path.
     bool Locate(float x, float z, Spot &spot) const {
         constexpr float kRim = 0.02f;
         x = x * cellsPerUnit_ + middle_, z = z * cellsPerUnit_ + middle_;
@@ -44,7 +45,7 @@ public:
     }
     float GetHeight(const Spot &spot, math3d::Vector3 *normal) const {
         const float *near = &heights_[GetIndex(spot.cell, dimension_)], *far = near + dimension_ + 1;
-        // Each triangle has one of the cell's edges along x, and one along z. They meet in its right angle.
+        // Each triangle has one edge along x and one along z, which meet at its right angle.
         const bool isRising = HasRisingDiagonal(spot.cell);
         const int row = spot.z >= (isRising ? spot.x : 1 - spot.x), column = row ^ int(isRising);
         const float *alongX = near + row * (dimension_ + 1);
@@ -55,17 +56,17 @@ public:
         return alongX[column] + riseX * (spot.x - float(column)) + riseZ * (spot.z - float(row));
     }
 
-    // The nearest hit from above, if there is one before `t`; else `t`.
+    // Returns the nearest hit from above, or `t` if there is none before it.
     float HitByRay(const math3d::Line3 &segment, float t) const;
-    // The box and the triangles are those of a space in which the field lies at `origin`.
+    // The box and the triangles are in a space in which the center of the chunk is at `origin`.
     void AABBCast(const AABB &box, const math3d::Vector3 &origin, ITerrain::IntersectCallback &callback) const;
 
     AABB GetBounds() const override;
     void Visit(const Sweep &sweep, IVisitor &visitor) const override;
 
 private:
-    // Calls `take(number, triangle, corners)`, until that answers false, for those whose own boxes pass
-    // `meets(min, max)`. All of them lie between `low` and `high`.
+    // Calls `take(number, triangle, corners)` for each triangle whose bounding box passes `meets(min, max)`, until it
+    // returns false. None of these triangles may be outside of `low` and `high`.
     template <class Meets, class Take>
     void WalkTriangles(const math3d::Vector3 &low, const math3d::Vector3 &high, Meets meets, Take take) const;
 

@@ -12,15 +12,15 @@ namespace kivo::terrain {
 
 class ITerrain;
 
-// Makes terrains. Main thread only.
+// Creates terrains. Main thread only.
 class ITerrainSystem {
 public:
     static constexpr const char *kName = "Terrain_2.5";
 
-    // From the file "<path>.ter". The scene owns the terrain. When the file is refused the answer is null, and the
-    // scene has an empty terrain.
+    // Loads the file "<path>.ter". The scene owns the terrain. If the file is invalid, this returns null, but the scene
+    // has an empty terrain.
     virtual ITerrain *CreateTerrain(const char *path, world::IScene *scene) = 0;
-    // The kind of the renderer's extra technique that draws the water of all terrains.
+    // Selects the renderer's extra technique that draws the water of all terrains.
     virtual void SetWaterTechnique(uint32_t kind) = 0;
     // Whether a terrain can be made from the file "<path>.ter". Logs why not.
     virtual bool IsUsable(const char *path) const = 0;
@@ -33,7 +33,7 @@ class IPyTerrainSys {
 public:
     static constexpr const char *kName = "TerrainPython_1_0";
 
-    // A new reference, or null with an exception. The end of the wrapper is the end of the terrain.
+    // Returns a new reference, or null with a Python exception. Deleting the wrapper also deletes the terrain.
     virtual _object *WrapTerrain(ITerrain *terrain) = 0;
 
 protected:

@@ -4,7 +4,8 @@ namespace kivo::terrain {
 
 namespace {
 
-// Into how many pieces an edge between two coarse vertices is cut: more than one only on a finer border.
+// Returns the number of pieces into which an edge between two coarse vertices is divided. It is only above 1 at a finer
+// border.
 int CountPieces(GridPoint from, GridPoint to, const Resolutions &resolutions) {
     const int own = resolutions.own;
     const bool isOnBorder[4] = {from.row == 0 && to.row == 0, from.column == own && to.column == own,
@@ -14,7 +15,8 @@ int CountPieces(GridPoint from, GridPoint to, const Resolutions &resolutions) {
     return 1;
 }
 
-// As a fan from the corner that faces its finer edge. With an even resolution no triangle has two of those.
+// Adds a triangle, or a fan if one of its edges is at a finer border. The fan starts at the opposite corner. With an
+// even resolution, no triangle has two such edges.
 void AddTriangle(Indices &indices, const GridTriangle &coarse, int dimension, const Resolutions &resolutions) {
     const int step = dimension / resolutions.own;
     size_t edge = 2;

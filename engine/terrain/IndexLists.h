@@ -31,7 +31,7 @@ constexpr uint16_t GetIndex(GridPoint vertex, int dimension) {
     return uint16_t((dimension + 1) * vertex.row + vertex.column);
 }
 
-// The cells for which `isWanted(cell)` holds, at full detail.
+// Returns the triangles of the cells for which `isWanted(cell)` is true, at full detail.
 template <class Wanted>
 Indices ListCells(int dimension, Wanted isWanted) {
     Indices indices;
@@ -44,9 +44,9 @@ Indices ListCells(int dimension, Wanted isWanted) {
     return indices;
 }
 
-// Cells along an edge. No border is coarser than the chunk itself.
+// The number of cells along an edge. A border is never coarser than the chunk itself.
 struct Resolutions {
-    // Where the neighbour behind each border lies.
+    // The position of the neighbor at each border, relative to the chunk.
     static constexpr GridPoint kNeighbours[4] = {{0, -1}, {1, 0}, {0, 1}, {-1, 0}};
 
     int own = 0;
@@ -55,9 +55,10 @@ struct Resolutions {
     auto operator<=>(const Resolutions &) const = default;
 };
 
-// Halved for each level, for as long as an even number remains: only that can be stitched to a finer border.
+// Halves the dimension for each level, while the result is even: only even resolutions can be connected to a finer
+// border.
 int GetResolution(int dimension, int level);
-// The whole chunk. Every resolution is one that GetResolution gives.
+// Returns the triangles of the whole chunk. All resolutions must come from GetResolution.
 Indices ListLevel(int dimension, const Resolutions &resolutions);
 
 } // namespace kivo::terrain

@@ -6,7 +6,7 @@ namespace kivo::terrain {
 
 // "terrain.dll" for the module registry. Always the same object.
 IModule *GetModule();
-// For scripts that load the library: makes the module `terrain`.
+// Called when scripts load the library. Creates the script module `terrain`, or returns null if that fails.
 python::PluginEntry *InitPlugin(game::PythonApiLookup find);
 
 } // namespace kivo::terrain

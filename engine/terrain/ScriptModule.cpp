@@ -13,7 +13,7 @@ using math3d::Vector3;
 
 namespace {
 
-// The terrain retains it, so both end with the scene.
+// The terrain keeps its wrapper alive, so both are deleted with the scene.
 struct PyTerrain : Mortal<ITerrain> {
     ~PyTerrain() override {
         if (ITerrain *terrain = Detach()) terrain->Release();
@@ -90,7 +90,7 @@ public:
     PyObject *WrapTerrain(ITerrain *terrain) override {
         ScriptLink &link = terrain->GetScriptLink();
         if (PyObject *known = link.Share()) return known;
-        // A game need not load the plug-in for the sake of its empty module.
+        // Not only in CreateScriptModule, because games do not have to load the plug-in for its empty module.
         if (!RegisterLandType()) return PyErr_Format(PyExc_RuntimeError, "terrain.land is not available");
         PyObject *wrapper = NewObject("terrain.land");
         if (!wrapper) return nullptr;

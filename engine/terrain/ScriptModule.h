@@ -4,7 +4,7 @@
 
 namespace kivo::terrain {
 
-// The module `terrain`, which is empty, and the type of `scene.terrain`.
+// Creates the script module `terrain`, which is empty, and the type of `scene.terrain`.
 bool CreateScriptModule();
 IPyTerrainSys &GetPyTerrainSys();
 

@@ -40,7 +40,7 @@ bool Answer(float hit, float *t) {
 
 } // namespace
 
-// --- Its life
+// --- Life cycle
 
 Terrain::Terrain(world::IScene &scene, uint32_t waterKind) : scene_(scene) {
     style_->settings.waterKind = waterKind;
@@ -84,7 +84,7 @@ void Terrain::Release() {
     delete this;
 }
 
-// --- Its chunks
+// --- Chunks
 
 world::ISpaceObject *Terrain::FindObject(const char *name) const {
     const auto found = std::ranges::find(stream_.GetActive(), common::HashString(name), [](const ChunkLod *chunk) {
@@ -194,7 +194,7 @@ bool Terrain::GetWaterHeight(const Vector2 &place, float *height) const {
 }
 
 bool Terrain::HitByRay(const math3d::Line3 &segment, float *t) const {
-    // What is no number meets every box.
+    // A ray that is not a number would hit every box.
     if (!std::isfinite(segment.start.Dot(segment.vector))) return false;
     const math3d::BoxProbe probe(segment);
     float hit = 1;

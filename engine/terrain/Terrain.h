@@ -5,14 +5,14 @@
 
 namespace kivo::terrain {
 
-// The queries, the levels of detail and the settings of one scene's ground; ChunkStream brings its chunks.
+// The queries, levels of detail, and settings of a scene's terrain. ChunkStream loads its chunks.
 class Terrain final : public ITerrain {
 public:
-    // It is the scene's from here on, and empty.
+    // Creates an empty terrain, which belongs to the scene.
     Terrain(world::IScene &scene, uint32_t waterKind);
-    // False, with an error line, leaves it empty.
-    // The file that belongs to such a path, and what it is drawn with. False, with an error line, if there is none.
+    // Reads the terrain's file, and what the terrain is drawn with. Logs an error and returns false if that fails.
     static bool Read(const std::string &path, TerrainFile &file, TerrainStyle &style);
+    // Logs an error, returns false, and leaves the terrain empty if the file cannot be used.
     bool Load(const std::string &path);
     void SetWaterTechnique(uint32_t kind);
 
@@ -76,7 +76,7 @@ public:
     python::ScriptLink &GetScriptLink() override { return link_; }
 
 private:
-    // What the scene's viewers move.
+    // The interface through which the scene moves its viewers.
     class Streamed final : public world::IStreamedTerrain {
     public:
         explicit Streamed(Terrain &terrain) : terrain_(terrain) {}
@@ -94,13 +94,13 @@ private:
         Terrain &terrain_;
     };
 
-    static constexpr size_t kLevelCount = 3; // in use; beyond their ends lies one more
+    static constexpr size_t kLevelCount = 3; // distances in use; there is one more level after the last
 
     ~Terrain() override;
 
-    // None for what is no number, or far beyond any grid.
+    // Empty if the position is not a number, or far outside of any grid.
     std::optional<ChunkId> FindCell(const math3d::Vector2 &place) const;
-    // The active chunk there, or null.
+    // Returns the active chunk at this position, or null.
     const ChunkLod *Locate(const math3d::Vector2 &place, HeightField::Spot &spot) const;
     void MoveViewer(ChunkStream::Viewer &viewer, std::optional<ChunkId> cell, float distance);
     void OnChunksChanged();
@@ -115,7 +115,7 @@ private:
     Streamed streamed_{*this};
 
     std::array<float, 10> lodEnds_ = {0, 1000, 2000, 3000, 4000, 5000, 6000, 7000, 8000, 9000};
-    std::optional<math3d::Vector3> eye_; // for which the levels were chosen
+    std::optional<math3d::Vector3> eye_; // where the camera was when the levels were chosen
     std::pair<int, int> userPair_;
     std::pair<float, float> valueRange_;
     python::ScriptLink link_;

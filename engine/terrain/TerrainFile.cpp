@@ -27,7 +27,7 @@ enum Offset : size_t {
 
 constexpr const char *kCut = "the file is cut";
 
-// A field that lies behind the end of a short block keeps its default.
+// Returns `fallback` if the field is beyond the end of a short block.
 template <class T>
 T ReadField(const ByteReader &head, size_t offset, T fallback) {
     T value;

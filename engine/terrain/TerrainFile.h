@@ -8,31 +8,31 @@
 
 namespace kivo::terrain {
 
-// What a .ter file says of a whole terrain (docs/terrain.md). As it stands it is an empty one.
+// The content of a .ter file, which describes a whole terrain (see docs/terrain.md). The default is an empty terrain.
 struct TerrainFile {
-    static constexpr uint32_t kVersion = 12; // of chunk files, too
+    static constexpr uint32_t kVersion = 12; // also for chunk files
     static constexpr int kLargestGrid = 100, kLargestDimension = 80;
 
     int dimension = 32;
     float unitSize = 20;
-    int gridSize = kLargestGrid; // chunk (0, 0) lies at gridSize / 2
+    int gridSize = kLargestGrid; // chunk (0, 0) is at index gridSize / 2
     std::bitset<kLargestGrid * kLargestGrid> presence;
-    std::array<float, 8> layerScales = {1, 1, 1, 1, 1, 1, 1, 1}; // tiles a cell
+    std::array<float, 8> layerScales = {1, 1, 1, 1, 1, 1, 1, 1}; // texture repeats per cell
     float waterScale = 0.25f;                                    // the same
     std::string waterEffect;
     bool isTransposed = false; // the layers' u runs along z
     bool flagA = false, flagB = false;
 
-    // Null, or why the bytes are refused; it is unchanged then.
+    // Returns null, or an error message. After an error, nothing has changed.
     const char *Read(std::span<const uint8_t> bytes);
 
     float GetChunkSize() const { return float(dimension) * unitSize; }
-    // Of all places in the grid, with a chunk or without.
+    // The range of the whole grid, including positions without a chunk.
     ChunkRange GetGridRange() const;
     bool IsPresent(ChunkId chunk) const;
 };
 
-// Small and large enough for any game, and far from where the squares of lengths leave the floats.
+// This range is enough for any game, and the squares of lengths still fit into a float.
 constexpr bool IsUnitSize(float size) { return size >= 1e-6f && size <= 1e6f; }
 
 } // namespace kivo::terrain

@@ -40,7 +40,7 @@ struct WaterGridVertex {
 struct Element {
     uint32_t stream;
     Semantic semantic;
-    uint32_t floats; // 0: a colour
+    uint32_t floats; // 0: a color
 };
 constexpr auto kSecondUV = Semantic(uint32_t(Semantic::TexCoord0) + 1);
 constexpr Element kGroundLayout[] = {{0, Semantic::Position, 3}, {0, Semantic::Normal, 3},    {0, Semantic::Tangent, 3},
@@ -66,7 +66,7 @@ Buffer CreateBuffer(const std::vector<Vertex> &vertices) {
         rm::VertexBufferDesc{uint32_t(vertices.size() * sizeof(Vertex)), vertices.data()});
 }
 
-// Of `make(column, row)`.
+// Creates a vertex with `make(column, row)` for each point of the grid.
 template <class Make>
 Buffer CreateGrid(int dimension, Make make) {
     std::vector<decltype(make(0.f, 0.f))> vertices;
@@ -196,7 +196,7 @@ MaterialPtr TerrainStyle::CreateGroundMaterial(const ChunkData &data) {
 }
 
 MaterialPtr TerrainStyle::CreateWaterMaterial() const {
-    // One for each surface: the advanced technique writes the surface's place into it.
+    // Each surface needs its own material, because the advanced technique writes the surface's position into it.
     MaterialPtr material = water_ ? g_interfaces.renderer->CloneMaterial(*water_) : nullptr;
     if (material)
         material->GetShaderMacro()->SetMacro("WATER_MIRRORS",
@@ -205,7 +205,7 @@ MaterialPtr TerrainStyle::CreateWaterMaterial() const {
     return material;
 }
 
-// An effect need not know them all.
+// An effect may lack some of these macros.
 void TerrainStyle::ApplyMacros(render::IMaterial &material) const {
     render::IShaderMacro &macros = *material.GetShaderMacro();
     for (const auto &[name, value] : settings.macros) macros.SetMacro(name, value);

@@ -13,40 +13,41 @@ namespace kivo::terrain {
 using Buffer = std::shared_ptr<rm::KVResource>;
 
 struct IndexBuffer {
-    Buffer buffer; // null without a triangle, and when the device refuses
+    Buffer buffer; // null if there are no triangles, or if the device fails
     uint32_t triangleCount = 0;
 
     static IndexBuffer Create(const Indices &indices);
 };
 
-// What the chunks of one terrain are drawn with: buffers, materials, and what scripts have set for all of them.
-// Terrain and chunks own it together. Main thread only.
+// The buffers, materials, and settings with which the chunks of one terrain are drawn. Shared by the terrain and its
+// chunks. Main thread only.
 class TerrainStyle {
 public:
-    // A chunk takes these when they change, and whenever it is activated.
+    // A chunk applies these when they change, and when it is activated.
     struct Settings {
         bool isVisible = true;
         std::vector<world::SceneMacro> macros;
-        bool hasShadows = false; // the world's switch
+        bool hasShadows = false; // the world's setting
         std::array<render::TexturePtr, 4> textures;
         uint32_t waterKind = 0;
     };
     Settings settings;
 
-    // Null, or why it has failed. `path` is the terrain's, without an extension.
+    // Returns null, or an error message. `path` is the terrain's, without an extension.
     const char *Init(const TerrainFile &file, const std::string &path);
 
-    // Without indices. Null when the device refuses.
+    // Without indices. Return null if the device fails.
     common::Held<render::IVertexBuffer> CreateGroundVertices(const ChunkData &data) const;
     common::Held<render::IVertexBuffer> CreateWaterVertices(const ChunkWater &water) const;
-    // Made at the first request.
+    // Created when first needed.
     const IndexBuffer &GetIndices(const Resolutions &resolutions);
 
-    // With the chunk's textures and the settings' macros. Null when its effect has no technique for the ground.
+    // Sets the chunk's textures and the macros of the settings. Returns null if the effect has no technique for the
+    // ground.
     render::MaterialPtr CreateGroundMaterial(const ChunkData &data);
-    // Null for a terrain that leaves its water to the water technique.
+    // Returns null if the terrain leaves its water to the water technique.
     render::MaterialPtr CreateWaterMaterial() const;
-    // Takes another technique only if a macro differs.
+    // Only changes the technique if a macro has changed.
     void ApplyMacros(render::IMaterial &material) const;
 
 private:
@@ -60,7 +61,7 @@ private:
     Buffer grid_, whiteColors_, waterGrid_;
     render::MaterialPtr water_;
     std::map<Resolutions, IndexBuffer> indices_;
-    // By effect, and whether there are a light map and normal textures.
+    // The key is the effect, and whether there are a light map and normal textures.
     std::map<std::tuple<std::string, bool, bool>, render::MaterialPtr> prototypes_;
 };
 

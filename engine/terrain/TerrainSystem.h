@@ -15,14 +15,14 @@ public:
     ITerrain *CreateTerrain(const char *path, world::IScene *scene) override;
     void SetWaterTechnique(uint32_t kind) override;
     bool IsUsable(const char *path) const override;
-    // For a terrain that ends.
+    // Called when a terrain is deleted.
     void Forget(Terrain &terrain) { std::erase(terrains_, &terrain); }
 
 private:
     TerrainSystem();
 
     uint32_t waterKind_;
-    std::vector<Terrain *> terrains_; // their scenes'
+    std::vector<Terrain *> terrains_; // owned by their scenes
 };
 
 } // namespace kivo::terrain

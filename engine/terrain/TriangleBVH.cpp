@@ -10,7 +10,7 @@ struct TriangleBVH::Builder {
     float unitSize;
     Node *next;
 
-    // The blocks from `first` up to `end`.
+    // Adds the node for the blocks from `first` up to `end`, and all nodes below it.
     const Node &Add(GridPoint first, GridPoint end) {
         Node &node = *next++;
         const int columns = end.column - first.column, rows = end.row - first.row;

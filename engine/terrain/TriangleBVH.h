@@ -8,17 +8,17 @@
 
 namespace kivo::terrain {
 
-// A tree of boxes over the triangles of a height field; a leaf is a block of 2 x 2 cells. The nodes lie depth first,
-// and a walk passes over a subtree in one step, so it needs no stack.
+// A bounding volume hierarchy over the triangles of a height field. A leaf is a block of 2 x 2 cells. The nodes are
+// stored depth first, and a walk can skip a subtree in one step, so it needs no stack.
 class TriangleBVH {
 public:
     TriangleBVH() = default;
-    // The field is centred on the origin. A grid needs no sorting: building is one pass.
+    // The field is centered on the origin. Building takes one pass, because a grid needs no sorting.
     TriangleBVH(std::span<const float> heights, int dimension, float unitSize);
 
-    // Calls `visit(cell)`, until that answers false, for the cells of the blocks whose boxes pass `meets(min, max)`,
-    // which none does that lies beside the ground from `low` to `high`. The boxes are a little too large, so that
-    // nothing slips between two.
+    // Calls `visit(cell)` for the cells of all blocks whose boxes pass `meets(min, max)`, until it returns false.
+    // `meets` must reject all boxes beside the area from `low` to `high`. The boxes are slightly enlarged, so that
+    // nothing slips between two of them.
     template <class Meets, class Visit>
     void Walk(const math3d::Vector3 &low, const math3d::Vector3 &high, Meets meets, Visit visit) const {
         const Node *node = FindBranch(low, high);
@@ -39,7 +39,7 @@ private:
 
     static constexpr int kBlockSide = 2;
 
-    // The blocks that it covers tell the rest of its box.
+    // `low` and `high` are heights. The rest of the box follows from the blocks that the node covers.
     struct Node {
         float low, high;
         int16_t column, row, columns, rows;
@@ -55,7 +55,7 @@ private:
         return true;
     }
 
-    // The smallest that has all cells under a box. Halves that it does not reach cost no test.
+    // Returns the smallest subtree with all cells below a box. This saves the tests of halves that are out of reach.
     const Node *FindBranch(const math3d::Vector3 &low, const math3d::Vector3 &high) const {
         const Node *node = nodes_.data();
         while (node->columns * node->rows > 1) {

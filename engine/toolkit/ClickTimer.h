@@ -8,10 +8,10 @@
 
 namespace kivo::toolkit {
 
-// Tells clicks and double clicks from presses and releases: both want the same point within a short time.
+// Detects clicks and double clicks: the presses and releases must be at the same point, within a short time.
 class ClickTimer {
 public:
-    // Before this, nothing is a click.
+    // Nothing counts as a click before this is called.
     void Enable() {
         if (!std::exchange(enabled_, true)) lastPress_.clear();
     }

@@ -13,18 +13,19 @@ namespace {
 using common::ByteReader;
 using platform::CursorFrame;
 
-constexpr int kWantedSize = 32; // pixels; of several pictures the nearest is taken
+constexpr int kWantedSize = 32; // pixels; if there are several images, the closest one is used
 constexpr int kMaxSize = 256;
 constexpr size_t kMaxSteps = 256; // of an animation
 
-// --- One picture: header, palette, colour rows, then mask rows. Rows go from the bottom and fill whole 32-bit words.
+// --- One image: header, palette, color rows, then mask rows. The bottom row comes first, and each is padded to 32
+// bits.
 
 struct BitmapHeader {
     static constexpr uint32_t kSize = 40;
 
     int width = 0;
     int height = 0; // half of what the file says: it counts the mask too
-    int bits = 0;   // a pixel: 1, 4, 8, 24 or 32
+    int bits = 0;   // per pixel: 1, 4, 8, 24 or 32
     uint32_t colors = 0;
 };
 
@@ -38,7 +39,7 @@ std::optional<BitmapHeader> ReadBitmapHeader(ByteReader &reader) {
     uint32_t compression = reader.Read<uint32_t>();
     reader.Skip(12); // bytes, resolution
     header.colors = reader.Read<uint32_t>();
-    reader.Skip(4); // colours that matter
+    reader.Skip(4); // number of important colors
     constexpr int known[] = {1, 4, 8, 24, 32};
     bool usable = reader.Ok() && compression == 0 && header.width > 0 && header.width <= kMaxSize &&
                   header.height > 0 && header.height <= kMaxSize &&
@@ -62,7 +63,7 @@ uint32_t PixelAt(std::span<const uint8_t> row, int x, int bits) {
     case 32:
         return common::LoadNumber<uint32_t>(bytes);
     default:
-        return *bytes >> (8 - bits - static_cast<int>(at % 8)) & ((1u << bits) - 1); // the leftmost stands highest
+        return *bytes >> (8 - bits - static_cast<int>(at % 8)) & ((1u << bits) - 1); // left pixels have higher bits
     }
 }
 
@@ -92,8 +93,8 @@ std::optional<CursorFrame> ReadBitmap(ByteReader reader) {
         }
     if (hasAlpha) return frame;
 
-    // The mask lets the screen through where the colour is black; elsewhere it would invert the screen, and black is
-    // as near as we come to that.
+    // Where the mask is set, black pixels are transparent. All other colors would invert the screen, which is not
+    // possible here, so these pixels become black.
     auto pixel = frame.pixels.begin();
     for (size_t row = rows; row-- > 0;)
         for (int x = 0; x < header->width; ++x, ++pixel) {
@@ -106,7 +107,7 @@ std::optional<CursorFrame> ReadBitmap(ByteReader reader) {
     return frame;
 }
 
-// --- .cur and .ico: a list of pictures in several sizes
+// --- .cur and .ico: a list of images in several sizes
 
 struct Entry {
     int width = 0;
@@ -177,10 +178,10 @@ Animation ReadChunks(ByteReader chunks) {
         std::string_view name = chunks.ReadText(4);
         uint32_t size = chunks.Read<uint32_t>();
         ByteReader chunk = chunks.Part(chunks.Position(), size);
-        if (!chunk.Ok()) break; // cut off: what came before still moves
+        if (!chunk.Ok()) break; // the file is cut off: use what came before
         bool pictures = name == "LIST" && chunk.ReadText(4) == "fram";
         if (!pictures) ReadChunk(name, chunk, animation);
-        chunks.Skip(pictures ? 4 : uint64_t{size} + size % 2); // the list's own chunks follow in line
+        chunks.Skip(pictures ? 4 : uint64_t{size} + size % 2); // continue with the chunks inside the list
     }
     return animation;
 }

@@ -2,8 +2,8 @@
 
 #include "engine/toolkit/KivoWindow.h"
 
-// The tools that lie over a game window: text entry, choice of an image, a web page. Each runs beside the game's
-// frames and posts its result to the window that it was given (Win32Window.h).
+// Dialogs over a game window: text input, choice of an image, a web page. The game's frames continue while they are
+// open. Each dialog posts its result to its parent window (Win32Window.h).
 
 namespace kivo::toolkit {
 
@@ -26,10 +26,10 @@ public:
     virtual ~IPickImageDlg() = default;
     virtual bool HasParent() const = 0;
     virtual bool SetParentWindow(int parentWindow) = 0;           // false for 0
-    virtual void SetOptions(const PickImageOptions *options) = 0; // null: the sizes count
+    virtual void SetOptions(const PickImageOptions *options) = 0; // null: use the sizes
     virtual void SetSizes(int smallWidth, int smallHeight, int bigWidth, int bigHeight) = 0;
     virtual void Start() = 0;
-    // Of the last pick; the paths are empty when there is no such copy.
+    // The results of the last choice. The path of a missing copy is empty.
     virtual int GetStatus() const = 0;
     virtual std::string GetSmallPath() const = 0;
     virtual std::string GetBigPath() const = 0;
@@ -44,7 +44,7 @@ public:
     virtual void Close() = 0;
 };
 
-// Null where there is none: what needs it then answers that it cannot.
+// Null for a dialog that is not available. Functions that need it then fail.
 struct Dialogs {
     IInputDlg *input = nullptr;
     IPickImageDlg *pickImage = nullptr;

@@ -6,9 +6,10 @@
 #include <memory>
 #include <string>
 
-// How windows and the application report to their owners. All calls come on the main thread; the listeners of keys,
-// characters, mouse, touches, gestures and the screen's keyboard are called inside the game's frame once the window
-// queues its events. A listener derives from foundation::Implements and names here what it serves.
+// Interfaces through which windows and the application notify their owners. All functions are called on the main
+// thread. Once the window queues its events, the listeners for keys, characters, mouse, touches, gestures and the
+// on-screen keyboard are called inside the game's frame. A listener derives from foundation::Implements, and lists
+// there the interfaces that it implements.
 
 namespace kivo::toolkit {
 
@@ -87,17 +88,17 @@ public:
     static constexpr const char *kTypeName = "IWindowEventListener";
 
     virtual ~IWindowEventListener() = default;
-    // Each time the message loop has nothing to do: the client runs one frame here.
+    // Called whenever the message loop has nothing to do. The client runs a frame here.
     virtual void OnUpdate(KivoWindow &window) = 0;
     virtual void OnWindowMove(KivoWindow &window, int x, int y) = 0; // origin of the client area on the screen
-    // Not sent when the window is minimised, nor when it comes back.
+    // Not called when the window is minimized, nor when it is restored to its old size.
     virtual void OnWindowResize(KivoWindow &window, int width, int height) = 0;
     virtual void OnWindowRestore(KivoWindow &window) = 0;
     virtual void OnWindowMinimize(KivoWindow &window) = 0;
-    // What PostWindowMessage sent, possibly from another thread.
+    // Called for a message from PostWindowMessage, which may come from another thread.
     virtual void OnWindowMessage(KivoWindow &window, int id, const std::shared_ptr<void> &payload) = 0;
-    // As they come: 561 and 562 the user starts and ends moving or sizing the window, 675 the mouse left it,
-    // 1072 the mouse entered it.
+    // Called for these messages of the system: 561 and 562 when the user starts and stops moving or sizing the window,
+    // 675 when the mouse has left it, and 1072 when the mouse has entered it.
     virtual void OnSystemMessage(KivoWindow &window, uint32_t message, uintptr_t wParam, intptr_t lParam) = 0;
 };
 
@@ -107,16 +108,16 @@ struct LocationInfo {
     double timestamp = 0;
 };
 
-// The application's own life. A desktop sends OnCreate, OnStart, OnDestroy, OnActivate and OnClose; the rest comes
-// from hand-held devices.
+// Events of the application. A desktop sends OnCreate, OnStart, OnDestroy, OnActivate and OnClose; the others come from
+// hand-held devices.
 class IAppEventListener {
 public:
     static constexpr uint32_t kTypeId = 6003;
     static constexpr const char *kTypeName = "IAppEventListener";
 
     virtual ~IAppEventListener() = default;
-    virtual bool OnCreate(KivoApp &app) = 0; // before the main window; false: the start failed
-    virtual bool OnStart([[maybe_unused]] KivoApp &app) { return true; } // the main window stands; false likewise
+    virtual bool OnCreate(KivoApp &app) = 0; // before there is a main window; false: the start failed
+    virtual bool OnStart([[maybe_unused]] KivoApp &app) { return true; } // there is a main window; false as above
     virtual void OnDestroy(KivoApp &app) = 0;                            // the message loop has ended
     virtual void OnPause(KivoApp &app) = 0;
     virtual void OnResume(KivoApp &app) = 0;
@@ -132,7 +133,7 @@ public:
     virtual void OnScreenShot(const std::string &path) = 0;
 };
 
-// Answers of the toolkit's dialogs.
+// Results of the toolkit's dialogs.
 
 class MessageBoxCallback {
 public:

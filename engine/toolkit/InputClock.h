@@ -4,7 +4,7 @@
 
 namespace kivo::toolkit {
 
-// When the player last did something. For the thread that runs the game's frames.
+// The time since the last input of the player. Only for the thread that runs the game's frames.
 class InputClock {
 public:
     static InputClock &Instance() {

@@ -6,12 +6,12 @@
 #include <memory>
 #include <vector>
 
-// What keyboard, mouse and screen tell the engine. A window makes one record for each message and hands it, at once
-// or in the next frame, to the listener of its kind (IEventListeners.h).
+// Input events from keyboard, mouse and screen. A window creates one for each message, and passes it to the listener
+// for its type (IEventListeners.h), either immediately or in the next frame.
 
 namespace kivo::toolkit {
 
-// Keys held and locks on, as one bit each.
+// One bit for each modifier key that is held, and for each lock that is on.
 namespace ModifierMask {
 inline constexpr int LeftShift = 1;
 inline constexpr int RightShift = 2;
@@ -84,8 +84,8 @@ public:
     int wheelDelta = 0; // 120 a notch, positive away from the user
 };
 
-// Touches, gestures and the keyboard on the screen come from hand-held devices; a desktop window makes none of them.
-// Scripts get all fields of a touch and of a gesture, in this order.
+// Touches, gestures and the on-screen keyboard only exist on hand-held devices, not in a desktop window. Scripts get
+// all fields of a touch and of a gesture, in this order.
 
 // One finger on the screen.
 struct Touch {

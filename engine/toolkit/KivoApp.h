@@ -8,8 +8,8 @@
 
 namespace kivo::toolkit {
 
-// The application as the engine sees it: how it was started, its message loop and what the system does for it. One per
-// process. What only hand-held devices offer answers a neutral value here. Texts are UTF-8. Main thread only.
+// The application: how it was started, its message loop, and what the system can do for it. There is one per process.
+// Functions that only work on hand-held devices return a neutral value here. Strings are UTF-8. Main thread only.
 class KivoApp : public foundation::Implements<KivoApp> {
 public:
     static constexpr uint32_t kTypeId = 6002;
@@ -22,23 +22,24 @@ public:
     KivoApp(const KivoApp &) = delete;
     KivoApp &operator=(const KivoApp &) = delete;
 
-    // The one made last; null when it is gone.
+    // The application that was created last. Null if it has been destroyed.
     static KivoApp *GetCurrent();
 
     void SetAppEventListener(std::shared_ptr<IAppEventListener> listener) { listener_ = std::move(listener); }
     std::shared_ptr<IAppEventListener> GetAppEventListener() const { return listener_; }
 
-    // On at the start. Off: windows keep the toolkit's gestures to themselves.
+    // On by default. If off, windows do not pass gestures on to their listeners.
     void EnableGestures(bool enable) { gesturesEnabled_ = enable; }
     bool AreGesturesEnabled() const { return gesturesEnabled_; }
 
     const std::string &GetCommandLine() const { return commandLine_; }
-    // The command line cut at its spaces; quotes mean nothing.
+    // The command line, split at spaces. Quotes have no special meaning.
     const std::vector<std::string> &GetArguments() const { return arguments_; }
-    const std::string &GetCountryCode() const { return countryCode_; } // international dialling code, digits
+    const std::string &GetCountryCode() const { return countryCode_; } // international dialing code, digits
     const std::string &GetAppName() const { return appName_; }         // file name of the program
 
-    // OnCreate, the message loop, OnDestroy. Gives the loop's exit code; -1 when it runs already.
+    // Calls OnCreate, runs the message loop, and calls OnDestroy. Returns the loop's exit code, or -1 if it is already
+    // running.
     int Run();
     virtual void Quit() = 0;
 
@@ -57,11 +58,11 @@ public:
     virtual void RemoveWebView() = 0;
     virtual void SetWebViewUrlCallback(std::shared_ptr<UrlCallback>) {}
     virtual bool SetClipboardText(const char *text) = 0;
-    // False, with the text unchanged, when the clipboard holds none.
+    // If the clipboard contains no text, returns false and leaves `text` unchanged.
     virtual bool GetClipboardText(std::string &text) = 0;
-    // Starts the program anew with the one argument "--Restart" and ends this one. False when that fails.
+    // Ends the client, and starts it again with "--Restart" as the only argument. False if that fails.
     virtual bool Restart() { return false; }
-    // Copies the file into the user's pictures. 0, or the system's error number.
+    // Copies the file to the user's pictures. Returns 0, or the system's error number.
     virtual int SaveImageToAlbum(const char *path) = 0;
 
     virtual int ScheduleNotice(int, int, const char *, const char *) { return 0; }

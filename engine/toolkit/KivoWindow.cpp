@@ -28,8 +28,8 @@ bool IsRepetition(const InputEventPtr &event) {
     return event->GetTypeId() == CharEvent::kTypeId && static_cast<const CharEvent &>(*event).repeat;
 }
 
-// Takes out the oldest event that a game can do without. A press or a release that it never hears of would leave it
-// with a wrong idea of what is held, and the last of the mouse's events alone tells where that is now.
+// Removes the oldest event that a game does not need. It needs all presses and releases to know what is held, and the
+// last mouse event to know where the pointer is.
 void MakeRoom(std::deque<InputEventPtr> &events) {
     const auto newest = std::find_if(events.rbegin(), events.rend(), IsMouse);
     const InputEventPtr lastOfMouse = newest == events.rend() ? nullptr : *newest;
@@ -126,7 +126,7 @@ void Tell(IVirtualKeyboardListener &listener, const std::shared_ptr<VirtualKeybo
     }
 }
 
-// The listener comes by value: it may be replaced while it is told.
+// Takes the listener by value, because it may be replaced during the call.
 template <class Event, class Listener>
 void TellAs(std::shared_ptr<Listener> listener, const InputEventPtr &event) {
     if (listener) Tell(*listener, std::static_pointer_cast<Event>(event));
@@ -197,7 +197,7 @@ void KivoWindow::PostInputEvent(const InputEventPtr &event) {
 
 void KivoWindow::DispatchQueuedEvents() {
     if (!queued_) return;
-    EventQueue waiting; // what listeners post now is for the next frame
+    EventQueue waiting; // events that listeners post now wait for the next frame
     {
         common::ScopedLock lock(queueLock_);
         waiting.swap(events_);

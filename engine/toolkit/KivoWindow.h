@@ -12,11 +12,11 @@ namespace kivo::toolkit {
 namespace WindowFlag {
 inline constexpr int Visible = 1;
 inline constexpr int Borderless = 2;
-inline constexpr int Resizable = 4; // SetSize works on these only
+inline constexpr int Resizable = 4; // required by SetSize
 inline constexpr int Minimized = 8;
 inline constexpr int Maximized = 16; // needs MaximizeBox
 inline constexpr int MaximizeBox = 32;
-inline constexpr int AutoSize = 64; // for the client; means nothing here
+inline constexpr int AutoSize = 64; // for the client; has no effect here
 inline constexpr int SimulatedAccelerometer = 128;
 } // namespace WindowFlag
 
@@ -34,7 +34,7 @@ struct MessageBoxParams {
     std::string text;
     std::string caption;
     platform::MessageBoxButtons buttons = platform::MessageBoxButtons::Ok;
-    std::string okText; // own texts on the buttons: for hand-held devices
+    std::string okText; // custom text on the buttons: for hand-held devices
     std::string cancelText;
     std::shared_ptr<MessageBoxCallback> callback; // may be empty
 };
@@ -44,7 +44,7 @@ struct InputViewParams {
     int inputType = 0; // this, isHint and fontName: for hand-held devices
     std::shared_ptr<InputFinishCallback> callback;
     bool isHint = false;
-    int x = 0; // where the text is edited in the client area; an empty rectangle leaves it to the view
+    int x = 0; // the edit field in the client area; if the rectangle is empty, the view chooses one
     int y = 0;
     int width = 0;
     int height = 0;
@@ -80,8 +80,9 @@ public:
     virtual void OnStop() = 0;
 };
 
-// What every window of the engine has: parameters, listeners and, in queued mode, the input events that wait for the
-// next frame. What only hand-held devices offer answers a neutral value here. Main thread, except PostInputEvent.
+// Base class of the engine's windows: parameters, listeners and, in queued mode, the input events that wait for the
+// next frame. Functions that only work on hand-held devices return a neutral value here. Main thread, except
+// PostInputEvent.
 class KivoWindow : public foundation::Implements<KivoWindow> {
 public:
     static constexpr uint32_t kTypeId = 6001;
@@ -92,30 +93,31 @@ public:
     KivoWindow &operator=(const KivoWindow &) = delete;
 
     bool Init(const WindowParams &params);
-    // No input event may follow.
+    // No input events may be posted after this.
     void Shutdown();
     bool IsInitialized() const { return initialized_; }
 
-    // The position and size follow what the user does to the window.
+    // Position and size are up to date when the user has moved or resized the window.
     const WindowParams &GetParams() const { return params_; }
     int GetNativeHandle() const { return nativeHandle_; } // 0 until the platform's window is attached
     void SetMain(bool main) { main_ = main; }
     bool IsMain() const { return main_; }
 
     bool SetTitle(const std::string &title);
-    // False when it stands there already.
+    // False if the window is already there.
     bool SetPosition(int x, int y);
-    // True, with nothing done, for a window that is not resizable.
+    // Does nothing and returns true if the window is not resizable.
     bool SetSize(int width, int height);
 
-    // Hands the event on at once or, in queued mode, keeps it for DispatchQueuedEvents. Of more than 100 the oldest
-    // repetition of a key or movement is lost, but no press and no release. Any thread in queued mode.
+    // Dispatches the event immediately, or, in queued mode, keeps it for DispatchQueuedEvents. If more than 100 events
+    // are waiting, drops the oldest repetition of a key or movement of the mouse, but never a press or a release.
+    // Thread-safe in queued mode.
     void PostInputEvent(const InputEventPtr &event);
     void DispatchInputEvent(const InputEventPtr &event);
-    // Off: what still waits is dropped.
+    // Turning it off drops the events that are still waiting.
     void SetQueued(bool queued);
 
-    // Seconds since the last input; 0 while it is not counted.
+    // Seconds since the last input. 0 if this is not enabled.
     double GetInputDeltaTime() const;
     void EnableInputDeltaTime(bool enable);
 
@@ -135,9 +137,9 @@ public:
 
     // Called in each frame of the game.
     virtual void DispatchQueuedEvents();
-    // Reaches the window listener on the main thread. Any thread.
+    // Sends a message to the window listener, which gets it on the main thread. Thread-safe.
     virtual void PostWindowMessage(int id, std::shared_ptr<void> payload) = 0;
-    // Whether the message loop's idle time runs frames of this window.
+    // Whether the message loop runs frames of this window when it is idle.
     virtual void SetUpdateEnabled(bool enable) { updateEnabled_ = enable; }
     bool IsUpdateEnabled() const { return updateEnabled_; }
 
@@ -149,19 +151,20 @@ public:
     virtual int GetWindowStyle() { return 0; }
     virtual bool SetResolution(int, int) { return false; }
 
-    // Three parts each, x first.
+    // Three components each: x, y, z.
     const float *GetAcceleration() const { return acceleration_; }
     const float *GetGyroscopeRotation() const { return gyroscopeRotation_; }
     virtual bool ActivateAccelerometer(bool enable, float interval) = 0;
     virtual bool ActivateGyroscope(bool enable, float interval) = 0;
     const Point &GetDpi() const { return dpi_; } // 0, 0 until the platform's window is attached
 
-    // 0 OK or No, 1 Cancel, 2 Yes, 4 Retry, 5 Abort, 6 Ignore; the callback gets it too.
+    // Returns 0 for OK or No, 1 for Cancel, 2 for Yes, 4 for Retry, 5 for Abort, and 6 for Ignore. The callback gets
+    // the same number.
     int ShowMessageBox(const MessageBoxParams &params);
     virtual bool ShowInputView(const InputViewParams &) { return false; }
     virtual void SetInputViewBgColor(uint32_t) {}
     virtual void SetInputViewLocation(int, int, int, int) {}
-    // The sizes of a small and a big copy, then who gets their paths.
+    // The parameters are the sizes of a small and a big copy, and the callback that gets their paths.
     virtual bool PickImage(int, int, int, int, std::shared_ptr<PickImageCallback>) { return false; }
     virtual bool PickImageEx(const PickImageOptions &, std::shared_ptr<PickImageCallback>) { return false; }
 
@@ -178,7 +181,7 @@ public:
     virtual void SetFrameInterval(int) {}
     virtual int GetFrameInterval() { return 0; }
 
-    // One object that a caller may park here.
+    // An object that users of the window may store here.
     virtual void SetAttachment(std::shared_ptr<IBase> attachment) { attachment_ = std::move(attachment); }
     virtual std::shared_ptr<IBase> GetAttachment() { return attachment_; }
 
@@ -214,7 +217,7 @@ private:
     std::shared_ptr<IVirtualKeyboardListener> virtualKeyboardListener_;
     std::shared_ptr<IBroadcastLiveListener> broadcastListener_;
     std::shared_ptr<IBase> attachment_;
-    common::CriticalSection queueLock_; // for events_ alone; no listener is called under it
+    common::CriticalSection queueLock_; // only for events_; not held while listeners are called
     EventQueue events_;
 };
 

@@ -7,7 +7,8 @@
 
 namespace kivo::toolkit {
 
-// Payloads on their way to the main thread: a window message carries only the number. Any thread may call.
+// Stores payloads for messages to the main thread, because a window message can only contain the number of a payload.
+// Thread-safe.
 class PendingMessageTable {
 public:
     int Add(std::shared_ptr<void> payload) {
@@ -15,7 +16,7 @@ public:
         payloads_.emplace(next_, std::move(payload));
         return next_++;
     }
-    // Empty when it was taken before.
+    // Removes and returns a payload. Empty if it was already taken.
     std::shared_ptr<void> Take(int number) {
         common::ScopedLock lock(lock_);
         auto node = payloads_.extract(number);

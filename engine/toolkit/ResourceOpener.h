@@ -8,7 +8,7 @@
 
 namespace kivo::toolkit {
 
-// How the toolkit reaches the game's resources: its cursors and fonts lie there.
+// The toolkit's access to the game's resources, where its cursors and fonts are.
 class ResourceOpener {
 public:
     struct Content {
@@ -16,7 +16,7 @@ public:
         size_t size;
     };
 
-    // Root of the index-th loader; null when there is none.
+    // The root folder of a resource loader. Null if there is no loader with this index.
     virtual const char *GetResourceRoot(int32_t index) const = 0;
     virtual std::optional<Content> ReadResource(std::string_view path) = 0;
 

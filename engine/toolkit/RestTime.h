@@ -2,8 +2,8 @@
 
 namespace kivo::toolkit {
 
-// For how long the game has rested on the thread that asks, in milliseconds: while a message box was open, while a
-// level was loaded, while it was paused. None of this time is played, so whoever measures the game's leaves it out.
+// The total time for which the game has stopped on the calling thread, in milliseconds: while a message box was open,
+// while a level was loaded, and while it was paused. Code that measures the time of the game must leave this time out.
 class RestTime {
 public:
     static void Add(double milliseconds) { t_total += milliseconds; }

@@ -7,15 +7,15 @@
 
 namespace kivo::toolkit {
 
-// The pointer over the inside of the game's windows: the desktop's arrow, one of the game's own, or none.
+// The mouse pointer in the client area of the game's windows: the desktop's arrow, a cursor of the game, or none.
 class SystemCursor {
 public:
-    // A .cur or .ani file: the game's resource of that name, or the first of their roots that has it. False, with an
-    // error and no change, without one.
+    // Loads a .cur or .ani file from the game's resources, or from the first of their root folders that contains it. If
+    // that fails, logs an error, changes nothing and returns false.
     bool Load(const std::string &fileName);
     void Forget() { custom_.reset(); }
     void Show(bool show) { shown_ = show; }
-    // Hands the choice to the desktop. False when the window class's own cursor is the right one.
+    // Sets the desktop's cursor. False if the cursor of the window class is the right one.
     bool Apply() const;
 
 private:
@@ -23,7 +23,7 @@ private:
     bool shown_ = true;
 };
 
-// The program's icon; empty when the engine's assets are not beside it.
+// The client's icon. Empty if the engine's assets are not next to the client.
 platform::CursorFrame LoadMainIcon();
 
 } // namespace kivo::toolkit

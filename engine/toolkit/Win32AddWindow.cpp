@@ -8,7 +8,7 @@ namespace kivo::toolkit {
 
 static constexpr char kClassName[] = "AddWindow";
 
-// The toolkit's own procedure would begin to tell clicks to all windows.
+// Used in place of the toolkit's own procedure, which would enable click events for all windows.
 static intptr_t Procedure(platform::WindowHandle handle, uint32_t id, uintptr_t wParam, intptr_t lParam) {
     Win32Window *window = Win32Window::FindWindowByHandle(handle);
     if (window && window->WndProc(id, wParam, lParam)) return 0;

@@ -4,7 +4,7 @@
 
 namespace kivo::toolkit {
 
-// A window beside the main one: it can dock to a side of it, frame against frame, and follows it then.
+// A second window. It can dock to a side of the main window, frame to frame, and then follows that window.
 class Win32AddWindow final : public foundation::Implements<Win32AddWindow, Win32Window> {
 public:
     static constexpr uint32_t kTypeId = 6020;
@@ -13,10 +13,10 @@ public:
     ~Win32AddWindow() override { Shutdown(); }
 
     enum class Side { Left, Right, Top, Bottom };
-    // Docking takes its sizing frame and its boxes away for good.
+    // Docking permanently removes the window's sizing frame and its boxes.
     void SetDocked(bool docked);
     void SetDockSide(Side side);
-    void SetDockSize(int size); // pixels away from the main window, its own frame included
+    void SetDockSize(int size); // pixels from the main window outwards, including this window's frame
     bool IsDocked() const { return docked_; }
     Side GetDockSide() const { return side_; }
     int GetDockSize() const { return size_; }

@@ -40,7 +40,7 @@ std::string FindHardwareAddress() {
 }
 
 void UpdateWindows() {
-    // A frame may close windows: go by handles.
+    // Loop over the handles, because a frame may close windows.
     std::vector<platform::WindowHandle> handles;
     for (const auto &[handle, window] : Win32Window::GetRegistry()) handles.push_back(handle);
     for (platform::WindowHandle handle : handles) {
@@ -85,7 +85,7 @@ std::vector<std::string> Win32App::GetIpInfos() {
 }
 
 std::string Win32App::GetUniversalLogInfo() {
-    // In the order of the keys, as the readers of the log expect them.
+    // Sorted by key, as the readers of the log expect.
     const std::pair<const char *, std::string> facts[] = {
         {"device_manufacturer", sys::GetDeviceManufacturer()},
         {"device_model", sys::GetDeviceModel()},
@@ -124,7 +124,7 @@ void Win32App::RemoveWebView() {
 }
 
 bool Win32App::SetClipboardText(const char *text) {
-    std::u16string units; // other programs take whole UTF-8 only
+    std::u16string units; // checks the text, because other programs only accept valid UTF-8
     return sys::Utf8ToUtf16(text, units) && platform::SetClipboardText(text);
 }
 
@@ -145,7 +145,7 @@ bool Win32App::Restart() {
 }
 
 bool Win32App::BeginNextRun() {
-    if (!isRestarted_ || platform::IsToldToEnd()) return true; // Ctrl+C means the whole game
+    if (!isRestarted_ || platform::IsToldToEnd()) return true; // Ctrl+C ends the game without a next run
     const int error = platform::BecomeProgram({framework::GetExecutablePath().ToString(), "--Restart"}, folder_);
     common::DebugPrintf("The game cannot begin anew: %s", std::strerror(error));
     return false;

@@ -25,15 +25,17 @@ public:
     bool Restart() override;
     int SaveImageToAlbum(const char *path) override;
 
-    // The program's last act: after a Restart the process goes on as the next run. False when that cannot be started.
+    // Call this at the very end. After a Restart, the process continues as the next run. False if that cannot be
+    // started.
     bool BeginNextRun();
 
 protected:
-    // Runs a frame of every window that updates whenever no message waits; without windows it sleeps until one comes.
+    // Whenever no message is waiting, runs a frame of every window that is enabled for updates. Without windows, sleeps
+    // until a message arrives.
     int RunMessageLoop() override;
 
 private:
-    const std::string folder_; // where the program has begun: scripts may go elsewhere
+    const std::string folder_; // working directory at the start; scripts may change it
     bool isRestarted_ = false;
 };
 

@@ -17,8 +17,8 @@ namespace {
 namespace message = platform::message;
 namespace key = platform::key;
 
-// What all windows share. Clicks are told only once the toolkit's own window procedure runs: the client has a procedure
-// of its own, and its games count clicks themselves.
+// Shared by all windows. Click events are only sent if the toolkit's own window procedure is in use. The client has its
+// own procedure, and its games count clicks themselves.
 std::map<platform::WindowHandle, Win32Window *> s_registry;
 SystemCursor s_cursor;
 PendingMessageTable s_pending;
@@ -69,7 +69,7 @@ std::shared_ptr<IAppEventListener> GetAppListener() {
     return app ? app->GetAppEventListener() : nullptr;
 }
 
-// A simulated sensor follows its arrow keys by one step a frame, and falls back when they are let go.
+// Moves a simulated sensor one step per frame in the direction of its arrow key, or back to 0 if no key is held.
 float StepSimulatedAxis(float value, int direction, float step) {
     if (direction < 0) return std::max(std::min(value, 0.0f) - step, -1.0f);
     if (direction > 0) return std::min(std::max(value, 0.0f) + step, 1.0f);
@@ -83,13 +83,13 @@ Win32Window::~Win32Window() {
     s_cursor.Forget();
 }
 
-// --- the desktop's window
+// --- the native window
 
 void Win32Window::OnPreCreate(platform::WindowClass &windowClass, uint32_t &style, platform::Rect &client) {
     windowClass.procedure = ToolkitProc;
     windowClass.cursor = platform::ArrowCursor();
     windowClass.icon = LoadMainIcon();
-    // A game's window always has its whole frame, whatever the flags take away.
+    // A game's window always has a complete frame, whatever the flags are.
     namespace bits = platform::style;
     style_ = ComputeWindowStyle(params_.flags) | bits::ClipSiblings | bits::ClipChildren | bits::OverlappedWindow;
     style = style_;
@@ -159,7 +159,7 @@ void Win32Window::SetUpdateEnabled(bool enable) {
 }
 
 void Win32Window::PostWindowMessage(int id, std::shared_ptr<void> payload) {
-    if (!nativeHandle_) return; // nobody would take it out again
+    if (!nativeHandle_) return; // nothing would take the payload out again
     int number = s_pending.Add(std::move(payload));
     platform::PostMessage(nativeHandle_, WindowMessage::Payload, static_cast<uintptr_t>(id), number);
 }
@@ -198,7 +198,7 @@ bool Win32Window::WndProc(uint32_t id, uintptr_t wParam, intptr_t lParam) {
     case message::Activate:
         if (auto listener = GetAppListener()) listener->OnActivate(wParam == 1 || wParam == 2);
         return false;
-    case message::Close: // whether the window goes is for the listener to say
+    case message::Close: // the listener decides whether the window closes
         if (auto listener = GetAppListener()) listener->OnClose(nativeHandle_);
         return true;
     case message::SetCursor:
@@ -287,7 +287,7 @@ void Win32Window::OnSize(uintptr_t wParam, intptr_t lParam) {
             const Point size = SizeOf(lParam), former{params_.width, params_.height};
             const bool isBack = std::exchange(minimized_, false);
             if (isBack) listener->OnWindowRestore(*this);
-            if (!isBack || size != former) { // a minimised window may be given another size
+            if (!isBack || size != former) { // a minimized window may get another size
                 params_.width = size.x;
                 params_.height = size.y;
                 listener->OnWindowResize(*this, size.x, size.y);
@@ -301,7 +301,7 @@ bool Win32Window::OnSetCursor(intptr_t lParam) const {
     return platform::LowWord(static_cast<uintptr_t>(lParam)) == platform::hitClient && s_cursor.Apply();
 }
 
-// A largest size counts only beside a smallest one.
+// The largest size only counts if there is also a smallest size.
 void Win32Window::OnGetSizeLimits(platform::SizeLimits &limits) const {
     if (minWidth_ > 0) {
         limits.minWidth = minWidth_;

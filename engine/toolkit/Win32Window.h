@@ -11,20 +11,21 @@ namespace kivo::toolkit {
 class IInputDlg;
 class IPickImageDlg;
 
-// Numbers above platform::message::User that mean something to a Win32Window.
+// Messages to a Win32Window. Their numbers begin at platform::message::User.
 namespace WindowMessage {
 inline constexpr uint32_t Payload = 1024;         // from PostWindowMessage
 inline constexpr uint32_t MainWindowMoved = 1027; // to the added windows, with the parameters of the Move or Size
 inline constexpr uint32_t MouseEntered = 1072;    // for IWindowEventListener::OnSystemMessage only
 inline constexpr uint32_t WakeUp = 1124;          // ends the wait of a loop whose window may update again
-// From the dialogs. wParam: 1 confirmed; lParam: a new std::string, or null, for the receiver to delete.
+// From the dialogs. wParam is 1 if the user has confirmed. lParam is a new std::string, which the receiver has to
+// delete, or null.
 inline constexpr uint32_t InputFinished = 1054;
 inline constexpr uint32_t ImagePicked = 1059; // the picker holds status and paths
 } // namespace WindowMessage
 
-// Turns what the desktop tells a window into input events and calls of its listeners. The desktop's own window is made
-// by whoever runs the message loop, in this order: Init, OnPreCreate, creation, Attach; then WndProc hears every
-// message.
+// Converts the desktop's messages to input events, and calls the window's listeners. The code that runs the message
+// loop also creates the native window, in this order: Init, OnPreCreate, creation, Attach. After that, WndProc gets all
+// messages.
 class Win32Window : public foundation::Implements<Win32Window, KivoWindow> {
 public:
     static constexpr uint32_t kTypeId = 6021;
@@ -32,11 +33,11 @@ public:
 
     ~Win32Window() override;
 
-    // Fills in how the desktop's window is to be made. The class's name is left to the caller, who may also put a
-    // window procedure of his own in place of the toolkit's.
+    // Sets the parameters for creating the native window. The caller has to name the window class, and may replace the
+    // toolkit's window procedure.
     void OnPreCreate(platform::WindowClass &windowClass, uint32_t &style, platform::Rect &client);
     void Attach(platform::WindowHandle window);
-    // True when the default procedure shall not run.
+    // Returns true if the default procedure must not run.
     virtual bool WndProc(uint32_t message, uintptr_t wParam, intptr_t lParam);
 
     static Win32Window *FindWindowByHandle(platform::WindowHandle window);
@@ -50,7 +51,7 @@ public:
     void PostWindowMessage(int id, std::shared_ptr<void> payload) override;
     void SetUpdateEnabled(bool enable) override;
     bool GetCursorPos(int &x, int &y) override;
-    // A .cur or .ani file below one of the resource roots. A name that is not found changes nothing.
+    // Loads a .cur or .ani file from below one of the resource roots. If it is not found, the cursor does not change.
     void SetSysCursor(const std::string &fileName) override;
     void ShowSysMouse(bool show) override;
     bool IsForeground() override;
@@ -64,7 +65,7 @@ public:
     bool PickImage(int smallWidth, int smallHeight, int bigWidth, int bigHeight,
                    std::shared_ptr<PickImageCallback> callback) override;
     bool PickImageEx(const PickImageOptions &options, std::shared_ptr<PickImageCallback> callback) override;
-    // Of dialogs that will never answer.
+    // Drops the callbacks of dialogs that will never send a result.
     void DropDialogCallbacks();
 
 protected:
@@ -96,7 +97,7 @@ private:
     void PostMouse(MouseEvent::Action action, int button, const Point &point, int clickCount = 0, int wheelDelta = 0);
     void TellSystemMessage(uint32_t message, uintptr_t wParam, intptr_t lParam);
 
-    // Null when there is none, or none that could belong to this window now.
+    // Null if there is no such dialog, or if this window cannot use it now.
     IInputDlg *GetInputDlg() const;
     IPickImageDlg *GetPickImageDlg() const;
 
@@ -111,7 +112,7 @@ private:
     int maxWidth_ = -1;
     int maxHeight_ = -1;
     bool trackingMouse_ = false;
-    std::optional<std::string> waitingTitle_; // set before there was a window to show it
+    std::optional<std::string> waitingTitle_; // set before the native window existed
     std::shared_ptr<InputFinishCallback> inputFinishCallback_;
     std::shared_ptr<PickImageCallback> pickImageCallback_;
 };

@@ -12,7 +12,7 @@ namespace {
 
 struct CpuName {
     std::string_view vendor;
-    int family; // -1 is any
+    int family; // -1 matches any
     int firstModel;
     int lastModel;
     std::string_view name;
@@ -58,7 +58,7 @@ CpuInfo Identify() {
     info.stepping = a & 15;
     info.family = a >> 8 & 15;
     info.model = a >> 4 & 15;
-    // Later processors count on in further bits of both.
+    // Newer processors extend both numbers with more bits.
     if (info.family == 6 || info.family == 15) info.model += (a >> 16 & 15) << 4;
     if (info.family == 15) info.family += a >> 20 & 0xFF;
     info.features = (d >> 23 & 1) * CpuInfo::MMX | (d >> 25 & 1) * CpuInfo::SSE | (d >> 26 & 1) * CpuInfo::SSE2;

@@ -13,13 +13,14 @@ struct CpuInfo {
     int family = 0;
     int model = 0;
     int stepping = 0;
-    uint32_t features = 0; // of Feature
+    uint32_t features = 0; // Feature bits
 
-    // Asks the processor once. A processor that has no such answers leaves the record as it is made.
+    // Reads the processor's data at the first call. If the processor does not support this, the fields keep their
+    // defaults.
     static const CpuInfo &Get();
 };
 
-// The name under which a processor was sold; "Unknown" for all that came after the Pentium 4.
+// Returns the product name of a processor. Everything newer than the Pentium 4 is "Unknown".
 std::string_view FindCpuName(std::string_view vendor, int family, int model);
 
 } // namespace kivo::utils

@@ -12,7 +12,7 @@ class IPerfGraph;
 class XmlDoc;
 struct CpuInfo;
 
-// A name for Evaluate and what it stands for. A list of them ends with a null name.
+// A named constant for Evaluate. An array of them ends with an entry whose name is null.
 struct Variable {
     const char *name;
     double value;
@@ -21,40 +21,42 @@ struct Variable {
 // Clocks, stopwatches and small services for every module. Published as "IUtils_1.2".
 class IUtils {
 public:
-    // Switches on what the section "profiling" of kivo.xml asks for. Once, on the main thread.
+    // Starts the profiling tools that the section "profiling" of kivo.xml enables. Call once, on the main thread.
     virtual void Init(const XmlDoc &config) = 0;
 
-    // Milliseconds since the program began to ask; never goes back.
+    // Milliseconds since the first call in this process. Never goes back.
     virtual double GetTimeMs() const = 0;
 
-    virtual std::unique_ptr<ITimer> CreateTimer() const = 0;  // begins at a whole millisecond
-    virtual std::unique_ptr<ITimer> CreateTimer2() const = 0; // the same
-    virtual std::unique_ptr<ITimer> CreateTimer3() const = 0; // exact
-    // Runs by the clock of the game's frames, and stands still while they do. Needs the game.
+    virtual std::unique_ptr<ITimer> CreateTimer() const = 0;  // starts at the last whole millisecond
+    virtual std::unique_ptr<ITimer> CreateTimer2() const = 0; // same as CreateTimer
+    virtual std::unique_ptr<ITimer> CreateTimer3() const = 0; // starts at the exact time
+    // Measures game time, which does not change within a frame. Needs the IFrameClock of the game.
     virtual std::unique_ptr<ITimer> CreateFrameTimer() const = 0;
 
     // An empty text document, for CreateRoot or Parse.
     virtual XmlDoc CreateXmlDoc() const = 0;
 
     virtual const CpuInfo &GetCpuInfo() const = 0;
-    virtual int GetParentProcessId() const = 0; // 0 when the system does not tell
+    virtual int GetParentProcessId() const = 0; // 0 if unknown
 
-    // Not yet started; null unless kivo.xml switches memory monitoring on. See ScopedMemMonitor.
+    // The monitor is not started yet. Null unless kivo.xml enables memory monitoring. See ScopedMemMonitor.
     virtual std::unique_ptr<IMemMonitor> CreateMemMonitor(const char *name) const = 0;
-    // For the library that the memory profiler uses: the record of the scripts' thread, and null when the game ends.
+    // Passes the state of the scripts' thread to the library of the memory profiler, or null when the game ends.
     virtual void NotifyMemoryProfiler(const void *scriptThread) = 0;
 
-    // Once a frame: lets a remote viewer of the measurements connect and does what it says.
+    // Call once per frame. Lets a remote profiling viewer connect, and runs its commands.
     virtual void PollDebugPort() const = 0;
 
-    // What is drawn over the game's picture; null where there is none.
+    // Graphs that are drawn on top of the game. Null if there are none.
     virtual IPerfGraph *GetPerfGraph() const = 0;
     virtual IChartMgr *GetChartMgr() const = 0;
 
-    // The value that follows `key` in a command line: "80" for "-port" in "-portx 7 -port 80". Null without the key.
+    // Returns the text after `key` and a space in a command line: for "-port" in "-portx 7 -port 80" this is "80". Null
+    // if the key is missing.
     virtual const char *FindArgument(const char *key, const char *text) const = 0;
 
-    // Arithmetic ("a*2+1"). False, with an error in the log and `out` as it was, when the text is none.
+    // Evaluates arithmetic such as "a*2+1". If the expression is invalid, logs an error, leaves `out` unchanged, and
+    // returns false.
     virtual bool Evaluate(const char *expression, const Variable *variables, double &out) const = 0;
 
 protected:

@@ -21,7 +21,7 @@ public:
         PerfSystem::Instance().SetMainThread(sys::CurrentThreadId());
         return Start(directory);
     }
-    // Again once the log and the game are there.
+    // Called a second time when the log and the game exist.
     bool Start(IInterfaceMgr &directory) override {
         BindServices(directory, KIVO_LOG_CHANNEL, "UTILS");
         return true;

@@ -16,18 +16,18 @@ namespace {
 constexpr size_t kMaxPixels = 1 << 20;
 constexpr int kMaxDetail = 64; // in sixteenths
 
-// Both are too large for the stack, and images follow one another.
+// Static because they are too large for the stack. Only one image is generated at a time.
 float workField[kMaxPixels];
 float workKernel[(4 * kMaxDetail + 1) * (4 * kMaxDetail + 1)];
 
-// A random value from -1 to 1 for each number.
+// Returns a pseudo-random value from -1 to 1 that depends only on `n`.
 float Hash(uint32_t n) {
     n ^= n << 13;
     const uint32_t bits = (n * (n * n * 15731 + 789221) - 771171059) & 0x7FFFFFFF;
     return float(1.0 - bits / 1073741824.0);
 }
 
-// Smooth noise: random values at whole coordinates, blended with their neighbours and between them.
+// Smooth noise: random values at integer coordinates, smoothed with their neighbors and interpolated in between.
 class Lattice {
 public:
     explicit Lattice(int32_t seed) : seed_(uint32_t(seed)) {}
@@ -59,7 +59,7 @@ uint8_t ToByte(float value) { return uint8_t(Truncate<int32_t>(value)); }
 
 } // namespace
 
-// The noise before it becomes pixels, and its range, which includes 0.
+// The noise before it is converted to pixels, and its range, which always includes 0.
 struct NoiseTexture::Field {
     std::span<float> values;
     float min = 0, max = 0;
@@ -70,7 +70,7 @@ struct NoiseTexture::Field {
         max = std::max(max, value);
     }
 
-    // From 0 to 255; 0 everywhere when all is the same.
+    // Maps the range to 0..255. Returns 0 if all values are 0.
     float Scaled(float value) const { return max > min ? 255 / (max - min) * (value - min) : 0; }
 
     void AddFractal(int32_t seed, int octaves, float zoom, float persistence, uint32_t width);
@@ -101,14 +101,14 @@ void NoiseTexture::Field::AddBlobs(int32_t seed, int size, uint32_t width) {
     }
 
     std::fill(values.begin(), values.end(), 0.f);
-    int sinceSpot = 0, untilSpot = 0; // pixels, counted on from row to row
+    int sinceSpot = 0, untilSpot = 0; // in pixels, counted across the ends of rows
     for (int row = 0; row < rows; ++row) {
         for (int column = 0; column < columns; ++column) {
             if (++sinceSpot < untilSpot) continue;
             const float strength = Hash(uint32_t(seed) + 101 * uint32_t(row) + 57 * uint32_t(column));
             sinceSpot = 0;
             untilSpot = int((strength + 1) * float(size) * float(size) * 2);
-            // The part of the spot that lies in the image.
+            // The part of the spot that is inside the image.
             const int top = std::max(0, row - center), bottom = std::min(rows - 1, row + center);
             const int left = std::max(0, column - center), right = std::min(columns - 1, column + center);
             for (int y = top; y <= bottom; ++y) {

@@ -10,27 +10,28 @@ enum class NoiseMode : int32_t {
     Blob = 1,    // soft spots of random strength
 };
 
-// Fills images with noise, the same for the same settings. Main thread only.
+// Fills images with noise. The same settings always give the same image. Main thread only.
 //
-// An image has first * second pixels, at most a million (2^20), one row after the other. Fractal noise takes `first` as
-// the length of a row, blob noise takes it as the number of rows. False, with nothing written, for an image that is too
-// large or does not fit into `out`, and for a detail that gives nothing to draw or would take forever.
+// An image has `first` * `second` pixels, at most a million (2^20), stored row by row. For fractal noise `first` is the
+// width, for blob noise it is the height. The functions write nothing and return false if the image is too large or
+// does not fit into `out`, or if the detail is out of range.
 class NoiseTexture {
 public:
     static NoiseTexture &Instance();
 
     void SetSeed(int32_t seed) { seed_ = seed; }
-    // Times 16: the number of octaves, or half the radius of a spot. At most 4.
+    // At most 4. Multiplied by 16, this is the number of octaves (Fractal), or half the radius of a spot in pixels
+    // (Blob).
     void SetDetail(float detail) { detail_ = detail; }
-    // How large fractal noise appears.
+    // Scale of fractal noise: larger values give larger clouds.
     void SetZoom(float zoom) { zoom_ = zoom; }
-    // How much of its strength an octave leaves to the next one in a colour image; in a grey one it is twice the
-    // detail.
+    // Amplitude of an octave relative to the one before it. Only for color images: gray ones use twice the detail
+    // instead.
     void SetPersistence(float persistence) { persistence_ = persistence; }
 
     bool Generate8(NoiseMode mode, std::span<uint8_t> out, uint32_t first, uint32_t second) const;
-    // Opaque 0xAARRGGBB pixels of one tint. Fractal noise takes only its hue: the strongest channel reaches 255. With
-    // blob noise a channel above 1 wraps round.
+    // Generates opaque 0xAARRGGBB pixels with one tint. Fractal noise scales the tint so that its strongest channel
+    // reaches 255. With blob noise, a channel above 1 overflows and wraps around.
     bool GenerateColor(NoiseMode mode, std::span<uint32_t> out, uint32_t first, uint32_t second, float red, float green,
                        float blue) const;
 

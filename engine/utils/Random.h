@@ -4,8 +4,8 @@
 
 namespace kivo::utils {
 
-// The engine's random numbers. Like seeds give like sequences, on which recorded games and effects rely. A plain value
-// of four bytes: each user keeps one of its own.
+// The engine's random number generator. The same seed must always give the same sequence, because recorded games and
+// effects depend on it. The state has only four bytes, so each user can have a generator of its own.
 class Random {
 public:
     void Seed(uint32_t seed) { state_ = seed * 65537; }
@@ -13,12 +13,12 @@ public:
         Advance();
         return state_;
     }
-    // As if so many numbers had been drawn.
+    // Skips `count` numbers.
     void Advance(uint32_t count = 1);
     uint32_t GetState() const { return state_; }
 
     float NextFloat(float minimum, float maximum);
-    uint32_t NextInt(uint32_t minimum, uint32_t maximum); // below the maximum, unless both are the same
+    uint32_t NextInt(uint32_t minimum, uint32_t maximum); // excludes the maximum, unless both are equal
 
 private:
     uint32_t state_ = 0;

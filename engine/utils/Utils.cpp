@@ -24,7 +24,7 @@ namespace kivo::utils {
 
 namespace {
 
-// A clock gives its time in milliseconds and the moment at which a stopwatch begins.
+// Clocks for Timer. Now is the time in milliseconds, Begin the start time of a new timer.
 struct WholeClock {
     static double Now() { return sys::GetTimeMs(); }
     static double Begin() { return std::floor(Now()); }
@@ -79,7 +79,8 @@ void Utils::InitPerfSystem(const XmlDoc &settings) {
     PerfSystem &perfSystem = PerfSystem::Instance();
     const bool marksEvents = xml::Bool(settings, "XPerfEvent");
     const uint32_t reportInterval = xml::UInt(settings, "TimingOutput"), port = xml::UInt(settings, "DebugPort");
-    // All are read: a setting that nobody has asked for would be told as a slip.
+    // Read all settings, even if the result is already known: a setting that is never read is reported as a
+    // misspelling.
     const bool isWanted = xml::Bool(settings, "PerfSystem", true), isTuned = xml::UInt(settings, "VTuneStart") != 0;
     perfSystem.SetEnabled(isWanted || isTuned || marksEvents || reportInterval || port);
     if (marksEvents) perfSystem.StartMarks("Scenario.Native.dll");

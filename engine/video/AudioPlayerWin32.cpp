@@ -8,7 +8,7 @@ namespace {
 
 using platform::sound::PcmStream;
 
-// The wave output: a stream in the mixer that is there while an input with sound is open.
+// Plays the sound of a video through a stream in the sound layer's mixer. The stream exists while the video is open.
 class AudioPlayerWin32 final : public IAudioPlayer {
 public:
     void SetCallback(IAudioPlayerCallback *callback) override { callback_ = callback; }
@@ -22,7 +22,7 @@ public:
     void Pause() override { stream_.SetPaused(true); }
     void Resume() override { stream_.SetPaused(false); }
 
-    // All of the process's threads have the usual one.
+    // All threads of the process have the default priority.
     void InitializeThread() override { LogPrint(0, "Old audio thread priority = %d", 0); }
     bool WriteAudio(std::span<const std::byte> samples, std::stop_token stop) override {
         return stream_.Write(samples, stop);

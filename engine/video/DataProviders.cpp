@@ -17,7 +17,7 @@ namespace {
 
 constexpr int32_t kPixelBytes = 4;
 
-// Both formats are the bytes B, G, R, A.
+// Both formats store the bytes in the order B, G, R, A.
 template <class Interface, uint64_t format>
 class SlotProvider : public Interface {
 public:

@@ -8,12 +8,13 @@
 
 namespace kivo::media {
 
-// A picture on its way from its player to the thread that draws. The lock is held for no copy of pixels.
+// The current frame of a video, passed from the player to the thread that draws. Pixels are never copied while the lock
+// is held.
 class FrameSlot {
 public:
     void Set(const FrameRecord &frame);
     FrameRecord Get() const;
-    uint64_t GetSerial() const { return serial_; } // of the last Set
+    uint64_t GetSerial() const { return serial_; } // changes with each Set
 
 private:
     mutable std::mutex mutex_;
@@ -21,8 +22,8 @@ private:
     std::atomic<uint64_t> serial_ = 1;
 };
 
-// Gives a texture of that device what is in the slot; null for an unknown device. HasData takes hold of one picture,
-// and the sizes are that one's until CopyTo has copied it.
+// Returns a provider that copies the frames in `slot` to a texture of that device. Returns null if the device is
+// unknown. HasData selects a frame, and the size functions refer to this frame until CopyTo has copied it.
 std::shared_ptr<dyntex::IDataProvider> CreateDataProvider(dyntex::DeviceType device,
                                                           std::shared_ptr<const FrameSlot> slot);
 

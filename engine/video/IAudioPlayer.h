@@ -9,41 +9,44 @@ namespace kivo::media {
 
 class IAudioPlayerCallback {
 public:
-    // So much more has been heard. On the device's thread.
+    // Called on the audio device's thread after another `seconds` of sound have been played.
     virtual void AppendPlayedTime(double seconds) = 0;
 
 protected:
     ~IAudioPlayerCallback() = default;
 };
 
-// Where a decoder's sound goes. It holds little, so that it paces the one thread that writes.
+// The audio output of a decoder. It has a small buffer, so that the thread that writes to it keeps pace with the
+// playback.
 class IAudioPlayer {
 public:
     virtual ~IAudioPlayer() = default;
 
-    // While nobody writes.
+    // Only call while no thread writes.
     virtual void SetCallback(IAudioPlayerCallback *callback) = 0;
     virtual bool Open(int bytesPerSample, int samplesPerSecond, int channels) = 0;
-    virtual void Close() = 0; // no callback comes after it
-    virtual void Reset() = 0; // what waits counts as played; then comes a new beginning
-    virtual void FadeIn() {}  // instead, it goes on in mid-sound
+    virtual void Close() = 0; // afterwards there are no more callbacks
+    // Discards the buffered samples, but counts them as played. The next sound starts at full volume.
+    virtual void Reset() = 0;
+    virtual void FadeIn() {} // call after Reset if the sound continues from the middle
 
-    // Any thread, at any time.
-    virtual void SetVolume(double volume) = 0; // 0 to 1; outlasts Close
+    // Can be called on any thread, at any time.
+    virtual void SetVolume(double volume) = 0; // 0 to 1; kept after Close
     virtual double GetVolume() const = 0;
     virtual void Pause() = 0;
     virtual void Resume() = 0;
 
-    // The writer's. The stop request ends every wait.
+    // Only call these on the thread that writes. A stop request ends every wait.
     virtual void InitializeThread() {}
     virtual void DeinitializeThread() {}
-    // Interleaved samples; waits for room. False without a device: the decoder then keeps the time itself.
+    // Writes interleaved samples, and waits until there is room. Returns false if there is no device; the decoder then
+    // measures the time itself.
     virtual bool WriteAudio(std::span<const std::byte> samples, std::stop_token stop) = 0;
-    // Waits until all that was written has been heard.
+    // Waits until everything that was written has been played.
     virtual void Drain(std::stop_token stop) = 0;
 };
 
-// A stream of its own in the sound layer's mixer; in a program without one, on the default device.
+// Plays through its own stream in the sound layer's mixer. If the process has no sound layer, uses the default device.
 std::unique_ptr<IAudioPlayer> CreateAudioPlayer();
 
 } // namespace kivo::media

@@ -12,8 +12,9 @@ struct PictureSize {
     bool operator==(const PictureSize &) const = default;
 };
 
-// What a picture of television or of a camcorder measures in square pixels, of whose own `across` are as wide as `down`
-// are high. One side grows, so that nothing is lost. A shape that is unknown or out of all reason does not count.
+// Returns the size of an image in square pixels, for videos with other pixels, such as TV recordings. `across` : `down`
+// is the aspect ratio of a pixel. One side is enlarged, so that no detail is lost. Invalid and extreme ratios are
+// ignored.
 inline PictureSize ToSquarePixels(PictureSize size, int across, int down) {
     if (across < 1 || down < 1) return size;
     const auto grow = [](int side, int64_t more, int64_t less) { return (side * more + less / 2) / less; };

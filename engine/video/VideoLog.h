@@ -4,7 +4,7 @@
 
 namespace kivo::media {
 
-// The messages of all video code; the program installs the sink.
+// Receives the log messages of all video code. The process installs a log.
 inline common::LibraryLog g_log;
 inline constexpr auto &LogPrint = g_log.Message;
 inline constexpr auto &LogWarning = g_log.Warning;

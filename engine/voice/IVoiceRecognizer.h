@@ -8,32 +8,33 @@
 namespace kivo::voice {
 
 struct RecognizeRequest {
-    std::string path; // of the machine
+    std::string path; // on disk
     int32_t rate = 8000;
-    int32_t option = 1;               // no service uses it
+    int32_t option = 1;               // not used by any service
     std::string language = "chinese"; // or "english", "cantonese"
     std::string format = "wav";
-    std::string token, userId; // its own copies: the recogniser's may change while it runs
+    std::string token, userId; // copies, because those of the recognizer may change during the request
 };
 
 struct RecognizeResult {
-    int32_t code = 0; // 0 is success, -1 a failure on this side, anything else the service's own
+    int32_t code = 0; // 0: success; -1: failure on this side; others: codes of the service
     std::string message;
     std::vector<std::string> results;
 };
 
-// Sends a recording to a speech service, and gets text back. It logs nothing. Main thread, but for Recognize.
+// Sends a recording to a speech service, which returns text. Does not write to the log. Main thread only, except for
+// Recognize.
 class IVoiceRecognizer {
 public:
     virtual ~IVoiceRecognizer() = default;
 
     virtual bool Initialize(const char *token, const char *userId) = 0;
-    virtual bool IsInit() const = 0; // never
+    virtual bool IsInit() const = 0; // always false
     virtual const char *GetToken() const = 0;
     virtual const char *GetUserId() const = 0;
     virtual void SetUserId(const char *userId) = 0;
 
-    // Blocks for the whole exchange. Any number of threads at once.
+    // Blocks until the service has replied. Several threads may call this at the same time.
     virtual RecognizeResult Recognize(const RecognizeRequest &request, std::stop_token stop) const = 0;
     virtual const char *GetName() const = 0;
     virtual const char *GetUrl() const = 0;

@@ -12,7 +12,7 @@ namespace kivo::voice {
 
 namespace {
 
-// Both steps of its end come before the audio module's.
+// Both steps of its shutdown run before those of the audio module.
 class Module final : public ModuleBase {
 public:
     bool Init(IInterfaceMgr &directory) override {

@@ -4,9 +4,9 @@
 
 namespace kivo::voice {
 
-// "voice.dll" for the module registry. Always the same object.
+// Returns the module "voice.dll" for the module registry. Always the same object.
 IModule *GetModule();
-// For scripts that load the library: makes the script module `voice`.
+// The entry point for scripts that load the library. Creates the script module `voice`.
 python::PluginEntry *InitPlugin(game::PythonApiLookup find);
 
 } // namespace kivo::voice

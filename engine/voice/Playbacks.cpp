@@ -47,7 +47,8 @@ private:
         if (result != sound::Result::Ok) return common::LogError("Error Play Voice %s", ErrorText(result));
         owner_.Tell(kPlayPlaying, voice_);
 
-        // The mixer keeps its own time, and may have been suspended: the last word is not cut off.
+        // The mixer has its own clock, and may have been suspended. So wait for it, or the end of the message could be
+        // cut off.
         bool isStopped = IsStoppedWithin(length);
         while (!isStopped && channel.IsPlaying()) isStopped = IsStoppedWithin(milliseconds(10));
         channel.Stop();
@@ -65,7 +66,7 @@ private:
     std::mutex mutex_;
     std::condition_variable wake_;
     bool isStopped_ = false;
-    platform::Worker worker_; // ends first
+    platform::Worker worker_; // last member, so that it ends first
 };
 
 Playbacks::Playbacks() = default;
@@ -97,7 +98,7 @@ std::vector<Playbacks::Report> Playbacks::TakeReports() {
         std::lock_guard lock(reportMutex_);
         reports.swap(reports_);
     }
-    // That report is a thread's last deed.
+    // A thread ends right after this report.
     for (const Report &report : reports)
         if (report.state == kPlayEnded) running_.erase(report.voice);
     return reports;

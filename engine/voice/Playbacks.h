@@ -14,8 +14,8 @@ class System;
 
 namespace kivo::voice {
 
-// The voice messages that are being fetched or played, each by a thread of its own. The threads call nobody: they leave
-// their states here. Main thread.
+// The voice messages that are being fetched or played, each on its own thread. The threads do not call anything: they
+// store their states here. Main thread only.
 class Playbacks {
 public:
     struct Report {
@@ -26,13 +26,13 @@ public:
     Playbacks();
     ~Playbacks();
 
-    // The system may be null; if not, it lives until Close.
+    // `system` may be null. Otherwise it must exist until Close.
     int Play(std::string path, float volume, platform::sound::System *system);
-    // One that is still being fetched is stopped when it would begin.
+    // A message that is still being fetched stops when it would begin to play.
     void Stop(int voice);
-    // What has happened since the last call, in order.
+    // Returns what has been reported since the last call, in order.
     std::vector<Report> TakeReports();
-    // Ends them all, also in the midst of a download, and waits. No other is started.
+    // Ends all playbacks, even during a download, and waits for their threads. New ones do not start after this.
     void Close();
 
 private:

@@ -7,7 +7,7 @@
 
 namespace kivo::voice {
 
-// The file remembers that it has failed, so only the first failure is told.
+// Only logs the first failure, because the file remembers that it has failed.
 static void Write(std::FILE *file, const void *data, size_t size) {
     const bool hasFailed = std::ferror(file);
     if (size > 0 && std::fwrite(data, size, 1, file) != 1 && !hasFailed)
@@ -25,7 +25,7 @@ std::unique_ptr<Recording> Recording::Start(audio::IAudio *audio, const char *fi
         common::LogError("Failed to make the voice recording %s: %s", filename, std::strerror(errno));
         return nullptr;
     }
-    std::setbuf(file, nullptr); // a write fails when it is made, and not at the close
+    std::setbuf(file, nullptr); // no buffer, so that an error occurs when writing, and not when closing
     std::unique_ptr<Recording> recording(new Recording(file));
 
     if (audio) recording->recorder_.reset(audio->CreateVoiceRecorder());

@@ -13,7 +13,8 @@ class IAudio;
 
 namespace kivo::voice {
 
-// A recorder, and the file that it fills. Its end leaves the file whole, with its true header. Main thread.
+// A recorder, and the file to which it writes. The destructor completes the file, including its header. Main thread
+// only.
 class Recording {
 public:
     struct Settings {
@@ -23,7 +24,7 @@ public:
         float amplifier;
     };
 
-    // Null when it is refused; the file, if it could be made, stays.
+    // Null if the recording cannot start. If the file has already been created, it is kept.
     static std::unique_ptr<Recording> Start(audio::IAudio *audio, const char *filename, const Settings &settings);
     ~Recording();
 

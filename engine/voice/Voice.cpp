@@ -28,7 +28,7 @@ IVoiceRecognizer *Voice::GetRecognizer(const char *name) {
 
 void Voice::Prerelease() {
     playbacks_.Close();
-    audio_ = nullptr; // scripts run a little longer, and are to begin nothing that outlasts the sound
+    audio_ = nullptr; // scripts still run for a while, and must not start anything that outlives the sound
 }
 
 bool Voice::StartRecording(const char *filename, const char *format, int channels, int sampleRate, float amplifier) {

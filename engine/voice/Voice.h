@@ -15,9 +15,9 @@ class Voice final : public IVoice {
 public:
     static Voice &Instance();
 
-    // The speech services' addresses, for the recognisers to come.
+    // Reads the addresses of the speech services, for recognizers that are created later.
     void Configure(const utils::XmlDoc &config);
-    // Borrowed until Prerelease; without it nothing is recorded or heard.
+    // `audio` must exist until Prerelease. Without it, nothing can be recorded or played.
     void SetAudio(audio::IAudio *audio) { audio_ = audio; }
 
     IVoiceRecognizer *GetRecognizer(const char *kind) override;
@@ -34,12 +34,12 @@ public:
     void StopVoice(int voice) override { playbacks_.Stop(voice); }
     PlayStateCallback GetPlayStateCallback() const override { return playStateCallback; }
 
-    // This service converts no files.
+    // This service does not convert files.
     void ConvertVoiceAsync(const std::string & /*from*/, const std::string & /*to*/) {}
     void ConvertVoiceSync(const std::string & /*from*/, const std::string & /*to*/) {}
     void WaitAllConvertTasks() {}
 
-    PlayStateCallback playStateCallback = nullptr; // the script module's
+    PlayStateCallback playStateCallback = nullptr; // set by the script module
 
 private:
     audio::IAudio *audio_ = nullptr;

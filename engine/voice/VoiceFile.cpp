@@ -41,7 +41,7 @@ std::vector<int16_t> DecodeFrames(const Codec &codec, std::string_view frames, s
            !stop.stop_requested()) {
         const size_t size = 1 + codec.payloadSizes[uint8_t(frames[0]) >> 3 & 15];
         if (size == 1 || size > frames.size()) break;
-        unsigned char frame[64] = {}; // the codec is told no size: it gets room for the largest
+        unsigned char frame[64] = {}; // has room for the largest frame, because the codec does not get a size
         std::memcpy(frame, frames.data(), size);
         samples.resize(samples.size() + codec.frameSamples);
         codec.decode(state.get(), frame, &samples[samples.size() - codec.frameSamples], 0);
@@ -50,7 +50,8 @@ std::vector<int16_t> DecodeFrames(const Codec &codec, std::string_view frames, s
     return samples;
 }
 
-// Speech that is cut off is hard to follow. One sample in 200 may be, so that a cough does not keep the rest soft.
+// Returns the largest gain with which at most one sample in 200 is clipped. Clipped speech is hard to understand, but a
+// single cough must not keep the rest quiet.
 float FindLargestGain(std::span<const int16_t> samples) {
     std::vector<uint16_t> levels(samples.size() + 1);
     std::ranges::transform(samples, levels.begin(), [](int sample) { return uint16_t(std::abs(sample)); });

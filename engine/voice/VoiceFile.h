@@ -6,15 +6,15 @@
 #include <string>
 #include <vector>
 
-// From a voice message's name to its samples. Any thread.
+// Loads and decodes voice messages. Thread-safe.
 namespace kivo::voice {
 
 inline constexpr size_t kLargestVoiceFile = 4 << 20;
 inline constexpr int kLongestVoiceSeconds = 600;
 
-// Nothing unless it is a regular file, and not too large.
+// Empty unless it is a regular file, and not too large.
 std::optional<std::string> ReadVoiceFile(const std::string &path);
-// By an address, an absolute path, or the name of a resource. Empty for any failure.
+// `path` is a URL, an absolute path, or the name of a resource. Empty if that fails.
 std::string FetchVoice(const std::string &path, std::stop_token stop = {});
 
 struct VoiceSamples {
@@ -22,7 +22,8 @@ struct VoiceSamples {
     std::vector<int16_t> samples; // one channel
 };
 
-// AMR and AMR-WB, up to the first frame that is cut or has no data. Anything else has no samples.
+// Decodes AMR and AMR-WB, up to the first frame that is incomplete or has no data. For other formats there are no
+// samples.
 VoiceSamples DecodeVoice(std::string_view file, float volume, std::stop_token stop = {});
 
 } // namespace kivo::voice

@@ -9,7 +9,7 @@ class IPyTerrainSys;
 
 namespace kivo::world {
 
-// The modules that give scenes their ground, as the world has found them at its start. Null where one is missing.
+// The modules that provide the ground of scenes, set when the world module starts. Null if a module is missing.
 struct GroundModules {
     terrain::IPyTerrainSys *pyTerrain = nullptr;
     detour::IPyDetour *pyDetour = nullptr;

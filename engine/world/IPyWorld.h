@@ -4,8 +4,8 @@ struct _typeobject; // the interpreter's PyTypeObject
 
 namespace kivo::world {
 
-// The script types of the world, for modules that test arguments against them or derive from them. Published as
-// "IWorldPython_1_0". Each is null until scripts have loaded "world.dll". What their objects hold is told by
+// The script types of the world, for modules that check arguments or derive from them. Published as "IWorldPython_1_0".
+// Each type is null until scripts have loaded "world.dll". The data of the objects is described in
 // script/PySpaceObject.h and script/PyScene.h, which any module may include.
 class IPyWorld {
 public:

@@ -36,20 +36,22 @@ public:
 
     // --- For the game
 
-    // Once, when the renderer has its device.
+    // Call once, when the renderer has its device.
     virtual bool Init(int frameRate) = 0;
-    // The length of a frame, told whenever it changes.
+    // Call when the length of a frame changes.
     virtual void SetFrameTime(float milliseconds) = 0;
-    // Both move the active scene's nodes on their ways, so their times add up to the time that has passed.
+    // Both advance ISpaceNode::MoveTo in the active scene, so the sum of their times has to be the time that has
+    // passed.
     virtual void Update(float milliseconds) = 0;
     virtual void Render(float milliseconds) = 0;
-    // Deletes what has been released and waits. Called while the loader thread stands still.
+    // Deletes objects that were released earlier. Call only while the loader thread is stopped.
     virtual void ClearGarbage() = 0;
 
     // --- Scenes. The world owns them until they are released, and updates and draws the active one
 
     virtual IScene *CreateScene(const math3d::Vector3 &halfSize) = 0;
-    // Null: none. False for a scene that is not the world's. The old one goes if no script but the world held it.
+    // Null leaves no scene active. False if the scene does not belong to the world. The previous scene is destroyed
+    // unless a script has a reference to it.
     virtual bool SetActiveScene(IScene *scene) = 0;
     virtual IScene *GetActiveScene() const = 0;
     virtual int GetSceneCount() const = 0;
@@ -58,46 +60,48 @@ public:
 
     // --- Objects without a node, which the caller owns
 
-    // Null for a type that there is not.
+    // Null if `type` is not valid.
     virtual ILight *CreateLight(render::LightType type) = 0;
-    // From the element "light" of an XML file. It has a free node, which holds its place and direction.
+    // Reads the element "light" of an XML file. The light has a node without a parent, which has its position and
+    // direction.
     virtual ILight *CreateLightFromFile(const char *path) = 0;
-    // Null when the renderer makes none.
+    // Null if the renderer cannot create decals.
     virtual IDecalObject *CreateDecal(render::ITexture *texture) = 0;
-    // A free node with the effects, models and lights of an object-group file; null when that has none.
+    // Returns a node without a parent that contains the effects, models and lights of an object-group file. Null if the
+    // file has none.
     virtual ISpaceNode *LoadObjectGroup(const char *path) = 0;
-    // Both are null when the sound cannot be had. See ISpeaker.
+    // Both return null if the sound is not available. See ISpeaker.
     virtual ISpeaker *CreateSpeaker(const char *name, bool isCue, uint32_t soundFlags, bool standalone) = 0;
     virtual IAreaReverb *CreateAreaReverb(const char *preset) = 0;
-    // Without meshes for the empty path. Null when the file is broken.
+    // An empty path gives a model without meshes. Null if the file is invalid.
     virtual IModel *CreateModel(const char *path) = 0;
-    // At the world's effect level. The caller owns it and its node.
+    // Uses the world's effect level. The caller owns the effect and its node.
     virtual ISfxBase *CreateSfx(const char *path) = 0;
     virtual IMirror *CreateMirror() = 0;
-    // Makes what all effects draw with anew, from its files.
+    // Reloads the resources that all effects share from their files.
     virtual bool ReloadSfxTechnique() = 0;
 
-    // --- Tracks. Null for a type that there is not, and for a file that is missing or no track
+    // --- Tracks. Null if the type is not valid, or if the file is missing or not a track
 
     virtual common::Held<ITrack> CreateTrack(TrackType type) = 0;
     virtual common::Held<ITrack> LoadTrack(const char *path) = 0;
 
-    // --- Settings and facts
+    // --- Settings and status
 
     virtual IWorldController &GetWorldController() = 0;
-    // Whether terrain takes shadows.
+    // Whether terrain receives shadows.
     virtual bool IsShadowMapShaderEnabled() const = 0;
-    // Off: objects whose node has NodeFlag::kDetail enter scenes hidden.
+    // While it is off, objects whose node has NodeFlag::kDetail are hidden when they enter a scene.
     virtual void ShowSceneDetail(bool show) = 0;
     virtual bool IsSceneDetailShown() const = 0;
-    // Of the active scene: whether anything pushes its plants. Without one, false.
+    // Whether anything pushes the plants of the active scene. False if there is no active scene.
     virtual void SetVegHitterEnable(bool enable) = 0;
     virtual bool GetVegHitterEnable() const = 0;
-    // The file that stands in for a model or an effect that cannot be loaded. An empty path changes nothing.
+    // Sets the file that replaces a model or an effect that cannot be loaded. Ignores an empty path.
     virtual void SetResourceReplacement(uint32_t typeId, const char *path) = 0;
-    // Called after each step of a move-to; null for none.
+    // Sets a function that is called after each step of ISpaceNode::MoveTo, or null.
     virtual void SetNodeMoveCallback(void (*callback)(ISpaceNode &node)) = 0;
-    // Of this frame, so far.
+    // Number of particles in this frame so far.
     virtual int GetTotalParticleCount() const = 0;
     virtual int GetRenderParticleCount() const = 0;
     virtual void OutputDebugStatus(const utils::XmlDoc &element, int flags) = 0;

@@ -44,8 +44,8 @@ private:
     bool isStarted_ = false;
 };
 
-// The world holds the active scene, and that may lead back to the game's level: the interpreter's last collection of
-// cycles has to find nobody outside.
+// The active scene may have references that lead back to the game's objects. Release it before the interpreter's last
+// garbage collection, which cannot free a cycle that is referenced from outside.
 int OnScriptsEnd(int) {
     SceneFactory::Instance().SetActiveScene(nullptr);
     return 0;

@@ -4,9 +4,9 @@
 
 namespace kivo::world {
 
-// "world.dll" for the module registry. Always the same object.
+// Returns "world.dll" for the module registry. Always the same object.
 IModule *GetModule();
-// For scripts that load the library. It has no script module yet.
+// Called when scripts load the library. Creates the script module "world".
 python::PluginEntry *InitPlugin(game::PythonApiLookup find);
 
 } // namespace kivo::world

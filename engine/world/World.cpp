@@ -74,7 +74,7 @@ void ReadSort(const utils::XmlDoc &config, const char *name, TransparentSort &so
     sort = TransparentSort(number);
 }
 
-// Without a device nothing is possible.
+// Without a device, nothing is supported.
 device::DeviceCaps GetCaps() {
     const device::KivoDevice *device = device::KivoDevice::Current();
     return device ? device->GetCaps() : device::DeviceCaps{};
@@ -99,7 +99,7 @@ void ReportCounter(double value) {
     counter.Add(value - counter.GetValue().first, 0);
 }
 
-// By type id as a signed number, which is the order in which they shut down.
+// Sorted by type id as a signed number, which is the order in which they shut down.
 const std::vector<IObjectFactory *> &GetFactories() {
     static const std::vector<IObjectFactory *> factories = [] {
         std::vector<IObjectFactory *> all;
@@ -178,13 +178,13 @@ void World::EnableShadowMap(bool enable) {
 void World::Update(float milliseconds) {
     GisLoader::Instance().ApplyCompleted();
     g_interfaces.renderer->UpdateFrameTime();
-    // Those of the frame before: most move only when they are drawn.
+    // Report the particles of the previous frame, because most of them are simulated only when they are drawn.
     ReportCounter<"FrameProfile_TotalParticleCount">(std::exchange(g_worldCounters.totalParticles, 0));
     SfxFactory::Instance().BeginFrame();
     if (Scene *scene = SceneFactory::Instance().GetActiveScene()) {
         GraphOperation operation;
         scene->StepMovingNodes(milliseconds);
-        scene->Update(float(FrameTimeControl::GetFrameTime())); // not the real time, part of which drawing has had
+        scene->Update(float(FrameTimeControl::GetFrameTime())); // not `milliseconds`, which lacks the part for Render
         scene->GetVegetation().UpdateHits(scene->GetActiveCamera());
     }
     CallDueExitCallbacks();
@@ -206,7 +206,7 @@ void World::Render(float milliseconds) {
 }
 
 void World::ClearGarbage() {
-    // What one kind deletes may release objects of another.
+    // Repeat this, because deleting objects of one type can release objects of another.
     for (bool deleted = true; std::exchange(deleted, false);)
         for (IObjectFactory *factory : GetFactories()) deleted |= factory->DeleteReleased();
 }

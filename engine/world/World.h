@@ -5,19 +5,19 @@
 
 namespace kivo::world {
 
-// Starts, steps and stops all that the module has. The switches that scripts set stand in WorldState.h.
+// Starts, updates and stops everything in the module. The settings that scripts change are in WorldState.h.
 class World : public IWorld {
 public:
     static World &Instance();
 
-    // Without a document the defaults stay. Init takes back what the device cannot do.
+    // Null keeps the defaults. Init switches off what the device does not support.
     void ReadSettings(const utils::XmlDoc *config);
-    // Releases every scene and object. Init may follow again.
+    // Releases every scene and object. Init can be called again afterwards.
     void Shutdown();
 
-    // Stays off on a device with too few registers for the bones.
+    // Stays off on a device with too few shader constants for the bones.
     void EnableGpuSkin(bool enable);
-    // The renderer's switch, which also chooses the shaders of the models that receive shadows.
+    // Switches the renderer's shadow maps, and updates the shaders of models that receive shadows.
     void EnableShadowMap(bool enable);
     // One white pixel, for draws that need some texture. Null before Init.
     render::ITexture *GetSharedTexture() const { return sharedTexture_.get(); }

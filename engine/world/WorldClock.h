@@ -7,14 +7,15 @@
 
 namespace kivo::world {
 
-// The real time in milliseconds, which goes on while the game rests. It measures work, and what the player sees of his
-// own doing. What lasts in the world goes by Scene::GetClock, and what moves by FrameTimeControl.
+// The real time in milliseconds, which continues while the game is paused. For measuring work, and for what directly
+// follows the player's input. Use Scene::GetClock for durations in the world, and FrameTimeControl for motion.
 inline double GetRealMs() {
     const utils::IUtils *utils = common::g_interfaces.utils;
     return utils ? utils->GetTimeMs() : sys::GetTimeMs();
 }
 
-// Whether work had better go on in the next frame. A replay does as much of it in each frame as the recorded run.
+// Whether the deadline has passed and work should continue in the next frame. A replay returns what the recorded run
+// has returned, so that each frame does the same amount of work.
 inline bool IsPast(double deadline) { return common::AnswerAsRecorded(GetRealMs() > deadline); }
 
 } // namespace kivo::world

@@ -9,13 +9,14 @@ namespace kivo::world {
 
 class WorldController final : public IWorldController {
 public:
-    // Loads end in any order, so the effects that they make have seeds of their own, and the others repeat.
+    // Asynchronous loads finish in any order. So effects that they create have their own sequence of seeds, and all
+    // other effects get reproducible ones.
     enum class SeedStream { Asynchronous, Synchronous };
 
     static WorldController &Instance();
     WorldController();
 
-    // For the generator of a new effect.
+    // Seed for the random numbers of a new effect.
     uint32_t NextSfxSeed(SeedStream stream);
 
     void SetSpritesPercent(float share) override;

@@ -5,22 +5,22 @@
 #include <string>
 #include <vector>
 
-// What all of the world module reads. Written on the main thread.
+// Settings and counters that the whole world module reads. Written on the main thread.
 
 namespace kivo::world {
 
 class ISpaceNode;
 
-enum class TransparentSort : int32_t { ByDistance = 0, ByDepth = 1 }; // any other number sorts by distance
+enum class TransparentSort : int32_t { ByDistance = 0, ByDepth = 1 }; // any other value sorts by distance
 
-// Whether kivo.xml or a script has said if there are shadow maps. While none has, a script may wait for shadows in
-// vain.
+// Whether kivo.xml or a script has switched shadow maps on or off (Made). If neither has, but a script wants a light to
+// cast shadows (NoneButWanted), the engine warns about it.
 enum class ShadowMapChoice : uint8_t { None, NoneButWanted, Made };
 
 // From the section "world" of kivo.xml, and from scripts.
 struct WorldSettings {
     bool updateNormals = true;
-    bool shadowMapShader = true; // terrain takes shadows while the renderer has any
+    bool shadowMapShader = true; // terrain receives shadows if the renderer has shadow maps
     bool ignoreStaticLight = true;
     bool pixelDecal = true;
     bool mergeStaticModel = true;
@@ -30,9 +30,9 @@ struct WorldSettings {
     bool autoAnim = true;
     bool sceneDetail = true;
     bool modelClone = true;        // models of one file share its data
-    bool inheritSpeedRate = false; // a model's speed rate reaches its children
-    bool gpuParticles = true;      // for the effects that are made from now on
-    bool gpuPolyTubes = false;     // only kept
+    bool inheritSpeedRate = false; // a model's speed rate also applies to its children
+    bool gpuParticles = true;      // for the effects that are created from now on
+    bool gpuPolyTubes = false;     // only stored
     bool spritesUseRealWorldBias = false;
     bool asyncAnimationLoading = true;
     bool asyncSocketLoading = false;
@@ -50,7 +50,7 @@ struct WorldSettings {
     }
 };
 
-// Effects count them up; the world reports and resets them in each frame.
+// Counted by the effects. The world reports and resets them in every frame.
 struct WorldCounters {
     int totalParticles = 0;
     int renderParticles = 0;
@@ -60,7 +60,7 @@ struct WorldCounters {
 inline WorldSettings g_worldSettings;
 inline WorldCounters g_worldCounters;
 
-// After each step of a move-to.
+// Call after each step of ISpaceNode::MoveTo.
 inline void NotifyNodeMoved(ISpaceNode &node) {
     if (g_worldSettings.nodeMoveCallback) g_worldSettings.nodeMoveCallback(node);
 }

@@ -9,7 +9,7 @@ class ICanvas;
 // For modules that take canvases from scripts. Published as "IWorld2dPython_1_0".
 class IPyWorld2d {
 public:
-    // Borrowed from a world2d.canvas; null for any other object.
+    // Returns the canvas of a world2d.canvas, or null for any other object. The script object keeps ownership.
     virtual ICanvas *GetCanvas(_object *object) const = 0;
 
 protected:

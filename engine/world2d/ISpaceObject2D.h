@@ -6,12 +6,12 @@
 
 namespace kivo::world2d {
 
-// Anything that a canvas holds. It counts its holders. Main thread.
+// An object in a canvas. It is reference-counted. Main thread only.
 class ISpaceObject2D {
 public:
     virtual void Release() = 0;
 
-    // --- Only while it is in a canvas. Places are relative to its parent; angles are radians, from x towards y
+    // --- Only while it is in a canvas. Positions are relative to the parent; angles are in radians, from x towards y
 
     virtual void SetPosition(const math3d::Vector3 &position) = 0;
     virtual math3d::Vector3 GetPosition() const = 0;
@@ -26,10 +26,10 @@ public:
 
     // --- At any time
 
-    // The point of a picture, from its middle, that lies at its position.
+    // The point of an image that is at the object's position, relative to the center of the image.
     virtual void SetKeyPoint(const math3d::Vector2 &point) = 0;
     virtual math3d::Vector2 GetKeyPoint() const = 0;
-    // Among siblings the higher level covers the lower one.
+    // Among siblings, a higher level covers a lower one.
     virtual void SetRenderLevel(int32_t level) = 0;
     virtual int32_t GetRenderLevel() const = 0;
 

@@ -17,18 +17,19 @@ class Sprite2D;
 class IWorld2D {
 public:
     virtual bool Init() = 0;
-    // Once in each logic frame.
+    // Call once in each logic frame.
     virtual void Update() = 0;
-    // Once in each drawn frame, behind the 3D world: queues the canvases in the order of their making, those of the GUI
-    // last.
+    // Call once in each drawn frame, after the 3D world. Queues the canvases in the order in which they were created,
+    // those of the GUI last.
     virtual void Draw() = 0;
 
-    // All that is made here is the caller's to release. Names may be null. There are no canvases without a renderer.
+    // The caller must release everything that is created here. Names may be null. CreateCanvas returns null if there is
+    // no renderer.
     virtual ICanvas *CreateCanvas() = 0;
-    // As large as the texture, or as that part of it.
+    // The image is as large as the texture, or as this part of it.
     virtual Image2D *CreateImage(render::ITexture &texture, const math3d::Rect &uv, const char *name) = 0;
     virtual Image2D *CreateImage(render::ITexture &texture, const char *name) = 0;
-    // Without frames for an empty path.
+    // If `path` is empty, the sprite has no frames.
     virtual Sprite2D *CreateSprite(const char *path, const char *name) = 0;
     virtual Emitter2D *CreateEmitter(const char *name) = 0;
 

@@ -6,7 +6,7 @@ namespace kivo::world2d {
 
 // "world2d.dll" for the module registry. Always the same object.
 IModule *GetModule();
-// For scripts that load the library: makes the module `world2d`. Null before the Init of the above.
+// Called when scripts load the library. Creates the script module `world2d`, or returns null before the module's Init.
 python::PluginEntry *InitPlugin(game::PythonApiLookup find);
 
 } // namespace kivo::world2d

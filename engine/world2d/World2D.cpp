@@ -34,7 +34,8 @@ void World2D::Shutdown() {
     pools_.reset();
 }
 
-// A 3D scene in a canvas may run script code, which may make and release canvases.
+// Keeps each canvas alive while it is visited: a 3D scene in a canvas may run script code, which may create and release
+// canvases.
 template <class Visit>
 void World2D::ForEachCanvas(Visit visit) {
     std::erase(canvases_, nullptr);

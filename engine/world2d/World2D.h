@@ -11,8 +11,8 @@ class Canvas;
 class QuadBatchPool2D;
 class VertexPoolMgr;
 
-// Keeps the list of canvases, and what all of them draw with. It asks the renderer for nothing before a canvas does, so
-// a game without one pays nothing.
+// Keeps the list of canvases, and what they share for drawing. It needs nothing from the renderer before a canvas does,
+// so a game without canvases has no costs.
 class World2D final : public IWorld2D {
 public:
     static World2D &Instance();
@@ -26,14 +26,14 @@ public:
     Sprite2D *CreateSprite(const char *path, const char *name) override;
     Emitter2D *CreateEmitter(const char *name) override;
 
-    // Empties all canvases, which stay their owners', and lets go of all that is the renderer's.
+    // Empties all canvases, which still belong to their owners, and releases the renderer's resources.
     void Shutdown();
-    // From an Init that has found a renderer to Shutdown. Only then are there pools.
+    // True from Init to Shutdown, if there is a renderer. The pools only exist during that time.
     bool IsOpen() const { return pools_ != nullptr; }
     VertexPoolMgr &GetVertexPools() const { return *pools_; }
     QuadBatchPool2D &GetBatchPool() const { return *batches_; }
 
-    // For Canvas::Release. It ends at once, or when the world is done with it.
+    // Called by Canvas::Release. The canvas is deleted immediately, or as soon as the world does not use it anymore.
     void RemoveCanvas(Canvas &canvas);
 
 private:
@@ -43,7 +43,7 @@ private:
     template <class Visit>
     void ForEachCanvas(Visit visit);
 
-    std::vector<std::shared_ptr<Canvas>> canvases_; // null where one has gone
+    std::vector<std::shared_ptr<Canvas>> canvases_; // null where one has been removed
     std::unique_ptr<VertexPoolMgr> pools_;
     std::unique_ptr<QuadBatchPool2D> batches_;
 };

@@ -16,7 +16,7 @@ std::optional<XmlDoc> ReadDocumentFile(const char *path) {
 }
 
 void WarnOfSlips(const char *noun, const char *path, const XmlDoc &element) {
-    // A file may hold one of each kind.
+    // A file may contain one element of each kind.
     static constexpr std::string_view kNotNeeded[] = {".Version", ".Name",    "<Track>",
                                                       "<Color>",  "<Sprite>", "<Emiter>"};
     xml::WarnOfSlips(noun, path, element, kNotNeeded);

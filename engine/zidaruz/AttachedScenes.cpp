@@ -13,7 +13,7 @@ using common::g_interfaces;
 
 namespace {
 
-// Scripts give the fractions.
+// Limits the result, because the fractions come from scripts.
 int32_t ToPixels(float value) {
     constexpr int32_t kFarthest = 1 << 20;
     return common::TruncateWithin(value, -kFarthest, kFarthest);
@@ -39,7 +39,7 @@ void AttachedScenes::DetachAll() {
     while (!entries_.empty()) DetachLast();
 }
 
-// By index and by value: a scene's drawing may run scripts, which may attach and detach.
+// Uses an index and copies the entries, because drawing a scene may run scripts that attach or detach scenes.
 void AttachedScenes::Render(float frameWidth, float frameHeight) const {
     for (size_t index = 0; index < entries_.size(); ++index) {
         const auto [scene, serial, target, rect] = entries_[index];

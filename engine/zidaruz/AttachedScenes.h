@@ -9,20 +9,20 @@ class IScene;
 
 namespace kivo::zidaruz {
 
-// Fractions of the frame, from its top left.
+// A rectangle in fractions of the frame, from the frame's top left.
 struct FrameRect {
     float left = 0, top = 0, right = 1, bottom = 1;
 };
 
-// Scenes of the world that are drawn with the UI, each into a rectangle of the window and with a depth of its own.
-// They are not held: one that has gone keeps its place, and is passed over.
+// Scenes of the world that are drawn with the UI, each into a rectangle of the window and with its own depth buffer.
+// They are not kept alive: a scene that has been destroyed keeps its index, and is skipped.
 class AttachedScenes {
 public:
-    // Answers its index; -1, and nothing changes, when the renderer has no target for it.
+    // Returns the scene's index. If the renderer cannot create a target for it, returns -1 and changes nothing.
     int Attach(world::IScene *scene, const FrameRect &rect = {});
     void DetachLast();
     void DetachAll();
-    // Queues their steps.
+    // Queues the render steps of the scenes.
     void Render(float frameWidth, float frameHeight) const;
 
 private:

@@ -13,7 +13,7 @@ constexpr std::string_view kPictureExtensions[] = {".tga", ".png", ".dds", ".jpg
 
 game::IResFileSystem &Resources() { return *common::g_interfaces.resFileSystem; }
 
-// The cold-buffer file that stands in for a picture; empty when there is none.
+// Returns the cold-buffer file that replaces an image. Empty if there is none.
 std::string FindStandIn(const std::string &path) {
     if (!std::ranges::count(kPictureExtensions, framework::ExtensionOf(path))) return {};
     std::string standIn = framework::WithExtension(path, ".cbk");

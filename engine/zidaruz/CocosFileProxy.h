@@ -4,11 +4,11 @@
 
 namespace kivo::zidaruz {
 
-// The kit's files are the game's resources. A picture "x.png" is read from "x.cbk" where there is one. Any thread may
-// call.
+// Lets the UI kit read its files from the game's resources. An image "x.png" is read from "x.cbk" if that exists.
+// Thread-safe.
 class CocosFileProxy final : public cocos2d::FileUtils {
 public:
-    // Unless the kit has file utilities already.
+    // Does nothing if the kit already has file utilities.
     static void install();
 
     bool isAbsolutePath(const std::string &path) const override;

@@ -15,14 +15,15 @@ namespace kivo::zidaruz {
 
 namespace {
 
-constexpr math3d::Vector2 kOffScreen{100000, 100000}; // pixels, for what the camera does not see
+constexpr math3d::Vector2 kOffScreen{100000, 100000}; // pixels; for points that the camera does not see
 
 auto &g_objects = *new std::list<CocosSpaceObject *>;
-// Of PlaceAll: a node that is moved may run scripts, which may destroy any object.
+// The next object in PlaceAll. Moving a node may run scripts, which may destroy any object; the destructor then updates
+// this.
 std::list<CocosSpaceObject *>::iterator g_next;
 cocos2d::Vec2 g_screenOffset;
 
-// Where the wrapper of its node is kept; null without a script object.
+// Returns the reference to the node's wrapper. Null without a script object.
 python::Ref *FindBinding(CocosSpaceObject &object) {
     PyObject *wrapper = object.GetScriptObject();
     return wrapper ? &python::Instance<PyCocosSpaceObject>::Of(wrapper).bound : nullptr;
@@ -47,7 +48,7 @@ CocosSpaceObject::~CocosSpaceObject() {
 
 void CocosSpaceObject::Release() {
     const InterpreterLock lock;
-    const python::Ref bound = TakeBinding(*this); // goes last: that may run scripts
+    const python::Ref bound = TakeBinding(*this); // released last, because that may run scripts
     if (world::ISpaceNode *node = GetSpaceNode()) {
         common::LogError("SpaceNode was not destroy when releasing cc space object!");
         node->DetachObject();
@@ -64,7 +65,7 @@ void CocosSpaceObject::SetScreenOffset(float x, float y) { g_screenOffset = {x, 
 
 void CocosSpaceObject::UnbindAll() {
     const InterpreterLock lock;
-    std::vector<python::Ref> bound; // they go last
+    std::vector<python::Ref> bound; // released last
     for (CocosSpaceObject *object : g_objects) bound.push_back(TakeBinding(*object));
 }
 
@@ -85,7 +86,7 @@ void CocosSpaceObject::UpdateScreenPosition(const cocos2d::Vec2 &scale, float ta
     if (!camera) return;
 
     math3d::Vector2 pixel;
-    const render::ICameraBase &eye = camera->GetRenderCamera(); // which shakes with the picture
+    const render::ICameraBase &eye = camera->GetRenderCamera(); // includes camera shakes
     if (!eye.WorldToTargetScreen(node->GetWorldPosition(), pixel, render::kBackBuffer)) pixel = kOffScreen;
     follower->setPosition((pixel.x + g_screenOffset.x) * scale.x,
                           (targetHeight - (pixel.y + g_screenOffset.y)) * scale.y);

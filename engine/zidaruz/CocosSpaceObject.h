@@ -7,8 +7,9 @@
 
 namespace kivo::zidaruz {
 
-// A point of the world that a node of the UI follows on the screen. It draws nothing. The node is known to its script
-// object (script/PyCocosSpaceObject.h), by the node's wrapper: when either has gone, nothing follows. Main thread.
+// A point in the world that a UI node follows on the screen. It draws nothing itself. Its script object
+// (script/PyCocosSpaceObject.h) holds the wrapper of the node. If either of the two is gone, no node follows the point.
+// Main thread only.
 class CocosSpaceObject final : public world::SpaceObject<world::ISpaceObject> {
 public:
     CocosSpaceObject();
@@ -18,11 +19,12 @@ public:
     uint32_t GetTypeId() const override;
     common::SharedString GetResName() const override { return "no filename"; }
 
-    // Moves the node of each, in the order of their making. The window's size comes in points and in pixels. Hot.
+    // Moves the nodes of all objects, in the order in which the objects were created. `points` and `pixels` are the
+    // size of the window in these units. Hot path.
     static void PlaceAll(const cocos2d::Size &points, const cocos2d::Size &pixels);
-    // Pixels to the right and down, for all of them.
+    // Moves all nodes by this many pixels to the right and down.
     static void SetScreenOffset(float x, float y);
-    // Lets go of the wrappers of all their nodes.
+    // Releases the wrappers of all nodes.
     static void UnbindAll();
 
 private:

@@ -17,7 +17,7 @@ using namespace render;
 
 namespace {
 
-// A strip over all of a target. Empty, with a line in the log, when the device refuses.
+// Creates a triangle strip that covers a whole target. If the device refuses, logs that and returns an empty pointer.
 common::Held<IVertexBuffer> CreateQuad(IRenderer &renderer, TextureSize size, bool isUpsideDown) {
     struct Vertex {
         float x, y, z, u, v;
@@ -60,7 +60,7 @@ void SetPixelSize(IMaterial &material, TextureSize size) {
     material.GetParamTable()->SetFloat("inv_height", 1 / float(size.height));
 }
 
-// An effect may feed the stage from a parameter of its own.
+// Sets the effect's own parameter, too, because the effect may set the texture stage from it.
 void SetPicture(IRenderContext &context, ITexture &picture) {
     context.SetTexture(0, &picture);
     context.GetMaterial()->GetParamTable()->GetValue(context.GetTechnique()->GetSamplerParam(0)).SetTexture(&picture);
@@ -68,7 +68,7 @@ void SetPicture(IRenderContext &context, ITexture &picture) {
 
 } // namespace
 
-// All that goes by the target's size.
+// Everything that depends on the size of the target.
 class FilterChain::Pictures {
 public:
     Pictures(IRenderer &renderer, TextureSize targetSize) : size(targetSize), renderer_(renderer) {
@@ -81,7 +81,8 @@ public:
         }
         copy = std::make_shared<CopyStep>(*textures[0]);
         targetQuad = CreateQuad(renderer, size, false);
-        // Where drawn textures begin with their bottom row, drawing upside down gives one that begins with its top.
+        // If rendered textures begin with the bottom row on this device, draw upside down to get one that begins with
+        // the top row.
         if (targetQuad)
             textureQuad = CreateQuad(renderer, size, device::KivoDevice::Current()->GetCaps().bottomLeftTargets);
     }

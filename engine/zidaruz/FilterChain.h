@@ -5,19 +5,20 @@
 
 namespace kivo::zidaruz {
 
-// The filters of one target. Its picture is copied into a texture; each filter but the last draws from one of two
-// textures into the other, and the last into the target.
+// The filters of one render target. First the target's picture is copied to a texture. Then each filter draws from one
+// of two textures to the other, and the last filter draws to the target.
 //
-// A filter is a material on a quad that has its corners in clip space. The picture so far is its texture 0, on every
-// device with (0, 0) at the top left; "inv_width" and "inv_height" are the size of a pixel there. Main thread.
+// A filter is a material on a quad with its corners in clip space. Its texture 0 contains the picture so far, with (0,
+// 0) at the top left on every device. "inv_width" and "inv_height" are the size of a pixel in it. Main thread only.
 class FilterChain {
 public:
     FilterChain(render::IRenderer &renderer, render::TargetId target);
     ~FilterChain();
 
-    // It is held.
+    // Keeps a reference to the material.
     void Add(render::IMaterial &material);
-    // The steps for this frame; none while the target is missing. A target of another size gets new textures.
+    // Queues the render steps for this frame. Does nothing while the target is missing. If the target's size has
+    // changed, creates new textures.
     void Queue();
 
 private:
@@ -27,7 +28,7 @@ private:
     };
     class Pictures;
 
-    // False when there is nothing to draw with.
+    // Creates new textures if the target's size has changed. False if the filters cannot be drawn.
     bool FollowSize();
 
     render::IRenderer &renderer_;

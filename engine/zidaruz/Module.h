@@ -4,9 +4,10 @@
 
 namespace kivo::zidaruz {
 
-// "zidaruz.dll" for the module registry. Always the same object.
+// Returns the module "zidaruz.dll" for the module registry. Always the same object.
 IModule *GetModule();
-// For scripts that load the library: makes the script module `zidaruz`. Null before GetModule has been called.
+// The entry point for scripts that load the library. Creates the script module `zidaruz`. Null before GetModule has
+// been called.
 python::PluginEntry *InitPlugin(game::PythonApiLookup find);
 
 } // namespace kivo::zidaruz

@@ -11,7 +11,7 @@ namespace {
 
 using PixelFormat = cocos2d::Texture2D::PixelFormat;
 
-// The first that a group's format contains holds, so the longer of two names comes first.
+// The first name that is a part of the group's format is used. So a longer name must come before its own beginning.
 constexpr std::pair<const char *, PixelFormat> kGroupFormats[] = {
     {"ETC1", PixelFormat::ETC},
     {"PVRTC1_4bpp_RGBA", PixelFormat::PVRTC4A},

@@ -10,9 +10,9 @@ namespace kivo::zidaruz {
 
 // The section "zidaruz" of kivo.xml.
 struct UiSettings {
-    // What is absent keeps its default.
+    // Missing attributes keep their default values.
     static UiSettings Read(const utils::XmlDoc &config);
-    // To the kit, whose render interface is installed.
+    // Passes the settings to the kit. Call after the kit's render interface has been installed.
     void Apply() const;
 
     int logLevel = 0;

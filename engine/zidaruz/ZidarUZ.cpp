@@ -43,7 +43,7 @@ cocos2d::Size GetWindowSize() {
 
 class ZidarUZRenderStep final : public render::ICustomStep {
     void Render() override {
-        // The kit sends all the states that it knows; these are the others that a step before may have left.
+        // The kit sets all states that it knows. These are the others, which an earlier step may have changed.
         device::KivoDevice &device = *device::KivoDevice::Current();
         device.ApplyRenderState(fx::RS_FillMode, fx::FillTriangle);
         device.ApplyRenderState(fx::RS_ZOffsetScale, 0);
@@ -101,7 +101,7 @@ void ZidarUZ::Prerelease() {
     PythonEngine::Instance().Stop();
     CocosSpaceObject::UnbindAll();
     ZidarUzPostProcess::instance().releaseAll();
-    // The pool first, for what goes with it may still ask for the director.
+    // Drain the pool first, because destroying its objects may still need the director.
     cocos2d::AutoreleasePool::getCurrent()->drain();
     if (Director *director = Director::findInstance()) director->purge();
     cocos2d::AutoreleasePool::getCurrent()->drain();
@@ -112,11 +112,11 @@ void ZidarUZ::Prerelease() {
 
 void ZidarUZ::Update() {
     if (Director *director = GetDirector()) {
-        // A menu moves while the game is frozen: no speed rate counts.
+        // Ignores the game speed, so that a menu also moves while the game is frozen.
         director->passTime(g_interfaces.game->GetFrameDelta() / 1000);
         director->updateLogic();
     }
-    // That may have been its end, and the scripts come next.
+    // The update may have ended the director. GetDirector starts the kit again, before the scripts run.
     if (const Director *director = GetDirector()) FollowInputMethod(*director);
 }
 

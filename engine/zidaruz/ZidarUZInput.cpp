@@ -9,7 +9,7 @@
 #include "uikit/event/EventMouse.h"
 #include "uikit/event/IMEDispatcher.h"
 
-// The game's input as the kit's events.
+// Converts the game's input to events of the kit.
 
 namespace kivo::zidaruz {
 
@@ -24,7 +24,7 @@ using enum EventMouse::MouseEventType;
 constexpr int kBackspace = 8; // as a key and as a character
 constexpr int kTap = 16, kDoubleTap = 128;
 
-// Virtual keys that follow each other, as the kit's codes for them do.
+// Consecutive virtual keys, whose codes in the kit are consecutive, too.
 struct KeyRange {
     int first;
     EventKeyboard::KeyCode code;
@@ -83,10 +83,10 @@ bool ZidarUZ::OnKeyUp(int key, int) {
     return Dispatch(event);
 }
 
-// Half a surrogate pair converts to nothing.
+// Ignores the halves of surrogate pairs, which cannot be converted.
 bool ZidarUZ::OnChar(const std::shared_ptr<toolkit::CharEvent> &event) {
     IMEDispatcher &typing = *IMEDispatcher::getInstance();
-    // Asked before: Return ends the typing, and is no key for the game.
+    // Check this first: Return ends the typing, but must not reach the game as a key.
     const bool isTaken = !gameKey_ && typing.hasDelegate();
     if (!isTaken) return false;
     const auto unit = char16_t(event->character);
@@ -137,7 +137,7 @@ bool ZidarUZ::OnMouseMove(int, const Point &point) {
     return (touchingButton_ && Feed(TouchPhase::Moved, AsTouch(point))) || isStopped;
 }
 
-// Scripts read the wheel from X.
+// Scripts read the movement of the wheel from X.
 bool ZidarUZ::OnMouseWheel(int, const Point &point, int delta) {
     MouseEventAt event(MOUSE_SCROLL, point);
     event.setScrollData(float(delta), 0);

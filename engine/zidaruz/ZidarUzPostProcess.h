@@ -13,17 +13,18 @@ namespace kivo::zidaruz {
 
 class FilterChain;
 
-// Filters that run over what has been drawn into a target, one after the other (FilterChain.h). Main thread.
+// Filters that process what has been drawn to a target, one after the other (FilterChain.h). Main thread only.
 class ZidarUzPostProcess {
 public:
     // Lives as long as the process.
     static ZidarUzPostProcess &instance();
 
-    // "file::technique". Answers the filter's material, borrowed; null, with a line in the log, when there is none.
+    // `techniqueName` is "file::technique". Returns the filter's material, which the filter owns. If there is no such
+    // technique, logs that and returns null.
     render::IMaterial *addFilter(render::TargetId target, const char *techniqueName);
     void removeTarget(render::TargetId target);
     void clearAll();
-    // Before the renderer ends. The chains have all that there is of the device.
+    // Call before the renderer ends. Only the chains hold objects of the device.
     void releaseAll() { clearAll(); }
 
     // Queues the steps of all filters, by rising target id.

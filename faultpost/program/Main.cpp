@@ -1,5 +1,5 @@
-// faultpost FaultpostMem EVENT                      for a client that has crashed and waits
-// faultpost LIST ADDRESS PROJECT IDENTIFIER         sends the files of the list, which '|' parts
+// faultpost FaultpostMem EVENT                      reports a client that has crashed and is waiting
+// faultpost LIST ADDRESS PROJECT IDENTIFIER         sends the files in the list, which are separated by '|'
 
 #include "faultpost/ReportCollector.h"
 #include "faultpost/ReportDialog.h"
@@ -9,7 +9,7 @@ int main(int count, char **words) {
     using namespace kivo::faultpost;
     ReportCollector collector;
     if (count == 3) {
-        // Without the signal the client writes the dump itself.
+        // If this fails, do not set the event. The client then writes the dump itself.
         if (!collector.CollectFromHandover()) return 1;
         platform::NamedEvent taken;
         if (taken.Open(words[2])) taken.Set();

@@ -36,7 +36,7 @@ void CallbackTable::RegisterOwner(Owner owner) {
     if (owner) owners_.insert(owner);
 }
 
-// Here and below, what a function holds goes after the lock.
+// Declare removed functions before the lock, so that they are destroyed after it is released.
 void CallbackTable::UnregisterOwner(Owner owner) {
     std::vector<std::shared_ptr<const Callback>> removed;
     std::lock_guard lock(mutex_);

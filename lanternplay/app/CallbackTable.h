@@ -13,47 +13,48 @@
 
 namespace kivo::lanternplay {
 
-// What is handed to a callback.
+// Base class of the arguments of callbacks.
 class IAsync_CallbackParam {
 public:
     virtual ~IAsync_CallbackParam() = default;
 };
 
 using CallbackId = int32_t;
-// The argument lasts for the call; it is null from a timer or a deadline.
+// The argument is only valid during the call. It is null if a timer or a deadline has caused the call.
 using PlayerCallbackFn = std::function<void(CallbackId id, IAsync_CallbackParam *argument)>;
 
-// Functions that run on a program's main thread when another thread posts their id, or their time has come. Each
-// belongs to an owner, and goes with it. Any thread may call, callbacks too: no lock is held while one runs.
+// Functions that run on the main thread of a player process: when another thread posts their id, or at a certain time.
+// Each function belongs to an owner, and is removed together with it. Thread-safe, and can also be used in callbacks,
+// because no lock is held while they run.
 class CallbackTable {
 public:
     using Owner = const void *;
     using Duration = std::chrono::milliseconds;
     using Clock = std::function<Duration()>;
-    static constexpr Duration kTick{100}; // timeouts and deadlines count down in such steps
+    static constexpr Duration kTick{100}; // resolution of timeouts and deadlines
 
-    explicit CallbackTable(Clock clock = {}); // the steady clock when empty
+    explicit CallbackTable(Clock clock = {}); // default: the steady clock
     ~CallbackTable();
 
     CallbackId NewCallbackId() { return ++lastId_; }
-    // Again: without the callbacks that it had.
+    // If the owner is already registered, removes its callbacks.
     void RegisterOwner(Owner owner);
     void UnregisterOwner(Owner owner);
 
-    // In place of the one that the id has. Ignored without a function or a registered owner.
+    // Replaces the callback that has this id. Does nothing if the function is empty, or if the owner is not registered.
     void AddCallback(CallbackId id, Owner owner, bool isOneShot, PlayerCallbackFn function);
     void AddOneShotCallback(CallbackId id, Owner owner, PlayerCallbackFn function);
     void RemoveCallback(CallbackId id);
 
     void SetTimeout(Duration delay, Owner owner, PlayerCallbackFn function);
     CallbackId SetInterval(Duration interval, Owner owner, PlayerCallbackFn function);
-    // The id is posted then, if it still has a callback.
+    // Posts the id after this time, if it still has a callback.
     void SetDeadline(CallbackId id, Duration time);
     void PostCallback(CallbackId id, std::unique_ptr<IAsync_CallbackParam> argument = nullptr);
-    // Adds a one-shot callback, and posts it.
+    // Adds a one-shot callback and posts it.
     void Post(Owner owner, std::function<void()> work);
 
-    // The main thread's. A timer that is late gives one tick. Answers how long it is until the next.
+    // Main thread only. If a timer is late, it only fires once. Returns the time until the next timer.
     Duration RunTimers();
     void DispatchCallback(CallbackId id, std::unique_ptr<IAsync_CallbackParam> argument = nullptr);
 
@@ -76,7 +77,7 @@ private:
     std::mutex mutex_;
     std::set<Owner> owners_;
     std::map<CallbackId, std::shared_ptr<const Callback>> callbacks_;
-    std::map<CallbackId, Duration> timeouts_, deadlines_; // what is left of them
+    std::map<CallbackId, Duration> timeouts_, deadlines_; // remaining times
     std::map<CallbackId, Timer> intervals_;
     Timer tick_;
 };

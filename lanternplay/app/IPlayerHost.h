@@ -5,10 +5,11 @@
 
 namespace kivo::lanternplay {
 
-// Whom a player program plays for. Any thread.
+// The connection to the host of a player program. Thread-safe.
 class IPlayerHost {
 public:
-    // Rows from the top without gaps, of the bytes B, G, R, A. Dropped while the host is busy with the one before.
+    // The top row comes first, without padding, and with the bytes B, G, R, A for each pixel. The frame is dropped if
+    // the host is still processing the previous one.
     virtual void SendFrame(int32_t width, int32_t height, const void *pixels) = 0;
     virtual void SendEvent(const std::string &json) = 0;
     virtual void SendError() = 0;

@@ -11,7 +11,7 @@
 
 namespace kivo::lanternplay {
 
-// For what cannot be told to stop: a name server or a dead disk that a library waits for.
+// For functions that cannot be canceled, such as a library that waits for a DNS server or a broken disk.
 static constexpr unsigned kLongestEnding = 2; // seconds
 
 NamedValues ParseSwitches(std::span<const std::string> arguments) {
@@ -66,7 +66,7 @@ void PlayerApp::RunLoop() {
     }
 }
 
-// Without destructors: other threads still use this object.
+// Does not call destructors, because other threads are still using this object.
 void PlayerApp::End() {
     frames_->Close();
     platform::EndProcess(0);

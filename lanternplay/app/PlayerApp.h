@@ -9,37 +9,39 @@
 
 namespace kivo::lanternplay {
 
-// "/name value" or "-name value", of the arguments behind the program's path. A name has two letters or more.
+// Parses arguments of the form "/name value" or "-name value". `arguments` does not include the program's path. Names
+// must have at least two letters.
 NamedValues ParseSwitches(std::span<const std::string> arguments);
 
-// A player program: its command line, its log, its way to the library that has started it, and its main thread's loop.
-// A derived class says what it plays; `main` makes one and runs it. It is an owner in its own table.
+// Base class of player programs. Provides the command line, the log, the connection to the library that has started the
+// program, and the message loop of the main thread. Derived classes play something. `main` creates an instance and
+// calls Run. The object is an owner in its own callback table.
 class PlayerApp : public CallbackTable, public IPlayerHost {
 public:
     PlayerApp() { RegisterOwner(this); }
     virtual ~PlayerApp() = default;
 
-    // Returns, with 0, only when there is no library to play for. Else the process ends in it: after OnExit, or at once
-    // and without it when the library has gone.
+    // Returns 0 if there is no library to play for. Otherwise does not return, but ends the process: after OnExit, or
+    // immediately if the library has exited.
     int Run(int argc, char *const *argv);
-    // Ends the loop, once all that has been posted has run. Any thread.
+    // Ends the message loop after all posted messages were handled. Thread-safe.
     void Quit();
 
     std::string GetArg(const std::string &name, const std::string &otherwise = {}) const;
-    // The switch "videoinfo", decoded: JSON.
+    // Returns the decoded JSON text of the switch "videoinfo".
     std::string GetVideoInfo() const { return Base64Decode(GetArg("videoinfo")); }
 
-    // From OnStart and the first command on.
+    // Only call these during or after OnStart, or after the first command.
     void SendFrame(int32_t width, int32_t height, const void *pixels) final;
     void SendEvent(const std::string &json) final;
     void SendError() final;
 
 protected:
-    // Before and after the loop.
+    // Called before and after the message loop.
     virtual void OnStart() = 0;
     virtual void OnExit() = 0;
-    // On the pipe's thread, also before and during OnStart. It must not wait: Post hands work to the main thread. After
-    // "Stop" the program has two seconds to end.
+    // Called on the pipe's thread, possibly before or during OnStart. Must not wait; use Post to run something on the
+    // main thread. After the command "Stop", the process is ended after two seconds at the latest.
     virtual void OnCommand(const std::string & /*command*/, const std::string & /*data*/) {}
 
 private:

@@ -4,9 +4,9 @@ namespace kivo::lanternplay {
 
 using namespace std::chrono;
 
-// A picture is shown up to 5 ms early, so it is never late by this.
+// Frames may be shown up to 5 ms early, so this pause does not make them late.
 static constexpr auto kRefreshPause = 4ms, kProgressPause = 200ms;
-// Seconds. A read error this near to the end has cost nothing worth telling.
+// In seconds. A read error this close to the end is ignored.
 static constexpr double kNearTheEnd = 0.5;
 
 void Deck::SetVolume(double volume) {
@@ -47,7 +47,7 @@ void Deck::Run(std::stop_token stop) {
     decoder_.reset();
 }
 
-// What an address leads to cannot name a file of this machine.
+// Only allows network protocols, so that the contents of a URL cannot refer to local files.
 bool Deck::Open() {
     decoder_ = CreateFrameDecoder(media::CreateAudioPlayer(),
                                   {.cancel = stop_, .protocols = "http,https,tcp,tls,crypto", .needsDevice = false});

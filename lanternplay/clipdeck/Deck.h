@@ -9,8 +9,8 @@
 
 namespace kivo::lanternplay {
 
-// One clip that plays. A single thread runs it, drives its decoder and makes all callbacks; the others only leave
-// wishes.
+// A clip that is playing. One thread runs it, uses its decoder, and makes all callbacks. Other threads only set
+// requests.
 class Deck final : private media::IFrameListener, private media::FrameDecoderListener {
 public:
     struct Callbacks {
@@ -21,7 +21,7 @@ public:
     };
 
     Deck(std::string url, Callbacks callbacks) : url_(std::move(url)), callbacks_(callbacks) {}
-    // Until it is told to stop, or cannot open the clip.
+    // Returns if a stop is requested, or if the clip cannot be opened.
     void Run(std::stop_token stop);
 
     void SetVolume(double volume);
@@ -32,7 +32,7 @@ public:
 private:
     struct Wishes {
         bool isPaused = false;
-        std::optional<double> volume, seek; // until they are granted
+        std::optional<double> volume, seek; // set until they are handled
     };
 
     bool Open();
@@ -50,12 +50,12 @@ private:
     mutable std::mutex mutex_;
     Wishes wishes_;
 
-    // The thread's own.
+    // Only used by the thread that calls Run.
     std::stop_token stop_;
     std::unique_ptr<media::IFrameDecoder> decoder_;
     double position_ = 0, duration_ = 0; // seconds
     bool hasCompleted_ = false;
-    std::vector<uint8_t> packed_; // for a picture whose rows have gaps
+    std::vector<uint8_t> packed_; // for frames whose rows have padding
 };
 
 } // namespace kivo::lanternplay

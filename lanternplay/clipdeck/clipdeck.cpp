@@ -12,7 +12,8 @@ struct Player {
     platform::Worker thread;
 };
 
-// A handle is a number that is never given twice. Players end after the lock: their callbacks may be waiting for it.
+// Handles are numbers that are never reused. Players must be destroyed after the lock is released, because their
+// callbacks may be waiting for it.
 struct Library {
     using Players = std::map<ClipdeckPlayer *, Player>;
     std::mutex mutex;

@@ -2,19 +2,20 @@
 
 #include <cstdint>
 
-// libclipdeck.so plays a file, or an http or https address, in real time. RuvoVideoPlayer loads it from its own folder,
-// so another of that name can take its place. Any call may come on any thread and at any time, also from a callback,
-// and with a handle that is null or closed.
+// libclipdeck.so plays a file, or an http or https URL, in real time. RuvoVideoPlayer loads it from its own folder, so
+// it can be replaced by another library of the same name. All functions are thread-safe and can be called in callbacks.
+// Handles may be null or closed.
 extern "C" {
 #pragma GCC visibility push(default)
 
-// They come on a thread of the player's. Their results mean nothing.
+// Callbacks are called on a thread of the player. Their return values are ignored.
 struct ClipdeckPlayer;
-// Rows from the top without gaps, of the bytes B, G, R and 255. They last for the call.
+// The top row comes first, without padding, and with the bytes B, G, R, 255 for each pixel. The pixels are only valid
+// during the call.
 using ClipdeckFrameFn = int(void *user, const void *pixels, int width, int height);
-// Five times a second from the opening on, also while paused. Seconds.
+// Called five times a second after opening, even while paused. Times are in seconds.
 using ClipdeckProgressFn = int(void *user, int unused, uint8_t isPaused, double currentTime, double wholeTime);
-// Once: at the end, or for what cannot be opened or read on. After a seek the end comes anew.
+// Called once: at the end, or if the input cannot be opened or read. After a seek, it can be called again.
 using ClipdeckCompletionFn = int(void *user, int hasFailed);
 
 void clipdeck_init();
@@ -23,11 +24,11 @@ void clipdeck_uninit();
 // Returns before the input is open.
 ClipdeckPlayer *clipdeck_getplayer(const char *url, int unused, ClipdeckFrameFn *onFrame,
                                    ClipdeckProgressFn *onProgress, ClipdeckCompletionFn *onCompletion, void *user);
-// No callback comes after it.
+// Afterwards there are no more callbacks.
 void clipdeck_do_exit(ClipdeckPlayer *player);
 
-void clipdeck_set_volume(int volume);                             // of all players; 128 is full
-void ffplay_stream_seek(ClipdeckPlayer *player, double fraction); // of the length, 0 to 1
+void clipdeck_set_volume(int volume);                             // for all players; 128: full volume
+void ffplay_stream_seek(ClipdeckPlayer *player, double fraction); // fraction of the length, 0 to 1
 int clipdeck_is_pause(ClipdeckPlayer *player);
 void clipdeck_toggle_pause(ClipdeckPlayer *player);
 

@@ -38,8 +38,8 @@ void LanternPlayIPC::OnConnected() {
     for (const auto &[command, data] : std::exchange(queued_, {})) pipes_.Send({IPCCMD_INVOKE, command, data});
 }
 
-// The block has only the newest frame, so one copy answers all announcements that had arrived before it. A slow host
-// that was called for each of them would fall ever further behind.
+// The block only contains the newest frame. So one copy is enough for all frames that were announced before it. If a
+// slow host got a call for each of them, it would fall further and further behind.
 bool LanternPlayIPC::IsOvertaken(const IPCMessage &message) {
     const int32_t command = message.Get<int32_t>(0);
     if (command == IPCCMD_FRAME_MAP) readOfLastFrame_ = 0;

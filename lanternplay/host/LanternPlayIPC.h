@@ -4,16 +4,16 @@
 
 namespace kivo::lanternplay {
 
-// One started player program, as the library sees it. Its reader thread holds it until the program has ended.
+// A player process, as seen by the library. Its reader thread keeps this object alive until the process has ended.
 class LanternPlayIPC : public std::enable_shared_from_this<LanternPlayIPC> {
 public:
-    // On the reader thread.
+    // Called on the reader thread.
     class Listener {
     public:
         virtual void OnChildFrame(const LanternPlayIPC &child, const FrameReader::Frame &frame) = 0;
         virtual void OnChildEvent(const LanternPlayIPC &child, const std::string &json) = 0;
         virtual void OnChildError(const LanternPlayIPC &child, int32_t code) = 0;
-        // The last. It has closed or broken its pipes, or has never come to open them.
+        // Called last. The process has closed its pipes, or never opened them, or they are broken.
         virtual void OnChildGone(const LanternPlayIPC &child) = 0;
 
     protected:
@@ -24,7 +24,7 @@ public:
         : name_(std::move(name)), listener_(std::move(listener)), pipes_(name_, IPCService::Role::Server) {}
 
     void StartPlayer(const std::string &program, const std::string &videoInfo);
-    // Any thread. Until the program has connected they wait, in their order.
+    // Thread-safe. Commands are queued until the process has connected.
     void SendCommand(std::string command, std::string data);
 
 private:
@@ -37,7 +37,7 @@ private:
     const std::weak_ptr<Listener> listener_;
     IPCService pipes_;
     FrameReader frames_;
-    uint64_t readOfLastFrame_ = 0; // by the pipes' count; 0 for a block that has given none
+    uint64_t readOfLastFrame_ = 0; // value of GetReadCount() for the last frame; 0 if the current block has had none
 
     std::mutex commandMutex_;
     bool isConnected_ = false;

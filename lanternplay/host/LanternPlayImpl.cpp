@@ -17,7 +17,7 @@ using OSTREL_RUVO::LanternPlayCallback;
 
 namespace {
 
-// Its thread ends with the process, before the message queue to which it posts.
+// The thread of the service must end before the message queue to which it posts is destroyed.
 TaskService &LanternPlayTaskService() {
     static auto &service = *new TaskService;
     [[maybe_unused]] static const int atExit = std::atexit([] { service.Close(); });
@@ -26,7 +26,7 @@ TaskService &LanternPlayTaskService() {
 
 const char *OrEmpty(const char *text) { return text ? text : ""; }
 
-// The host holds it, and so does a play that goes on.
+// Owned by the host, and by the current playback.
 class LanternPlayImpl final : public OSTREL_RUVO::LanternPlay, public LanternPlayIPC::Listener {
 public:
     static LanternPlayImpl *Create(LanternPlayCallback *callback, std::string folder);
@@ -61,13 +61,13 @@ private:
     LanternPlayImpl(LanternPlayCallback *callback, std::string folder)
         : callback_(callback), folder_(std::move(folder)) {}
 
-    // With a JSON object.
+    // `videoInfo` is a JSON object.
     void StartLive(const std::string &videoInfo) { Start("LanternPlayApp", videoInfo); }
     void Start(const char *program, const std::string &videoInfo);
     void SendValue(const char *command, float value) {
         if (std::isfinite(value)) SendCommand(command, JsonWrite({{"value", {value, 2}}}, common::kJsonSpaced).c_str());
     }
-    Attachment Attach(Attachment next); // answers the one before
+    Attachment Attach(Attachment next); // returns the previous one
     bool IsCurrent(const LanternPlayIPC &child) const { return current_.child.get() == &child; }
 
     void OnChildFrame(const LanternPlayIPC &child, const FrameReader::Frame &frame) override;
@@ -83,9 +83,10 @@ private:
     std::shared_ptr<LanternPlayImpl> heldByHost_;
     std::weak_ptr<LanternPlayImpl> self_;
 
-    // Changed under both locks and read under either, so that a command never waits for a callback.
+    // Both locks must be held to change this, but only one of them to read it. So commands never have to wait for a
+    // callback.
     Attachment current_;
-    std::recursive_mutex callbackMutex_; // first
+    std::recursive_mutex callbackMutex_; // must be locked before currentMutex_
     std::mutex currentMutex_;
 };
 
@@ -110,7 +111,7 @@ LanternPlayImpl *LanternPlayImpl::Create(LanternPlayCallback *callback, std::str
 void LanternPlayImpl::Play(int32_t file, const char *json) {
     Json info = common::JsonParse(OrEmpty(json));
     if (!cJSON_IsObject(info.get())) info = common::JsonObject();
-    // Every user of the machine can read a command line, and no program has a use for it.
+    // Remove the password, because all users of the machine can read command lines, and the programs do not need it.
     while (cJSON_HasObjectItem(info.get(), "password")) cJSON_DeleteItemFromObject(info.get(), "password");
     cJSON_AddNumberToObject(info.get(), "file", file);
     StartLive(common::JsonPrint(info.get()));
@@ -153,7 +154,8 @@ void LanternPlayImpl::OnChildEvent(const LanternPlayIPC &child, const std::strin
     if (IsCurrent(child) && callback_) callback_->OnEvent(json.c_str());
 }
 
-// The host may stop it in the call, and begin another play. Nobody else would end the program.
+// The host may call Stop in the callback, and start another playback. Otherwise stop it here, because nothing else
+// would end the process.
 void LanternPlayImpl::OnChildError(const LanternPlayIPC &child, int32_t code) {
     std::lock_guard lock(callbackMutex_);
     if (IsCurrent(child) && callback_) callback_->OnError(code);

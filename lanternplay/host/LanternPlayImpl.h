@@ -6,7 +6,8 @@
 
 namespace kivo::lanternplay {
 
-// A player whose programs lie in that folder. What its threads touch is never destroyed: they run during exit, too.
+// Creates a player whose programs are in `folder`. Objects that its threads use are never destroyed, because these
+// threads may still run while the process exits.
 OSTREL_RUVO::LanternPlay *CreatePlayer(OSTREL_RUVO::LanternPlayCallback *callback, std::string folder);
 
 } // namespace kivo::lanternplay

@@ -23,7 +23,7 @@ std::string MakeName(const char *stem) {
     return NamesOf(platform::OwnProcess(), stem) + Format("%08X%04X", uint32_t(std::time(nullptr)), count++);
 }
 
-// A program may name nothing but its own kind of object.
+// The process may only name objects of this kind.
 std::string ReadName(const IPCMessage &message, const char *stem) {
     std::string name = WideToNarrow(message.Get<std::u16string>(1));
     return name.starts_with(stem) ? name : "";
@@ -90,7 +90,7 @@ void FrameWriter::CloseFrameMapping() {
     pipes_.Send({IPCCMD_FRAME_UNMAP});
 }
 
-// The library drops its view when the pipes close.
+// The library releases its view when the pipes are closed.
 void FrameWriter::Close() {
     std::lock_guard guard(mutex_);
     isClosed_ = true;

@@ -6,19 +6,20 @@
 
 #include <memory>
 
-// Frames go from a player program to the library through a shared block, and the pipes only announce them. An event
-// that is set while nobody uses the block is its lock.
+// Player processes send frames to the library through a shared memory block, and only announce them through the pipes.
+// A named event is the lock of the block; it is set while the block is not in use.
 //
-//        0  10000, width, height: 32 bits each; then zeros
-//     1024  the pixels, 4 bytes each, row after row
+// Layout of the block:
+//        0  10000, width, height: 32 bits each; followed by zeros
+//     1024  pixels, 4 bytes each, row by row
 namespace kivo::lanternplay {
 
-// One block, mapped whole.
+// A shared block, which is mapped completely.
 class FrameBlock {
 public:
     static constexpr int32_t kLargestSide = 16384;
 
-    // Null for an impossible size, and for a block that does not hold it.
+    // Both return null if the size is invalid, or if the block is too small for it.
     static std::unique_ptr<FrameBlock> Create(const std::string &name, int32_t width, int32_t height);
     static std::unique_ptr<FrameBlock> Open(const std::string &name, int32_t width, int32_t height);
     ~FrameBlock();
@@ -39,14 +40,14 @@ private:
     uint8_t *view_ = nullptr;
 };
 
-// The program's side. Any thread.
+// Sends frames. Used by player processes. Thread-safe.
 class FrameWriter {
 public:
-    // Tells the library of the lock.
+    // Sends the name of the lock to the library.
     explicit FrameWriter(IPCService &pipes);
-    // Hot. Dropped when the library keeps the lock for 20 ms.
+    // Drops the frame if the library keeps the lock for more than 20 ms. Hot path.
     void SendFrame(int32_t width, int32_t height, const void *pixels);
-    // For good. No name of this program's stays.
+    // Cannot be undone. Removes all shared names of this process.
     void Close();
 
 private:
@@ -60,16 +61,17 @@ private:
     bool isClosed_ = false;
 };
 
-// The library's side, on the thread that receives. It takes each name away as soon as it holds the object.
+// Receives frames. Used by the library, on the thread that receives messages. Removes the shared name of each object as
+// soon as it has opened it.
 class FrameReader {
 public:
     struct Frame {
         int32_t width = 0, height = 0;
-        const void *pixels = nullptr; // null for none
+        const void *pixels = nullptr; // null if there is no frame
     };
 
-    // Hot. Any message; for IPCCMD_FRAME_READY it answers a copy that lasts until the next one. That is the frame
-    // before when the program keeps the lock for 200 ms.
+    // Handles any message. For IPCCMD_FRAME_READY, returns a copy of the frame, which is valid until the next call. If
+    // the process keeps the lock for more than 200 ms, this is the previous frame. Hot path.
     Frame OnCommand(const IPCMessage &message);
 
 private:
@@ -78,11 +80,11 @@ private:
     Frame OnFrameReady();
 
     std::unique_ptr<platform::NamedEvent> lock_;
-    std::unique_ptr<FrameBlock> block_; // only with a lock
+    std::unique_ptr<FrameBlock> block_; // only set if there is a lock
     std::vector<uint8_t> pixels_;
 };
 
-// Whatever lock and block of that program still have a name.
+// Removes the remaining shared names of locks and blocks of this process.
 void RemoveFrameNames(int process);
 
 } // namespace kivo::lanternplay

@@ -6,7 +6,7 @@ namespace kivo::lanternplay {
 
 namespace {
 
-// Each of the first is written as a backslash and its counterpart.
+// Characters, and the letters that represent them after a backslash.
 constexpr std::string_view kSpecial = "\\[]", kEscaped = "\\LR";
 
 struct FrameWriter {
@@ -36,7 +36,7 @@ struct FrameWriter {
     std::string &frame;
 };
 
-// It ends at its first zero.
+// The text ends at its first zero.
 template <class Unit>
 std::basic_string<Unit> ReadText(common::ByteReader &in) {
     const std::span<const uint8_t> bytes = in.ReadBytes(uint64_t{in.Read<uint32_t>()} * sizeof(Unit));

@@ -7,33 +7,35 @@
 #include <variant>
 #include <vector>
 
-// What the library and a player program say to each other, as functions over bytes. A message is
+// Messages between the library and player processes. A message is encoded as
 //
-//     "[" body "]"     in which "\", "[" and "]" are written "\\", "\L" and "\R"
+//     "[" body "]"     where "\", "[", and "]" in the body are written as "\\", "\L", and "\R"
 //
-// and its body a row of values, each behind its type in 32 bits: a header of zeros, the command, and its parameters.
+// The body is a list of values: a header of zeros, the command, and its parameters. Each value starts with its type (32
+// bits).
 namespace kivo::lanternplay {
 
 enum IPCCommand : int32_t {
-    IPCCMD_FRAME_EVENT = 1000, // the frame lock's name, wide
-    IPCCMD_FRAME_MAP,          // the frame block's name, wide; width; height
+    IPCCMD_FRAME_EVENT = 1000, // wide text: name of the frame lock
+    IPCCMD_FRAME_MAP,          // wide text: name of the frame block; width; height
     IPCCMD_FRAME_UNMAP,
     IPCCMD_FRAME_READY,
-    IPCCMD_INVOKE, // command; data. The only one that the library sends
+    IPCCMD_INVOKE, // command; data. The only command that the library sends
     IPCCMD_ERROR,  // code
     IPCCMD_EVENT,  // JSON
 };
 
-// A text is the count of its units in 32 bits, and the units.
+// Texts are stored as the number of characters (32 bits), followed by the characters.
 enum IPCParamType : uint32_t { IPT_HEADER, IPT_INT, IPT_BYTE, IPT_STRING, IPT_WSTRING };
 using IPCHeader = std::array<uint32_t, 3>;
-using IPCParam = std::variant<IPCHeader, int32_t, uint8_t, std::string, std::u16string>; // in that order
+// In the same order as IPCParamType.
+using IPCParam = std::variant<IPCHeader, int32_t, uint8_t, std::string, std::u16string>;
 
 struct IPCMessage {
     IPCHeader header{};
-    std::vector<IPCParam> params; // the first is the command
+    std::vector<IPCParam> params; // the first parameter is the command
 
-    // One that is missing or of another type is 0, or empty.
+    // Returns 0 or an empty text if the parameter is missing or has another type.
     template <class T>
     T Get(size_t index) const {
         const T *value = index < params.size() ? std::get_if<T>(&params[index]) : nullptr;
@@ -41,11 +43,12 @@ struct IPCMessage {
     }
 };
 
-// What they fill keeps its room, so that a message of numbers allocates nothing.
+// The output parameters keep their memory, so that messages that only contain numbers need no allocations.
 void IPCFrameWrite(std::span<const IPCParam> params, std::string &frame);
-// The first frame that is not empty, unescaped. Answers how many bytes are used up with it; 0 when none is complete.
+// Unescapes the first complete message that is not empty. Returns the number of bytes up to its end, or 0 if there is
+// no complete message.
 size_t IPCFrameExtract(std::string_view received, std::string &body);
-// As far as it can be read.
+// Parses as many parameters as possible.
 void IPCMessageParse(std::string_view body, IPCMessage &message);
 
 } // namespace kivo::lanternplay

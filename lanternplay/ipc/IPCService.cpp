@@ -5,7 +5,7 @@
 
 namespace kivo::lanternplay {
 
-// Milliseconds.
+// In milliseconds.
 static constexpr int kLongestSend = 1000, kClientCheck = 50;
 
 IPCService::IPCService(const std::string &name, Role role) {
@@ -14,13 +14,15 @@ IPCService::IPCService(const std::string &name, Role role) {
         hasPipes_ = writing_.Create(commands) && reading_.Create(status);
     } else {
         hasPipes_ = writing_.Open(status);
-        hasPipes_ &= reading_.Open(commands); // in any case: that takes its name away
+        // Also open this pipe if the first one fails, because this removes its name.
+        hasPipes_ &= reading_.Open(commands);
     }
 }
 
 bool IPCService::WaitForClient(const std::function<bool()> &isExpected) {
     for (bool mayCome = hasPipes_; mayCome;) {
-        mayCome = isExpected(); // first: what it has sent before its end is still heard
+        // Check this first, so that messages sent before the process has ended are still received.
+        mayCome = isExpected();
         if (writing_.WaitForClient(kClientCheck) && reading_.WaitForClient(kClientCheck)) return true;
     }
     return false;

@@ -8,30 +8,33 @@
 
 namespace kivo::lanternplay {
 
-// The two pipes between the library, their server, and one player program. The owner gives it one thread that waits for
-// the client and then receives; any thread sends.
+// The two pipes between the library (server) and a player process (client). One thread of the owner waits for the
+// client, and then receives messages. Any thread can send.
 class IPCService {
 public:
     enum class Role { Server, Client };
-    static constexpr size_t kLargestMessage = 1 << 20; // bytes on the wire
+    static constexpr size_t kLargestMessage = 1 << 20; // in bytes, including escapes
 
     IPCService(const std::string &name, Role role);
     bool HasPipes() const { return hasPipes_; }
 
-    // Until the client has opened both pipes, or is no longer to be expected.
+    // Waits until the client has opened both pipes. Returns false if `isExpected` returns false before that.
     bool WaitForClient(const std::function<bool()> &isExpected);
-    // Waits for the next one. False when the pipes are closed or broken, as by a message that is too large.
+    // Waits for the next message. Returns false if the pipes are closed or broken. A message that is too large also
+    // closes them.
     bool Receive(IPCMessage &message);
-    // For the receiver. Messages after which it is the same had all arrived before the first of them was handed out.
+    // Only call this on the receiving thread. If the value is the same after several messages, all of them had arrived
+    // before the first one was returned.
     uint64_t GetReadCount() const { return readCount_; }
-    // A peer that leaves no room for a second breaks the pipes. 0, or the system's error.
+    // Returns 0 or the system's error code. If the other process does not make room within a second, the pipes are
+    // closed.
     int Send(std::initializer_list<IPCParam> params);
     void Close();
 
 private:
     platform::NamedPipe reading_, writing_;
     bool hasPipes_;
-    std::string received_, body_; // the receiver's
+    std::string received_, body_; // only used by the receiving thread
     uint64_t readCount_ = 0;
     std::mutex sendMutex_;
     std::string frame_;

@@ -5,7 +5,7 @@
 
 namespace OSTREL_RUVO {
 
-// Taken while the library is loaded: the host may change its folder later.
+// Determined when the library is loaded, because the host may change the current folder later.
 static const std::string s_folder = [] {
     std::error_code ignored;
     return std::filesystem::absolute(platform::LibraryPathOf(&s_folder), ignored).parent_path().string();

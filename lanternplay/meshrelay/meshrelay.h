@@ -2,9 +2,9 @@
 
 #include <cstdint>
 
-// libmeshrelay.so, the peer-to-peer layer. This one has no transport: it answers each address with
-// kMeshRelayNetworkError, so that the player takes another line. LanternPlayApp loads it from its own folder, so
-// another of that name can take its place.
+// libmeshrelay.so, the peer-to-peer layer. This implementation cannot transfer data. It answers each address with
+// kMeshRelayNetworkError, so that the player switches to another CDN. LanternPlayApp loads it from its own folder, so
+// it can be replaced by another library of the same name.
 extern "C" {
 
 struct MeshRelay;
@@ -13,7 +13,7 @@ struct MeshRelay;
 
 enum MeshRelayNotification { kMeshRelayNewAddress, kMeshRelayNetworkError, kMeshRelayServer };
 
-// The callbacks come on threads of the layer's. A stream's id is two words, the low one first.
+// Callbacks are called on threads of the layer. The id of a stream consists of two words, `low` and `high`.
 struct MeshRelayParams {
     void *user;
     intptr_t reserved;
@@ -26,9 +26,9 @@ struct MeshRelayParams {
 static_assert(sizeof(MeshRelayParams) == 7 * sizeof(void *));
 
 MeshRelay *MeshRelayCreate(MeshRelayParams params);
-// No callback comes after it.
+// Afterwards there are no more callbacks.
 void MeshRelayDestroy(MeshRelay *layer);
-// Subscribes to the stream there.
+// Subscribes to the stream at this address.
 void P2PPushNewVpAddress(MeshRelay *layer, const char *address, int32_t userId);
 void P2PSetDelayMode(MeshRelay *layer, int mode);
 

@@ -9,10 +9,10 @@ using namespace std::chrono;
 
 namespace {
 
-// A picture is shown up to 5 ms early, so it is never late by this.
+// Frames may be shown up to 5 ms early, so this pause does not make them late.
 constexpr auto kRefreshPause = 4ms;
 constexpr auto kStatisticsPause = 1s;
-// What a stall has held up then comes at once. It is left out, but for a reserve, in parts that the decoder takes.
+// After a stall, the delayed data arrives all at once. It is skipped in several steps, except for a reserve.
 constexpr LiveStream::Time kReserve = 500ms, kShortestSkip = 200ms, kLongestSkip = 1s;
 constexpr std::string_view kSchemes[] = {"http://", "https://", "rtmp://"};
 enum State { kPlaying = 1, kBuffering };
@@ -34,7 +34,7 @@ void LiveStream::Run(std::stop_token stop) {
     Notify(isOpen ? "playFailed" : "loadFailed");
 }
 
-// The address comes from outside: neither it nor what it leads to may name a file, a device or a playlist.
+// The URL comes from outside. Neither the URL nor its contents may refer to a file, a device, or a playlist.
 bool LiveStream::Open() {
     if (std::ranges::none_of(kSchemes, [this](std::string_view scheme) { return url_.starts_with(scheme); }))
         return false;
@@ -57,8 +57,8 @@ void LiveStream::Play() {
     for (StallWatch watch(Now()); !stop_.stop_requested() && !hasEnded_; std::this_thread::sleep_for(kRefreshPause)) {
         if (volume != volume_) decoder_->SetVolume(volume = volume_);
         decoder_->Refresh();
-        if (hasMoved_) TellStart(0, 0); // a stream without pictures
-        if (!startTime_) {              // the wait for the first picture is no stall, but has the same limit
+        if (hasMoved_) TellStart(0, 0); // a stream without images
+        if (!startTime_) {              // waiting for the first frame is not a stall, but has the same limit
             if (Now() - openTime_ >= StallWatch::kLoss) return;
             continue;
         }
@@ -107,7 +107,7 @@ void LiveStream::TellStart(int width, int height) {
     Notify("buffingPercentage", {{"value", 100}});
 }
 
-// Times in milliseconds, but for playtime. kbps is what comes in, bitrate what a second of the stream takes.
+// Times are in milliseconds, except for playtime. kbps is the download rate, and bitrate is that of the stream itself.
 void LiveStream::TellStatistics(const StallWatch &watch) {
     const Counts now{Now(), decoder_->GetReadProgress().bytes, frameCount_}, before = std::exchange(told_, now);
     const double elapsed = double((now.time - before.time).count()), read = position_ * 1000 + bufferedTime_;

@@ -10,18 +10,18 @@
 
 namespace kivo::lanternplay {
 
-// One stream that plays. A single thread runs it, drives its decoder and makes all callbacks.
+// A live stream that is playing. One thread runs it, uses its decoder, and makes all callbacks.
 class LiveStream final : private media::IFrameListener, private media::FrameDecoderListener {
 public:
     using Time = StallWatch::Time;
 
     explicit LiveStream(const PlayerOpenParams &params);
-    // Until it is told to stop, or has told of a failure.
+    // Returns if a stop is requested, or after it has reported an error.
     void Run(std::stop_token stop);
 
-    // Any thread.
+    // Thread-safe.
     void SetVolume(double volume) { volume_ = volume; }
-    int GetBufferedTime() const { return bufferedTime_; } // milliseconds
+    int GetBufferedTime() const { return bufferedTime_; } // in milliseconds
 
 private:
     struct Counts {
@@ -30,7 +30,7 @@ private:
         int frames = 0;
     };
 
-    Time Now() const; // since it was made
+    Time Now() const; // time since the object was created
     bool Open();
     void Play();
     void CatchUp(const StallWatch &watch);
@@ -52,16 +52,16 @@ private:
     std::atomic<double> volume_ = 1;
     std::atomic<int> bufferedTime_ = 0;
 
-    // The thread's own.
+    // Only used by the thread that calls Run.
     std::stop_token stop_;
     std::unique_ptr<media::IFrameDecoder> decoder_;
     Time openTime_{};
     std::optional<Time> startTime_;
-    double position_ = 0; // seconds from the first time stamp on
+    double position_ = 0; // position in the stream, in seconds
     int frameCount_ = 0;
-    Time madeUp_{}; // of the time lost in stalls
+    Time madeUp_{}; // part of the stalled time that was skipped to catch up
     int skipCount_ = 0;
-    Counts told_; // as of the last statistics
+    Counts told_; // at the time of the last statistics
     bool hasMoved_ = false, hasEnded_ = false;
     std::vector<uint8_t> packed_;
 };

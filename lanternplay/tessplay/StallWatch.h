@@ -5,7 +5,7 @@
 
 namespace kivo::lanternplay {
 
-// Tells from the moments at which a stream moves on when it stalls, recovers, or is lost.
+// Detects when a stream stalls, recovers, or is lost. Call Step regularly, and pass whether the stream has moved on.
 class StallWatch {
 public:
     using Time = std::chrono::milliseconds;
@@ -29,7 +29,7 @@ public:
 
     bool IsStalled() const { return isStalled_; }
     int GetStallCount() const { return stallCount_; }
-    Time GetStalledTime() const { return stalledTime_; } // of the stalls that are over
+    Time GetStalledTime() const { return stalledTime_; } // does not include the current stall
 
 private:
     Time lastMove_, stalledTime_{};

@@ -2,28 +2,33 @@
 
 #include <cstdint>
 
-// libtessplay.so plays a live stream: FLV over http, https or rtmp, and nothing else. LanternPlayApp loads it from its
-// own folder, so another of that name can take its place. Any thread may call, a callback too; a null player is
-// ignored.
+// libtessplay.so plays a live stream, which must be FLV over http, https, or rtmp. LanternPlayApp loads it from its own
+// folder, so it can be replaced by another library of the same name. Thread-safe, and can be called in callbacks. If
+// the player is null, functions do nothing.
 extern "C" {
 
 struct TessPlayer;
 
 #pragma GCC visibility push(default)
 
-// Both come on a thread of the player's. Rows from the top without gaps, of the bytes B, G, R and 255.
+// Both callbacks are called on a thread of the player. The top row comes first, without padding, and with the bytes B,
+// G, R, 255 for each pixel.
 using TessFrameFn = void(void *user, const void *pixels, int width, int height);
-// A JSON object, by its "type":
+// `json` is a JSON object with one of these values for "type":
 //
-//     otherParameters      once, before the next: conn_wait (microseconds), bufferWaitFirst (ms), src_width, src_height
+//     otherParameters      sent once, before the next one: conn_wait (microseconds), bufferWaitFirst (ms), src_width,
+//                          src_height
 //     buffingPercentage    value 100, before the first frame
-//     statistics           each second from then on
-//     onBuffering, stopBuffering    around a stall
-//     loadFailed           it cannot be opened
-//     playFailed           it has ended, or stalled for ten seconds. Nothing follows either failure
+//     statistics           every second from then on
+//     onBuffering, stopBuffering    at the start and end of a stall
+//     loadFailed           the stream cannot be opened
+//     playFailed           the stream has ended, or has stalled for ten seconds
+//
+// Nothing is sent after loadFailed or playFailed.
 using TessNotifyFn = void(void *user, const char *json);
 
-// Read during ff_open. Here the folders, the tuning but for canfwd, and the enhancement have no effect.
+// Only read during ff_open. In this implementation, the folders, the tuning (except for canfwd), and the image
+// enhancement have no effect.
 struct PlayerOpenParams {
     const char *url;
     const char *log_dir;
@@ -36,24 +41,24 @@ struct PlayerOpenParams {
     intptr_t reserved2[3];
     intptr_t use_dxva;
     intptr_t reserved3[2];
-    intptr_t canfwd; // whether what a stall has held up may be left out
+    intptr_t canfwd; // whether data that was delayed by a stall may be skipped
     intptr_t maskinterval, fwdnew, fwdexttime, minjitter, maxjitter;
     intptr_t constants[2];
     intptr_t enhancer_on, sharpen, saturation, contrast, luma;
-    intptr_t p2p_input; // the frames come through ff_add_p2p_frame, and the address is not opened
+    intptr_t p2p_input; // frames are added with ff_add_p2p_frame, and `url` is not opened
     intptr_t reserved4;
 };
 static_assert(sizeof(PlayerOpenParams) == 29 * sizeof(void *));
 
 // Returns before the stream is open.
 TessPlayer *ff_open(const PlayerOpenParams *params);
-// No callback comes after it.
+// Afterwards there are no more callbacks.
 void ff_close(TessPlayer *player);
-void ff_set_volume(TessPlayer *player, int volume); // 255 is full
+void ff_set_volume(TessPlayer *player, int volume); // 255: full volume
 void ff_set_low_delay(TessPlayer *player, int isOn);
-// There is no transport that could give the three values a meaning: the frame is dropped.
+// Drops the frame, because this implementation has no transport that defines the three values.
 void ff_add_p2p_frame(TessPlayer *player, intptr_t a, intptr_t b, intptr_t c);
-int ff_get_buf_len(TessPlayer *player); // milliseconds that have come and not been played
+int ff_get_buf_len(TessPlayer *player); // data that has arrived but not been played, in milliseconds
 const char *ff_version();
 
 #pragma GCC visibility pop

@@ -8,28 +8,28 @@
 #include <string_view>
 #include <vector>
 
-// The players' helpers on texts. These are UTF-8; wide ones exist only on the pipes.
+// Text functions for the player programs. Texts are UTF-8. UTF-16 is only used in the pipes.
 namespace kivo::lanternplay {
 
 using sys::Format;
 using sys::FormatList;
 using sys::SplitPieces;
 
-std::string GetFileTitle(std::string_view path); // its last element, up to the last '.'
+std::string GetFileTitle(std::string_view path); // file name without its last extension
 std::string GetProgramDir();
 
-// Empty for what is not valid.
+// These return an empty text if the input is invalid.
 std::u16string Utf8ToWide(std::string_view text);
 std::string WideToNarrow(std::u16string_view text);
 
 std::string TrimChars(std::string_view text, std::string_view set);
 
 using NamedValues = std::map<std::string, std::string>;
-// What follows the last '?', as it stands. Of two equal keys the later holds.
+// Parses the part after the last '?', without decoding it. If a key occurs more than once, the last one is used.
 NamedValues ParseQuery(std::string_view url);
 std::string GetMapValue(const NamedValues &map, const std::string &key, const std::string &otherwise = {});
 
-// Skips all that is outside the alphabet, padding too.
+// Skips characters outside the alphabet, including padding.
 std::string Base64Decode(std::string_view text);
 
 } // namespace kivo::lanternplay

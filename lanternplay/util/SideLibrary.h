@@ -5,7 +5,7 @@
 
 namespace kivo::lanternplay {
 
-// A library in the program's own folder, which stays loaded. Its functions are bound as members:
+// A library in the program's own folder. It is never unloaded. Its functions are members of a derived class:
 //
 //     struct Deck : SideLibrary {
 //         Deck() : SideLibrary("deck.dll") {}
@@ -14,7 +14,7 @@ namespace kivo::lanternplay {
 class SideLibrary {
 public:
     explicit SideLibrary(const std::string &name) : library_(platform::LoadLibrary(GetProgramDir() + '/' + name)) {}
-    // It is there, with all that was asked of it.
+    // Returns whether the library and all its functions were found.
     bool IsBound() const { return library_ && isWhole_; }
 
 protected:

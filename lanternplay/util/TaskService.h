@@ -11,23 +11,23 @@ namespace kivo::lanternplay {
 class Task {
 public:
     virtual ~Task() = default;
-    // On the worker. Every wait in it must end on the stop request.
+    // Runs on the worker thread. Everything that waits here must end if a stop is requested.
     virtual void Run(std::stop_token stop) = 0;
-    // Afterwards, on the thread that dispatches messages.
+    // Called after Run, on the thread that dispatches messages.
     virtual void OnDone() {}
 };
 
-// One thread that runs tasks in their order.
+// Runs tasks in order, on its own thread.
 class TaskService {
 public:
     TaskService();
     ~TaskService() { Close(); }
 
-    // Any thread, also a task's.
+    // Thread-safe. Tasks can also add other tasks.
     void AddTask(std::shared_ptr<Task> task) { tasks_.Push(std::move(task)); }
-    // Tells the task that runs, and waits for it. Its OnDone still comes; no further task runs.
+    // Requests a stop of the current task, and waits for it. Its OnDone is still called. No other tasks run.
     void Stop() { worker_ = {}; }
-    // Stops, and lets go of the tasks that wait for their OnDone.
+    // Calls Stop, and releases the tasks whose OnDone has not been called yet.
     void Close();
 
 private:

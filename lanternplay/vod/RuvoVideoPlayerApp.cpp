@@ -1,4 +1,5 @@
-// RuvoVideoPlayer plays one recorded video through libclipdeck.so, and runs on after its end until it is stopped.
+// RuvoVideoPlayer plays a recorded video through libclipdeck.so. It continues to run after the end, until it is
+// stopped.
 
 #include "engine/common/Json.h"
 #include "engine/common/Truncate.h"
@@ -48,7 +49,7 @@ int OnCompletion(void *user, int hasFailed) {
 class RuvoVideoPlayerApp final : public PlayerApp {
     void OnStart() override;
     void OnExit() override {}
-    // On the main thread, so that one that was given with the play finds the player.
+    // Runs commands on the main thread. So commands that are sent immediately after the start find the player.
     void OnCommand(const std::string &command, const std::string &data) override {
         Post(this, [=, this] { Obey(command, common::JsonParse(data).get()); });
     }
@@ -59,7 +60,7 @@ class RuvoVideoPlayerApp final : public PlayerApp {
 };
 
 void RuvoVideoPlayerApp::OnStart() {
-    if (!deck_.IsBound()) { // the library takes the program's end for a failure
+    if (!deck_.IsBound()) { // the library treats the end of the process as an error
         TraceLog::Write(TraceLog::kInfo, "Can't load clipdeck.dll");
         return Quit();
     }

@@ -23,7 +23,7 @@ static int MoveToBlock(Bytes &bytes, size_t size, size_t capacity, Allocator *al
     return 0;
 }
 
-// Without memory for a smaller block, the large one serves on.
+// If there is not enough memory for a smaller block, keeps the old one.
 static void ShrinkBy(ByteVector *vector, size_t length) {
     if (netbase_vec_resize(vector, vector->size - length) != 0) vector->size -= length;
 }

@@ -4,16 +4,16 @@
 
 namespace kivo::netbase {
 
-// Bytes that grow and shrink: the capacity is the smallest power of two, from 4, that held the size when it last
-// outgrew the block or became smaller. One thread at a time.
+// A resizable array of bytes. The capacity is a power of two, and at least 4. It is recomputed when the data outgrows
+// it, and whenever the size decreases. Not thread-safe.
 struct ByteVector {
-    char *data; // null while empty
+    char *data; // null if empty
     size_t size;
     size_t capacity;
     Allocator *allocator;
 };
 
-// The same over net_malloc, with capacities from 1.
+// The same, but allocated with net_malloc. The capacity is at least 1.
 struct ByteArray {
     char *data;
     size_t size;
@@ -22,14 +22,15 @@ struct ByteArray {
 
 NETBASE_BEGIN
 
-// 0, or -1 without memory; nothing has changed then. Null for `data` or `out` moves no bytes.
+// Functions return 0. If there is not enough memory, they return -1 and change nothing. If `data` or `out` is null, no
+// bytes are copied.
 void netbase_vec_init(ByteVector *vector, Allocator *allocator);
 void netbase_vec_destroy(ByteVector *vector);
-ByteVector *netbase_vec_create(); // all of it in kmem
+ByteVector *netbase_vec_create(); // allocates the vector itself and its data in kmem
 void netbase_vec_delete(ByteVector *vector);
 int netbase_vec_resize(ByteVector *vector, size_t size);
 int netbase_vec_push(ByteVector *vector, const void *data, size_t length);
-size_t netbase_vec_pop(ByteVector *vector, void *out, size_t length); // how many there were
+size_t netbase_vec_pop(ByteVector *vector, void *out, size_t length); // returns how many bytes were removed
 int netbase_vec_insert(ByteVector *vector, size_t position, const void *data, size_t length);
 int netbase_vec_erase(ByteVector *vector, size_t position, size_t length);
 

@@ -15,7 +15,7 @@ namespace kivo::netbase {
 
 namespace {
 
-// The address sanitizer sees an overrun only where it leaves a block of the heap: there, each object is a page.
+// The address sanitizer only detects overruns of a heap block. So in sanitizer builds, each object has its own page.
 #ifdef __SANITIZE_ADDRESS__
 constexpr bool kOneObjectAPage = true;
 #else
@@ -24,7 +24,7 @@ constexpr bool kOneObjectAPage = false;
 
 constexpr size_t RoundUp(size_t size, size_t step) { return (size + step - 1) / step * step; }
 
-// How a page is cut into the slots of one object size.
+// How a page is divided into slots for objects of one size.
 struct Layout {
     Layout(size_t objectSize, size_t pageSize) : unit(RoundUp(objectSize + 4, 8)) {
         constexpr size_t kRecordRoom = 40, kRecordSize = 32;
@@ -35,7 +35,7 @@ struct Layout {
     size_t unit, perPage, waste;
 };
 
-// A page of a cache; without a cache, one large block.
+// A page of a cache. If `cache` is null, a single large block.
 struct Slab {
     KmemCache *cache;
     char *page;
@@ -51,7 +51,7 @@ struct Slab {
 struct KmemCache {
     std::string name;
     size_t objectSize;
-    std::vector<Slab *> roomy; // those with a free slot
+    std::vector<Slab *> roomy; // slabs with free slots
     int allocations = 0, releases = 0;
     size_t inUse = 0, emptySlabs = 0;
 };
@@ -111,7 +111,8 @@ public:
         slab->freeSlots.push_back(slot);
         --cache->inUse;
         Count(cache->releases);
-        // One empty page is kept, so that a block that comes and goes does not take a page each time.
+        // Keep one empty page. Otherwise a block that is allocated and freed repeatedly would need a new page each
+        // time.
         if (slab->IsEmpty() && ++cache->emptySlabs > (kOneObjectAPage ? 0 : 1)) Drop(*slab);
     }
 
@@ -137,7 +138,8 @@ public:
 private:
     static void Count(int &counter) { counter = int(unsigned(counter) + 1); }
 
-    // Sizes count in steps of 4 up to 1 KiB and of 1 KiB up to 256 KiB, where a class holds the rounded size.
+    // Sizes up to 1 KiB are rounded up to a multiple of 4 bytes, and sizes up to 255 KiB to a multiple of 1 KiB, if
+    // there is a class for the rounded size.
     KmemCache *ClassFor(size_t size) {
         const size_t rounded = size <= 1024 ? RoundUp(size, 4) : size <= 255 * 1024 ? RoundUp(size, 1024) : size;
         for (size_t wanted : {rounded, size}) {
@@ -180,7 +182,7 @@ private:
         return slab.page + slot * slab.unit;
     }
 
-    // By its address alone: nothing is read through a pointer that may be stale.
+    // Only compares addresses, and never reads from the block, because the pointer may be invalid.
     std::pair<Slab *, uint32_t> Find(const void *block) {
         const auto after = byAddress_.upper_bound(uintptr_t(block));
         if (after == byAddress_.begin()) return {};
@@ -209,7 +211,7 @@ constexpr int kDefaultShift = 16;
 constinit std::mutex s_lock;
 constinit KmemTable s_replacement = {};
 
-// The allocator under its lock, for the length of an expression or a scope.
+// Locks the allocator during an expression or a scope.
 class Locked {
 public:
     explicit Locked(bool setUp = true) {
@@ -220,7 +222,7 @@ public:
 
 private:
     static Slabs &Instance() {
-        static Slabs &slabs = *new Slabs; // never ends: blocks are still freed while the process does
+        static Slabs &slabs = *new Slabs; // never deleted, because blocks are still freed while the process ends
         return slabs;
     }
     std::lock_guard<std::mutex> lock_{s_lock};
@@ -237,7 +239,7 @@ void *Reallocate(const KmemTable &table, void *block, size_t size) {
     return moved;
 }
 
-// A plain block has its size, with bit 0 set, in the word before it.
+// The size of a plain block is stored in the word before it, with bit 0 set.
 void *PlainAllocate(size_t size) {
     auto *header =
         size < PTRDIFF_MAX - 16 ? static_cast<size_t *>(std::malloc(sizeof(size_t) + RoundUp(size, 4))) : nullptr;

@@ -10,7 +10,7 @@ namespace kivo::netbase {
 namespace {
 
 struct Link {
-    int previous, next; // a free node has only a next
+    int previous, next; // free nodes only have `next`
     void *address;
     bool isUsed;
 };

@@ -11,7 +11,7 @@ namespace kivo::netbase {
 struct QueuePage {
     QueuePage *next;
     int capacity;
-    int node; // in the pool
+    int node; // index in the pool
 
     char *Bytes() { return reinterpret_cast<char *>(this + 1); }
 };

@@ -29,7 +29,7 @@ int netbase_addr_resolve(NetAddress *address, const char *host) {
     const std::string name(TextOf(host));
     const bool isDotted = name.find_first_not_of("0123456789.") == name.npos;
     const std::vector<uint32_t> found = isDotted ? std::vector{platform::ParseHost(name)} : platform::LookUpHost(name);
-    constexpr uint32_t kEverybody = 0xFFFFFFFF; // also what a text that is no address is read as
+    constexpr uint32_t kEverybody = 0xFFFFFFFF; // also the result for text that is not an address
     if (found.empty() || (found.front() == kEverybody && name != "255.255.255.255")) return -1;
     netbase_addr_set_ip(address, found.front());
     return 0;

@@ -11,7 +11,7 @@ namespace kivo::netbase {
 
 namespace {
 
-// In the queue an event is its whole size (32 bits), kind (16), id and tag (32 each), then its data.
+// Layout of an event in the queue: total size (32 bits), kind (16), id (32), tag (32), and data.
 constexpr int kEventHeader = 14;
 constexpr int kMaxFrameData = 65536, kMaxConnections = 65536, kLastGeneration = 32766;
 constexpr int kPageSize = 2048, kGrowLimit = 64, kBacklog = 10000;
@@ -144,7 +144,7 @@ int netbase_host_post(ConnHost *host, int kind, int32_t id, int32_t tag, const v
     if (netbase_pq_write(&host->events, header, kEventHeader) == kEventHeader &&
         netbase_pq_write(&host->events, data, length) == length)
         return 0;
-    netbase_pq_clear(&host->events); // half an event would make nonsense of all that follow
+    netbase_pq_clear(&host->events); // after an incomplete event, all following ones would be misread
     return -1;
 }
 

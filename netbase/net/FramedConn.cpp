@@ -121,12 +121,12 @@ int netbase_conn_flush(FramedConn *conn) {
 
 int netbase_conn_receive(FramedConn *conn) {
     char work[kWorkSize];
-    // Beyond the largest frame the rest waits in the socket: a quick sender would else be read for ever.
+    // Leave data beyond the largest frame in the socket. Otherwise a fast sender could keep this loop running forever.
     while (conn->state == kConnected && conn->recv_queue.queued < kMaxLength + kWorkSize) {
         const int count = netbase_sock_recv(conn->socket, work, sizeof work, 0);
         if (count < 0 && errno == EWOULDBLOCK) break;
         if (count <= 0 || !Queue(conn->recv_queue, conn->recv_cipher, work, count)) Break(conn);
-        netbase_conn_frame_size(conn); // ends it at a length that can't be
+        netbase_conn_frame_size(conn); // closes the connection if the length is invalid
     }
     return 0;
 }
@@ -139,7 +139,7 @@ int netbase_conn_wait_frame(FramedConn *conn, int milliseconds) {
         if (conn->state == kClosed) return 4;
         const int64_t left = deadline - netbase_clock_ms();
         if (milliseconds > 0 && left <= 0) return 0;
-        // The answer may depend on a request that has not left yet.
+        // Also wait until data can be sent, because the frame may be the reply to a request that is still queued.
         const bool wantsToWrite = conn->state == kConnecting || conn->send_queue.queued > 0;
         netbase_sock_select_one(conn->socket, kReadable | kFailed | (wantsToWrite ? kWritable : 0),
                                 milliseconds > 0 ? int(left) : -1);
@@ -185,7 +185,7 @@ int netbase_conn_send_frames(FramedConn *conn, const void *const *buffers, const
     bool isQueued = Queue(conn->send_queue, conn->send_cipher, header, layout.header);
     for (int i = 0; isQueued && i < count; ++i)
         isQueued = Queue(conn->send_queue, conn->send_cipher, buffers[i], lengths[i]);
-    return isQueued ? 0 : Break(conn); // after half a frame no other could be understood
+    return isQueued ? 0 : Break(conn); // the peer could not read anything after an incomplete frame
 }
 
 } // namespace kivo::netbase

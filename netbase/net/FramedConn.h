@@ -5,26 +5,28 @@
 
 namespace kivo::netbase {
 
-// A TCP connection that never waits and carries frames, each behind its length. The layout says how that is written:
+// A non-blocking TCP connection that transfers frames. Each frame starts with its length, whose format depends on
+// `layout`:
 //
-//     0, 1   16 bits, the lowest or the highest byte first; it counts the header too
+//     0, 1   16 bits, little- or big-endian, including the size of the header
 //     2, 3   32 bits, likewise
 //     4, 5   8 bits
-//     6-11   the same six, counting only the payload
-//     12     24 bits, the lowest byte first, that count the header too; then a byte that is the sender's mark
+//     6-11   the same six formats, but only for the size of the payload
+//     12     24 bits, little-endian, including the size of the header; followed by one byte for the sender's use
 //
-// A length above 64 MiB, or below the header that it counts, closes the connection. One thread at a time.
+// If a length is greater than 64 MiB, or less than the header that it includes, the connection is closed. Not
+// thread-safe.
 struct FramedConn {
     struct Cipher {
         uint8_t box[256];
-        int i, j; // -1 without a key
+        int i, j; // -1: no key
     };
-    uint32_t active_at; // the host's: when the last frame came
+    uint32_t active_at; // time of the last frame; set by ConnHost
     int socket;
     int state; // a LinkState
     int32_t id;
-    int32_t tag; // the owner's
-    int error;   // -1 after a failure, or a close by the peer
+    int32_t tag; // for the owner's use
+    int error;   // -1 after an error, or if the peer has closed the connection
     int layout;
     Cipher send_cipher;
     Cipher recv_cipher;
@@ -35,30 +37,32 @@ struct FramedConn {
 
 NETBASE_BEGIN
 
-// Results are 0 unless said.
-int netbase_conn_init(FramedConn *conn, NodePool *pages, int layout); // any other layout is 0
+// Functions return 0 unless noted otherwise.
+int netbase_conn_init(FramedConn *conn, NodePool *pages, int layout); // an invalid `layout` becomes 0
 int netbase_conn_destroy(FramedConn *conn);
-// Both begin with empty queues and without keys.
+// Both clear the queues and the keys.
 int netbase_conn_attach(FramedConn *conn, int socket);
-int netbase_conn_connect(FramedConn *conn, const NetAddress *address); // -2 without a socket
-int netbase_conn_close(FramedConn *conn);                              // the frames that have come can still be taken
+int netbase_conn_connect(FramedConn *conn, const NetAddress *address); // returns -2 if no socket can be created
+// Frames that were already received can still be read.
+int netbase_conn_close(FramedConn *conn);
 int netbase_conn_state(const FramedConn *conn);
 int netbase_conn_nodelay(FramedConn *conn, int on);
-// RC4 over all that is queued, or received, from now on; headers too.
+// Use RC4 for all data that is queued or received from now on, including the headers.
 int netbase_conn_set_send_key(FramedConn *conn, const void *key, int length);
 int netbase_conn_set_recv_key(FramedConn *conn, const void *key, int length);
 
-int netbase_conn_process(FramedConn *conn); // whichever of the next three its state asks for
+int netbase_conn_process(FramedConn *conn); // calls the functions below that match the current state
 int netbase_conn_poll_connect(FramedConn *conn);
 int netbase_conn_flush(FramedConn *conn);
 int netbase_conn_receive(FramedConn *conn);
-// Processes until a frame is there (1), the connection is closed (4) or the time is up (0). 0 or less is no limit.
+// Processes the connection until a frame is complete (returns 1), the connection is closed (4), or the time is up (0).
+// If `milliseconds` is 0 or less, there is no time limit.
 int netbase_conn_wait_frame(FramedConn *conn, int milliseconds);
 
-int netbase_conn_frame_size(FramedConn *conn); // with its header; 0 until it is all there
+int netbase_conn_frame_size(FramedConn *conn); // includes the header; 0 if the frame is not complete yet
 int netbase_conn_recv_frame(FramedConn *conn, void *buffer,
-                            int size); // bytes of payload, the rest is dropped; -1 for no frame
-// Queue one frame. -1, and nothing is queued, when the layout can't tell its length.
+                            int size); // returns the number of bytes, and discards the rest; -1 if there is no frame
+// Queue one frame. If its length does not fit into the header, return -1 and queue nothing.
 int netbase_conn_send_frame(FramedConn *conn, const void *data, int length, int mark);
 int netbase_conn_send_frames(FramedConn *conn, const void *const *buffers, const int *lengths, int count, int mark);
 

@@ -13,7 +13,7 @@ namespace {
 using Channel = HttpChannel;
 
 constexpr int kMaxHeaderSize = 65536;
-constexpr int kGoOn = 0; // of a step that has nothing to tell the reader
+constexpr int kGoOn = 0; // result of a step that has nothing to report
 
 std::array<Value *, 5> StringsOf(Channel &channel) {
     return {&channel.host_header, &channel.line, &channel.content_type, &channel.header_text, &channel.location};
@@ -23,7 +23,7 @@ int64_t Number(std::string_view text, int base = 0) {
     return netbase_parse_llong(std::string(text).c_str(), nullptr, base);
 }
 
-// A port that is none would be cut to another one.
+// Rejects invalid ports, because a 16-bit port would silently become another one.
 bool Resolve(NetAddress &address, const char *host, int64_t port) {
     return port >= 0 && port <= UINT16_MAX &&
            netbase_addr_resolve(netbase_addr_make_ip(&address, 0, int(port)), host) == 0;
@@ -40,7 +40,7 @@ int End(Channel &channel, Channel::Outcome outcome, ReadResult result) {
     return result;
 }
 
-// kGoOn with the next line, stripped. A line that has come in part waits in the channel.
+// Reads the next line without surrounding spaces, and returns kGoOn. An incomplete line is kept in the channel.
 int TakeLine(Channel &channel, int maxSize, std::string &line) {
     const int result = ReadLine(channel.stream, &channel.line, maxSize);
     if (result == -3) return channel.outcome = Channel::kCutShort, kBroken;
@@ -71,7 +71,7 @@ int ReadStatus(Channel &channel, std::string_view line) {
     return kGoOn;
 }
 
-// "bytes 0-99/1000"
+// Example: "bytes 0-99/1000"
 int ReadRange(Channel &channel, std::string_view value) {
     if (!value.starts_with("bytes")) return End(channel, Channel::kBadRange, kBroken);
     value = Strip(value.substr(5));
@@ -120,7 +120,7 @@ int ReadHeaderLine(Channel &channel) {
     return UpperCased(line.substr(0, 7)) == "HTTP/1." ? ReadStatus(channel, line) : ReadField(channel, line);
 }
 
-// The bytes up to the stream's limit. A close ends a body of which nobody has told a length.
+// Reads up to the stream's limit. If the response has no length, the body ends when the connection is closed.
 int ReadData(Channel &channel, void *buffer, int size) {
     const int count = netbase_tcp_read_limited(channel.stream, buffer, size);
     if (count != 0 && count != kBroken) return count;
@@ -130,7 +130,8 @@ int ReadData(Channel &channel, void *buffer, int size) {
     return isWhole ? kComplete : End(channel, Channel::kCutShort, kBroken);
 }
 
-// A refusal stays: the reader may have had bytes to hand over first, and asks again.
+// The state kBadChunk is kept, because the reader may have received data first, and will only get the error from its
+// next call.
 int ReadChunked(Channel &channel, void *buffer, int size) {
     if (channel.chunk_stage == Channel::kLastChunk) return kComplete;
     if (channel.chunk_stage == Channel::kBadChunk) return channel.outcome = Channel::kOtherStatus, kRefused;
@@ -149,7 +150,8 @@ int ReadChunked(Channel &channel, void *buffer, int size) {
     } else if (isTrailer) {
         if (line.empty()) channel.chunk_stage = Channel::kLastChunk;
     } else if (channel.chunk_stage == Channel::kChunkEnd) {
-        // Bytes left over, or no size where one is due, mean that the sizes are wrong and the body is not whole.
+        // If there is data after the chunk, or no size where one is expected, the sizes are wrong and the body is
+        // incomplete.
         channel.chunk_stage = line.empty() ? Channel::kChunkSize : Channel::kBadChunk;
     } else {
         const char *end;
@@ -161,7 +163,7 @@ int ReadChunked(Channel &channel, void *buffer, int size) {
     return kGoOn;
 }
 
-// Longer waits look after a proxy's handshake more seldom.
+// Returns how long to wait between checks of the proxy handshake. Longer timeouts use longer pauses.
 int HandshakePause(int milliseconds) {
     constexpr int kSteps[] = {5, 20, 50, 60, 70, 80, 90};
     return milliseconds >= 90 ? 10 : 1 + int(std::ranges::upper_bound(kSteps, milliseconds) - kSteps);

@@ -5,9 +5,9 @@
 
 namespace kivo::netbase {
 
-// What streams and framed connections share. For the library's own files.
+// Functions that TcpStream and FramedConn share. For the library's own source files.
 
-// Sends until the queue is empty or the socket would wait. False when the socket has failed.
+// Sends data until the queue is empty or the socket would block. Returns false if the socket has failed.
 inline bool SendQueued(int socket, PageQueue &queue) {
     void *bytes;
     while (const int size = netbase_pq_first(&queue, &bytes)) {
@@ -18,7 +18,7 @@ inline bool SendQueued(int socket, PageQueue &queue) {
     return true;
 }
 
-// Begins a connection's life on that socket, with nothing queued.
+// Starts a connection on this socket, with empty queues.
 template <class Connection>
 void Adopt(Connection &connection, int socket, int state) {
     netbase_pq_clear(&connection.send_queue);

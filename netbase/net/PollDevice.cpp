@@ -16,7 +16,7 @@ struct PollDevice {
     std::map<int, Item> items;
     int highest = 0;
     std::vector<platform::WatchedSocket> waited;
-    size_t next = 0; // of those, to be told
+    size_t next = 0; // index of the next socket to report
 };
 
 constexpr size_t kMaxSockets = 64;

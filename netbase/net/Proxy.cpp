@@ -51,7 +51,7 @@ void Send(State &state, State::Stage next, int error) {
     if ((state.offset += count) == state.length) Enter(state, next);
 }
 
-// The reply once that many bytes of it are there; empty until then.
+// Returns the reply after `size` bytes of it have been received. Until then, returns an empty string.
 std::string_view Receive(State &state, int size, int error) {
     if (!netbase_sock_select_one(state.socket, kReadable, 0)) return {};
     const int count = netbase_sock_recv(state.socket, state.buffer + state.offset, size - state.offset, 0);
@@ -60,7 +60,7 @@ std::string_view Receive(State &state, int size, int error) {
     return state.offset == size ? std::string_view(state.buffer, size) : std::string_view();
 }
 
-// It ends with an address of the proxy's own choice: of 4 or 16 bytes, or a name behind its length.
+// The reply ends with an address that the proxy chooses. It has 4 or 16 bytes, or is a name after its length.
 std::string_view ReceiveTargetReply(State &state) {
     constexpr int kUpToNameLength = 5, kName = 3, kLongAddress = 4;
     if (state.offset < kUpToNameLength && Receive(state, kUpToNameLength, 51).empty()) return {};

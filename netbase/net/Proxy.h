@@ -6,8 +6,8 @@ namespace kivo::netbase {
 
 enum ProxyType : int { kNoProxy, kHttpTunnel, kSocks4, kSocks5 };
 
-// Takes a fresh socket that does not wait to its target, directly or through a proxy. It never reads past the proxy's
-// last reply. One thread at a time.
+// Connects a new, non-blocking socket to its target, either directly or through a proxy. Never reads more than the
+// proxy's last reply. Not thread-safe.
 struct ProxyState {
     enum Stage : int {
         kFailed = -1,
@@ -15,7 +15,7 @@ struct ProxyState {
         kConnecting,
         kSendingRequest,
         kReadingReply,
-        kSendingLogin, // these four are SOCKS5's
+        kSendingLogin, // this and the next three are only used for SOCKS5
         kReadingLoginReply,
         kSendingTarget,
         kReadingTargetReply,
@@ -24,26 +24,34 @@ struct ProxyState {
     int type;
     int stage;
     int socket;
-    int offset; // bytes of the buffer that are sent, or received
-    int length; // bytes to send
+    int offset; // number of bytes of the buffer that were sent or received
+    int length; // number of bytes to send
     int with_login;
-    // 1, 2: no connection; 3: the request was not sent; 100: no such type. The others are a reply that did not come,
-    // then one that refuses: HTTP 10, 11; SOCKS4 20, 21; SOCKS5 31, and 32 without or 33 with a login. Its login fails
-    // with 40 (not sent), 41 or 42, its connecting with 50, 51 or 52.
+    // Error codes:
+    //   1, 2    the connection has failed
+    //   3       the request could not be sent
+    //   10, 11  HTTP: no reply; refused
+    //   20, 21  SOCKS4: no reply; refused
+    //   31-33   SOCKS5: no reply; refused without a login; refused with a login
+    //   40-42   SOCKS5 login: not sent; no reply; refused
+    //   50-52   SOCKS5 connection: not sent; no reply; refused
+    //   100     unknown proxy type
     int error;
     NetAddress target;
     NetAddress proxy;
     char buffer[1024];
     int login_length;
-    char login[322]; // the SOCKS5 message
+    char login[322]; // the login message for SOCKS5
 };
 
 NETBASE_BEGIN
 
-// Without a user there is no login. One that is too long for its protocol fails the first step as not sent.
+// If `user` is null, there is no login. If the login is too long for the protocol, the first step fails with the error
+// code for "not sent".
 int netbase_proxy_init(ProxyState *state, int socket, int type, const NetAddress *target, const NetAddress *proxy,
                        const char *user, const char *password);
-int netbase_proxy_step(ProxyState *state); // never waits: 1 ready, 0 under way, -1 failed
+// Never waits. Returns 1 when ready, 0 while in progress, and -1 after an error.
+int netbase_proxy_step(ProxyState *state);
 
 NETBASE_END
 

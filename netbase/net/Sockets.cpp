@@ -20,7 +20,7 @@ SocketAddress ToPlatform(const NetAddress *address) {
     return {netbase_addr_ip(address), uint16_t(netbase_addr_port(address))};
 }
 
-// Hands the address over when the call succeeds.
+// Writes the address to `out` if `call` succeeds.
 template <class Call>
 int WithAddress(NetAddress *out, Call call) {
     SocketAddress address;
@@ -54,7 +54,8 @@ int Switch(int socket, int kind, bool on) {
     }
 }
 
-// Another program may connect to the listener first: then the two ends are not each other's.
+// Another process may connect to the listener first. Then the two sockets are not connected to each other, and this
+// returns false.
 bool TryPair(int sockets[2]) {
     const int listener = platform::CreateSocket(platform::SocketType::Stream);
     const int caller = platform::CreateSocket(platform::SocketType::Stream);
@@ -153,7 +154,7 @@ int netbase_sock_option_off(int socket, int kind) { return Switch(socket, kind, 
 int netbase_sock_keepalive(int socket, int enable, int idleSeconds, int intervalSeconds) {
     if (platform::SetSockOpt(socket, SocketOption::KeepAlive, 1) != 0) return -1;
     if (enable < 0 || idleSeconds < 0 || intervalSeconds < 0) return 0;
-    const auto set = [&](SocketOption option, int seconds) { // the system takes no times beyond these
+    const auto set = [&](SocketOption option, int seconds) { // the system's limits for these times
         return platform::SetSockOpt(socket, option, std::clamp(seconds, 1, 32767)) == 0;
     };
     return set(SocketOption::KeepAliveIdle, idleSeconds) && set(SocketOption::KeepAliveInterval, intervalSeconds) ? 0

@@ -10,9 +10,10 @@ enum SocketSwitch : int { kNonBlocking = 1, kReuseAddress = 2, kNoDelay = 3, kNo
 
 NETBASE_BEGIN
 
-// These take the system's numbers and answer as it does, with the reason of a failure in errno. None raises a signal.
+// These functions use the system's constants and return the system's results. If they fail, the reason is in errno.
+// They never raise a signal.
 int netbase_sock_create(int family, int type, int protocol);
-int netbase_sock_close(int socket); // 0 for a negative one
+int netbase_sock_close(int socket); // returns 0 if `socket` is negative
 int netbase_sock_bind(int socket, const NetAddress *address);
 int netbase_sock_listen(int socket, int backlog);
 int netbase_sock_accept(int socket, NetAddress *peer);
@@ -27,30 +28,33 @@ int netbase_sock_recvfrom(int socket, void *buffer, int length, int flags, NetAd
 int netbase_sock_setopt(int socket, int level, int option, const void *value, int length);
 int netbase_sock_getopt(int socket, int level, int option, void *value, int *length);
 int netbase_sock_ioctl(int socket, unsigned long request, void *argument);
-char *netbase_sock_error_text(int code, char *buffer, int size); // without a buffer, into one that all threads share
+// If `buffer` is null, uses a static buffer that all threads share.
+char *netbase_sock_error_text(int code, char *buffer, int size);
 
-// Until all is moved or the socket would wait: how many bytes that were; -1 when the peer has closed; else
-// -(1000 + errno).
+// Transfer data until everything is done or the socket would block, and return the number of bytes. Return -1 if the
+// peer has closed the connection, and -(1000 + errno) after any other error.
 int netbase_sock_send_all(int socket, const void *data, int length);
 int netbase_sock_recv_all(int socket, void *buffer, int length);
 
-// A SocketSwitch. There is no kNoPush: -1000.
+// `kind` is a SocketSwitch. kNoPush is not supported and returns -1000.
 int netbase_sock_option_on(int socket, int kind);
 int netbase_sock_option_off(int socket, int kind);
-// Always switches the probes on. With a negative argument their times stay the system's.
+// Always turns keep-alive on. If an argument is negative, the system's default times are used.
 int netbase_sock_keepalive(int socket, int enable, int idleSeconds, int intervalSeconds);
-int netbase_sock_set_buffers(int socket, const int sizes[2]); // for receiving, for sending; 0 leaves one alone
+// `sizes` are for receiving and for sending. 0 keeps the current size.
+int netbase_sock_set_buffers(int socket, const int sizes[2]);
 
 int netbase_sock_udp_open(int port, uint32_t ip,
-                          int nonBlocking); // the socket; -1 when there is none, -2 when it can't be bound
+                          int nonBlocking); // returns a socket; -1 if it cannot be created, -2 if it cannot be bound
 int netbase_sock_pair(int sockets[2]);      // connected to each other over loopback
 
-// Waits for SocketEvents, without a limit for a negative time. Any descriptor will do, however high.
-int netbase_sock_select_one(int socket, int events, int milliseconds); // those that have come
-int netbase_sock_wait(int socket, int events, int milliseconds);       // the same
+// Wait for SocketEvents. If `milliseconds` is negative, there is no time limit. Any file descriptor is supported,
+// however large.
+int netbase_sock_select_one(int socket, int events, int milliseconds); // returns the events that have occurred
+int netbase_sock_wait(int socket, int events, int milliseconds);       // does the same
 int netbase_sock_select_many(const int *sockets, const int *events, int *results, int count,
-                             int milliseconds); // how many have one
-// The same; without a work space, its size in bytes.
+                             int milliseconds); // returns the number of sockets with events
+// Does the same. If `workSpace` is null, returns the required size in bytes instead.
 int netbase_sock_select_sets(const int *sockets, const int *events, int *results, int count, int milliseconds,
                              void *workSpace);
 

@@ -25,7 +25,7 @@ bool Reset(TcpStream *stream) {
     return stream->recv_buffer || netbase_tcp_set_buffer(stream, kDefaultBufferSize) == 0;
 }
 
-// Replaces the copy of a text, or of none. False without memory.
+// Replaces `copy` by a copy of `text`, which may be null. Returns false if there is not enough memory.
 bool KeepCopy(char *&copy, const char *text) {
     char *made = text ? static_cast<char *>(netbase_kmem_malloc(TextOf(text).size() + 1)) : nullptr;
     if (made) WriteText(made, text);

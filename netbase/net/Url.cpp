@@ -35,7 +35,7 @@ struct UrlParts {
 };
 
 struct Proxy {
-    int type = kNoProxy; // kHttpTunnel stands for a proxy that is asked for the whole address
+    int type = kNoProxy; // kHttpTunnel means an HTTP proxy that gets the whole URL
     std::string host;
     int port = 0;
     std::optional<std::string> user;
@@ -58,7 +58,7 @@ std::optional<Proxy> ReadProxy(const char *description) {
     return proxy;
 }
 
-// False when the connection can't be begun; never does it go round a proxy.
+// Returns false if it cannot start to connect. Never bypasses the proxy.
 bool Connect(UrlHandle &url, const Proxy &proxy) {
     const char *host = url.host.data.text;
     if (proxy.type != kHttpTunnel)

@@ -4,39 +4,43 @@
 
 namespace kivo::netbase {
 
-// One request for an `http` address, on the calling thread. One thread at a time.
+// A request for an `http` URL, which runs on the calling thread. Not thread-safe.
 struct UrlHandle {
     HttpChannel *channel;
-    int done;             // 1: the body has ended in a read that still had bytes; 2: that has been told
-    Value target;         // of the request line
-    Value host;           // as the address has it, with its port
-    Value proxy_endpoint; // of an HTTP proxy
+    int done;             // 1: the last read returned data and reached the end; 2: the end was reported
+    Value target;         // as in the request line
+    Value host;           // as in the URL, including the port
+    Value proxy_endpoint; // address of an HTTP proxy
 };
 
 NETBASE_BEGIN
 
-// A proxy is described by lines: its type (HTTP, SOCKS4 or SOCKS5), host and port, then perhaps user and password.
-// Null or empty is none.
+// `proxy` is a text with one value per line: type (HTTP, SOCKS4, or SOCKS5), host, port, and optionally user and
+// password. Null or an empty text means no proxy.
 
-// Posts when there is data and a length of 0 or more. Null for an `error` of -1 or -2 (no memory), -3 (not "http"), -4
-// (no valid proxy) or -5 (an unknown host, or no socket).
+// Sends a POST request if `data` is not null and `length` is at least 0, otherwise a GET request. If it fails, returns
+// null and sets `error`: -1 or -2 if there is not enough memory, -3 if the scheme is not "http", -4 if the proxy is
+// invalid, or -5 if the host is unknown or no socket can be created.
 UrlHandle *netbase_url_open(const char *url, const void *data, int length, const char *headers, const char *proxy,
                             int *error);
 void netbase_url_close(UrlHandle *url);
-// Waits at most that long for the buffer to fill: how many bytes, or a ReadResult when there are none.
+// Waits up to `milliseconds` until the buffer is full. Returns the number of bytes, or a ReadResult if there are none.
 int netbase_url_read(UrlHandle *url, void *buffer, int size, int milliseconds);
-int netbase_url_write(UrlHandle *url, const void *data, int length); // more of the request; how much is still queued
-int netbase_url_update(UrlHandle *url);                              // as tcp_update
-int netbase_url_location(const UrlHandle *url, Value *location);     // 301 or 302; else 0, and it is empty
+// Sends more data of the request. Returns the size of the data that is still queued.
+int netbase_url_write(UrlHandle *url, const void *data, int length);
+int netbase_url_update(UrlHandle *url); // same as netbase_tcp_update
+// Returns 301 or 302 for a redirect, and sets `location`. Otherwise returns 0 and clears it.
+int netbase_url_location(const UrlHandle *url, Value *location);
 
-// The whole body into a string, through redirects, all within the time (20 s for one below 1). Its size; -1000 plus
-// the error of url_open; a ReadResult; -6 when the time is up; -2000 without memory.
+// Downloads the whole body to a string, and follows redirects. `milliseconds` is the time limit for everything; less
+// than 1 means 20 s. Returns the size, -1000 plus the error of netbase_url_open, a ReadResult, -6 if the time is up, or
+// -2000 if there is not enough memory.
 int netbase_url_fetch(const char *url, Value *body, const char *proxy, int milliseconds, int *status);
-// Tells its progress and how it has ended on the standard output. -1 when the address can't be opened or the file can't
+// Prints the progress and the result to standard output. Returns -1 if the URL cannot be opened, or if the file cannot
 // be written.
 int netbase_url_download(const char *url, const char *path);
 
-// All of these answer 0.
+// These functions always return 0.
 int netbase_url_split(const char *url, Value *scheme, Value *host, Value *path);
 int netbase_url_join(Value *result, const Value *base, const Value *reference);
 int netbase_url_join_str(Value *result, const char *base, const char *reference);

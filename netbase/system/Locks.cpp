@@ -14,7 +14,7 @@ struct Event {
     bool isSet = false;
 };
 
-// The standard's shared mutex would let readers starve a writer.
+// With std::shared_mutex, readers could block a writer forever.
 struct RwLock {
     std::mutex guard;
     std::condition_variable changed;

@@ -4,17 +4,17 @@
 
 namespace kivo::netbase {
 
-inline constexpr uint32_t kForever = 0xFFFFFFFF; // as a time in milliseconds
+inline constexpr uint32_t kForever = 0xFFFFFFFF; // as a number of milliseconds: no time limit
 
-// A lock that its holder may enter again.
+// A recursive lock.
 struct CriticalSection {
     alignas(8) unsigned char state[48];
 };
 struct CondVar {
     alignas(8) unsigned char state[80];
 };
-struct Event;  // stays set until one wait has taken it
-struct RwLock; // a writer that waits goes before readers that come later
+struct Event;  // stays set until a wait has returned because of it
+struct RwLock; // waiting writers have priority over later readers
 
 NETBASE_BEGIN
 
@@ -23,12 +23,12 @@ void netbase_kmem_lock_delete(CriticalSection *section);
 void netbase_kmem_lock_enter(CriticalSection *section);
 void netbase_kmem_lock_leave(CriticalSection *section);
 
-// Waits answer 1, or 0 when the time has run out.
+// Wait functions return 1, or 0 if the time is up.
 int netbase_cv_init(CondVar *cv);
 void netbase_cv_destroy(CondVar *cv);
 CondVar *netbase_cv_create();
 void netbase_cv_delete(CondVar *cv);
-// The section is held once, and let go for the time of the wait.
+// The calling thread must have locked `section` exactly once. It is unlocked during the wait.
 int netbase_cv_wait(CondVar *cv, CriticalSection *section, uint32_t milliseconds);
 int netbase_cv_wait_forever(CondVar *cv, CriticalSection *section);
 void netbase_cv_signal(CondVar *cv);

@@ -19,20 +19,21 @@ struct ThreadRecord {
     std::atomic<bool> goesOn = true;
     std::atomic<int32_t> value = 0;
 
-    std::mutex lock; // over the rest
+    std::mutex lock; // protects the members below
     std::condition_variable ended;
     bool isRunning = false;
     int priority = 1;
     int stackSize = 0x100000;
-    platform::ThreadHandle handle = 0; // of the last run, until the next one or the record's end has joined it
+    // Last started thread; joined before the next start, or when the record is destroyed.
+    platform::ThreadHandle handle = 0;
 };
 
-// No thread drives it: those who wait look at the clock.
+// There is no timer thread. Waiting threads check the clock.
 struct TimerRecord {
     std::mutex lock;
     std::condition_variable changed;
     Clock::time_point due = Clock::time_point::max();
-    Clock::duration period{}; // 0 for a single shot
+    Clock::duration period{}; // 0: fires only once
     bool isSet = false;
     int waiters = 0;
 };
@@ -42,7 +43,7 @@ namespace {
 thread_local ThreadRecord *t_current = nullptr;
 
 int32_t Run(void *record) {
-    // A destructor, as the body may leave by thread_end.
+    // This must be a destructor, because the body may end the thread with netbase_thread_end.
     struct End {
         ~End() {
             std::lock_guard lock(t_current->lock);
@@ -66,7 +67,7 @@ int SetWhileIdle(ThreadRecord *thread, int ThreadRecord::*field, int value) {
 
 bool OrCurrent(ThreadRecord *&thread) { return thread || (thread = t_current); }
 
-// Takes note of what has come due.
+// Updates the timer if it should have fired by now.
 void CatchUp(TimerRecord &timer) {
     const Clock::time_point now = Clock::now();
     if (now < timer.due) return;
@@ -104,7 +105,7 @@ void netbase_thread_destroy(ThreadRecord *thread) {
 
 int netbase_thread_start(ThreadRecord *thread) {
     if (!thread) return -1;
-    std::lock_guard lock(thread->lock); // a body that ends at once waits for it
+    std::lock_guard lock(thread->lock); // if the body ends immediately, its thread waits for this lock
     if (thread->isRunning) return -3;
     platform::JoinThread(thread->handle);
     thread->goesOn = true;

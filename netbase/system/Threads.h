@@ -4,45 +4,52 @@
 
 namespace kivo::netbase {
 
-// A named thread that calls its body again and again, until that answers 0 or the thread is stopped. It can then be
-// started anew. Any thread.
+// A named thread that calls its body repeatedly, until the body returns 0 or the thread is stopped. It can be started
+// again afterwards. Thread-safe.
 struct ThreadRecord;
-// Fires once or in a rhythm, for whoever waits for it. Any thread.
+// A timer for threads that wait for it. Fires once or periodically. Thread-safe.
 struct TimerRecord;
 
 NETBASE_BEGIN
 
-// Results are 0 unless said, and -1 for no record.
-ThreadRecord *netbase_thread_create(int (*body)(void *user), void *user, const char *name); // 63 characters of it count
-void netbase_thread_destroy(ThreadRecord *thread); // stops and joins; from the thread itself it ends the process
-int netbase_thread_start(ThreadRecord *thread);    // -3: it runs already; -5: the system has refused
-int netbase_thread_join(ThreadRecord *thread, uint32_t milliseconds); // -4: from the thread itself; -6: it still runs
-int netbase_thread_kill(ThreadRecord *thread);                        // no thread is ended by force: -4 while it runs
-// -2 while it runs. The class, 0 to 4, is only recorded.
+// Functions return 0 unless noted otherwise, and -1 if the record is null.
+
+// Only the first 63 characters of `name` are used.
+ThreadRecord *netbase_thread_create(int (*body)(void *user), void *user, const char *name);
+// Stops and joins the thread; aborts the process if called on the thread itself.
+void netbase_thread_destroy(ThreadRecord *thread);
+// Returns -3 if it is already running, and -5 if the system cannot start it.
+int netbase_thread_start(ThreadRecord *thread);
+// Returns -4 if called on the thread itself, and -6 if the time is up.
+int netbase_thread_join(ThreadRecord *thread, uint32_t milliseconds);
+int netbase_thread_kill(ThreadRecord *thread); // never ends a thread by force: returns -4 if it is running
+// These return -2 if the thread is running. The priority (0 to 4) is only stored.
 int netbase_thread_set_priority(ThreadRecord *thread, int priority);
 int netbase_thread_set_stack(ThreadRecord *thread, int bytes);
-int netbase_thread_set_affinity(ThreadRecord *thread, uint32_t processors); // of a running one. -1: none; -2: refused
+// Only affects a running thread; returns -1 if `processors` is 0, -2 if it fails.
+int netbase_thread_set_affinity(ThreadRecord *thread, uint32_t processors);
 
-// For these, null is the calling thread.
-ThreadRecord *netbase_thread_current(); // null on a thread that was not started here
+// In these functions, null means the calling thread.
+ThreadRecord *netbase_thread_current(); // null if the thread was not started by this library
 int netbase_thread_stop(ThreadRecord *thread);
 int netbase_thread_is_running(ThreadRecord *thread);
 const char *netbase_thread_name(ThreadRecord *thread);
-int32_t netbase_thread_get_value(ThreadRecord *thread); // a number that is the owner's
+int32_t netbase_thread_get_value(ThreadRecord *thread); // a number for the owner's use
 int netbase_thread_set_value(ThreadRecord *thread, int32_t value);
 
-// Plain threads. A handle is waited for exactly once; without one, the thread is on its own.
+// Threads without a record. Each handle must be waited for exactly once. If `handle` is null, the thread is detached.
 int netbase_thread_begin(uintptr_t *handle, int32_t (*entry)(void *argument), size_t stackSize, void *argument);
-void netbase_thread_end(); // the calling one
+void netbase_thread_end(); // ends the calling thread
 int netbase_thread_wait_handle(uintptr_t handle);
-int netbase_thread_terminate_handle(uintptr_t handle); // always -1
+int netbase_thread_terminate_handle(uintptr_t handle); // not supported: always returns -1
 
 TimerRecord *netbase_timer_create();
 void netbase_timer_destroy(TimerRecord *timer);
-// A single shot is kept until a wait takes it. A periodic one wakes one of those who wait at that moment.
-int netbase_timer_start(TimerRecord *timer, uint32_t milliseconds, int periodic); // -1 for a period of 0
+// A timer that fires once stays set until a wait returns. A periodic timer only wakes one of the threads that are
+// waiting at that moment.
+int netbase_timer_start(TimerRecord *timer, uint32_t milliseconds, int periodic); // returns -1 if `milliseconds` is 0
 void netbase_timer_stop(TimerRecord *timer);
-int netbase_timer_wait(TimerRecord *timer, uint32_t milliseconds); // 1 when it has fired
+int netbase_timer_wait(TimerRecord *timer, uint32_t milliseconds); // returns 1 if the timer has fired
 int netbase_timer_wait_forever(TimerRecord *timer);
 
 NETBASE_END

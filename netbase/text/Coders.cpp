@@ -19,7 +19,7 @@ int WriteBytes(void *output, const std::string &bytes) {
     return int(bytes.copy(static_cast<char *>(output), bytes.size()));
 }
 
-// For the characters, the zero, and line ends that a caller may want to put in.
+// Includes the final zero, and line breaks that the caller may want to insert.
 int RoomFor(int64_t characters) { return int(characters + (characters - 1) / 76 + 1); }
 
 } // namespace

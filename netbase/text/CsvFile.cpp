@@ -62,7 +62,7 @@ int WriteInteger(CsvWriter *writer, int64_t number, int base) {
 } // namespace
 
 struct CsvReader {
-    List lines; // of a text
+    List lines; // only used when reading from a text
     int nextLine = 0;
     File file;
     List fields;

@@ -26,7 +26,7 @@ Value View(const char *text, int length) {
     return value;
 }
 
-// A copy of the record is a view of the caller's text.
+// A copy of the Value record does not copy the text that it points to.
 Value Hashed(Value key) {
     if (!IsString(&key) || !key.hashed) netbase_val_hash(&key);
     return key;
@@ -52,7 +52,7 @@ DictEntry *Find(Dict *dict, const Value &given) {
 
 void Link(Dict *dict, DictEntry *entry) { entry->next = std::exchange(BucketOf(dict, entry->key.hash), entry); }
 
-// Without memory the old buckets serve on.
+// If there is not enough memory, keeps the old buckets.
 bool SetBuckets(Dict *dict, int count) {
     if (netbase_vec_resize(&dict->buckets, count * sizeof(DictEntry *)) != 0) return false;
     std::fill_n(reinterpret_cast<DictEntry **>(dict->buckets.data), count, nullptr);

@@ -29,7 +29,7 @@ Number Parse(const char *text, const char **end, int base) {
     if (base == 0) base = prefixed ? prefixed : *next == '0' ? 8 : 10;
     if (base == prefixed) next += 2;
 
-    uint64_t magnitude = UINT64_MAX; // stays when there are too many digits
+    uint64_t magnitude = UINT64_MAX; // kept if the number is too large
     const char *last = next;
     while (Upper(*last) >= '0' && Upper(*last) <= 'Z') ++last;
     last = std::from_chars(next, last, magnitude, base).ptr;

@@ -6,22 +6,24 @@ namespace kivo::netbase {
 
 NETBASE_BEGIN
 
-// Integers as text in a base from 2 to 36 (any other is 10), with small letters. Without an output: the number of
-// characters, not counting the zero; else 0. With `negative`, a minus and the digits of the value's negation.
+// Formats an integer in a base from 2 to 36 with lower-case letters; any other base means 10. If `output` is null,
+// returns the number of characters without the final zero, otherwise 0. If `negative` is true, writes a minus sign and
+// the digits of -value.
 int netbase_num_format(uint64_t value, char *output, int base, int negative);
 int netbase_num_format_s32(int32_t value, char *output, int base);
 int netbase_num_format_s64(int64_t value, char *output, int base);
 int netbase_num_format_u32(uint32_t value, char *output, int base);
 int netbase_num_format_u64(uint64_t value, char *output, int base);
 
-// With a base of 0 the text says which: "0x", "0b", "0" for octal. A number too large stops at the type's end; an
-// unsigned one with a minus is 0. `end` is behind the last digit, or the text's start without any.
+// If `base` is 0, the prefix determines it: "0x", "0b", or "0" for octal. Values that are too large are clamped.
+// Negative numbers become 0 if the type is unsigned. `end` is set to the first character after the number, or to the
+// start of the text if there is none.
 int32_t netbase_parse_long(const char *text, const char **end, int base);
 uint32_t netbase_parse_ulong(const char *text, const char **end, int base);
 int64_t netbase_parse_llong(const char *text, const char **end, int base);
 uint64_t netbase_parse_ullong(const char *text, const char **end, int base);
 
-// Integers as bytes, in the machine's order or the highest first. Each answers the position behind the number.
+// Read and write integers in host byte order or, with the suffix _be, big-endian. Return the position after the number.
 const char *netbase_get_u8(const char *position, uint8_t *value);
 const char *netbase_get_u16(const char *position, uint16_t *value);
 const char *netbase_get_u16_be(const char *position, uint16_t *value);

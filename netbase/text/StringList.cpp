@@ -6,7 +6,7 @@ namespace kivo::netbase {
 
 namespace {
 
-// Null without memory.
+// Returns null if there is not enough memory.
 Value *NewItem(const Value *value) {
     Value *item = New<Value>();
     if (item && !netbase_val_assign(item, value)) Delete(std::exchange(item, nullptr));

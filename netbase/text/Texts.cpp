@@ -11,7 +11,7 @@ namespace {
 
 using namespace std::literals;
 
-// A byte, and the letter that stands for it behind a backslash. The first four are also written so.
+// Characters, and the letters that represent them after a backslash. Only the first four are written in this way.
 constexpr std::string_view kEscaped = "\r\n\t\\\"'\0"sv, kLetters = "rnt\\\"'0";
 
 std::string Escape(std::string_view text) {
@@ -46,7 +46,7 @@ std::string Unescape(std::string_view text) {
     return result;
 }
 
-// Its data is null after the last.
+// The result's data() is null after the last field.
 std::string_view NextField(std::string_view line, int &position) {
     if (position < 0) return {};
     const size_t start = std::min(size_t(position), line.size());

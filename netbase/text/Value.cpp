@@ -55,7 +55,7 @@ std::string Digits(int64_t number, int base) {
     return text;
 }
 
-// Of the missing bytes, that many halves go behind the text.
+// Adds the missing characters. `halvesBehind` / 2 is the part of them that is added at the end.
 Value *Pad(Value *value, int width, char fill, int halvesBehind) {
     if (!IsString(value) || value->size >= width) return value;
     const size_t missing = size_t(width - value->size), behind = missing * halvesBehind / 2;
@@ -74,10 +74,10 @@ int NextToken(const Value *value, int *position, Value *token, std::string_view 
     return 0;
 }
 
-// Keeps that many bytes and puts the text behind them.
+// Replaces everything after the first `kept` bytes by `text`.
 Value *Overwrite(Value *value, size_t kept, std::string_view text) {
     if (!IsString(value)) return value;
-    const std::string copy(text); // resizing may move what it points to
+    const std::string copy(text); // make a copy first, because `text` may be part of the value
     if (kept + copy.size() >= INT_MAX || !netbase_val_resize(value, int(kept + copy.size()))) return nullptr;
     copy.copy(value->data.text + kept, copy.size());
     return value;

@@ -52,7 +52,7 @@ struct Writer {
     std::string bytes;
 };
 
-// Beyond the end it reads zeros, and has failed.
+// Reads zeros beyond the end of the data, and sets hasFailed.
 struct Reader {
     void operator()(auto &...values) { (Get(values), ...); }
 

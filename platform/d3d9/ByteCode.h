@@ -6,14 +6,14 @@
 #include <string_view>
 #include <vector>
 
-// A translated shader, and the bytes that stand for it outside this layer.
+// A translated shader, and its serialized form, which the rest of the engine treats as byte code.
 
 namespace platform::d3d9 {
 
 enum class Stage : uint32_t { Vertex, Pixel };
 enum class SamplerKind : uint32_t { Flat, Cube, Volume };
 
-// The vertex stage's uniform vec2 that moves a position by half a pixel, right and down.
+// A uniform vec2 of the vertex stage, which moves positions by half a pixel to the right and down.
 inline constexpr const char *kHalfPixelUniform = "halfPixel";
 
 struct ShaderCode {
@@ -56,7 +56,7 @@ inline constexpr uint32_t kMostAttributes = 16;
 //        8        the fields of ShaderCode in their order. A number has 4 bytes, little-endian; a text or a list is its
 //                 length and then its contents
 std::string WriteByteCode(const ShaderCode &code);
-// Nothing when the bytes are damaged, or name a register or unit that there is not.
+// Returns nothing if the bytes are damaged, or refer to a register or texture unit that does not exist.
 std::optional<ShaderCode> ReadByteCode(std::string_view bytes);
 // Puts the header in front of the fields.
 std::string SealByteCode(std::string_view fields);

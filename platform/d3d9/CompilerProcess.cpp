@@ -17,7 +17,7 @@
 namespace platform::d3d9 {
 namespace {
 
-// It lies beside the program, or else beside the platform's own library.
+// The compiler is next to the running program, or next to the library that contains this code.
 std::string FindProgram() {
     std::string path;
     for (const std::string &neighbour :
@@ -38,7 +38,7 @@ std::string CompilerProcess::Translate(const std::string &request, size_t textBe
 
 std::string CompilerProcess::Ask(std::string_view request) {
     std::string answer;
-    for (int attempt = 0; attempt < 2; ++attempt) { // somebody may have ended it since the last shader
+    for (int attempt = 0; attempt < 2; ++attempt) { // the compiler may have been ended since the last shader
         if (!id_ && !(answer = Start()).empty()) return answer;
         if (SendText(socket_, request) && ReceiveText(socket_, answer)) return answer;
         End();
@@ -46,7 +46,8 @@ std::string CompilerProcess::Ask(std::string_view request) {
     return "the shader compiler does not answer";
 }
 
-// The compiler falls over this shader without a word: so where does its shortest beginning end that it falls over?
+// The compiler crashes on this shader without a message. Finds the line, with a binary search for the shortest
+// beginning of the source that crashes it.
 std::string CompilerProcess::FindFault(std::string_view request, size_t textBegin) {
     std::vector<size_t> ends; // of the lines
     for (size_t end = textBegin; end < request.size(); ends.push_back(end))

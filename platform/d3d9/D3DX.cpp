@@ -12,11 +12,11 @@ namespace {
 
 std::atomic<uint32_t> s_translations = 0;
 
-// The byte code of the latest shaders, by all that went into them. Pipelines share stages: the UI's hundreds have a few
-// dozen between them.
+// Caches the byte code of recent shaders. The key contains everything that affects the result. Pipelines share stages:
+// the hundreds of UI pipelines use only a few dozen.
 class RecentShaders {
 public:
-    // Empty when it is not there.
+    // Empty if the shader is not cached.
     std::string Find(const std::string &key) {
         std::lock_guard lock(mutex_);
         const auto found = byteCodes_.find(key);
@@ -43,7 +43,7 @@ HRESULT D3DXCompileShader(std::string_view text, std::span<const D3DXMACRO> macr
     if (!profile.starts_with("vs_") && !profile.starts_with("ps_")) return D3DERR_INVALIDCALL;
     ++s_translations;
 
-    static RecentShaders &recent = *new RecentShaders; // the loader may compile to the very end
+    static RecentShaders &recent = *new RecentShaders; // never destroyed: the loader may compile until the end
     static CompilerProcess &compiler = *new CompilerProcess;
     const bool isRowMajor = flags & D3DXSHADER_PACKMATRIX_ROWMAJOR;
     std::string request = std::string(profile) + '\0' + (isRowMajor ? "row_major" : "column_major") + '\0';

@@ -20,7 +20,7 @@ D3DDISPLAYMODE ToMode(const SDL_DisplayMode &mode) {
             mode.refresh_rate ? uint32_t(mode.refresh_rate) : kLeastMode.RefreshRate, D3DFMT_X8R8G8B8};
 }
 
-// The first screen with the OpenGL that draws on it.
+// The only adapter: the first screen, and the OpenGL driver that draws on it.
 class Adapter final : public IDirect3D9 {
 public:
     explicit Adapter(const Driver &driver) : driver_(driver) {
@@ -70,7 +70,7 @@ public:
                      driver_.FindFormat(depth, D3DUSAGE_DEPTHSTENCIL, D3DRTYPE_SURFACE));
     }
 
-    // Shaders stand in for what a card of that age had of fixed functions, so the numbers are those of such a card.
+    // There are no fixed functions, because shaders do their work. The numbers are those of a card that had them.
     HRESULT GetDeviceCaps(uint32_t adapter, D3DCAPS9 *caps) override {
         constexpr uint32_t everything = ~0u, flowDepth = 24, temporaries = 32;
         const D3DCAPS9 own{.DevCaps = D3DDEVCAPS_HWTRANSFORMANDLIGHT,
@@ -109,7 +109,7 @@ private:
 
     const Driver &driver_;
     D3DDISPLAYMODE desktop_ = kLeastMode;
-    std::vector<D3DDISPLAYMODE> modes_{kLeastMode}; // a full screen shows any size, stretched
+    std::vector<D3DDISPLAYMODE> modes_{kLeastMode}; // always there, because full screen stretches any size
 };
 
 } // namespace

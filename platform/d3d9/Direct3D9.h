@@ -2,8 +2,8 @@
 
 #include "platform/d3d9/Types.h"
 
-// Direct3D 9, as far as the engine calls it, drawn by OpenGL. docs/direct3d.md tells how. Here: the display adapter,
-// what it can do, and the way to a device. For the main thread.
+// The part of Direct3D 9 that the engine uses, implemented with OpenGL (see docs/direct3d.md). This file has the
+// display adapter, its capabilities, and the creation of a device. For the main thread.
 
 namespace platform::d3d9 {
 
@@ -14,7 +14,7 @@ enum D3DDEVTYPE : uint32_t { D3DDEVTYPE_HAL, D3DDEVTYPE_REF };
 struct D3DADAPTER_IDENTIFIER9 {
     std::string Description;
     uint64_t DriverVersion = 0; // four words, the most significant first
-    uint32_t VendorId = 0;      // on the PCI bus
+    uint32_t VendorId = 0;      // PCI vendor ID
 };
 
 struct D3DDISPLAYMODE {
@@ -24,7 +24,7 @@ struct D3DDISPLAYMODE {
     D3DFORMAT Format = D3DFMT_UNKNOWN;
 };
 
-// Bits of the fields of D3DCAPS9 that have their names.
+// Bits of the fields in D3DCAPS9. The prefix of the name stands for the field.
 inline constexpr uint32_t D3DDEVCAPS_HWTRANSFORMANDLIGHT = 1;
 inline constexpr uint32_t D3DPMISCCAPS_TSSARGTEMP = 1, D3DPMISCCAPS_PERSTAGECONSTANT = 2,
                           D3DPMISCCAPS_SEPARATEALPHABLEND = 4;
@@ -68,7 +68,7 @@ inline constexpr uint32_t D3DPRESENT_INTERVAL_IMMEDIATE = 0, D3DPRESENT_INTERVAL
 inline constexpr uint32_t D3DPRESENTFLAG_DISCARD_DEPTHSTENCIL = 1;
 
 struct D3DPRESENT_PARAMETERS {
-    uint32_t BackBufferWidth = 0; // 0: the window's, which is written back
+    uint32_t BackBufferWidth = 0; // 0: the window's width, which is then stored here
     uint32_t BackBufferHeight = 0;
     D3DFORMAT BackBufferFormat = D3DFMT_UNKNOWN;
     uint32_t BackBufferCount = 0;
@@ -84,12 +84,12 @@ struct D3DPRESENT_PARAMETERS {
     uint32_t PresentationInterval = D3DPRESENT_INTERVAL_IMMEDIATE;
 };
 
-// For CreateDevice. Every device here behaves the same, whatever they say.
+// Flags for CreateDevice. They have no effect, because all devices behave the same here.
 inline constexpr uint32_t D3DCREATE_FPU_PRESERVE = 1, D3DCREATE_MULTITHREADED = 2,
                           D3DCREATE_SOFTWARE_VERTEXPROCESSING = 4, D3DCREATE_HARDWARE_VERTEXPROCESSING = 8,
                           D3DCREATE_MIXED_VERTEXPROCESSING = 16;
 
-// The questions are all about devices of the type HAL, and any thread may ask those that begin with Check.
+// All queries are about devices of type HAL. Any thread may call those that begin with Check.
 class IDirect3D9 {
 public:
     virtual ~IDirect3D9() = default;
@@ -108,17 +108,17 @@ public:
     virtual HRESULT CheckDepthStencilMatch(uint32_t adapter, D3DFORMAT display, D3DFORMAT target, D3DFORMAT depth) = 0;
     virtual HRESULT GetDeviceCaps(uint32_t adapter, D3DCAPS9 *caps) = 0;
 
-    // The calling thread is the one that draws. It has one device at a time.
+    // The device draws on the calling thread, which can have only one device at a time.
     virtual HRESULT CreateDevice(uint32_t adapter, D3DDEVTYPE type, WindowHandle window, uint32_t flags,
                                  D3DPRESENT_PARAMETERS *parameters, Ref<IDirect3DDevice9> *device) = 0;
 };
 
 inline constexpr uint32_t D3D_SDK_VERSION = 32;
-// Null for another version, and without OpenGL.
+// Null for any other version, or if there is no OpenGL.
 Ref<IDirect3D9> Direct3DCreate9(uint32_t sdkVersion);
 
-// Marks for graphics debuggers, of which none looks at this layer.
-inline void D3DPERF_BeginEvent(uint32_t /*colour*/, const char16_t * /*name*/) {}
+// Markers for graphics debuggers. They do nothing, because there is no such debugger for this layer.
+inline void D3DPERF_BeginEvent(uint32_t /*color*/, const char16_t * /*name*/) {}
 inline void D3DPERF_EndEvent() {}
 
 } // namespace platform::d3d9

@@ -7,7 +7,7 @@
 namespace platform::d3d9 {
 namespace {
 
-// A negative edge becomes one far outside, and is refused.
+// Negative coordinates turn into very large ones, which are refused.
 HRESULT LockFlat(Image &image, Image::Part part, D3DLOCKED_RECT *locked, const RECT *rect, uint32_t flags) {
     D3DBOX box;
     if (rect) box = {uint32_t(rect->left), uint32_t(rect->top), uint32_t(rect->right), uint32_t(rect->bottom), 0, 1};

@@ -6,8 +6,8 @@
 #include <string_view>
 #include <vector>
 
-// What a device makes. Any thread may fill it and let go of it: all that happens in memory, and the thread that draws
-// makes the OpenGL objects when it first needs them. One lock at a time, undone by the thread that has it.
+// Resources of a device. Any thread may fill and release them, because that happens only in memory. The thread that
+// draws creates the OpenGL objects when it first needs them. Only one lock at a time; unlock on the same thread.
 
 namespace platform::d3d9 {
 
@@ -22,7 +22,7 @@ public:
     explicit BufferResource(std::unique_ptr<Buffer> buffer);
     ~BufferResource();
 
-    // Size 0: up to the end. A range that leaves the buffer is refused.
+    // Size 0 means up to the end. Fails if the range is not inside the buffer.
     HRESULT Lock(uint32_t offset, uint32_t size, void **data, uint32_t flags);
     HRESULT Unlock();
 
@@ -44,9 +44,9 @@ public:
     const D3DFORMAT format;
 };
 
-// --- Pictures. Those that are drawn to cannot be locked, and compressed ones only whole.
+// --- Images. Render targets cannot be locked, and compressed images only as a whole.
 
-// A picture of its own, or a level and face of a texture.
+// An image of its own, or one level and face of a texture.
 class IDirect3DSurface9 {
 public:
     explicit IDirect3DSurface9(std::shared_ptr<Image> image, uint32_t level = 0, uint32_t face = 0)
@@ -67,7 +67,7 @@ class IDirect3DBaseTexture9 {
 public:
     explicit IDirect3DBaseTexture9(std::shared_ptr<Image> image) : image_(std::move(image)) {}
 
-    // Makes all smaller levels from the first.
+    // Generates all smaller levels from the first one.
     void GenerateMipSubLevels();
 
     Image &GetImage() const { return *image_; }
@@ -87,7 +87,7 @@ public:
     HRESULT GetSurfaceLevel(uint32_t level, Ref<IDirect3DSurface9> *surface) { return GetSurface(level, 0, surface); }
 };
 
-// The faces in the order +X, -X, +Y, -Y, +Z, -Z.
+// The faces are in the order +X, -X, +Y, -Y, +Z, -Z.
 class IDirect3DCubeTexture9 : public IDirect3DBaseTexture9 {
 public:
     using IDirect3DBaseTexture9::IDirect3DBaseTexture9;
@@ -109,7 +109,7 @@ public:
 
 class IDirect3DVertexDeclaration9 {
 public:
-    // By usage and its index. What the vertices lack has the type D3DDECLTYPE_UNUSED.
+    // By usage and usage index. Elements that the vertices do not have are of type D3DDECLTYPE_UNUSED.
     std::array<std::array<D3DVERTEXELEMENT9, kUsageIndexCount>, kUsageCount> elements;
 };
 

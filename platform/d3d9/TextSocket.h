@@ -3,8 +3,8 @@
 #include <string>
 #include <string_view>
 
-// Texts on their way between the shader compiler and who asks it: each is its length in 4 bytes and then its bytes.
-// False when the other side is gone.
+// Exchange strings between the shader compiler and the process that uses it. Each string is sent as its length in 4
+// bytes, followed by its bytes. False if the other side is gone.
 
 namespace platform::d3d9 {
 

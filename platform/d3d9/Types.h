@@ -9,11 +9,11 @@
 #include <string>
 #include <vector>
 
-// The words of Direct3D 9 that the engine uses. Only the formats have numbers that anybody else knows.
+// The types and constants of Direct3D 9 that the engine uses. Only the formats have numbers that are known elsewhere.
 
 namespace platform::d3d9 {
 
-// One counted reference to an object. Every object may outlive its device.
+// A counted reference to an object. Objects may outlive their device.
 template <class Object>
 using Ref = std::shared_ptr<Object>;
 
@@ -31,7 +31,7 @@ constexpr bool Failed(HRESULT result) { return result != D3D_OK; }
 
 // --- Resources
 
-// Channels are named from the most significant bits down. gl/Formats.cpp has all that are served.
+// The names list the channels from the most significant bits down. gl/Formats.cpp has all supported formats.
 enum D3DFORMAT : uint32_t {
     D3DFMT_UNKNOWN = 0,
     D3DFMT_A8R8G8B8 = 21,
@@ -51,7 +51,7 @@ enum D3DFORMAT : uint32_t {
     D3DFMT_INTZ = FourCC("INTZ"), // depth and stencil that a shader can read
 };
 
-// What lies in the default pool loses its contents with the device; the managed pool keeps a copy in memory.
+// Resources in the default pool lose their contents with the device. Those in the managed pool keep a copy in memory.
 enum D3DPOOL : uint32_t { D3DPOOL_DEFAULT, D3DPOOL_MANAGED, D3DPOOL_SYSTEMMEM };
 enum D3DRESOURCETYPE : uint32_t { D3DRTYPE_SURFACE, D3DRTYPE_TEXTURE };
 inline constexpr uint32_t D3DUSAGE_RENDERTARGET = 1, D3DUSAGE_DEPTHSTENCIL = 2, D3DUSAGE_DYNAMIC = 4;
@@ -132,7 +132,8 @@ enum D3DPRIMITIVETYPE : uint32_t {
     D3DPT_TRIANGLESTRIP,
     D3DPT_TRIANGLEFAN
 };
-// A stream's frequency is 1, or one of these with the number of instances: of the draw, and that share an entry.
+// The frequency of a stream is 1, or one of these flags plus a number. With INDEXEDDATA, that is the number of
+// instances to draw; with INSTANCEDATA, the number of instances that share an element.
 inline constexpr uint32_t D3DSTREAMSOURCE_INDEXEDDATA = 1u << 30, D3DSTREAMSOURCE_INSTANCEDATA = 1u << 31;
 
 // --- States
@@ -154,7 +155,7 @@ enum D3DRENDERSTATETYPE : uint32_t {
     D3DRS_STENCILPASS,
     D3DRS_STENCILFAIL,
     D3DRS_STENCILZFAIL,
-    D3DRS_TWOSIDEDSTENCILMODE, // triangles that run counter-clockwise on the screen take the next four
+    D3DRS_TWOSIDEDSTENCILMODE, // counterclockwise triangles on the screen use the next four states
     D3DRS_CCW_STENCILFUNC,
     D3DRS_CCW_STENCILPASS,
     D3DRS_CCW_STENCILFAIL,
@@ -172,7 +173,7 @@ enum D3DRENDERSTATETYPE : uint32_t {
     D3DRS_COLORWRITEENABLE, // bits for red, green, blue, alpha
     D3DRS_CULLMODE,
     D3DRS_FILLMODE,
-    // Of the fixed-function pipeline, which there is not: without effect.
+    // These belong to the fixed-function pipeline, which does not exist here, and have no effect.
     D3DRS_LIGHTING,
     D3DRS_COLORVERTEX,
     D3DRS_CLIPPING,
@@ -220,7 +221,7 @@ enum D3DBLENDOP : uint32_t {
     D3DBLENDOP_MIN,
     D3DBLENDOP_MAX
 };
-// Which triangles are left out, by their turn on the screen.
+// Which triangles are not drawn, by their winding on the screen.
 enum D3DCULL : uint32_t { D3DCULL_NONE = 1, D3DCULL_CW, D3DCULL_CCW };
 enum D3DFILLMODE : uint32_t { D3DFILL_SOLID, D3DFILL_WIREFRAME };
 
@@ -250,13 +251,14 @@ inline constexpr uint32_t D3DCLEAR_TARGET = 1, D3DCLEAR_ZBUFFER = 2, D3DCLEAR_ST
 
 // --- Shader constants
 
-// A bool register holds one number, the next two four.
+// A bool register holds one number, an int or float register holds four.
 enum D3DXREGISTER_SET : uint32_t { D3DXRS_BOOL, D3DXRS_INT4, D3DXRS_FLOAT4, D3DXRS_SAMPLER };
-// Of each stage. There are more float registers than any card of that age had: unread elements of an array stay.
+// Registers of each stage, by D3DXREGISTER_SET. There are more float registers than on any card of that time, because
+// unused elements of arrays are not removed.
 inline constexpr uint32_t kRegisterCounts[] = {16, 16, 1024, kSamplerCount};
 constexpr uint32_t GetRegisterWidth(D3DXREGISTER_SET set) { return set == D3DXRS_BOOL ? 1 : 4; }
 
-// What the vertex shader reads of a vertex.
+// An input of the vertex shader.
 struct D3DXSEMANTIC {
     D3DDECLUSAGE Usage = D3DDECLUSAGE_POSITION;
     uint32_t UsageIndex = 0;
@@ -268,9 +270,10 @@ struct D3DXCONSTANT_DESC {
     D3DXREGISTER_SET RegisterSet = D3DXRS_FLOAT4;
     uint32_t RegisterIndex = 0;
     uint32_t RegisterCount = 0;
-    uint32_t Columns = 0; // numbers in a register; of a structure, 4
+    uint32_t Columns = 0; // numbers per register; 4 for a structure
     uint32_t Bytes = 0;   // 4 for each number
-    // What the shader's text gives it, as its registers take it: GetRegisterWidth numbers each. Empty for nothing.
+    // Initial value from the shader's source, in the form of its registers, with GetRegisterWidth numbers each. Empty
+    // if there is none.
     std::vector<uint32_t> DefaultValue;
     bool operator==(const D3DXCONSTANT_DESC &) const = default;
 };

@@ -16,8 +16,8 @@ namespace platform::dialog {
 namespace {
 
 struct Glyph {
-    int left = 0; // of the picture, from the pen
-    int top = 0;  // of the picture, up from the base line
+    int left = 0; // from the pen to the left edge of the picture
+    int top = 0;  // from the base line up to the top edge of the picture
     int advance = 0;
     Size size;
     std::vector<uint8_t> coverage;
@@ -68,7 +68,7 @@ Glyph Render(char32_t character, Font font) {
     return glyph;
 }
 
-// Those of one font that have been asked for.
+// The glyphs of one font that have been used so far.
 class Glyphs {
 public:
     static Glyphs &Of(Font font) {
@@ -106,7 +106,7 @@ void Canvas::Blend(int x, int y, Colour colour, int coverage) {
     if (x < clip_.left || x >= clip_.right || y < clip_.top || y >= clip_.bottom) return;
     uint32_t &pixel = At(x, y);
     // Red and blue are mixed in one product.
-    const auto share = uint32_t(coverage + (coverage >> 7)); // of 256
+    const auto share = uint32_t(coverage + (coverage >> 7)); // 0 to 256
     const auto mix = [&](uint32_t mask) {
         return ((colour & mask) * share + (pixel & mask) * (256 - share)) >> 8 & mask;
     };
@@ -116,7 +116,7 @@ void Canvas::Blend(int x, int y, Colour colour, int coverage) {
 void Canvas::Fill(const Rect &unscaled, Colour colour, int cornerRadius) {
     const Rect area = ToPixels(unscaled);
     const int radius = std::min({cornerRadius * scale_, (area.right - area.left) / 2, (area.bottom - area.top) / 2});
-    // How far a pixel's middle lies beyond the middles of the corners' circles.
+    // How far a pixel's center is outside the range between the centers of the corner circles.
     auto beyond = [radius](int at, int first, int end) {
         return std::max({first + radius - at - 0.5, at + 0.5 + radius - end, 0.0});
     };
@@ -132,7 +132,7 @@ void Canvas::Fill(const Rect &unscaled, Colour colour, int cornerRadius) {
 }
 
 void Canvas::DrawText(Point corner, std::string_view text, Colour colour, Font font) {
-    Glyphs &measured = Glyphs::Of(font); // the caret stands by these
+    Glyphs &measured = Glyphs::Of(font); // widths at scale 1, by which the caret is placed
     font.size *= scale_;
     Glyphs &drawn = Glyphs::Of(font);
     const int baseline = corner.y * scale_ + font.size * 7 / 8;

@@ -26,30 +26,30 @@ constexpr bool Contains(const Rect &area, Point place) {
     return place.x >= area.left && place.x < area.right && place.y >= area.top && place.y < area.bottom;
 }
 
-// Draws into pixels that it borrows, with smooth edges. Texts are UTF-8, in which what is invalid shows as U+FFFD; a
-// character that the font lacks comes from another. Main thread only.
+// Draws into pixels that it does not own, with smooth edges. Strings are UTF-8; invalid bytes are shown as U+FFFD.
+// Characters that the font lacks are taken from another font. Main thread only.
 class Canvas {
 public:
-    // `origin` is the place of the first pixel. What is drawn becomes `scale` times as large, and its texts stay sharp.
+    // `origin` is the position of the first pixel. Everything is drawn `scale` times as large, and text stays sharp.
     Canvas(std::span<uint32_t> pixels, Size size, Point origin = {}, int scale = 1)
         : pixels_(pixels), whole_{origin.x, origin.y, origin.x + size.width, origin.y + size.height}, clip_(whole_),
           scale_(scale) {}
 
     Rect ToPixels(const Rect &area) const;
-    // Nothing is drawn outside.
+    // Limits drawing to this area.
     void SetClip(const Rect &area);
     void Fill(const Rect &area, Colour colour, int cornerRadius = 0);
-    // One line, with the upper left corner there.
+    // Draws one line of text. `corner` is its upper left corner.
     void DrawText(Point corner, std::string_view text, Colour colour, Font font = {});
     static int MeasureText(std::string_view text, Font font = {});
-    // The bytes before the gap between two characters that is nearest to `x`.
+    // Returns how many bytes are before the gap between two characters that is nearest to `x`.
     static size_t FindGap(std::string_view text, int x, Font font);
 
 private:
     uint32_t &At(int x, int y) {
         return pixels_[size_t((y - whole_.top) * (whole_.right - whole_.left) + x - whole_.left)];
     }
-    void Blend(int x, int y, Colour colour, int coverage); // of 255
+    void Blend(int x, int y, Colour colour, int coverage); // coverage: 0 to 255
 
     std::span<uint32_t> pixels_;
     Rect whole_, clip_; // pixels

@@ -14,13 +14,14 @@ namespace platform::dialog {
 
 namespace {
 
-std::map<uint32_t, Dialog *> s_open; // by SDL's number of the window
-uint16_t s_modifiers = 0;            // as of the event in hand
+std::map<uint32_t, Dialog *> s_open; // by SDL's ID of the window
+uint16_t s_modifiers = 0;            // as of the event being handled
 
-// Whoever has heard a key or a button go down hears the rest of it, though a dialog opens or closes in between.
+// Whether each held key or button was pressed in a dialog. Its release goes to the same side as its press, even if a
+// dialog opens or closes in between.
 std::array<bool, SDL_NUM_SCANCODES> s_dialogsKeys;
 std::array<bool, 256> s_dialogsButtons;
-bool s_isDialogsText = false; // that of the key which has just gone down
+bool s_isDialogsText = false; // whether the text of the last key press is for a dialog
 
 bool IsForDialog(const SDL_Event &event, bool isAtDialog) {
     switch (event.type) {
@@ -93,7 +94,7 @@ void Dialog::Listen(SDL_Window *window) { s_open[windowId_ = SDL_GetWindowID(win
 bool Dialog::OpenWindow(const std::string &caption, Point position, Size size, uint32_t flags) {
     Close();
     if (!detail::StartVideo() || detail::IsDisplayLost()) return false;
-    SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0"); // else SDL makes an OpenGL context of its own current
+    SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0"); // otherwise SDL makes its own OpenGL context current
     window_ = SDL_CreateWindow("", position.x, position.y, size.width, size.height, flags | SDL_WINDOW_HIDDEN);
     if (!window_) return false;
     detail::SetProgram(window_);
@@ -104,10 +105,10 @@ bool Dialog::OpenWindow(const std::string &caption, Point position, Size size, u
 
 bool Dialog::Open(const std::string &caption, Size size, const CursorFrame &icon, WindowHandle owner) {
     const auto *record = detail::FindWindow(owner);
-    const bool isAlone = record && !record->shown; // the program starts still, and has nothing else in the task bar
+    const bool isAlone = record && !record->shown; // the program is still starting, and has no other taskbar button
     const int screen = record ? std::max(SDL_GetWindowDisplayIndex(record->sdl), 0) : 0;
     const int middle = int(SDL_WINDOWPOS_CENTERED_DISPLAY(screen));
-    // Some window managers show any other kind behind an owner that fills the screen.
+    // Some window managers show windows of any other type behind an owner that covers the screen.
     SDL_SetHint(SDL_HINT_X11_WINDOW_TYPE, "_NET_WM_WINDOW_TYPE_DIALOG");
     const bool isOpen = OpenWindow(caption, {middle, middle}, size, isAlone ? 0 : SDL_WINDOW_SKIP_TASKBAR);
     SDL_ResetHint(SDL_HINT_X11_WINDOW_TYPE);
@@ -137,7 +138,8 @@ bool Dialog::OpenInside(WindowHandle owner) {
     if (!(overlay_ = OverlayWindow::Create(owner, OverlayWindow::Mouse::PassedOn))) return false;
     SDL_Window *window = detail::FindWindow(owner)->sdl;
     Listen(window);
-    // From the program's other windows only: a game behind another program does not jump forward.
+    // Take the focus only from the program's other windows, so that a game behind another program does not come to the
+    // front.
     if (SDL_Window *active = SDL_GetKeyboardFocus(); active && active != window) SDL_RaiseWindow(window);
     return true;
 }
@@ -172,8 +174,8 @@ void Dialog::WaitAlone(const std::function<bool()> &isOver) {
         SDL_Event event;
         while (SDL_PeepEvents(&event, 1, SDL_GETEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) > 0) {
             if (!isOver() && event.window.windowID == windowId_ && Hear(event)) continue;
-            if (event.type != SDL_MOUSEMOTION) others.push_back(event); // of which there may be too many
-            // Whoever has clicked behind it still answers by the keyboard.
+            if (event.type != SDL_MOUSEMOTION) others.push_back(event); // there may be too many of those
+            // If the user has clicked a window behind the dialog, give the keyboard focus back to the dialog.
             const bool isTaken = event.type == SDL_WINDOWEVENT && event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED;
             if (isTaken && !isOver()) SDL_RaiseWindow(window_);
         }
@@ -328,7 +330,7 @@ void Dialog::HearWindow(const SDL_Event &event) {
     }
 }
 
-// False for what the window that it lies in must hear, too.
+// False if the window that the dialog is inside must get the event, too.
 bool Dialog::Hear(const SDL_Event &event) {
     switch (event.type) {
     case SDL_WINDOWEVENT: {

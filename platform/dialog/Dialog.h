@@ -16,11 +16,11 @@ class OverlayWindow;
 
 namespace platform::dialog {
 
-// A small window of widgets. It takes the keyboard when it opens and hears the user whenever the program takes
-// messages; none of that becomes a message. It paints only when something has changed. Main thread only.
+// A small window with widgets. It takes the keyboard focus when it opens, and handles its events whenever the program
+// takes messages; they do not become messages. It paints only if something has changed. Main thread only.
 class Dialog {
 public:
-    // Whether anybody could see one.
+    // Whether there is a display on which the user can see a dialog.
     static bool CanShow();
 
     Dialog();
@@ -32,43 +32,47 @@ public:
             *widgets_.emplace_back(std::make_unique<Kind>(std::forward<Arguments>(arguments)...)));
     }
 
-    // The three ways to open; false when no window can be made.
-    // In the middle of its owner's screen and in front of it, without a button in the task bar. The icon may be empty.
-    // It is larger where the desktop's own texts are.
+    // There are three ways to open a dialog. They return false if the window cannot be created.
+    //
+    // This one shows it in the middle of its owner's screen and in front of its owner, without a button in the taskbar.
+    // The icon may be empty. The dialog is larger if the desktop's own text is.
     bool Open(const std::string &caption, Size size, const CursorFrame &icon = {}, WindowHandle owner = 0);
-    // As a window like any other, which its user may size.
+    // Opens it as a normal window, which the user may resize.
     bool OpenResizable(const std::string &caption, Point frameCorner, Size size);
-    // As a part of another window, with which it moves and whose keyboard and mouse it takes. Empty until it is placed.
+    // Opens it as a part of another window. It moves with that window, and takes its keyboard and mouse. Empty until
+    // PlaceInside is called.
     bool OpenInside(WindowHandle owner);
     void PlaceInside(const Rect &area); // in the owner's client area
 
     void Close();
     bool IsOpen() const { return windowId_; }
-    // Of a window of its own, which keeps its place and size.
+    // Only for a dialog with a window of its own. The window keeps its position and size.
     void SetVisible(bool isVisible);
 
-    // Hears its own user alone until `isOver`. What else the program is to hear comes after that.
+    // Handles only the dialog's own events until `isOver` returns true. Other events are kept for the program, and
+    // handled after that.
     void WaitAlone(const std::function<bool()> &isOver);
 
     // Shows the widgets as they are now.
     void Paint();
-    // Once for all changes that come within a frame of the screen, while messages are taken.
+    // Paints once for all changes within a frame of the screen, but only while the program takes messages.
     void PaintSoon() { isStale_ = true; }
     int GetPaintCount() const { return paintCount_; }
 
     void Focus(Widget &widget) { focused_ = &widget; }
     bool HasFocus(const Widget &widget) const { return focused_ == &widget; }
 
-    // The window manager asks for its end; without a handler the dialog stays.
+    // Called if the window manager asks the dialog to close. Without a handler, the dialog stays open.
     std::function<void()> onCloseRequest;
-    // The keys of these names, wherever the focus is; but Enter presses a button that has it.
+    // Called for the keys Enter and Escape, whichever widget has the focus. But if a button has it, Enter presses the
+    // button.
     std::function<void()> onEnter, onEscape;
-    std::function<void()> onClickElsewhere; // in the window that it lies in
+    std::function<void()> onClickElsewhere; // in the owner's window, but outside the dialog
     std::function<void()> onKeyboardGained;
-    std::function<void(Size)> onResize;        // its own, or that of the window that it lies in
+    std::function<void(Size)> onResize;        // new size of its own window, or of the owner's
     std::function<void(int notchesUp)> onZoom; // the wheel with Ctrl held
 
-    // For the layer's own pump: true when the event was a dialog's. UpdateAll follows the last one.
+    // For PumpEvents only. Offer returns true if the event was for a dialog. Call UpdateAll after the last event.
     static bool Offer(const SDL_Event &event);
     static void UpdateAll();
 
@@ -85,18 +89,18 @@ private:
     void FocusNext(bool backwards);
     void Activate(Widget *widget);
 
-    uint32_t windowId_ = 0;        // SDL's number of the window whose events it hears
-    SDL_Window *window_ = nullptr; // its own, or else
+    uint32_t windowId_ = 0;        // SDL's ID of the window whose events it gets
+    SDL_Window *window_ = nullptr; // its own window; null if it has an overlay
     std::unique_ptr<OverlayWindow> overlay_;
-    Rect inside_;   // of the overlay, as far as the owner reaches
-    int scale_ = 1; // the window's pixels for one of its widgets'
+    Rect inside_;   // area of the overlay, clipped to the owner's window
+    int scale_ = 1; // pixels of the window per pixel of a widget
     std::vector<uint32_t> pixels_;
     std::optional<Rect> caret_; // as last painted
     bool isStale_ = false;
     uint64_t paintedAt_ = 0; // milliseconds
     int paintCount_ = 0;
 
-    std::vector<std::unique_ptr<Widget>> widgets_; // inside another window, they lie in its coordinates
+    std::vector<std::unique_ptr<Widget>> widgets_; // inside another window, they use its coordinates
     Widget *hovered_ = nullptr;
     Widget *pressed_ = nullptr;
     Widget *focused_ = nullptr;

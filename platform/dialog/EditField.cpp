@@ -9,7 +9,7 @@ namespace platform::dialog {
 
 namespace {
 
-constexpr int kMargin = 4; // pixels, where there is no frame
+constexpr int kMargin = 4; // pixels, if there is no frame
 
 std::vector<TextRange> BreakRows(std::string_view text, int width, Font font) {
     std::vector<TextRange> rows(1);
@@ -29,7 +29,8 @@ std::vector<TextRange> BreakRows(std::string_view text, int width, Font font) {
     return rows;
 }
 
-// The nearest scrolling at which `length` pixels from `place` on are seen, and no more than needed lies empty.
+// Returns the scroll position nearest to `scrolled` at which `length` pixels from `place` on are visible, and no more
+// than necessary is empty.
 int KeepInSight(int scrolled, int place, int length, int whole, int seen) {
     return std::max(std::min({std::max(scrolled, place + length - seen), place, whole - seen}), 0);
 }

@@ -11,11 +11,11 @@ struct TextLook {
     Colour selection = theme::kPressed;
 };
 
-// One row of a text, with what of it is selected marked behind it.
+// Paints one row of a text, and marks the selected part of it.
 void PaintRow(Canvas &canvas, Point corner, std::string_view text, TextRange row, TextRange selection,
               const TextLook &look);
 
-// A text that the user types, selects, pastes and undoes. It scrolls so that the caret is seen.
+// A text field with selection, clipboard and undo. It scrolls to keep the caret visible.
 class EditField final : public Widget {
 public:
     using Widget::Widget;
@@ -30,17 +30,17 @@ public:
     std::optional<Rect> GetCaret() const override { return LayOut().caret; }
 
     const std::string &GetText() const { return editor.GetText(); }
-    void SetText(std::string_view text); // with the caret at its end
+    void SetText(std::string_view text); // and moves the caret to its end
 
     TextEditor editor;
     TextLook look;
     bool isFramed = true;
-    bool isMultiLine = false; // rows break at its right edge, and pasted line ends stay
+    bool isMultiLine = false; // rows break at the right edge, and pasted text keeps its line ends
     std::function<void(Key)> onKeyUp;
 
 private:
     struct Layout {
-        std::string text; // with the composition
+        std::string text; // including the composition
         std::vector<TextRange> rows;
         Point origin; // of the first row
         Rect caret;
@@ -49,7 +49,7 @@ private:
     size_t FindByte(Point place) const;
 
     std::string composition_;
-    mutable Point scrolled_; // pixels; changes only as far as the caret demands
+    mutable Point scrolled_; // pixels; changes only to keep the caret visible
 };
 
 } // namespace platform::dialog

@@ -13,15 +13,16 @@ struct FileFilter {
     std::string patterns; // "*.png;*.jpg", in any letter case
 };
 
-// Lets the user choose a file that exists, while the program goes on taking messages. Main thread only.
+// Lets the user choose an existing file. Meanwhile, the program continues to take messages. Main thread only.
 class FileDialog {
 public:
-    // The file's whole path; nothing when the user has cancelled. The dialog is closed by then.
+    // Gets the file's full path, or nothing if the user has canceled. The dialog is already closed then.
     using Answer = std::function<void(std::optional<std::string> path)>;
 
     FileDialog();
-    // Where nobody could see it, it is cancelled at once. The answer comes once, unless this object ends before.
-    // It stays in front of its owner, and begins where the last file was chosen, the first time in this folder.
+    // Calls `answer` once, unless this object is destroyed before. Without a display, that happens immediately, as if
+    // the user had canceled. The dialog stays in front of its owner. It starts in the folder of the last file that was
+    // chosen, and the first time in `folder`.
     void Open(const std::filesystem::path &folder, const FileFilter &filter, Answer answer, WindowHandle owner = 0);
     bool IsOpen() const { return dialog_.IsOpen(); }
 
@@ -36,7 +37,7 @@ private:
     List &entries_;
     EditField &name_;
     Label &hint_;
-    std::filesystem::path folder_, lastFolder_; // that it shows; of the last file
+    std::filesystem::path folder_, lastFolder_; // the one that is shown; that of the last file
     FileFilter filter_;
     Answer answer_;
 };

@@ -8,7 +8,7 @@
 
 namespace {
 
-// Each character is the one to four bytes that spell it, the first one lowest.
+// Each character is stored as its one to four UTF-8 bytes, with the first one in the lowest byte.
 using Characters = std::u32string;
 
 using platform::dialog::Key;
@@ -25,7 +25,7 @@ constexpr int kShift = 0x100, kNoKey = 0x200;
 #define STB_TEXTEDIT_INSERTCHARS(text, at, added, count) ((text)->insert(size_t(at), added, size_t(count)), true)
 #define STB_TEXTEDIT_IS_SPACE(character) ((character) <= ' ' || (character) == '/')
 #define STB_TEXTEDIT_NEWLINE U'\n'
-// Text comes through Type, and the widgets lay it out: for the library it is one row without width.
+// Text is entered through Type, and the widgets do the layout. To the library, it is one row without width.
 #define STB_TEXTEDIT_KEYTOTEXT(key) -1
 #define STB_TEXTEDIT_LAYOUTROW(row, text, at) (*(row) = {.num_chars = int((text)->size()) - (at)})
 #define STB_TEXTEDIT_GETWIDTH(text, row, at) 0.0f
@@ -67,7 +67,8 @@ Characters Split(std::string_view text, size_t most) {
 
 size_t CountBytes(char32_t packed) { return size_t(std::bit_width(uint32_t(packed)) + 7) / 8; }
 
-// The library's own way to make room for the redoing writes past its records.
+// Clears the redo history if undoing needs its space. The library's own way to make room writes beyond the end of its
+// records.
 void MakeRoomToUndo(StbUndoState &undo) {
     if (undo.undo_point &&
         undo.undo_char_point + undo.undo_rec[undo.undo_point - 1].delete_length > undo.redo_char_point)

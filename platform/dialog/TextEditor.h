@@ -6,7 +6,7 @@
 
 namespace platform::dialog {
 
-// Bytes of a text.
+// A range of bytes in a text.
 struct TextRange {
     size_t begin = 0, end = 0;
     bool IsEmpty() const { return begin == end; }
@@ -14,11 +14,11 @@ struct TextRange {
     bool operator==(const TextRange &) const = default;
 };
 
-// The word that holds the byte `at` or ends before it.
+// The word that contains the byte `at`, or ends before it.
 TextRange FindWord(std::string_view text, size_t at);
 
-// A UTF-8 text with its caret, its selection and what can be undone; it needs no window. A byte that is no UTF-8 counts
-// as a character and stays as it is, so that the name of any file comes back unchanged.
+// A UTF-8 text with its caret, its selection and its undo history. Needs no window. A byte that is not valid UTF-8
+// counts as a character and is kept, so that file names of any kind do not change.
 class TextEditor {
 public:
     TextEditor();
@@ -28,9 +28,9 @@ public:
     size_t GetCaret() const;
     TextRange GetSelection() const;
 
-    // With the caret at its end, and nothing to undo.
+    // Moves the caret to the end, and clears the undo history.
     void SetText(std::string_view text);
-    // In place of the selection, as far as the limit allows.
+    // Replaces the selection. The text is cut off at the limit.
     void Type(std::string_view text);
     // Moves the caret, deletes, selects all, undoes or redoes; other keys do nothing.
     void Press(Key key, bool shift = false);
@@ -44,7 +44,7 @@ private:
     void Spell();
 
     std::unique_ptr<State> state_;
-    std::string text_; // the state's characters, spelt out
+    std::string text_; // the characters of state_ as UTF-8
 };
 
 } // namespace platform::dialog

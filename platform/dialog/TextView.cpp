@@ -68,7 +68,7 @@ Rect TextView::GetTrack(Axis axis) const {
     return {area.right - kBarWidth, area.top, area.right, area.bottom - kBarWidth};
 }
 
-// Empty when all is seen.
+// Empty if everything is visible.
 Rect TextView::GetThumb(Axis axis) const {
     const Extent extent = GetExtent(axis);
     if (!extent.Spare()) return {};
@@ -103,7 +103,7 @@ void TextView::OnPress(Point place, int clicks) {
         if (!Contains(GetTrack(axis), place)) continue;
         const Rect thumb = GetThumb(axis);
         const int length = axis == Across ? thumb.right - thumb.left : thumb.bottom - thumb.top;
-        // Beside the thumb, its middle jumps there.
+        // A press beside the thumb moves the middle of the thumb there.
         grip_ = !Contains(thumb, place) ? length / 2 : axis == Across ? place.x - thumb.left : place.y - thumb.top;
         draggedBar_ = axis;
         return OnDrag(place);

@@ -6,7 +6,7 @@
 
 namespace platform::dialog {
 
-// Lines that the user scrolls, selects and copies, but cannot change.
+// A text that the user can scroll, select and copy, but not change.
 class TextView final : public Widget {
 public:
     using Widget::Widget;
@@ -17,7 +17,7 @@ public:
     void OnWheel(int notchesUp) override;
     void OnKey(Key key, bool shift) override;
 
-    // Shows its end, with nothing selected.
+    // Scrolls to the end, and clears the selection.
     void SetText(std::string_view text);
     // The view follows the end, unless something is selected.
     void Append(std::string_view text);
@@ -28,7 +28,7 @@ public:
     int GetFirstLine() const { return GetScrolled(Down); }
 
 private:
-    // Across in pixels, down in lines.
+    // Positions across are in pixels, positions down in lines.
     enum Axis { Across, Down };
     struct Extent {
         int whole, seen;
@@ -52,7 +52,7 @@ private:
     int scrolled_[2] = {}; // INT_MAX: at the end, whatever the size becomes
     size_t anchor_ = 0, caret_ = 0;
     std::optional<Axis> draggedBar_;
-    int grip_ = 0; // pixels from the dragged thumb's beginning
+    int grip_ = 0; // pixels from the start of the dragged thumb to the mouse
 };
 
 } // namespace platform::dialog

@@ -9,7 +9,7 @@
 
 namespace platform::dialog {
 
-// Dialogs are laid out in units of their own, of two pixels.
+// The layout of dialogs uses units of two pixels.
 constexpr Rect Units(int x, int y, int width, int height) { return {2 * x, 2 * y, 2 * (x + width), 2 * (y + height)}; }
 
 namespace theme {
@@ -19,7 +19,7 @@ inline constexpr Colour kBackground = 0xF4F5F7, kField = 0xFFFFFF, kBorder = 0xC
 inline constexpr int kCornerRadius = 5, kPadding = 6; // pixels
 } // namespace theme
 
-// How the user stands to a widget at the moment.
+// What the user is doing with a widget.
 struct Attention {
     bool hovered = false;
     bool pressed = false;
@@ -47,28 +47,29 @@ enum class Key {
     Redo
 };
 
-// One part of a Dialog, which owns it. Whoever changes its fields has the dialog paint afterwards.
+// A part of a Dialog, which owns it. After changing its members, call the dialog's Paint.
 class Widget {
 public:
     explicit Widget(const Rect &area) : area(area) {}
     virtual ~Widget() = default;
 
     virtual void Paint(Canvas &canvas, Attention attention) const = 0;
-    // Whether the mouse and the Tab key stop here.
+    // Whether mouse clicks and the Tab key reach the widget.
     virtual bool TakesInput() const { return false; }
-    // By a click or the space bar. May close the dialog.
+    // Called for a click or the space bar. May close the dialog.
     virtual void Activate() {}
-    // The mouse: over it, or held since a press on it. None of what follows may close the dialog.
+    // Mouse events over the widget, or while a button that was pressed on it is held. Unlike Activate, these and the
+    // functions below must not close the dialog.
     virtual void OnPress(Point, int /*clicks*/) {}
     virtual void OnDrag(Point) {}
     virtual void OnWheel(int /*notchesUp*/) {}
-    // The keyboard, while it has the focus.
+    // Keyboard events while the widget has the focus.
     virtual void OnKey(Key, bool /*shift*/) {}
     virtual void OnKeyUp(Key) {}
     virtual void OnText(std::string_view) {}
-    // What the input method has gathered and not yet made a text of.
+    // Text that the user is composing with the input method and has not confirmed yet.
     virtual void OnComposition(std::string_view) {}
-    // Where typed text goes; nothing for a widget that takes none.
+    // The position of the caret. Empty if the widget takes no text.
     virtual std::optional<Rect> GetCaret() const { return {}; }
 
     Rect area; // pixels
@@ -76,7 +77,7 @@ public:
 
 void FillFramed(Canvas &canvas, const Rect &area, Colour inside, Colour border);
 
-// Lines of text, parted by '\n'.
+// Lines of text, separated by '\n'.
 class Label final : public Widget {
 public:
     Label(const Rect &area, std::string text) : Widget(area), text(std::move(text)) {}
@@ -85,7 +86,7 @@ public:
     std::string text;
 };
 
-// One line in a frame that the user cannot change.
+// A framed line of text that the user cannot change.
 class ReadOnlyLine final : public Widget {
 public:
     using Widget::Widget;
@@ -107,7 +108,7 @@ public:
     bool enabled = true;
 };
 
-// Lines of which one may be selected; the wheel and the keys scroll.
+// A list of lines, one of which may be selected. The wheel and the keys scroll.
 class List final : public Widget {
 public:
     using Widget::Widget;

@@ -11,10 +11,10 @@ namespace {
 
 using enum Format::Kind;
 
-constexpr uint32_t kEtc1 = 0x8D64; // a number of OpenGL ES alone
+constexpr uint32_t kEtc1 = 0x8D64; // defined only in OpenGL ES
 
-// Depths are copied only between pictures of one internal format, and a texture of depths is always INTZ: so the lesser
-// formats are kept like that one.
+// OpenGL copies depths only between images of the same internal format, and a depth texture always has the format INTZ.
+// So the simpler depth formats are stored like that one.
 constexpr Format DepthFormat(uint32_t code, Format::Kind kind) {
     return {code, kind, 4, GL_DEPTH24_STENCIL8, GL_DEPTH_STENCIL, GL_UNSIGNED_INT_24_8};
 }
@@ -26,7 +26,7 @@ constexpr Format Astc(uint32_t internal, uint32_t width, uint32_t height) {
     return Blocks(internal, 16, internal, width, height);
 }
 
-// Of two that are uploaded alike, the one with alpha stands first.
+// FindFormat(channels, type) returns the first match, so list formats with alpha before those without.
 constexpr Format kFormats[] = {
     {20, Drawable, 3, GL_RGB8, GL_BGR, GL_UNSIGNED_BYTE},                       // R8G8B8
     {21, Drawable, 4, GL_RGBA8, GL_BGRA, GL_UNSIGNED_BYTE},                     // A8R8G8B8
@@ -64,7 +64,7 @@ constexpr Format kFormats[] = {
     DepthFormat(77, Depth),                                                    // D24X8
     DepthFormat(75, DepthStencil),                                             // D24S8
     DepthFormat(FourCC("INTZ"), DepthStencil),
-    // What Direct3D has no number for.
+    // Formats without a Direct3D number.
     {GL_R8, Drawable, 1, GL_R8, GL_RED, GL_UNSIGNED_BYTE},
     {GL_RG8, Drawable, 2, GL_RG8, GL_RG, GL_UNSIGNED_BYTE},
     {GL_RGB8, Drawable, 3, GL_RGB8, GL_RGB, GL_UNSIGNED_BYTE},
@@ -77,7 +77,7 @@ constexpr Format kFormats[] = {
     {GL_DEPTH_COMPONENT16, Depth, 2, GL_DEPTH_COMPONENT16, GL_DEPTH_COMPONENT, GL_UNSIGNED_SHORT},
     {GL_DEPTH_COMPONENT24, Depth, 4, GL_DEPTH_COMPONENT24, GL_DEPTH_COMPONENT, GL_UNSIGNED_INT_24_8},
     {GL_DEPTH32F_STENCIL8, DepthStencil, 8, GL_DEPTH32F_STENCIL8, GL_DEPTH_STENCIL, GL_FLOAT_32_UNSIGNED_INT_24_8_REV},
-    Blocks(kEtc1, 8, GL_COMPRESSED_RGB8_ETC2), // which reads the older one, too
+    Blocks(kEtc1, 8, GL_COMPRESSED_RGB8_ETC2), // decoders for ETC2 read ETC1, too
     Blocks(GL_COMPRESSED_RGB8_ETC2, 8, GL_COMPRESSED_RGB8_ETC2),
     Blocks(GL_COMPRESSED_RGB8_PUNCHTHROUGH_ALPHA1_ETC2, 8, GL_COMPRESSED_RGB8_PUNCHTHROUGH_ALPHA1_ETC2),
     Blocks(GL_COMPRESSED_RGBA8_ETC2_EAC, 16, GL_COMPRESSED_RGBA8_ETC2_EAC),
@@ -130,7 +130,8 @@ std::vector<uint32_t> CompleteCompressedFormats(std::span<const int> listed) {
         if (format < 1 || format > 0x10000) break;
         formats.push_back(uint32_t(format));
     }
-    // Drivers list only what suits any picture; the kind with one bit of alpha belongs to the same extension.
+    // Drivers list only formats that suit any image. DXT1 with one bit of alpha is not among them, but belongs to the
+    // same extension.
     const auto has = [&](uint32_t format) { return std::ranges::count(formats, format) > 0; };
     if (has(GL_COMPRESSED_RGB_S3TC_DXT1_EXT) && !has(GL_COMPRESSED_RGBA_S3TC_DXT1_EXT))
         formats.push_back(GL_COMPRESSED_RGBA_S3TC_DXT1_EXT);

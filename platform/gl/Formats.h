@@ -6,13 +6,13 @@
 
 namespace platform::gl {
 
-// How OpenGL keeps and takes the pixels of a format.
+// Describes how OpenGL stores a pixel format, and how its pixels are uploaded.
 struct Format {
     enum Kind { Sampled, Drawable, Compressed, Depth, DepthStencil };
 
-    uint32_t code; // Direct3D's number of it; where that has none, OpenGL's
+    uint32_t code; // Direct3D's number for the format, or OpenGL's if there is none
     Kind kind;
-    uint32_t bytes; // of a pixel, or of a block
+    uint32_t bytes; // per pixel, or per block
     uint32_t internal;
     uint32_t channels = 0;
     uint32_t type = 0;
@@ -23,14 +23,14 @@ struct Format {
 };
 
 std::span<const Format> GetFormats();
-// Both give null for a format that is not served. By its code:
+// Finds a format by its code. Null if it is not supported.
 const Format *FindFormat(uint32_t code);
-// By how its pixels are uploaded:
+// Finds a format by how its pixels are uploaded. Null if there is none.
 const Format *FindFormat(uint32_t channels, uint32_t type);
 
-// The internal formats in which the current context's driver keeps compressed pixels.
+// Returns the internal formats of compressed textures that the current context's driver supports.
 std::vector<uint32_t> GetCompressedFormats();
-// The usable part of what a driver lists, and what it has without listing it.
+// Returns the usable part of a driver's list, plus a format that drivers support without listing it.
 std::vector<uint32_t> CompleteCompressedFormats(std::span<const int> listed);
 
 } // namespace platform::gl

@@ -10,7 +10,7 @@
 namespace platform::gl {
 namespace {
 
-// By Filter: that of the picture, then that between its mipmaps.
+// Indexed by the Filter within a mipmap, then by the Filter between mipmaps.
 constexpr GLenum kMinFilters[2][3] = {{GL_NEAREST_MIPMAP_NEAREST, GL_NEAREST_MIPMAP_LINEAR, GL_NEAREST},
                                       {GL_LINEAR_MIPMAP_NEAREST, GL_LINEAR_MIPMAP_LINEAR, GL_LINEAR}};
 constexpr GLenum kAddresses[] = {GL_CLAMP_TO_EDGE, GL_REPEAT, GL_MIRRORED_REPEAT, GL_CLAMP_TO_BORDER};
@@ -35,10 +35,11 @@ void SamplerSet::Create(uint32_t unitCount) {
         glBindSampler(unit, units_[unit].name);
     }
     mostAnisotropy_ = 1;
-    // Mesa's software driver of Debian 12 takes minutes to filter what is seen almost edge-on. Debian 13's does not.
+    // The software driver of Mesa 22, which Debian 12 has, takes minutes for anisotropic filtering of surfaces that are
+    // seen almost edge-on. Debian 13's driver does not.
     if (Names(GL_RENDERER, "llvmpipe") && Names(GL_VERSION, "Mesa 22.")) return;
     glGetFloatv(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT, &mostAnisotropy_);
-    if (mostAnisotropy_ <= 1) glGetError(); // there is none
+    if (mostAnisotropy_ <= 1) glGetError(); // not supported: clear the error
 }
 
 void SamplerSet::Send(Unit &unit, SamplerUse use) const {

@@ -14,35 +14,35 @@ enum class SamplerState : uint32_t {
     AddressU, // Address
     AddressV,
     AddressW,
-    Anisotropy,  // less one
+    Anisotropy,  // the value minus 1
     BorderColor, // 0xAARRGGBB
     Count
 };
-enum class Filter : uint32_t { Nearest, Linear, None /* for mipmaps: the first level alone */ };
+enum class Filter : uint32_t { Nearest, Linear, None /* for mipmaps: only the first level */ };
 enum class Address : uint32_t { Clamp, Repeat, Mirror, Border };
 
-using SamplerStates = std::array<uint32_t, size_t(SamplerState::Count)>; // one that there is not counts as the last
+using SamplerStates = std::array<uint32_t, size_t(SamplerState::Count)>; // unknown values count as the last one
 
-// What a unit's shader and its texture ask for, whatever its states are.
+// What a unit's shader and texture require, independent of the unit's sampler states.
 struct SamplerUse {
     bool comparesDepths = false; // for a shadow sampler
     bool topLevelOnly = false;   // no mipmaps
     bool operator==(const SamplerUse &) const = default;
 };
 
-// How each texture unit of a context reads its texture, whichever that is. For the thread that draws.
+// The sampler objects of a context, one for each texture unit. Only for the thread that draws.
 class SamplerSet {
 public:
-    // In the current context.
+    // Creates them in the current context.
     void Create(uint32_t unitCount);
 
-    // Only notes it. A unit that the context has not is passed over. Hot.
+    // Only stores the states. Ignores units that the context does not have. Hot path.
     void Set(uint32_t unit, const SamplerStates &states) {
         if (unit >= units_.size()) return;
         units_[unit].wanted = states;
         units_[unit].isDue = true;
     }
-    // Before a draw that reads the unit. Hot.
+    // Call before a draw that reads the unit. Hot path.
     void Apply(uint32_t unit, SamplerUse use = {}) {
         if (unit >= units_.size()) return;
         if (units_[unit].isDue || units_[unit].use != use) Send(units_[unit], use);
@@ -52,7 +52,7 @@ private:
     struct Unit {
         uint32_t name = 0;
         bool isDue = true;
-        bool isKnown = false; // what the object has
+        bool isKnown = false; // the sampler object has the values in `sent`
         SamplerUse use;
         SamplerStates wanted{}, sent{};
     };

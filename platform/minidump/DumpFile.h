@@ -7,7 +7,7 @@
 #include <fcntl.h>
 #include <unistd.h>
 
-// The pieces of Minidump.cpp: for use there alone. None of them allocates.
+// Helpers of Minidump.cpp, for use only there. None of them allocates memory.
 namespace platform::minidump {
 
 // A place in the dump.
@@ -21,7 +21,7 @@ struct MemoryRange {
     Location content;
 };
 
-// Numbers one after the other, lowest byte first.
+// Packs numbers one after the other, in little-endian order.
 template <size_t capacity>
 class Fields {
 public:
@@ -80,7 +80,7 @@ public:
         return Append(fields.Data(), fields.Size());
     }
     void Align() { Skip((8 - end_ % 8) % 8); }
-    // Takes back what was written from there on, and the error that came with it.
+    // Removes everything from `end` on, and the error that occurred while writing it.
     void CutAt(uint64_t end) {
         error_ = ftruncate(file_, off_t(end)) ? errno : 0;
         end_ = end;

@@ -10,8 +10,8 @@
 
 namespace platform::minidump {
 
-// A process as its folder in /proc shows it. Its memory is a file there: where nothing is mapped, reading fails instead
-// of the reader.
+// Reads a process through its folder in /proc. Its memory is a file there, so reading an unmapped address only returns
+// an error.
 class DumpedProcess {
 public:
     explicit DumpedProcess(int id) : id_(id), file_(Open("mem")) {}
@@ -21,7 +21,7 @@ public:
 
     int GetId() const { return id_; }
     bool IsReadable() const { return file_ >= 0; }
-    // A descriptor for reading, or -1.
+    // Opens a file of that folder for reading. -1 on failure.
     int Open(const char *name) const {
         char path[64];
         std::snprintf(path, sizeof path, "/proc/%d/%s", id_, name);
@@ -47,7 +47,7 @@ struct Mapping {
     uint64_t fileOffset = 0;
     bool isReadable = false;
     bool isExecutable = false;
-    const char *path = ""; // until the next mapping is read
+    const char *path = ""; // valid until the next mapping is read
 };
 
 // Reads "maps" line by line: "start-end rwxp offset device inode   path".
@@ -95,8 +95,9 @@ private:
     char buffer_[8192]; // more than the longest line
 };
 
-// The mappings whose content belongs in a dump. Drivers and sanitizers reserve up to terabytes and mark them "dd"
-// (don't dump). "smaps" tells: it has lines of details after each mapping, "VmFlags: rd wr ..." as the last.
+// Reads the mappings whose content belongs in a dump. Drivers and sanitizers reserve up to terabytes, and mark them
+// "dd" (don't dump). Only "smaps" has these marks: after each mapping it has lines of details, the last of which is
+// "VmFlags: rd wr ...".
 class DumpedMappingReader : private MappingReader {
 public:
     explicit DumpedMappingReader(const DumpedProcess &process) : MappingReader(process, "smaps") {}

@@ -33,7 +33,8 @@ void OnStopSignal(int, siginfo_t *, void *context) {
     errno = error;
 }
 
-// For a thread that takes no signals. The system tells of a waiting one: "call arguments... stack instruction".
+// For a thread that does not take the signal. If it is waiting, the system reports "call arguments... stack
+// instruction".
 Registers AskSystem(int thread) {
     char path[64], text[512];
     std::snprintf(path, sizeof path, "/proc/self/task/%d/syscall", thread);
@@ -65,7 +66,7 @@ Standstill::Standstill() {
     sigaction(kStopSignal, &action, nullptr);
 }
 
-// The handler stays: a thread may yet take its signal.
+// The signal handler stays installed, because a thread may still get its signal.
 Standstill::~Standstill() { standStill = false; }
 
 Registers Standstill::Stop(int thread) {
@@ -75,7 +76,7 @@ Registers Standstill::Stop(int thread) {
     if (syscall(SYS_tgkill, getpid(), thread, kStopSignal) != 0) return {};
     for (int i = 0; i < patience && !answer; ++i) WaitABit();
     if (askedThread.exchange(0)) return AskSystem(thread);
-    while (!answer) WaitABit(); // about to come
+    while (!answer) WaitABit(); // the handler is about to set it
     return FromContext(*answer);
 }
 

@@ -6,18 +6,19 @@
 namespace platform::minidump {
 
 struct Registers {
-    const ucontext_t *all = nullptr; // else only these two are known
+    const ucontext_t *all = nullptr; // null if only the two values below are known
     uint64_t stack = 0;
     uint64_t instruction = 0;
 };
 
 Registers FromContext(const ucontext_t &context);
 
-// While it lives, the threads that were stopped wait in the handler of a signal, one thread for each Stop.
+// Stops threads of this process, one with each call of Stop. They wait in a signal handler until this object is
+// destroyed.
 class Standstill {
 public:
     Standstill();
-    ~Standstill(); // they go on
+    ~Standstill(); // lets the threads continue
     Registers Stop(int thread);
 };
 

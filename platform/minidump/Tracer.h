@@ -6,15 +6,15 @@
 
 namespace platform::minidump {
 
-// Standstill for the threads of another process, which lets this one trace it.
+// Like Standstill, but for the threads of another process, which must allow this one to trace it.
 class Tracer {
 public:
     Tracer() = default;
-    ~Tracer(); // they go on
+    ~Tracer(); // lets the threads continue
     Tracer(const Tracer &) = delete;
     Tracer &operator=(const Tracer &) = delete;
 
-    // Good until the next call. Nothing is known of a thread that cannot be stopped.
+    // The result is valid until the next call. It is empty if the thread cannot be stopped.
     Registers Stop(int thread);
 
 private:

@@ -66,7 +66,7 @@ Result Channel::SetFrequency(float frequency) {
     });
 }
 
-// Rounded to a hundredth, which gives back the frequency that the pitch was made of.
+// Rounds to a hundredth, so that a frequency comes back as it was set.
 Result Channel::GetFrequency(float &frequency) const {
     return Use(
         [&](Slot &slot) { frequency = float(std::round(100.0 * slot.playback.pitch * slot.sound->rate) / 100); });

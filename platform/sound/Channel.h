@@ -9,17 +9,17 @@ namespace platform::sound {
 
 class ChannelTable;
 
-// Channels that are turned down, muted, held or stopped together. Groups form a tree, down which volumes multiply.
-// Owned by the System. Changed by one thread at a time.
+// Channels whose volume, mute and pause are set together, and which can be stopped together. Groups form a tree, in
+// which volumes multiply. Owned by the System. Only one thread at a time may change a group.
 class ChannelGroup {
 public:
     ChannelGroup(ChannelTable &table, const ChannelGroup *parent, bool hasReverb)
         : table_(table), parent_(parent), hasReverb_(hasReverb) {}
 
-    Result SetVolume(float volume); // held within 0 to 1
+    Result SetVolume(float volume); // clamped to 0 to 1
     float GetVolume() const { return volume_; }
     void SetMute(bool isMute);
-    // Holds what plays; what begins later is heard, as a pause menu's sounds are.
+    // Pauses the sounds that are playing. Sounds that start later are heard, as in a pause menu.
     void SetPaused(bool isPaused);
     void Stop();
 
@@ -31,16 +31,16 @@ private:
     const bool hasReverb_;
     float volume_ = 1;
     bool isMute_ = false;
-    uint64_t lastHeld_ = 0; // the starts up to this one are held
+    uint64_t lastHeld_ = 0; // sounds with a startOrder up to this one are paused
 };
 
 // How a channel plays its sound.
 struct Playback {
     static constexpr int kLowestPriority = 256;
 
-    const ChannelGroup *group = nullptr; // without one it is dry, and nothing turns it down
+    const ChannelGroup *group = nullptr; // null: without reverb, and no group affects its volume
     float volume = 1;
-    float pitch = 1;    // times the sound's own frequency
+    float pitch = 1;    // factor for the sound's own frequency
     int priority = 128; // 0 is the most important
     bool isMute = false, isPaused = false;
     bool isOneShot = false; // even if the sound is a loop
@@ -49,8 +49,8 @@ struct Playback {
     Distances distances;
 };
 
-// A handle on one playing of a sound: a slot and its generation. Once that has ended, or the slot was taken for another
-// sound, everything answers InvalidHandle. Any thread, for as long as the System lives.
+// A handle for one playback of a sound: a slot and its generation. If that has ended, or another sound has taken the
+// slot, all functions return InvalidHandle. Any thread, as long as the System exists.
 class Channel {
 public:
     Channel() = default;
@@ -60,12 +60,12 @@ public:
     Result EndWithRound();
     Result SetPaused(bool isPaused);
     Result SetMute(bool isMute);
-    Result SetVolume(float volume); // held within 0 to 1
+    Result SetVolume(float volume); // clamped to 0 to 1
     Result SetPitch(float pitch);
-    Result SetFrequency(float frequency); // Hz; the same as a pitch
+    Result SetFrequency(float frequency); // Hz; another way to set the pitch
     Result GetFrequency(float &frequency) const;
     Result SetPriority(int priority);
-    // Without a velocity that stays as it is.
+    // If `velocity` is null, the channel keeps its current one.
     Result Set3DAttributes(const Vector &position, const Vector *velocity);
 
 private:

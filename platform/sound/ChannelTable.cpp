@@ -6,9 +6,10 @@
 namespace platform::sound {
 
 static constexpr float kLowestPitch = 1.0f / 1024, kHighestPitch = 255;
-// A game that starts a song and then loads for seconds has it heard meanwhile: once nothing has joined its frame for a
-// while, and in any case after the second time. Layers of a music may come one by one from a slow disk, but a button
-// that loads a level is to click at once.
+// If a game starts a song and then loads for seconds, the frame ends by itself, so that the song is heard: when nothing
+// has joined the frame for kLongestPause, and at the latest after kLongestWait. That leaves time for the layers of a
+// piece of music, which may come one by one from a slow disk. After a click the pause is shorter, because a button that
+// loads a level must click at once.
 static constexpr std::chrono::milliseconds kLongestPause(100), kLongestWait(300), kPauseAfterClick(15);
 
 static uint32_t MakeSource(ALint resampler) {
@@ -77,7 +78,7 @@ Result ChannelTable::Play(SoundPtr sound, const Playback &playback, Channel &cha
     return Result::Ok;
 }
 
-// As the mixer gets them.
+// The distances within the limits of the mixer.
 static Distances GetDistances(const Playback &playback) {
     const float min = Bound(playback.distances.min, 1e-6f, kFarthest);
     return {min, Bound(playback.distances.max, min, kFarthest)};
@@ -98,7 +99,8 @@ void ChannelTable::Begin(Slot &slot) {
         isFeedingDue_ = true;
         wake_.notify_one();
     } else {
-        // As a queue: of a short loop in a buffer of its own OpenAL Soft 1.24 plays what lies behind its end, too.
+        // Use a queue, even for one buffer: with a buffer set directly, OpenAL Soft 1.24 plays beyond the end of a
+        // short loop.
         const ALuint id = slot.sound->samples->GetId();
         alSourceQueueBuffers(source, 1, &id);
     }
@@ -109,9 +111,9 @@ void ChannelTable::Begin(Slot &slot) {
 ChannelTable::Slot &ChannelTable::Take() {
     for (Slot &slot : slots_)
         if (!IsBusy(slot)) return slot;
-    // Of equals a loop goes last, for it would not come back, but loops leave half of the channels to the rest. Then
-    // the softest goes: the oldest may be a voice nearby. The newest quarter is spared, or the next step would cut off
-    // a soft click.
+    // Among equally important sounds, loops are taken last, because they would not come back, unless they use more than
+    // half of the channels. Then the softest is taken, because the oldest may be a voice nearby. The newest quarter is
+    // spared, or the next footstep would cut off a soft click.
     auto isLoop = [](const Slot &slot) { return slot.sound->mode.isLooped && !slot.playback.isOneShot; };
     const bool areMany = 2 * std::ranges::count_if(slots_, isLoop) > std::ssize(slots_);
     auto worth = [&](const Slot &slot) {
@@ -125,7 +127,7 @@ ChannelTable::Slot &ChannelTable::Take() {
 
 bool ChannelTable::IsBusy(Slot &slot) {
     if (!slot.sound) return false;
-    if (!slot.source) return true; // it waits for the mixer
+    if (!slot.source) return true; // it is waiting for the mixer
     const bool hasEnded =
         slot.stream ? slot.stream->HasEnded(slot.source) : GetSourceInt(slot.source, AL_SOURCE_STATE) == AL_STOPPED;
     if (hasEnded) Free(slot);
@@ -140,12 +142,13 @@ void ChannelTable::Free(Slot &slot) {
     ++slot.generation;
 }
 
-// What is heard takes its source along, and the slot gets a free one. False when it can go at once.
+// An audible sound leaves the slot together with its source, and the slot gets a free source. False if the sound can be
+// stopped immediately.
 bool ChannelTable::FadeAway(Slot &slot) {
     if (GetSourceInt(slot.source, AL_SOURCE_STATE) != AL_PLAYING) return false;
     const auto hold = mixer_.Hold();
     const uint64_t now = mixer_.GetMixedFrames();
-    const bool isHeard = now > pacedFrames_ ? !slot.isHushed : slot.isHeard; // none has begun since KeepPace
+    const bool isHeard = now > pacedFrames_ ? !slot.isHushed : slot.isHeard; // nothing has started since KeepPace
     if (!isHeard) return false;
     DropFaded();
     Leaving &leaving = *std::ranges::find(leaving_, nullptr, &Leaving::sound);
@@ -158,7 +161,7 @@ bool ChannelTable::FadeAway(Slot &slot) {
     return true;
 }
 
-// While the mixer is held.
+// Call while the mixer is held.
 void ChannelTable::DropFaded() {
     for (Leaving &leaving : leaving_) {
         if (!leaving.sound || leaving.since == mixer_.GetMixedFrames()) continue;
@@ -167,7 +170,7 @@ void ChannelTable::DropFaded() {
     }
 }
 
-// Without the lock.
+// Releases the lock while it destroys the sounds.
 void ChannelTable::DestroyFaded(std::unique_lock<std::mutex> &lock) {
     if (faded_.empty()) return;
     std::vector<Faded> faded = std::exchange(faded_, {});
@@ -196,7 +199,7 @@ void ChannelTable::StopGroup(const ChannelGroup &stopped) {
             if (group == &stopped) Free(slot);
 }
 
-// At once, for a game that is about to load for seconds ends no frame.
+// Ends the frame, because a game that is about to load for seconds does not.
 void ChannelTable::SetSuspended(bool isSuspended) {
     ChangeAll([&] { isSuspended_ = isSuspended; });
     if (isSuspended) EndFrame();
@@ -235,7 +238,7 @@ static float DistanceToListener(const Playback &playback) {
     return Distance(listener, ToMixer(playback.position));
 }
 
-// As the mixer's distance model has it, but also of what is held.
+// Uses the mixer's distance model, but also works for paused sounds.
 float ChannelTable::GetLoudness(const Slot &slot) const {
     const float gain = GetGain(slot.playback);
     if (!slot.sound->mode.is3D) return gain;
@@ -243,8 +246,9 @@ float ChannelTable::GetLoudness(const Slot &slot) const {
     return gain * min / (min + rolloff_ * (Bound(DistanceToListener(slot.playback), min, max) - min));
 }
 
-// The mixer places no sound of two channels. The others it pans for loudspeakers ahead: in headphones one ear alone
-// would hear who stands half to the side. So they are a third of a circle wide, and one's own steps all round.
+// The mixer positions only mono sounds, and pans them for loudspeakers in front. With headphones, a sound halfway to
+// the side would be heard in one ear only. So sounds are a third of a circle wide, and those next to the listener, such
+// as the player's own steps, surround it.
 void ChannelTable::ApplyPlace(Slot &slot) {
     constexpr float kWidth = 0.87f; // of the distance
     if (!slot.source) return;
@@ -255,7 +259,7 @@ void ChannelTable::ApplyPlace(Slot &slot) {
     alSourcef(slot.source, AL_SOURCE_RADIUS, std::max(near, kWidth * DistanceToListener(slot.playback)));
 }
 
-// The lock may take as long as a long sound does to be freed. Then KeepPace sees to it.
+// Does not wait for the lock, because freeing a long sound may take long. In that case, KeepPace updates the positions.
 void ChannelTable::SetListener(const Listener &listener) {
     mixer_.SetListener(listener);
     const std::unique_lock lock(mutex_, std::try_to_lock);
@@ -293,7 +297,7 @@ void ChannelTable::CloseFrame() {
     for (Slot &slot : slots_) slot.pitch = slot.playback.pitch;
 }
 
-// A stream that cannot be read has nothing to wait for.
+// Whether all streams that start in this frame have enough data. Does not wait for streams that cannot be read.
 bool ChannelTable::IsReady(uint64_t frame) const {
     return std::ranges::none_of(slots_, [&](const Slot &slot) {
         return slot.frame == frame && slot.stream && !slot.isHeld && !slot.stream->IsPrimed() &&
@@ -301,7 +305,7 @@ bool ChannelTable::IsReady(uint64_t frame) const {
     });
 }
 
-// What the frames that have ended left to do, as far as it is ready.
+// Applies the changes of the frames that have ended, as far as they are ready.
 void ChannelTable::Settle() {
     const auto hold = mixer_.Hold();
     DropFaded();
@@ -325,7 +329,8 @@ void ChannelTable::Settle() {
     }
 }
 
-// While the mixer is held, after KeepPace. It takes a block, and the mixer ends that: the feeder may be busy for long.
+// Pauses a sound. That takes a block if it is audible, and then the mixer pauses it, because the feeder may be busy for
+// a long time. Call while the mixer is held, after KeepPace.
 void ChannelTable::Rest(Slot &slot) {
     if (slot.isHeard) {
         if (!std::exchange(slot.isHushed, true)) ApplyGain(slot);
@@ -336,7 +341,7 @@ void ChannelTable::Rest(Slot &slot) {
     slot.isRunning = false;
 }
 
-// While the mixer is held.
+// Follows what the mixer has played since the last call. Call while the mixer is held.
 void ChannelTable::KeepPace() {
     const uint64_t now = mixer_.GetMixedFrames(), passed = now - std::exchange(pacedFrames_, now);
     for (Slot &slot : slots_) {
@@ -344,7 +349,7 @@ void ChannelTable::KeepPace() {
         const ALint state = GetSourceInt(slot.source, AL_SOURCE_STATE);
         const bool isPlaying = state == AL_PLAYING;
         slot.isHeard = isPlaying && (passed > 0 ? !slot.isHushed : slot.isHeard);
-        if (slot.isRunning && (isPlaying || state == AL_PAUSED)) { // by the mixer, after a block
+        if (slot.isRunning && (isPlaying || state == AL_PAUSED)) { // paused by the mixer, after a block
             slot.pace.Advance(isPlaying ? passed : std::min<uint64_t>(passed, Mixer::kBlockFrames));
             if (slot.stream) slot.place = slot.stream->GetPlace(slot.source);
             slot.isRunning = isPlaying;
@@ -383,14 +388,14 @@ void ChannelTable::FeedUntil(std::stop_token stop) {
     }
 }
 
-// Without the lock the feeder may miss this call; the next one comes a block later.
+// Notifies without the lock, so the feeder may miss it. The next call comes a block later.
 void ChannelTable::OnRendered() {
     if (busyCount_ == 0 && !room_.IsGliding()) return;
     isFeedingDue_ = true;
     wake_.notify_one();
 }
 
-// A block for each stream in turn, so that a new one starves no other.
+// Feeds one block to each stream in turn, so that a new stream does not starve the others.
 void ChannelTable::KeepUp(std::stop_token stop) {
     room_.Glide();
     std::unique_lock lock(mutex_);

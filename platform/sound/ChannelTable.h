@@ -15,61 +15,62 @@ namespace platform::sound {
 
 class Stream;
 
-// The channels, each a source of the mixer, and the thread that decodes ahead for those that stream. Its lock is never
-// held while a file is read, and the audio thread never takes it. A channel's end is noticed by whoever asks next.
-// Until the mixer has started, a channel only remembers what it is to play, and how.
+// The channels, each with a source of the mixer, and the feeder thread, which decodes ahead for streams. The lock is
+// never held while a file is read, and the audio thread never takes it. That a channel has ended is noticed by the next
+// call that needs to know. Before the mixer has started, a channel only stores what to play, and how.
 //
-// What is started, held, let go and changed in pitch within one frame of the game happens at one sample: it waits for
-// the frame's end, and what starts then also for the streams among it to have something to play.
+// Sounds that are started, paused, resumed or changed in pitch within one frame of the game change at the same sample.
+// So these changes wait for the end of the frame, and starts also wait until the streams among them have something to
+// play.
 //
-// Nothing is cut off: the mixer glides to a new level within a block, so what is heard is turned down and rests, or
-// goes away, a block later.
+// No sound is cut off. The mixer fades to a new level within a block, so an audible sound is first set to level 0, and
+// paused or removed a block later.
 class ChannelTable {
 public:
     struct Slot {
-        uint32_t source = 0; // none before the mixer has started
+        uint32_t source = 0; // 0 before the mixer has started
         uint32_t generation = 0;
         uint64_t startOrder = 0; // from 1
-        SoundPtr sound;          // none while the slot is free
+        SoundPtr sound;          // null while the slot is free
         std::shared_ptr<Stream> stream;
         Playback playback;
         bool isHeld = false;
-        uint64_t frame = 0; // the one in which it was last started, held or let go
-        float pitch = 1;    // as the last frame has left it
+        uint64_t frame = 0; // frame in which it was last started, paused or resumed
+        float pitch = 1;    // at the end of the last frame
         Pace pace;
         bool isRunning = false; // also while its stream has run dry
-        bool isHushed = false;  // turned down to nothing, for as long as it is held
-        bool isHeard = false;   // the last block that KeepPace knows of had something of it
-        double place = 0;       // of a stream, where it is to be by now
+        bool isHushed = false;  // at level 0 while it is paused
+        bool isHeard = false;   // audible in the last block that KeepPace knows of
+        double place = 0;       // for a stream: the position where it should be now
     };
 
     ChannelTable(int count, const FileCallbacks &files, Mixer &mixer, Room &room)
         : files_(files), mixer_(mixer), room_(room), slots_(count), leaving_(count) {}
     ~ChannelTable();
 
-    // Makes the sources, once the mixer has started, and plays what has waited for them.
+    // Creates the sources, and plays the sounds that have waited for them. Call when the mixer has started.
     void Open();
-    // There will be no mixer: nothing plays any more.
+    // Call if the mixer could not start. Then nothing plays anymore.
     void Refuse();
-    // With no channel free it takes the least important one, and of those the softest, but spares the newest quarter,
-    // and loops up to a half.
+    // If no channel is free, takes the least important one. Of several, takes the softest, but spares the newest
+    // quarter of the channels, and loops as long as they use no more than half of them.
     Result Play(SoundPtr sound, const Playback &playback, Channel &channel);
-    // Whether one is free, or plays something that is no more important.
+    // Whether a channel is free, or plays something that is not more important.
     bool HasChannelFor(int priority);
     int CountPlaying();
-    // Cheap when none of that has happened.
+    // Ends the frame of the game, see above. Cheap if there were no such changes.
     void EndFrame();
     int GetSourceCount() const { return int(slots_.size() + leaving_.size()); }
     void StopGroup(const ChannelGroup &group);
-    // Holds everything at once, also what begins meanwhile.
+    // Pauses everything immediately, including sounds that start in the meantime.
     void SetSuspended(bool isSuspended);
     void SetRolloff(float rolloff);
     void SetListener(const Listener &listener);
 
     bool StartFeeder();
-    // For the audio thread, which waits for nothing here: another block has been mixed.
+    // Called on the audio thread after each mixed block. Does not wait for anything.
     void OnRendered();
-    // What the feeder does once a block; without one, whoever renders calls it.
+    // The feeder's work for each block. If there is no feeder, call it before rendering a block.
     void KeepUp(std::stop_token stop = {});
 
     // Runs the action under the lock, if the channel still plays.
@@ -80,7 +81,7 @@ public:
         action(slot);
         return true;
     }
-    // Changes something that any channel may depend on.
+    // Makes a change that may affect all channels.
     void ChangeAll(auto change) {
         std::lock_guard lock(mutex_);
         change();
@@ -88,7 +89,7 @@ public:
             if (slot.sound) ApplyLevels(slot);
     }
 
-    // For those actions.
+    // Only for these actions.
     uint64_t GetStartCount() const { return startCount_; }
     void ApplyLevels(Slot &slot);
     void ApplyPlace(Slot &slot);
@@ -100,10 +101,10 @@ private:
         SoundPtr sound;
         std::shared_ptr<Stream> stream;
     };
-    // A source beyond those of the slots, with what it still plays at level 0.
+    // An additional source, on which a sound fades out after it has left its slot.
     struct Leaving : Faded {
         uint32_t source = 0; // free while there is no sound
-        uint64_t since = 0;  // the mixer's frames
+        uint64_t since = 0;  // the mixer's frame at which it left
     };
 
     bool IsBusy(Slot &slot);
@@ -126,23 +127,23 @@ private:
     bool FeedBlock(Slot &slot, std::unique_lock<std::mutex> &lock);
 
     const FileCallbacks files_;
-    Mixer &mixer_; // held with the lock, and never the other way round
+    Mixer &mixer_; // held after taking the lock, never before
     Room &room_;
     uint32_t reverb_ = 0;
     bool isRefused_ = false, isSuspended_ = false;
     std::mutex mutex_;
     std::vector<Slot> slots_;
-    std::vector<Leaving> leaving_; // one for each slot, and so enough: what is new there is not heard within the block
-    std::vector<Faded> faded_;     // for the feeder to free, which takes up to 20 ms for a long sound
+    std::vector<Leaving> leaving_; // one per slot is enough: a slot's next sound is not heard within the same block
+    std::vector<Faded> faded_;     // the feeder frees them, which takes up to 20 ms for a long sound
     uint64_t startCount_ = 0;
     float rolloff_ = 1;
 
     uint64_t frame_ = 1;
-    bool isFrameOpen_ = false; // something waits for its end
+    bool isFrameOpen_ = false; // there are changes that wait for its end
     std::chrono::steady_clock::time_point firstJoined_, frameEnd_;
-    uint64_t pacedFrames_ = 0; // the mixer's
+    uint64_t pacedFrames_ = 0; // frames of the mixer that KeepPace has seen
 
-    std::atomic<int> busyCount_ = 0; // with those that are leaving or have faded
+    std::atomic<int> busyCount_ = 0; // channels, including sounds that still fade out or are not freed yet
     std::atomic<bool> isFeedingDue_ = false;
     std::condition_variable wake_;
     Worker feeder_;

@@ -31,7 +31,8 @@ SF_VIRTUAL_IO s_fileAccess = {
     .tell = [](void *user) -> sf_count_t { return AsFile(user).Tell(); },
 };
 
-// Of the ID3 tag at the offset: 10 bytes, and so many as the last four of them say, of seven bits each. 0 for none.
+// Returns the size of the ID3 tag at the offset, or 0 if there is none. The size is 10 bytes plus the number in the
+// last four of them, which have seven bits each.
 uint32_t ReadTagSize(File &file, uint32_t offset) {
     uint8_t header[10];
     file.Seek(offset);
@@ -41,8 +42,9 @@ uint32_t ReadTagSize(File &file, uint32_t offset) {
     return size + uint32_t(sizeof header);
 }
 
-// libsndfile 1.2 finds no sound behind two tags. The last one stays: with it, the library takes a file without a length
-// for longer than it is; without it for shorter, and then it leaves out the end.
+// libsndfile 1.2 finds no sound after two tags, so remove all but the last one. Keep that: with it, the library
+// overestimates the length of files that do not state it; without it, the library underestimates the length, and leaves
+// out the end.
 void KeepLastTag(File &file) {
     for (uint32_t size; (size = ReadTagSize(file, 0)) && ReadTagSize(file, size);) file.DropStart(size);
     file.Seek(0);
@@ -90,7 +92,7 @@ size_t Decoder::ReadFrames(float *frames, size_t count) {
     return size_t(std::max<sf_count_t>(sf_readf_float(codec_, frames, sf_count_t(count)), 0));
 }
 
-// Through floats: libsndfile's own shorts wrap round where a lossy format overshoots.
+// Decodes to floats, because libsndfile's own conversion to shorts wraps around where a lossy format exceeds the range.
 size_t Decoder::Read(std::span<int16_t> samples) {
     std::array<float, 2048> decoded;
     const size_t channels = format_.channels, mixed = GetMixedChannels(), wanted = samples.size() / mixed;

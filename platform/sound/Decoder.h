@@ -8,24 +8,24 @@ struct sf_private_tag;
 
 namespace platform::sound {
 
-// Makes samples of a WAV, Ogg Vorbis, FLAC, MP3 or MIDI file, with the channels that the mixer wants. One thread at a
-// time.
+// Decodes a WAV, Ogg Vorbis, FLAC, MP3 or MIDI file into samples with as many channels as the mixer needs. One thread
+// at a time.
 class Decoder {
 public:
     Decoder(const FileCallbacks &callbacks, bool is3D, bool isLooped)
         : file_(callbacks), is3D_(is3D), isLooped_(isLooped) {}
     ~Decoder();
 
-    // Once.
+    // Call only once.
     Result Open(const FileSlice &slice, bool isStreamed);
     const Format &GetFormat() const { return format_; } // the file's
     int GetMixedChannels() const { return MixedChannels(is3D_); }
-    // As the header tells it, which may lie.
+    // According to the header, which may be wrong.
     uint64_t GetFrameCount() const { return frameCount_; }
-    // It is always streamed: its samples are many, and take long to make.
+    // MIDI files are always streamed, because they have many samples, which take long to render.
     bool IsMidi() const { return midi_ != nullptr; }
 
-    // The samples that came; fewer than there is room for at the end, or where the file is broken.
+    // Returns the number of samples read. That is less than requested at the end, or if the file is damaged.
     size_t Read(std::span<int16_t> samples);
     bool Rewind();
 
@@ -35,7 +35,7 @@ private:
 
     File file_;
     const bool is3D_, isLooped_;
-    std::unique_ptr<MidiPlayer> midi_; // or the next
+    std::unique_ptr<MidiPlayer> midi_; // for MIDI; otherwise codec_ is used
     sf_private_tag *codec_ = nullptr;
     Format format_;
     uint64_t frameCount_ = 0;

@@ -14,7 +14,7 @@ void Event::Follow(const std::optional<FileIdentity> &file) {
 Result Event::Load() {
     if (sound_ || IsSilent()) return Result::Ok;
     if (failure_ != Result::Ok) return Result::EventFailed;
-    // An event begins in mid-game, and a second of Ogg takes 3 ms to decode.
+    // Events start in the middle of the game, and a second of Ogg takes 3 ms to decode. So stream long ones.
     constexpr float kLongestKept = 3;
     const SoundMode mode{.isLooped = data_.isLooped, .is3D = data_.is3D, .longestKept = isStreamed_ ? 0 : kLongestKept};
     return failure_ = system_.CreateSound(data_.file, mode, sound_);
@@ -24,7 +24,7 @@ int64_t Event::GetLength() {
     if (data_.isLooped) return -1;
     const Result told = failure_;
     Load();
-    failure_ = told; // it is for a start to tell
+    failure_ = told; // only Start reports it
     return sound_ ? sound_->GetLength() : 0;
 }
 

@@ -10,8 +10,8 @@ namespace platform::sound {
 
 class System;
 
-// An event or a cue of a loaded project. Its file is opened when it is first needed. One without a file is silent: it
-// starts, has ended at once, and has every parameter.
+// An event or a cue of a loaded project. Its file is opened when it is first needed. An event without a file is silent:
+// it can be started, ends immediately, and accepts every parameter.
 class Event {
 public:
     Event(System &system, ClipData data, const ChannelGroup &group, bool isStreamed)
@@ -19,16 +19,18 @@ public:
 
     const ClipData &GetData() const { return data_; }
     bool IsSilent() const { return data_.file.name.empty(); }
-    // For the instances to come.
+    // Only affects instances that are created later.
     void SetDistances(Distances distances) { data_.distances = distances; }
 
-    // The file as it is now, if that is known. What was read of another state is forgotten, and so is a failure.
+    // Call with the current identity of the file, if it is known. If the file has changed, drops what was read of it,
+    // and forgets an earlier failure.
     void Follow(const std::optional<FileIdentity> &file);
-    // A failure is told once; from then on it is EventFailed, until Follow or FreeData forgets it.
+    // Returns the reason for a failure only once. After that it returns EventFailed, until Follow or FreeData resets
+    // that.
     Result Load();
     int64_t GetLength(); // ms; -1 for a loop, 0 without a sound
     size_t GetMemorySize() const { return sizeof *this + (sound_ ? sound_->GetMemorySize() : 0); }
-    // Unless a channel plays it.
+    // Releases the sound, unless a channel is playing it.
     void FreeData();
 
 private:
@@ -43,7 +45,8 @@ private:
     Result failure_ = Result::Ok;
 };
 
-// An event with a volume, a place and parameters of its own, which last from one playing to the next. Its end stops it.
+// An event with its own volume, position and parameters, which are kept from one playback to the next. The destructor
+// stops it.
 class EventInstance {
 public:
     EventInstance(Event &event, bool isOneShot);
@@ -51,7 +54,7 @@ public:
     EventInstance(const EventInstance &) = delete;
     EventInstance &operator=(const EventInstance &) = delete;
 
-    // Nothing happens to one that plays.
+    // Does nothing if it is already playing.
     Result Start();
     void Stop() { channel_.Stop(); }
     void KeyOff() { channel_.EndWithRound(); }
@@ -59,12 +62,12 @@ public:
     void SetPaused(bool isPaused);
     bool IsPaused() const { return playback_.isPaused; }
 
-    Result SetVolume(float volume); // held within 0 to 1; the event's own comes on top
+    Result SetVolume(float volume); // clamped to 0 to 1, and multiplied by the event's own
     float GetVolume() const { return volume_; }
     Result Set3DAttributes(const Vector &position, const Vector &velocity);
-    // Null for a name that the event lacks.
+    // Null if the event has no parameter of that name.
     const ParameterData *FindParameter(std::string_view name) const;
-    // Held within its range.
+    // Clamps the value to the parameter's range.
     Result SetParameter(std::string_view name, float value);
 
 private:

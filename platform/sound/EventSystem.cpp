@@ -34,7 +34,7 @@ Result EventSystem::Load(const std::string &path, Project *&project, std::string
     project = made.get();
     projects_.insert(isForeign ? projects_.end() : std::ranges::find_if(projects_, &Project::IsForeign),
                      std::move(made));
-    if (!isForeign) system_.StartMixer(); // its events begin in mid-game
+    if (!isForeign) system_.StartMixer(); // because its events start in the middle of the game
     ShareMusicParameters();
     return Result::Ok;
 }
@@ -77,7 +77,7 @@ Cue *EventSystem::FindCue(std::string name) const {
 }
 
 void EventSystem::VisitCues(const std::function<bool(const char *name, int id)> &visitor) const {
-    std::vector<std::string> names; // the visitor may load and unload
+    std::vector<std::string> names; // a copy, because the visitor may load and unload
     for (const auto &project : projects_)
         for (const Cue &cue : project->GetCues())
             if (!project->IsForeign()) names.push_back(cue.GetData().name);
@@ -85,7 +85,7 @@ void EventSystem::VisitCues(const std::function<bool(const char *name, int id)> 
         if (!visitor(names[id].c_str(), int(id))) return;
 }
 
-// Those that stay keep their values, and tell them to the cues that are new.
+// Parameters that existed before keep their values, and new cues get these.
 void EventSystem::ShareMusicParameters() {
     const auto before = std::exchange(musicParameters_, {});
     for (const auto &project : projects_)

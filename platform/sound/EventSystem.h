@@ -6,34 +6,35 @@
 
 namespace platform::sound {
 
-// The loaded projects, and what they share: categories, the music's volume and its parameters. Where two of them have
-// one name, the one that was loaded first holds. Main thread; gone before its System.
+// The loaded projects, and what they share: categories, and the volume and parameters of music. If two projects use the
+// same name, the one that was loaded first wins. Main thread only. Must be destroyed before its System.
 class EventSystem {
 public:
     explicit EventSystem(System &system);
 
     System &GetSystem() const { return system_; }
 
-    // A malformed project is Format. See ParseProject for the remark.
+    // Returns Format if the project is malformed. For `remark`, see ParseProject.
     Result Load(const std::string &path, Project *&project, std::string &remark);
-    // Its events have no instances any more.
+    // There must be no instances of its events anymore.
     void Unload(const Project &project);
 
-    // Events are numbered through all projects.
+    // Events are numbered across all projects.
     int GetEventCount() const;
     const Event *GetEvent(int id) const;
 
-    // A category exists by being named, and lies under "Master".
+    // Returns the category with this name. If there is none, creates it below "Master".
     ChannelGroup &NameCategory(const std::string &name);
     ChannelGroup *FindCategory(std::string_view name) const;
     ChannelGroup &GetMaster() const { return master_; }
 
-    // Cues lie under this group alone.
+    // The group of all cues. It has no parent group.
     ChannelGroup &GetMusic() const { return music_; }
     Cue *FindCue(std::string name) const;
-    // Goes on while the visitor answers true.
+    // Stops when the visitor returns false.
     void VisitCues(const std::function<bool(const char *name, int id)> &visitor) const;
-    // The parameters of all cues, shared by name. A value is held within the range. A foreign project has any.
+    // Cues share their parameters by name. Values are clamped to the parameter's range. If a foreign project is loaded,
+    // all names are accepted.
     Result SetMusicParameter(std::string_view name, float value);
     std::optional<float> GetMusicParameter(std::string_view name) const;
 

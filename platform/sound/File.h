@@ -8,9 +8,10 @@
 
 namespace platform::sound {
 
-// The layer opens no file by itself. Called from any thread, but for one handle by one thread at a time.
+// The sound layer opens files only with these functions. They are called on any thread, but for one handle only on one
+// thread at a time.
 struct FileCallbacks {
-    // isStreamed: it will be read bit by bit while it plays, and need not be in memory.
+    // isStreamed: the file will be read in small parts while it plays, so it does not have to be in memory.
     Result (*open)(const char *name, bool isStreamed, uint32_t *size, void **handle);
     Result (*close)(void *handle);
     Result (*read)(void *handle, void *buffer, uint32_t count, uint32_t *read);
@@ -24,7 +25,7 @@ struct FileSlice {
     uint32_t size = 0; // 0: to the end
 };
 
-// Reads a slice as if it were a file of its own. The callbacks are asked for whole blocks.
+// Reads a slice as if it were a separate file. Requests whole blocks from the callbacks.
 class File {
 public:
     static constexpr uint32_t kBlockSize = 2048;
@@ -34,13 +35,13 @@ public:
     File(const File &) = delete;
     File &operator=(const File &) = delete;
 
-    // Once. A slice that reaches beyond its file is refused.
+    // Call only once. Fails if the slice extends beyond the end of the file.
     Result Open(const FileSlice &slice, bool isStreamed);
     uint32_t GetSize() const { return size_; }
     uint32_t Tell() const { return position_; }
-    void Seek(int64_t position); // held within the slice
+    void Seek(int64_t position); // clamped to the slice
     uint32_t Read(void *buffer, uint32_t count);
-    // As if the slice began so much later, but not behind its end. Then reads from there.
+    // Removes `size` bytes from the start of the slice, which must be at least that long, and reads from there.
     void DropStart(uint32_t size);
 
 private:
@@ -49,7 +50,7 @@ private:
     const FileCallbacks callbacks_;
     void *handle_ = nullptr;
     uint32_t offset_ = 0, size_ = 0, position_ = 0;
-    uint32_t blockStart_ = 0, blockFill_ = 0; // in the whole file, whose cursor stands behind the block
+    uint32_t blockStart_ = 0, blockFill_ = 0; // in the whole file, whose cursor is at the end of the block
     std::array<char, kBlockSize> block_;
 };
 

@@ -34,23 +34,23 @@ KIVO_FLUID(new_fluid_synth);
 
 namespace {
 
-constexpr int kBlockFrames = 64;      // in which the library looks for the next events
+constexpr int kBlockFrames = 64;      // the library looks for new events once per block
 constexpr int kMeasuringRate = 24000; // Hz; a block is 3 ms
 constexpr uint64_t kLongest = 1800;   // seconds; what is longer ends there
-constexpr uint64_t kLongestTail = 10; // seconds; a note may never be let go
+constexpr uint64_t kLongestTail = 10; // seconds; some notes are never released
 
 } // namespace
 
-// A synthesizer, and the file's way through it.
+// A synthesizer, and the player that reads the file for it.
 class MidiPlayer::Synth {
 public:
     Synth(int rate, bool hasEffects) : settings_(new_fluid_settings()) {
-        [[maybe_unused]] static const bool isQuiet = [] { // it writes to standard error
+        [[maybe_unused]] static const bool isQuiet = [] { // otherwise it writes to standard error
             for (int level = 0; level < LAST_LOG_LEVEL; ++level) fluid_set_log_function(level, nullptr, nullptr);
             return true;
         }();
         fluid_settings_setnum(settings_, "synth.sample-rate", rate);
-        fluid_settings_setnum(settings_, "synth.gain", 0.5); // a band stays below the limit
+        fluid_settings_setnum(settings_, "synth.gain", 0.5); // many instruments together stay below the limit
         fluid_settings_setint(settings_, "synth.reverb.active", hasEffects);
         fluid_settings_setint(settings_, "synth.chorus.active", hasEffects);
         fluid_settings_setstr(settings_, "player.timing-source", "sample");
@@ -74,7 +74,7 @@ public:
     }
     void LoadInstruments() { fluid_synth_sfload(synth_, GetInstruments().c_str(), 1); }
 
-    // What still rings is let go, and dies away.
+    // Starts the file from the beginning. Notes that still sound are released, and fade out.
     void Begin(const std::string &file) {
         if (player_) delete_fluid_player(player_);
         fluid_synth_all_notes_off(synth_, -1);
@@ -85,14 +85,14 @@ public:
     bool IsPlaying() const { return fluid_player_get_status(player_) == FLUID_PLAYER_PLAYING; }
     void Render(float *frames, int count) { fluid_synth_write_float(synth_, count, frames, 0, 2, frames, 1, 2); }
 
-    // Runs through the file without a sound. 0 for none, and for one without length.
+    // Returns the length, for which it runs through the file silently. 0 if there is no music, or if it has no length.
     uint64_t MeasureFrames(const std::string &file) {
         Begin(file);
         fluid_player_set_playback_callback(
             player_, [](void *, fluid_midi_event_t *) { return int(FLUID_OK); }, nullptr);
         float ignored[kBlockFrames * kChannels];
         Render(ignored, kBlockFrames); // this reads the file
-        // Asked once: FluidSynth counts through all events for it.
+        // Call this only once, because FluidSynth goes through all events for it.
         const int lastTick = fluid_player_get_total_ticks(player_);
         uint64_t frames = 0;
         for (; IsPlaying() && fluid_player_get_current_tick(player_) < lastTick && frames < kLongest * kMeasuringRate;

@@ -6,20 +6,20 @@
 
 namespace platform::sound {
 
-// Plays a Standard MIDI file on the system's General MIDI instruments: stereo, 48,000 Hz. Their library is loaded with
-// the first player, and the instruments with its first Read. One thread at a time.
+// Plays a Standard MIDI file with the system's General MIDI instruments, in stereo at 48,000 Hz. The synthesizer's
+// library is loaded with the first player, and the instruments by the player's first Read. One thread at a time.
 class MidiPlayer {
 public:
     static constexpr int kRate = 48000, kChannels = 2;
     static constexpr size_t kLargestFile = 1 << 20;
 
-    // Null when nothing would be heard. A loop ends with the last event, and what rings then rings on into the next
-    // round; else all of it dies away.
+    // Returns null if nothing would be heard. A loop ends with the last event, and notes that still sound continue into
+    // the next pass. Otherwise, they fade out after the last event.
     static std::unique_ptr<MidiPlayer> Open(std::string file, bool isLooped);
     ~MidiPlayer();
 
     uint64_t GetFrameCount() const; // up to the last event
-    // The frames that came; fewer than asked for at the end.
+    // Returns the number of frames read, which is less than `count` at the end.
     size_t Read(float *frames, size_t count);
     void Rewind();
 

@@ -12,13 +12,13 @@
 
 namespace platform::sound {
 
-static constexpr float kSpeedOfSound = 343.3f; // metres a second
+static constexpr float kSpeedOfSound = 343.3f; // meters per second
 static std::atomic<size_t> s_bufferBytes = 0;
 static std::atomic<bool> s_isOpen = false;
-// OpenAL Soft fills and frees samples under a lock that its calls for sources want, too. For a long sound it takes it
-// for a tenth of a second, and whoever holds the mixer must not be the one who waits for that.
+// OpenAL Soft fills and frees samples under a lock that its functions for sources need, too. For a long sound, that
+// takes a tenth of a second. This mutex makes sure that no thread waits for it while holding the mixer.
 static std::mutex s_samples;
-// The library has this one without listing its extension, so another version may not.
+// The library has this function, but does not list its extension. So another version may not have it.
 static const auto s_fillPart =
     reinterpret_cast<decltype(&alBufferSubDataSOFT)>(dlsym(RTLD_DEFAULT, "alBufferSubDataSOFT"));
 
@@ -34,8 +34,8 @@ Mixer::~Mixer() {
 
 bool Mixer::Open() {
     if (s_isOpen.exchange(true)) return false;
-    // Sound leaves through SDL. Without this the library looks for a sound server of its own, and complains where there
-    // is none. It is not for the programs that the game starts.
+    // The sound is output by SDL. Without this variable, the library would look for a sound server itself, and complain
+    // if there is none. Programs that the game starts must not inherit the variable.
     constexpr char drivers[] = "ALSOFT_DRIVERS";
     const bool isChosen = std::getenv(drivers);
     setenv(drivers, "null", false);
@@ -45,7 +45,7 @@ bool Mixer::Open() {
 }
 
 bool Mixer::Start(int sourceCount) {
-    // Floats and no limiter: levels stay as they are set, and silence gets no dither.
+    // Floats and no limiter, so that levels stay as they are set, and silence gets no dither.
     // clang-format off
     const ALCint attributes[] = {
         ALC_FREQUENCY, kRate,
@@ -109,7 +109,8 @@ void Mixer::Render(std::span<int16_t> samples) {
     }
 }
 
-// Cut off sample by sample it would crackle. Up to full scale all stays as it is.
+// Lowers the volume where the sum exceeds full scale, because clipping single samples would crackle. Changes nothing
+// below full scale.
 void Mixer::Limit(std::span<float> mixed) {
     constexpr float kRelease = 1 - 1 / (0.1f * kRate), kLargest = 1000, kLeast = 1e-9f;
     for (size_t at = 0; at < mixed.size(); at += kChannels) {

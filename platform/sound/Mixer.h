@@ -12,37 +12,38 @@
 
 namespace platform::sound {
 
-// OpenAL Soft without a device of its own: it mixes when it is asked to. Its context is the process's, so there is one
-// mixer at a time, which outlives all buffers and sources.
+// Mixes sounds with OpenAL Soft. There is no OpenAL device: Render mixes on request. The OpenAL context belongs to the
+// whole process, so there is only one mixer at a time. It must outlive all buffers and sources.
 class Mixer {
 public:
     static constexpr int kRate = 48000, kChannels = 2;
-    static constexpr int kBlockFrames = 512; // mixed in one go
+    static constexpr int kBlockFrames = 512; // mixed at once
 
     Mixer() = default;
     ~Mixer();
     Mixer(const Mixer &) = delete;
     Mixer &operator=(const Mixer &) = delete;
 
-    // False while there is another.
+    // False if there is another mixer.
     bool Open();
-    // It takes 8 MB from here on, which costs some frames' time; before, it gives silence.
+    // Allocates 8 MB, which takes as long as a few frames. Before this, the mixer renders silence.
     bool Start(int sourceCount);
     void SetListener(const Listener &listener);
     void SetSpace(const SpaceSettings &settings);
-    // While somebody has this nothing is mixed, so that all he does to the sources is heard from one sample on. The
-    // audio thread waits for him: it is for a few calls, for no file, and not to fill or free samples.
+    // While this object exists, nothing is mixed, so that all changes to sources take effect at the same sample. The
+    // audio thread has to wait, so make only a few calls. Do not read files, and do not fill or free samples.
     struct Held {
         std::unique_lock<std::mutex> samples, mixing; // in that order
     };
     Held Hold();
-    // The sources that pause once the next block has been mixed, whatever keeps others busy then. For whoever holds it.
+    // Sources that the mixer pauses after the next block, even if other threads are busy then. Use only while the mixer
+    // is held.
     std::vector<uint32_t> &GetPausing() { return pausing_; }
-    // Since the start. Ask while it is held.
+    // Frames since the start. Call while the mixer is held.
     uint64_t GetMixedFrames() const { return mixedFrames_; }
-    // Nothing has been heard for so long that no reverb holds anything either.
+    // Whether it has been silent for so long that there is no reverberation left, either.
     bool IsQuiet() const { return quietFrames_ >= kRate; }
-    // Hot; for the audio thread.
+    // For the audio thread. Hot path.
     void Render(std::span<int16_t> samples);
 
 private:
@@ -51,7 +52,7 @@ private:
     void ApplyListener() const;
     void ApplySpace() const;
 
-    std::mutex settingsMutex_; // of these two, until the mixer has them
+    std::mutex settingsMutex_; // protects the next two, which are stored until the mixer starts
     Listener listener_;
     SpaceSettings space_;
     ALCdevice *device_ = nullptr;
@@ -60,12 +61,12 @@ private:
     std::mutex mixing_;
     std::vector<uint32_t> pausing_;
     uint64_t mixedFrames_ = 0;
-    std::atomic<int> quietFrames_ = kRate; // up to there
-    float excess_ = 0;                     // over full scale, of late; the audio thread's
+    std::atomic<int> quietFrames_ = kRate; // counts up to kRate
+    float excess_ = 0;                     // by how much recent samples exceed full scale; for the audio thread
 };
 
-// The mixer's samples of one sound, or of one stretch of a stream. What is filled before the mixer has started is
-// handed to it when somebody asks for the id.
+// The mixer's samples of a sound, or of a part of a stream. If they are filled in before the mixer has started, GetId
+// passes them on later.
 class SampleBuffer {
 public:
     SampleBuffer() = default;
@@ -73,13 +74,13 @@ public:
     SampleBuffer(const SampleBuffer &) = delete;
     SampleBuffer &operator=(const SampleBuffer &) = delete;
 
-    // While no source holds it.
+    // Call only while no source uses the buffer.
     void Fill(std::span<const int16_t> samples, int channels, int rate);
-    // Also while a source plays it, if the mixer is held.
+    // Also works while a source plays the buffer, if the mixer is held.
     void Silence();
     uint32_t GetId() const;                  // once the mixer has started; one thread at a time
     size_t GetSize() const { return size_; } // bytes
-    static size_t GetTotalSize();            // of all that live
+    static size_t GetTotalSize();            // of all existing buffers
 
 private:
     int GetFormat() const;
@@ -91,7 +92,7 @@ private:
     int channels_ = 0, rate_ = 0;
 };
 
-// OpenAL is right-handed.
+// Converts to OpenAL's coordinates, which are right-handed.
 inline Vector ToMixer(const Vector &v) {
     auto tame = [](float value) { return std::isnan(value) ? 0 : Bound(value, -kFarthest, kFarthest); };
     return {tame(v.x), tame(v.y), -tame(v.z)};

@@ -1,6 +1,6 @@
 #pragma once
 
-// For the source files of this folder. OpenAL Soft's library exports its extensions.
+// Only for the source files in this folder. OpenAL Soft's library exports the functions of its extensions.
 #define AL_ALEXT_PROTOTYPES
 #include <AL/al.h>
 #include <AL/alc.h>
@@ -17,8 +17,8 @@ inline ALint GetSourceInt(ALuint source, ALenum what) {
     return value;
 }
 
-// The default one draws straight lines: a tone of 10 kHz at 44,100 Hz would lose 1.5 dB, and bring a false one. Numbers
-// differ between versions of the library.
+// The default resampler interpolates linearly: a tone of 10 kHz at 44,100 Hz would lose 1.5 dB, and get a false one
+// beside it. Search by name, because the numbers differ between versions of the library.
 inline ALint FindResampler() {
     const ALint count = alGetInteger(AL_NUM_RESAMPLERS_SOFT);
     for (ALint i = 0; i < count; ++i)

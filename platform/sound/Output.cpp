@@ -43,10 +43,11 @@ Output::~Output() {
         CloseDriver();
         return;
     }
-    // The sound server does not answer, and closing would wait for it: the process's end closes what is open.
+    // The sound server does not respond, and closing would wait for it. The system closes the devices when the process
+    // ends.
     SDL_DelEventWatch(Watch, this);
     for (const uint32_t device : {device_, microphone_.load()})
-        SDL_PauseAudioDevice(device, 1); // asks for nothing more
+        SDL_PauseAudioDevice(device, 1); // it does not request any more samples
 }
 
 bool Output::Open() {
@@ -86,7 +87,7 @@ void Output::TakeDefaultDevice() {
         SDL_AudioInit(driver_);
         haveDevicesChanged_ = false;
     }
-    // Sounds wait for a device that comes soon, so that their beginnings are heard.
+    // Sounds wait for a device that opens soon, so that their beginnings are heard.
     static constexpr std::chrono::milliseconds kPatience(250);
     unheard_ = Worker([this](std::stop_token stop) {
         if (SleepFor(kPatience, stop)) PassTime(stop);
@@ -103,7 +104,7 @@ void Output::PassTime(std::stop_token stop) {
     using namespace std::chrono;
     using Frames = duration<int64_t, std::ratio<1, Mixer::kRate>>;
     std::array<int16_t, Mixer::kBlockFrames * Mixer::kChannels> samples;
-    static constexpr milliseconds kStandstill(500); // of the process: a device does not make up for it either
+    static constexpr milliseconds kStandstill(500); // longer pauses are not made up for, as with a device
     auto start = steady_clock::now();
     for (Frames passed(0);; passed += Frames(Mixer::kBlockFrames)) {
         const nanoseconds left = start + duration_cast<nanoseconds>(passed) - steady_clock::now();
@@ -133,7 +134,7 @@ void Output::WaitForDevice() {
     opener_.Join();
 }
 
-// One that cannot list its devices answers -1.
+// SDL_GetNumAudioDevices returns -1 if the driver cannot list its devices.
 bool Output::OpenDriver() {
     hasDriver_ = SDL_InitSubSystem(SDL_INIT_AUDIO) == 0;
     if (hasDriver_ && SDL_GetNumAudioDevices(SDL_FALSE) != 0) {
@@ -144,8 +145,7 @@ bool Output::OpenDriver() {
     return false;
 }
 
-// SDL's driver that is heard nowhere, for whoever names it. It sleeps for whole milliseconds, so its time runs too
-// fast.
+// SDL's driver without output, for those who choose it. It sleeps for whole milliseconds, so its time runs too fast.
 static bool IsDummyDriver() {
     const char *name = SDL_GetCurrentAudioDriver();
     return name && std::string_view(name) == "dummy";
@@ -162,7 +162,7 @@ bool Output::OpenDevice() {
     wanted.callback = [](void *self, Uint8 *bytes, int size) {
         static_cast<Output *>(self)->Play({reinterpret_cast<int16_t *>(bytes), size_t(size) / sizeof(int16_t)});
     };
-    device_ = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0); // it asks for nothing yet
+    device_ = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0); // still paused
     return device_ != 0;
 }
 
@@ -175,7 +175,7 @@ void Output::CloseDriver() {
     SDL_QuitSubSystem(SDL_INIT_AUDIO);
 }
 
-// Without a sound card SDL may still have a driver: only the device tells.
+// SDL may have a driver even if there is no sound card, so check the device.
 bool Output::HasMicrophone() {
     WaitForDevice();
     return (device_ || IsDummyDriver()) && SDL_GetNumAudioDevices(SDL_TRUE) != 0;
@@ -203,7 +203,7 @@ void Output::CloseMicrophone() {
     SDL_CloseAudioDevice(microphone_.exchange(0));
 }
 
-// On whichever thread notices it.
+// Called on any thread.
 int Output::Watch(void *self, SDL_Event *event) {
     const bool isChange = event->type == SDL_AUDIODEVICEADDED || event->type == SDL_AUDIODEVICEREMOVED;
     if (isChange && !event->adevice.iscapture) static_cast<Output *>(self)->haveDevicesChanged_ = true;

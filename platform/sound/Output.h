@@ -15,30 +15,33 @@ namespace platform::sound {
 
 class RecordBuffer;
 
-// The way out: SDL's default device, in the mixer's rate and channels. Without a sound card a thread takes its place,
-// so that sounds still take their time; but a driver that SDL_AUDIODRIVER names is taken or nothing.
+// Outputs the sound to SDL's default device, with the mixer's rate and channels. If there is no sound card, a thread
+// takes its place, so that sounds still end when they should. But if SDL_AUDIODRIVER names a driver, that one must
+// work.
 class Output {
 public:
-    static constexpr int kBufferCount = 2; // of the mixer's blocks, between it and the ear
+    static constexpr int kBufferCount = 2; // blocks that are buffered between the mixer and the loudspeaker
 
     // Runs on the audio thread, and fills all the samples.
     using Source = std::function<void(std::span<int16_t>)>;
 
     explicit Output(Source source) : source_(std::move(source)) {}
-    // What is heard fades first, which takes a block's time.
+    // Fades out the sound first, which takes a block.
     ~Output();
     Output(const Output &) = delete;
     Output &operator=(const Output &) = delete;
 
-    // Takes the driver.
+    // Opens the driver. False if SDL_AUDIODRIVER names one that does not work.
     bool Open();
-    // Has the device opened by a thread of its own, and returns at once; it asks the source a hundred times a second.
-    // When it takes long to come, or there is none, time goes on unheard, and as fast. Any thread.
+    // Opens the device on a separate thread, and returns immediately. The device calls the source about a hundred times
+    // per second. If it takes long to open, or if there is none, the source is called just as often, and nothing is
+    // heard. Any thread.
     void Start();
-    // Once a frame: when devices have come or gone, output goes on at the default one.
+    // Call once per frame. If devices were added or removed, switches to the default one.
     void FollowDevices();
 
-    // The way in, through the same driver: its default microphone. These wait for the device.
+    // Recording with the same driver, from its default microphone. These functions wait until the output device is
+    // open.
     bool HasMicrophone();
     bool OpenMicrophone(RecordBuffer &buffer);
     void CloseMicrophone();
@@ -59,16 +62,16 @@ private:
     uint32_t device_ = 0;
     std::atomic<uint32_t> microphone_ = 0;
     bool hasDriver_ = false;
-    const char *driver_ = nullptr; // the name of one that has been heard
+    const char *driver_ = nullptr; // name of a driver that has worked before
     std::atomic<bool> haveDevicesChanged_ = false;
     std::atomic<bool> isEnding_ = false;
     std::binary_semaphore hasFaded_{0};
-    bool hasEnded_ = false; // the audio thread's
+    bool hasEnded_ = false; // for the audio thread
 
-    std::mutex openerMutex_; // for the opener, which never takes it; while it works, all of the above is its own
+    std::mutex openerMutex_; // protects opener_, which never takes it; while that runs, only it uses the members above
     bool hasStarted_ = false;
     std::atomic<bool> isOpening_ = false;
-    Worker unheard_; // asks the source in place of a device
+    Worker unheard_; // calls the source if there is no device
     Worker opener_;
 };
 

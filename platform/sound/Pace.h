@@ -7,18 +7,18 @@
 
 namespace platform::sound {
 
-// How fast the mixer goes through one sound. OpenAL Soft rounds its steps to 1/4096 of a sample, and a song at 44,100
-// Hz would be 0.2 s late after an hour. So the step changes between the two that the true one lies between, and what is
-// heard stays within a sample of where it should be.
+// Controls how fast the mixer plays a sound. OpenAL Soft rounds its steps to 1/4096 of a sample, so a song at 44,100 Hz
+// would be 0.2 s late after an hour. To avoid that, this class alternates between the next lower and the next higher
+// step, which keeps the sound within a sample of where it should be.
 class Pace {
 public:
     static constexpr int kFinest = 4096; // steps in a sample
 
-    // So many frames have been mixed since the last call.
+    // Call with the number of frames that were mixed since the last call.
     void Advance(uint64_t frames) { lead_ += double(frames) * (step_ - speed_); }
-    // In samples of the sound for each of the mixer's. True when the mixer is to be told a new step.
+    // Sets the speed, in samples of the sound per sample of the mixer. True if the mixer needs a new step.
     bool Aim(double speed) {
-        speed_ = std::clamp(speed * kFinest, 1.0, 255.0 * kFinest); // which the mixer holds to
+        speed_ = std::clamp(speed * kFinest, 1.0, 255.0 * kFinest); // the mixer's limits
         const double before = std::exchange(step_, lead_ > 0 ? std::floor(speed_) : std::ceil(speed_));
         return step_ != before;
     }
@@ -26,7 +26,7 @@ public:
     double GetSpeed() const { return speed_ / kFinest; }
 
 private:
-    double speed_ = 0, step_ = 0, lead_ = 0; // in those steps
+    double speed_ = 0, step_ = 0, lead_ = 0; // in units of 1/kFinest sample
 };
 
 } // namespace platform::sound

@@ -14,14 +14,14 @@ namespace platform::sound {
 namespace {
 
 struct OpenStreams {
-    std::mutex deviceMutex; // first; the audio thread never takes it
+    std::mutex deviceMutex; // lock this one first; the audio thread never takes it
     std::unique_ptr<Output> ownDevice;
     std::function<void()> startMixer;
     std::atomic<bool> hasMixer = false; // for the audio thread
 
-    std::mutex listMutex; // held while they are mixed
+    std::mutex listMutex; // held while the streams are mixed
     std::vector<PcmStream *> list;
-    std::vector<float> fading; // the next samples of what was cut off
+    std::vector<float> fading; // the next samples of sounds that were cut off
 };
 
 // Never destroyed: an audio thread may run during exit.
@@ -42,7 +42,7 @@ void RenderWithoutMixer(std::span<int16_t> samples) {
 
 } // namespace
 
-// With the lock on the device.
+// Call with deviceMutex locked.
 static bool StartOutput(OpenStreams &streams) {
     if (streams.startMixer) {
         streams.startMixer();
@@ -106,7 +106,7 @@ void PcmStream::Drain(std::stop_token stop) {
 
 void PcmStream::Reset() {
     if (!isOpen_) return;
-    std::lock_guard listLock(Streams().listMutex); // no report of the old sound comes after this call
+    std::lock_guard listLock(Streams().listMutex); // after this call, there are no more reports about the old sound
     FadeAway();
     std::unique_lock lock(mutex_);
     size_t dropped = writtenBytes_ / kBufferBytes - playedSamples_ / kBufferSamples;
@@ -120,7 +120,7 @@ void PcmStream::FadeIn() {
     heardGain_ = 0;
 }
 
-// With the list's lock. The stream itself may go at once.
+// Fades out the current sound. The stream itself may be closed at once. Call with listMutex locked.
 void PcmStream::FadeAway() {
     const float gain = std::exchange(heardGain_, std::nullopt).value_or(0);
     OpenStreams &streams = Streams();
@@ -163,7 +163,8 @@ void PcmStream::Mix(std::span<float> mixed) {
     }
 }
 
-// The next samples, as far as there are any, with a gain that glides. Under both locks.
+// Adds the next samples, as far as there are any, while the gain changes from `from` to `to`. Call with both listMutex
+// and mutex_ locked.
 size_t PcmStream::Add(std::span<float> mixed, float from, float to) {
     const size_t first = playedSamples_;
     const size_t count = std::min(mixed.size(), writtenBytes_ / kBufferBytes * kBufferSamples - first);

@@ -11,11 +11,13 @@
 
 namespace platform::sound {
 
-// Samples that somebody pushes, such as a film's. They are added to the mixer's result as they are, times the level:
-// they take no channel, and know of no group, reverb or suspension. In a program without a mixer the streams share a
-// device of their own. One thread at a time opens, writes, resets and closes; the rest is for any.
+// Plays samples that the program pushes, such as the sound of a video. They are multiplied by the level and added to
+// the mixer's result. They use no channel, and groups, reverb and suspension do not affect them. If the program has no
+// mixer, the streams share an output device of their own. Only one thread at a time may open, write, reset and close;
+// any thread may call the rest.
 //
-// Its beginning is heard in full. From then on every change of level, and what is cut off, glides for a block.
+// The beginning of a stream is not faded in. After that, every change of level takes a block, and so does the end of a
+// sound that is cut off.
 class PcmStream {
 public:
     static constexpr size_t kBufferBytes = 4096, kBufferCount = 4; // 85 ms
@@ -24,24 +26,26 @@ public:
     PcmStream() = default;
     ~PcmStream() { Close(); }
 
-    // 16 bits, in the mixer's rate and channels only. `onBufferDone` runs on the audio thread, and must not wait.
+    // Samples must have 16 bits, and the mixer's rate and channels. `onBufferDone` runs on the audio thread, and must
+    // not wait.
     bool Open(Format format, std::function<void()> onBufferDone);
     void Close();
-    // A buffer is played once it is full. Waits while all are; false when the stream is not open.
+    // A buffer is played once it is full. Waits while all buffers are full. False if the stream is not open.
     bool Write(std::span<const std::byte> bytes, std::stop_token stop);
     // Fills the last buffer with silence, and waits until all have been played.
     void Drain(std::stop_token stop);
-    // Drops what waits; each full buffer counts as done. What is written then is a new beginning.
+    // Drops the samples that have not been played yet, and reports each full buffer as done. The next samples are a new
+    // beginning.
     void Reset();
-    // Instead, it goes on in mid-sound.
+    // Call after Reset if the next samples are not the beginning of a sound. They are faded in then.
     void FadeIn();
 
     void SetPaused(bool isPaused) { isPaused_ = isPaused; }
     void SetLevel(uint16_t level) { level_ = level; }
     uint16_t GetLevel() const { return level_; }
 
-    // For the mixer: it takes over from the streams' own device until this is called with nothing. `startOutput` has
-    // the mixer's device opened, if it is not yet.
+    // For the mixer, which replaces the streams' own device until this is called with null. `startOutput` opens the
+    // mixer's device if it is not open yet.
     static void SetMixer(std::function<void()> startOutput);
     static void MixAll(std::span<float> mixed);
 
@@ -56,7 +60,7 @@ private:
     bool isOpen_ = false;
     std::atomic<bool> isPaused_ = false;
     std::atomic<uint16_t> level_ = kFullLevel;
-    std::optional<float> heardGain_; // of the newest sample that was mixed; under the list's lock
+    std::optional<float> heardGain_; // gain of the last sample that was mixed; protected by the list's lock
 
     std::mutex mutex_;
     std::condition_variable_any bufferDone_;

@@ -10,13 +10,13 @@ namespace platform::sound {
 
 class EventSystem;
 
-// A piece of music, which plays once at a time. One that is silent has ended at once.
+// A piece of music. It can be played only once at a time. A silent one ends immediately.
 class Cue {
 public:
     Cue(System &system, ClipData data, const ChannelGroup &music)
         : event_(system, std::move(data), music, true), instance_(event_, false) {}
 
-    // One that plays goes on.
+    // Does nothing if the cue is already playing.
     Result Begin() { return instance_.Start(); }
     void End() { instance_.Stop(); }
     void Follow(const std::optional<FileIdentity> &file) { event_.Follow(file); }
@@ -33,13 +33,13 @@ private:
 // The events, cues and reverbs of one file. Owned by the EventSystem.
 class Project {
 public:
-    // Foreign: the file is another tool's. One event and one cue, both silent, then stand for all that are asked for.
+    // isForeign: the file was made by another tool. Then a silent event and a silent cue are returned for all names.
     Project(EventSystem &events, ProjectData data, std::string_view folder, bool isForeign);
 
     const std::string &GetName() const { return name_; }
     bool IsForeign() const { return isForeign_; }
 
-    // Those that the file defines, in its order.
+    // The events that the file defines, in the order of the file.
     int GetEventCount() const { return isForeign_ ? 0 : int(events_.size()); }
     const Event *GetEvent(int index) const { return index >= 0 && index < GetEventCount() ? &events_[index] : nullptr; }
     Event *FindEvent(std::string_view path);
@@ -63,7 +63,8 @@ private:
     const std::vector<ReverbData> reverbs_;
 };
 
-// By its name: more than four characters, the last three "fsb" in either case. A bank is streamed.
+// Whether a file is a bank, which is streamed. The name must have more than four characters, and end with "fsb" in any
+// letter case.
 bool IsBank(std::string_view name);
 
 } // namespace platform::sound

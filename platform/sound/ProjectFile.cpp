@@ -21,7 +21,7 @@ using Names = std::set<std::string>;
 constexpr size_t kLongestPath = 4096; // of an event; it also bounds how deep groups nest
 constexpr int kDeepestGroup = 64;
 
-// Reads on after a fault, and keeps the first.
+// Continues after an error, but keeps only the first one.
 class Reader {
 public:
     explicit Reader(std::string_view text) : text_(text) {}
@@ -49,7 +49,7 @@ private:
         asked_.insert(attribute.hash_value());
         return attribute;
     }
-    // The attributes that nobody has asked for, and where the element of each first one stands.
+    // Returns the attributes that were never read, each with the position of the first element that has it.
     std::map<std::string, ptrdiff_t> ListStrangers(Node node) const {
         std::map<std::string, ptrdiff_t> names;
         for (const pugi::xml_attribute attribute : node.attributes())
@@ -75,7 +75,7 @@ private:
         if (text.empty()) Fail(node, std::string("has no ") + attribute);
         return text;
     }
-    // One step of an event's path.
+    // Reads the name of a group or an event, which becomes a part of event paths.
     std::string ReadStep(Node node) {
         std::string name = ReadText(node, "Name");
         if (name.find_first_of("/\\") != name.npos) Fail(node, "has a slash in its Name");
@@ -85,7 +85,7 @@ private:
         if (!names.insert(name).second) Fail(node, name + " is there twice");
     }
 
-    // These two leave the value alone where the attribute is left out.
+    // These two leave the value unchanged if the attribute is missing.
     template <class Number>
     void ReadNumber(Node node, const char *attribute, Number &value,
                     std::type_identity_t<Number> min = std::numeric_limits<Number>::lowest(),
@@ -142,7 +142,7 @@ private:
     }
 
     void ReadCue(Node node) {
-        ClipData cue{.name = ReadText(node, "Name"), .isLooped = true, .priority = 0}; // music gives way to nothing
+        ClipData cue{.name = ReadText(node, "Name"), .isLooped = true, .priority = 0}; // nothing replaces music
         std::ranges::replace(cue.name, '\\', '/');
         Claim(node, cueNames_, cue.name);
         ReadClip(node, cue);

@@ -7,7 +7,7 @@
 #include <string_view>
 #include <vector>
 
-// What an event project (.fev) says; docs/sound.md tells the format.
+// The contents of an event project (.fev). See docs/sound.md for the format.
 namespace platform::sound {
 
 inline constexpr const char *kMasterCategory = "Master";
@@ -22,8 +22,8 @@ struct ParameterData {
 
 // An event or a cue.
 struct ClipData {
-    std::string name; // of an event: "group/.../event"
-    FileSlice file;   // from the project's folder
+    std::string name; // for an event: "group/.../event"
+    FileSlice file;   // relative to the project's folder
     float volume = 1;
     bool isLooped = false, is3D = false;
     Distances distances;
@@ -43,7 +43,7 @@ struct ProjectData {
     std::vector<ReverbData> reverbs;
 };
 
-// Nothing, and the reason, unless all of it is sound. Else the remark names the attributes that mean nothing:
+// If there is an error, returns nothing, and the reason in `remark`. Otherwise, `remark` lists unknown attributes:
 // "Event.Volme (line 3), Cue.Lop (line 9)".
 std::optional<ProjectData> ParseProject(std::string_view text, std::string &remark);
 

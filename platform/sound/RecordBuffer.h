@@ -7,7 +7,7 @@
 
 namespace platform::sound {
 
-// The ring that the microphone's thread writes round. Whoever reads it comes by before it is full. Positions are
+// A ring buffer that the microphone's thread fills. Read it before it is full, or samples are lost. Positions are in
 // frames.
 class RecordBuffer {
 public:
@@ -15,12 +15,12 @@ public:
 
     const Format &GetFormat() const { return format_; }
     void Write(std::span<const int16_t> samples);
-    // Replaces `samples` with all that has come since that position, which it moves on.
+    // Replaces `samples` with everything that was recorded since `position`, and updates `position`.
     void Read(uint32_t &position, std::vector<int16_t> &samples) const;
 
 private:
     const Format format_;
-    mutable std::mutex mutex_; // held for a copy
+    mutable std::mutex mutex_; // held only while copying
     std::vector<int16_t> ring_;
     size_t next_ = 0;
 };

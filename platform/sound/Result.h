@@ -2,7 +2,7 @@
 
 namespace platform::sound {
 
-// What the operations of the sound layer answer. The numbers stand in the log.
+// Results of functions in the sound layer. The numbers appear in the log.
 enum class Result : int {
     Ok = 0,
     FileBad = 19,
@@ -14,7 +14,7 @@ enum class Result : int {
     Memory = 43,
     Output = 59,
     Record = 71,
-    EventFailed = 83, // for a reason that was told before
+    EventFailed = 83, // an earlier call has returned the reason
     NotFound = 89,
 };
 

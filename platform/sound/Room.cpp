@@ -23,7 +23,7 @@ constexpr Preset kPresets[kReverbPresetCount] = {
     EFX_REVERB_PRESET_SEWERPIPE,  EFX_REVERB_PRESET_UNDERWATER,
 };
 
-// All in which the presets differ, but for one flag.
+// All properties in which the presets differ, except for one flag.
 constexpr std::pair<ALenum, float Preset::*> kProperties[] = {
     {AL_EAXREVERB_DENSITY, &Preset::flDensity},
     {AL_EAXREVERB_DIFFUSION, &Preset::flDiffusion},
@@ -41,8 +41,8 @@ constexpr std::pair<ALenum, float Preset::*> kProperties[] = {
     {AL_EAXREVERB_MODULATION_DEPTH, &Preset::flModulationDepth},
 };
 
-// The lengths of the mixer's delay lines. They change once on the way between two reverbs, for each change jumps to
-// other echoes, and what sounds on would flutter.
+// Whether the property is the length of a delay line in the mixer. These change only once between two reverbs, because
+// every change jumps to other echoes, which would make a sound flutter.
 constexpr bool IsLength(ALenum property) {
     return property == AL_EAXREVERB_DENSITY || property == AL_EAXREVERB_REFLECTIONS_DELAY ||
            property == AL_EAXREVERB_LATE_REVERB_DELAY;
@@ -64,7 +64,7 @@ uint32_t Room::Open() {
     alGenAuxiliaryEffectSlots(1, &slot_);
     alGenEffects(1, &effect_);
     alEffecti(effect_, AL_EFFECT_TYPE, AL_EFFECT_EAXREVERB);
-    // A sound's echo then falls off with the distance just as the sound does.
+    // With this off, the echo of a sound fades with the distance just as the sound does.
     alAuxiliaryEffectSloti(slot_, AL_EFFECTSLOT_AUXILIARY_SEND_AUTO, AL_FALSE);
     Apply();
     return slot_;
@@ -106,7 +106,7 @@ void Room::Update(const Vector &listener, bool isQuiet) {
 
 void Room::Glide() {
     if (!isGliding_) return;
-    constexpr float kStep = 1 / 30.0f; // of the whole way: it takes 0.3 s
+    constexpr float kStep = 1 / 30.0f; // of a full change, which takes 0.3 s
     std::lock_guard lock(mutex_);
     const bool wasThere = heard_ == wanted_;
     for (int i = 0; i < kReverbPresetCount; ++i) heard_[i] += std::clamp(wanted_[i] - heard_[i], -kStep, kStep);
@@ -118,25 +118,26 @@ void Room::Apply() {
     const float total = std::reduce(heard_.begin(), heard_.end());
     alAuxiliaryEffectSlotf(slot_, AL_EFFECTSLOT_GAIN, std::min(total, 1.0f));
     if (total == 0) {
-        // What rings is turned down first, and gone a block later.
+        // Reverberation is first turned down, and removed a block later.
         if (!isGliding_) alAuxiliaryEffectSloti(slot_, AL_EFFECTSLOT_EFFECT, AL_EFFECT_NULL);
         return;
     }
 
-    // Clearly stronger, or who walks along the border of two rooms would have it change with each step.
+    // The new preset must be clearly stronger. Otherwise, the leading one would change with each step along the border
+    // of two rooms.
     const auto strongest = std::ranges::max_element(heard_);
     if (*strongest > 1.5f * heard_[leading_]) leading_ = int(strongest - heard_.begin());
     const Preset &leading = kPresets[leading_];
     const bool isBlend = std::ranges::count(heard_, 0.0f) < kReverbPresetCount - 1;
     float decay = 0;
     for (auto [name, field] : kProperties) {
-        // Summed as differences from one of them, so that rounding leads out of no property's range.
+        // Add differences from the leading preset, so that rounding cannot lead out of a property's range.
         float value = leading.*field;
         if (!IsLength(name))
             for (int i = 0; i < kReverbPresetCount; ++i)
                 value += (kPresets[i].*field - leading.*field) * heard_[i] / total;
-        // The mixer ends the program where high tones die away faster than this within long delays, as they do between
-        // a living room and a forest. No preset does it alone.
+        // The mixer ends the program if high tones decay faster than this while delays are long, as they do between a
+        // living room and a forest. No preset does that by itself.
         constexpr float kShortestDecay = 0.13f; // seconds
         if (name == AL_EAXREVERB_DECAY_TIME) decay = value;
         if (name == AL_EAXREVERB_DECAY_HFRATIO && isBlend) value = std::max(value, kShortestDecay / decay);

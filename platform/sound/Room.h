@@ -14,8 +14,8 @@ namespace platform::sound {
 inline constexpr int kReverbPresetCount = 23;
 inline constexpr int kNoReverb = -1;
 
-// A reverb that acts fully while the listener is within its min distance, and fades out towards its max. Its owner
-// changes it at will; the next update is heard so.
+// A reverb at a position. It has its full effect while the listener is within its min distance, and fades out towards
+// its max distance. Its owner may change it at any time; the next update applies that.
 struct PlacedReverb {
     int preset = kNoReverb;
     bool isActive = true;
@@ -23,9 +23,9 @@ struct PlacedReverb {
     Distances distances{0, 0};
 };
 
-// The one reverb of the mixer: a blend of the placed reverbs round the listener, and of the global one for what they
-// leave. The mixer cuts off what rings when it changes at once, so it goes over within a third of a second. The main
-// thread's, but for Open and Glide.
+// The mixer's only reverb. It is a blend of the placed reverbs around the listener, and of the global one for what
+// remains. The mixer cuts off reverberation if the reverb changes suddenly, so changes take a third of a second. Main
+// thread only, except for Open and Glide.
 class Room {
 public:
     Room() = default;
@@ -33,14 +33,14 @@ public:
     Room(const Room &) = delete;
     Room &operator=(const Room &) = delete;
 
-    // Once the mixer has started; answers its effect slot.
+    // Call when the mixer has started. Returns the mixer's effect slot.
     uint32_t Open();
     void SetGlobal(int preset) { global_ = preset; }
-    // It acts for as long as somebody holds it.
+    // The reverb has an effect as long as the returned pointer exists.
     std::shared_ptr<PlacedReverb> Place(int preset);
-    // Where nothing rings the new blend is there at once: a scene's first shot has its echo.
+    // If `isQuiet`, the new blend is used immediately, so that the first shot in a scene has its echo.
     void Update(const Vector &listener, bool isQuiet);
-    // Once for each of the mixer's blocks; costs a comparison while the blend stays the same.
+    // Call once for each block of the mixer. If the blend stays the same, this costs only a comparison.
     void Glide();
     bool IsGliding() const { return isGliding_; }
 
@@ -53,10 +53,10 @@ private:
     int global_ = kNoReverb;
     std::vector<std::weak_ptr<const PlacedReverb>> placed_;
 
-    std::mutex mutex_; // of the rest
+    std::mutex mutex_; // protects the members below
     uint32_t slot_ = 0, effect_ = 0;
     Blend wanted_{}, heard_{};
-    int leading_ = 0; // the preset whose delay lines it has
+    int leading_ = 0; // the preset that sets the lengths of the delay lines
     std::atomic<bool> isGliding_ = false;
 };
 

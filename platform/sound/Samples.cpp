@@ -11,7 +11,7 @@ void FoldChannels(std::span<const float> in, int channels, bool is3D, int16_t *o
             *out++ = ToSample(std::accumulate(frame, frame + channels, 0.0f) / float(channels));
             continue;
         }
-        // What lies beyond left and right is shared between the two.
+        // All other channels are mixed equally into left and right.
         const float shared = channels > 2 ? std::accumulate(frame + 2, frame + channels, 0.0f) / 2 : 0;
         *out++ = ToSample(frame[0] + shared);
         *out++ = ToSample(frame[channels > 1] + shared);

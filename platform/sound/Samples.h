@@ -14,17 +14,17 @@ struct Format {
     bool IsValid() const { return rate >= 1 && rate <= 384000 && channels >= 1 && channels <= 8; }
 };
 
-// From the range -1 to 1, cut off beyond it. NaN is silence.
+// Converts a value from the range -1 to 1. Values beyond it are clamped, and NaN becomes silence.
 inline int16_t ToSample(float value) {
     const float scaled = value * 32768;
     if (std::abs(scaled) < 32767) return int16_t(scaled + std::copysign(0.5f, scaled));
     return scaled > 0 ? 32767 : scaled < 0 ? -32768 : 0;
 }
 
-// The mixer places sounds of one channel, and passes those of two straight through.
+// The mixer positions mono sounds, and passes stereo sounds through.
 inline int MixedChannels(bool is3D) { return is3D ? 1 : 2; }
 
-// Writes each frame of `in` with the channels that the mixer wants.
+// Converts each frame of `in` to the number of channels that the mixer needs.
 void FoldChannels(std::span<const float> in, int channels, bool is3D, int16_t *out);
 
 } // namespace platform::sound

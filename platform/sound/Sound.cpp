@@ -16,7 +16,7 @@ static Result Keep(std::span<const int16_t> samples, Sound &sound) {
     return Result::Ok;
 }
 
-// Room grows with what really comes, not with what the header says.
+// Allocates memory as the samples arrive, because the header may state a wrong length.
 static Result DecodeWhole(Decoder &decoder, Sound &sound) {
     constexpr size_t kStep = 1 << 16;
     std::vector<int16_t> samples;
@@ -40,7 +40,7 @@ Result LoadSound(const FileCallbacks &callbacks, const FileSlice &file, SoundMod
     made->rate = decoder.GetFormat().rate;
     made->frameCount = decoder.GetFrameCount();
     made->file = file;
-    // What fits into a stream's queue gains nothing by being one.
+    // A sound that fits into a stream's queue gains nothing from being streamed.
     const double longest = std::max(double(mode.longestKept) * made->rate, double(Stream::kQueueFrames));
     if (!decoder.IsMidi() && double(made->frameCount) <= longest)
         if (Result result = DecodeWhole(decoder, *made); result != Result::Ok) return result;

@@ -12,14 +12,15 @@ namespace platform::sound {
 struct SoundMode {
     bool isLooped = false;
     bool is3D = false;
-    // Seconds that are kept in memory. What is longer is decoded while it plays.
+    // In seconds. Longer sounds are not kept in memory, but decoded while they play.
     float longestKept = INFINITY;
 };
 
-// What channels play, any number at once: samples in the mixer, or a file that each of them streams for itself. Made by
-// the System, and gone before it. It never changes, so any thread may use it.
+// A sound that any number of channels can play at once. It consists of samples in the mixer, or of a file that each
+// channel streams for itself. Created by the System, and must be destroyed before it. It never changes, so any thread
+// may use it.
 struct Sound {
-    // Of samples in the mixer; 23 minutes of stereo at its rate. What is longer must be streamed.
+    // In bytes, for samples in the mixer: 23 minutes of stereo at its rate. Longer sounds must be streamed.
     static constexpr size_t kLargest = 256 << 20;
 
     uint32_t GetLength() const; // ms
@@ -34,7 +35,7 @@ struct Sound {
 using SoundPtr = std::shared_ptr<const Sound>;
 
 Result LoadSound(const FileCallbacks &callbacks, const FileSlice &file, SoundMode mode, SoundPtr &sound);
-// Copies signed 16-bit samples, which may lie at any address. 2D, and no loop.
+// Copies signed 16-bit samples, which need not be aligned. The sound is 2D, and not a loop.
 Result MakeSound(std::span<const std::byte> samples, Format format, SoundPtr &sound);
 
 } // namespace platform::sound

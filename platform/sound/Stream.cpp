@@ -5,7 +5,7 @@
 namespace platform::sound {
 
 bool Stream::Reclaim(uint32_t source) {
-    // A source that has run dry would begin again with its old blocks, and takes new ones for played.
+    // A source that has run dry would start again with its old blocks, and treat new ones as played. So clear it.
     if (GetSourceInt(source, AL_SOURCE_STATE) == AL_STOPPED) {
         alSourceRewind(source);
         alSourcei(source, AL_BUFFER, 0);
@@ -30,7 +30,7 @@ void Stream::Drop(size_t count) {
     silenced_ = std::min(silenced_, queued_);
 }
 
-// Blocks that wait cannot be taken back one by one.
+// Queues all blocks again, because the source cannot give back single blocks that are waiting.
 void Stream::LayAnew(uint32_t source) {
     alSourceRewind(source);
     alSourcei(source, AL_BUFFER, 0);
@@ -52,13 +52,13 @@ bool Stream::GoTo(uint32_t source, double place) {
     const size_t had = queued_;
     while (queued_ > 0 && place >= double(droppedFrames_ + GetQueued(0).frames)) Drop(1);
     if (queued_ < had) LayAnew(source);
-    // Or a slow file would never catch up.
+    // Wait for half a queue. Otherwise, a slow file would never catch up.
     if (isExhausted_ ? queued_ == silenced_ : queued_ < kBlockCount / 2) return false;
     alSourcei(source, AL_SAMPLE_OFFSET, ALint(std::max(place - double(droppedFrames_), 0.0)));
     return true;
 }
 
-// A block never holds two rounds, so that a loop can end between any two.
+// A block never contains parts of two passes, so that a loop can end after any pass.
 void Stream::Decode() {
     const size_t room = kBlockFrames * decoder_.GetMixedChannels();
     decodedCount_ = decoder_.Read({decoded_.data(), room});
@@ -86,9 +86,9 @@ void Stream::EndWithRound(uint32_t source) {
     Reclaim(source);
     size_t kept = 0;
     while (kept < queued_ - silenced_ && !GetQueued(kept).endsRound) ++kept;
-    if (kept == queued_ - silenced_) return; // the end of the round is still to be decoded
+    if (kept == queued_ - silenced_) return; // the end of this pass is not decoded yet
     isExhausted_ = true;
-    // A queue that is laid anew while it is heard begins with a jump.
+    // Silence the blocks after the end. To queue the others again while they are heard would cause a jump.
     silenced_ = queued_ - ++kept;
     for (; kept < queued_; ++kept) GetQueued(kept).samples.Silence();
 }

@@ -5,8 +5,8 @@
 
 namespace platform::sound {
 
-// One playing of a streamed sound: a decoder, and the blocks that wait at one of the mixer's sources. Decode runs on
-// the feeder thread without a lock; all the rest is called under the channel table's.
+// One playback of a streamed sound: a decoder, and the blocks that are queued at a source of the mixer. Decode runs on
+// the feeder thread without a lock. Everything else is called with the channel table's lock.
 class Stream {
 public:
     static constexpr size_t kBlockFrames = 4096, kBlockCount = 8;
@@ -16,22 +16,25 @@ public:
         : decoder_(callbacks, is3D, isLooped), isLooped_(isLooped) {}
     Result Open(const FileSlice &file) { return decoder_.Open(file, true); }
 
-    // Takes back what has been played. True when there is room for another block, and one to come.
+    // Removes played blocks from the queue. True if there is room for another block, and more to decode.
     bool Reclaim(uint32_t source);
-    // Reads the file: the next block, which Queue then hands to the source.
+    // Reads and decodes the next block of the file, which Queue then passes to the source.
     void Decode();
     void Queue(uint32_t source);
-    // No more rounds after the one that is being heard. While the mixer is held.
+    // Ends a loop after the current pass. Call while the mixer is held.
     void EndWithRound(uint32_t source);
 
-    // In frames since the start, through all rounds. GetPlace is for a source that plays.
+    // Positions are in frames since the start, across all passes of a loop. Call GetPlace only while the source is
+    // playing.
     double GetPlace(uint32_t source) const;
-    // Before the source is played: what lies before that place is left out. False while it is still to be decoded.
+    // Call before playing the source. Skips everything before the position. False if the position has not been decoded
+    // yet.
     bool GoTo(uint32_t source, double place);
 
-    // All has been heard.
+    // Whether everything has been heard.
     bool HasEnded(uint32_t source) const;
-    // Enough to begin with: a start on one block would run dry at the feeder's first delay.
+    // Whether there is enough to start with. If it started with a single block, it would run dry at the feeder's first
+    // delay.
     bool IsPrimed() const { return queued_ == kBlockCount || (isExhausted_ && queued_ > 0); }
     bool IsExhausted() const { return isExhausted_; }
 
@@ -46,16 +49,16 @@ private:
     void Drop(size_t count);
     void LayAnew(uint32_t source);
 
-    // The feeder's.
+    // For the feeder thread only.
     Decoder decoder_;
     std::array<int16_t, kBlockFrames * 2> decoded_;
     size_t decodedCount_ = 0;
     bool decodedEndsRound_ = false, canGoOn_ = true, isAtStart_ = true;
 
-    std::array<Block, kBlockCount> blocks_; // a ring
+    std::array<Block, kBlockCount> blocks_; // a ring buffer
     size_t first_ = 0, queued_ = 0;
-    size_t silenced_ = 0;        // of those the last ones, which come after the end
-    uint64_t droppedFrames_ = 0; // those before the queue
+    size_t silenced_ = 0;        // the last blocks of the queue, if they come after the end
+    uint64_t droppedFrames_ = 0; // frames before the queue
     bool isLooped_, isExhausted_ = false;
 };
 

@@ -10,7 +10,7 @@ uint32_t System::GetVersion() { return 0x00044457; }
 
 System::System(const FileCallbacks &files) : files_(files) {}
 System::~System() {
-    if (channels_) PcmStream::SetMixer(nullptr); // else another one has the mixer
+    if (channels_) PcmStream::SetMixer(nullptr); // otherwise, another System has the mixer
 }
 
 Result System::Create(const SystemSetup &setup, std::unique_ptr<System> &system) {
@@ -51,7 +51,7 @@ void System::OpenMixer() {
 void System::Update() {
     if (output_) output_->FollowDevices();
     UpdateRoom();
-    channels_->CountPlaying(); // those that have ended let go of their sounds and files
+    channels_->CountPlaying(); // this also releases the sounds and files of channels that have ended
 }
 
 void System::EndFrame() { channels_->EndFrame(); }

@@ -15,12 +15,12 @@ class RecordBuffer;
 struct SystemSetup {
     int channelCount = 16;
     FileCallbacks files{};
-    // False: no device is opened and no thread runs. Time passes as Render is called.
+    // If false, no device is opened and no thread runs. Time passes only when Render is called.
     bool hasOutput = true;
 };
 
-// The sound layer (docs/sound.md): libsndfile decodes, OpenAL Soft mixes, SDL carries the result out. One at a time in
-// a process. Any thread may make and play sounds; all else is the main thread's.
+// The sound layer (see docs/sound.md): libsndfile decodes, OpenAL Soft mixes, and SDL outputs the result. Only one per
+// process at a time. Any thread may create and play sounds; everything else is for the main thread.
 class System {
 public:
     static constexpr int kMostChannels = 4096;
@@ -29,30 +29,30 @@ public:
     static Result Create(const SystemSetup &setup, std::unique_ptr<System> &system);
     ~System();
 
-    // Once a frame.
+    // Call once per frame.
     void Update();
-    // What has been started, held and let go since the last one is heard from here on, together. While this does not
-    // come it waits for a tenth of a second, and a click for less.
+    // Ends a frame of the game. Everything that was started, paused and resumed in it takes effect now, at the same
+    // time. If this call does not come, that happens after a tenth of a second, and for a click earlier.
     void EndFrame();
-    // Without an output: the next samples, in the mixer's rate and channels.
+    // Only without an output: renders the next samples, with the mixer's rate and channels.
     void Render(std::span<int16_t> samples);
-    // Time stands still for everything that plays, but for pushed streams.
+    // Pauses or resumes everything that plays, except PcmStreams.
     void SetSuspended(bool isSuspended);
     void GetBufferSize(uint32_t &frames, int &count) const;
     size_t GetMemorySize() const { return SampleBuffer::GetTotalSize(); }
     const FileCallbacks &GetFileCallbacks() const { return files_; }
 
-    // Has the mixer and then the device started by threads of their own, and returns at once. The first sound does it
-    // at the latest. What is to be played meanwhile begins when they are there. False when the mixer has failed.
+    // Starts the mixer and then the device on separate threads, and returns immediately. The first sound calls this,
+    // too. Sounds that are played in the meantime begin when both are ready. False if the mixer has failed.
     bool StartMixer();
     Result CreateSound(const FileSlice &file, SoundMode mode, SoundPtr &sound);
     Result CreateSound(std::span<const std::byte> samples, Format format, SoundPtr &sound);
-    // The channel keeps the sound.
+    // The channel keeps a reference to the sound.
     Result PlaySound(SoundPtr sound, const Playback &playback, Channel &channel);
-    // Whether a channel is free, or plays something that is no more important.
+    // Whether a channel is free, or plays something that is not more important.
     bool HasChannelFor(int priority) const;
     int GetChannelsPlaying() const;
-    // Reverbs colour only the channels of a group that has them.
+    // Reverbs only affect channels in groups with `hasReverb`.
     ChannelGroup &CreateChannelGroup(const ChannelGroup *parent, bool hasReverb);
 
     Result SetListener(const Listener &listener);
@@ -62,7 +62,7 @@ public:
     Result SetGlobalReverb(int preset); // or kNoReverb
     std::shared_ptr<PlacedReverb> CreateReverb(int preset) { return room_.Place(preset); }
 
-    // The default microphone, open for one recording at a time. The buffer lives until RecordStop.
+    // The default microphone, for one recording at a time. The buffer must exist until RecordStop.
     bool HasRecordDriver() const;
     bool IsRecording() const;
     Result RecordStart(RecordBuffer &buffer);
@@ -76,7 +76,7 @@ private:
     const FileCallbacks files_;
     Listener listener_;
     SpaceSettings space_;
-    // Each stands on those before it.
+    // Each of these members uses those above it.
     Mixer mixer_;
     std::once_flag start_;
     std::atomic<bool> hasFailed_ = false;

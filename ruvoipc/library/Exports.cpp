@@ -15,7 +15,7 @@ using enum LiveClient::Code;
 namespace {
 
 struct Clients {
-    // What is queued, a close above all, gets that long to reach the clients.
+    // Waits up to `grace` for queued commands, above all a close, to reach the clients.
     void End(std::chrono::milliseconds grace) {
         const Time deadline = Time::clock::now() + grace;
         live.End(deadline);
@@ -25,10 +25,10 @@ struct Clients {
     MiniClient mini;
 };
 
-// Made at the first call, and ended with the library.
+// Created on the first call, and destroyed when the library is unloaded.
 Clients &GetClients() {
     static bool isOver = false;
-    if (isOver) { // the host's own destructors may come later still, and find clients that do nothing
+    if (isOver) { // destructors of the host may run later, and then get clients that do nothing
         static Clients *ended = new Clients;
         ended->End({});
         return *ended;

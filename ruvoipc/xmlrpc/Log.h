@@ -2,7 +2,8 @@
 
 namespace XmlRpc {
 
-// One log for all servers and clients. Any thread calls these, and so the handlers; a handler is borrowed.
+// The log for all servers and clients. The functions and the handlers can be called on any thread. Handlers must exist
+// until they are replaced.
 
 class XmlRpcLogHandler {
 public:
@@ -20,13 +21,13 @@ protected:
     ~XmlRpcErrorHandler() = default;
 };
 
-// Levels go from 1 to 5; none is logged at first. Texts are cut at 1023 characters.
+// Levels are 1 to 5. By default, nothing is logged. Texts are truncated to 1023 characters.
 int getVerbosity();
 void setVerbosity(int level);
 [[gnu::format(printf, 2, 3)]] void Log(int level, const char *format, ...);
 [[gnu::format(printf, 1, 2)]] void Error(const char *format, ...);
 
-// At first they write lines to the standard output and the standard error.
+// By default, these write to standard output and standard error.
 XmlRpcLogHandler &getLogHandler();
 void setLogHandler(XmlRpcLogHandler &handler);
 XmlRpcErrorHandler &getErrorHandler();

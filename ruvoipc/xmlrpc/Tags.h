@@ -5,15 +5,17 @@
 
 namespace XmlRpc {
 
-// Just enough XML for these messages. Each moves the position behind what it has found, and else leaves it alone.
+// The few XML functions that these messages need. If they find something, they move `position` behind it; otherwise
+// they do not change it.
 
-bool findTag(std::string_view tag, std::string_view xml, size_t &position);   // anywhere from here on
-bool nextTagIs(std::string_view tag, std::string_view xml, size_t &position); // behind white space
-// What stands between the next such tag and its closing form; empty without either.
+bool findTag(std::string_view tag, std::string_view xml, size_t &position);   // searches everything after `position`
+bool nextTagIs(std::string_view tag, std::string_view xml, size_t &position); // skips white space
+// Returns the text between the next such tag and its closing tag. Returns an empty text if one of them is missing.
 std::string_view parseTag(std::string_view tag, std::string_view xml, size_t &position);
-std::string_view nextTag(std::string_view xml, size_t &position); // behind white space; empty when none begins there
+// Skips white space; returns an empty text if no tag follows.
+std::string_view nextTag(std::string_view xml, size_t &position);
 
-// The five entities that XML knows by itself. Any other "&" is read as it stands.
+// Only support the five predefined XML entities. Any other "&" is not changed.
 std::string encodeEntities(std::string_view text);
 std::string decodeEntities(std::string_view xml);
 

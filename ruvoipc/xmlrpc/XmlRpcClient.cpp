@@ -7,7 +7,7 @@
 
 namespace XmlRpc {
 
-// Takes the reason before anything else can replace it.
+// Formats errno before any other function can change it.
 template <class... Arguments>
 static Step Fail(const char *format, Arguments... arguments) {
     Error(format, XmlRpcSocket::errorText().c_str(), arguments...);
@@ -71,7 +71,7 @@ std::string XmlRpcClient::generateHeader(const std::string &body) const {
 
 void XmlRpcClient::setupConnection() {
     Log(4, "setupConnection().");
-    // A kept connection on which there is something to read has been closed since its last answer.
+    // If there is something to read on a kept connection, the server has closed it since the last response.
     platform::WatchedSocket kept = {handle(), platform::kReadable};
     if (state_ == IDLE && !isAtEnd_ && platform::Poll({&kept, 1}, 0) == 0)
         state_ = WRITE_REQUEST;
@@ -144,7 +144,7 @@ Step XmlRpcClient::readHeader() {
     if (socket_->nbRead(response_, kMaxHeaderSize, isAtEnd_) == Step::Failed)
         return Fail("Error in XmlRpcClient::readHeader: error while reading header (%s) on fd %d.", handle());
     if (isAtEnd_ && response_.empty()) {
-        Log(4, "XmlRpcClient::readHeader: re-trying connection"); // with the next call
+        Log(4, "XmlRpcClient::readHeader: re-trying connection"); // connects again with the next call
         return Step::Failed;
     }
     Log(4, "XmlRpcClient::readHeader: client has read %d bytes", int(response_.size()));

@@ -6,18 +6,19 @@
 
 namespace XmlRpc {
 
-// Calls the methods of one server. It connects at the first call, keeps the connection, and connects anew after a
-// failure; no call is ever sent twice. One thread at a time, but for `abort`.
+// Calls methods of one server. Connects on the first call, keeps the connection, and connects again after an error.
+// Never sends a call twice. Not thread-safe, except for `abort`.
 class XmlRpcClient final : XmlRpcSource {
 public:
     XmlRpcClient(std::string host, int port, const BodyKey &key, const char *path = nullptr);
 
-    // Waits for the answer without a limit. The elements of an array are the parameters, any other value is the only
-    // one, and an invalid one none. False, with the reason in the error log, unless a result or a fault has come.
+    // Waits for the response without a time limit. If `parameters` is an array, its elements are the parameters. Any
+    // other value is the only parameter, and an invalid value means no parameters. Returns true if there is a result or
+    // a fault. Otherwise returns false and logs an error.
     bool execute(const std::string &method, const XmlRpcValue &parameters, XmlRpcValue &result);
     bool isFault() const { return isFault_; }
     void close() override;
-    // Fails the call that waits, and every later one that would have to.
+    // Cancels the current call, and all later ones that would have to wait.
     void abort() { dispatch_.exit(); }
 
 private:

@@ -27,7 +27,7 @@ bool XmlRpcDispatch::pass(int milliseconds) {
         Error("Error in XmlRpcDispatch::work: error in select (%d).", errno);
         return false;
     }
-    auto entry = sources_.begin(); // those that are added meanwhile stand behind the watched ones
+    auto entry = sources_.begin(); // new sources are added behind the watched ones
     for (const platform::WatchedSocket &socket : watched) {
         if (socket.found) entry->events = ~0;
         for (int event : {platform::kReadable, platform::kWritable, platform::kFailed})

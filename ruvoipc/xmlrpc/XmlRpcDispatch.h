@@ -7,11 +7,11 @@
 
 namespace XmlRpc {
 
-// Something with a socket, and with work to do when that is ready.
+// An object with a socket, which handles the events of the socket.
 class XmlRpcSource {
 public:
     virtual ~XmlRpcSource() = default;
-    // Is told one platform::SocketEvent, and answers those that it waits for next; 0 for no more.
+    // Handles one platform::SocketEvent. Returns the events to wait for next, or 0 to finish.
     virtual int handleEvent(int event) = 0;
     virtual void close();
 
@@ -21,22 +21,24 @@ protected:
     std::unique_ptr<XmlRpcSocket> socket_;
 };
 
-// Waits for its sources and calls them, on the thread that calls `work`. Only `exit` is for other threads.
+// Waits for events of its sources, and handles them on the thread that calls `work`. Not thread-safe, except for
+// `exit`.
 class XmlRpcDispatch {
 public:
-    // No wait in the system is longer than a pass.
+    // `passMs` is the maximum duration of a single wait.
     explicit XmlRpcDispatch(int passMs) : passMs_(passMs) {}
 
-    // A source that waits for nothing more is forgotten. One that was handed over is also closed and deleted then.
+    // A source that does not wait for any more events is removed. If the dispatcher owns it, it is also closed and
+    // deleted.
     void addSource(XmlRpcSource &source, int events) { sources_.push_back({&source, nullptr, events}); }
     void addSource(std::unique_ptr<XmlRpcSource> source, int events) {
         sources_.push_back({source.get(), std::move(source), events});
     }
-    void clear() { sources_.clear(); } // not during `work`
+    void clear() { sources_.clear(); } // do not call during `work`
 
-    // Until no source is left or the time is up; a negative one is no limit.
+    // Runs until there are no sources left, or until the time is up. A negative value means no time limit.
     void work(double seconds);
-    // Ends the work at its next pass, and all later work before it begins.
+    // Ends `work` after the current wait, and makes all later calls return immediately.
     void exit() { isExiting_ = true; }
 
 private:

@@ -49,7 +49,7 @@ std::string generateResponse(const XmlRpcValue &result, const BodyKey &key) {
     return body;
 }
 
-// In the clear: a caller with the wrong key can read it.
+// Faults are not encrypted, so that a client with the wrong key can read them.
 std::string generateFault(const XmlRpcException &error) {
     const std::string body = "<?xml version=\"1.0\"?>\r\n<methodResponse><fault>\r\n\t" + FaultOf(error).toXml() +
                              "\r\n</fault></methodResponse>\r\n";
@@ -113,7 +113,7 @@ void XmlRpcServer::work(double seconds) {
 
 void XmlRpcServer::exit() {
     dispatch_.exit();
-    platform::Shutdown(handle(), platform::SocketDirection::Both); // ends the wait of this pass
+    platform::Shutdown(handle(), platform::SocketDirection::Both); // ends the current wait
 }
 
 int XmlRpcServer::handleEvent(int) {
@@ -126,7 +126,8 @@ void XmlRpcServer::acceptConnection() {
     Log(2, "XmlRpcServer::acceptConnection.");
     if (!socket) {
         Error("XmlRpcServer::acceptConnection: Could not accept connection (%s).", XmlRpcSocket::errorText().c_str());
-        // Without a free descriptor the caller stays in line, and would wake the next pass at once.
+        // If there are no free file descriptors, the client stays in the queue, and the next wait would return
+        // immediately.
         return kivo::sys::Sleep(100);
     }
     if (!socket->setNonBlocking())

@@ -9,14 +9,14 @@
 namespace XmlRpc {
 
 struct XmlRpcServerMethod {
-    // Gets the parameters as an array, or an invalid value when none came. An invalid result is answered as "", and an
-    // XmlRpcException as a fault.
+    // Gets the parameters as an array, or an invalid value if there are none. If the result is invalid, the response is
+    // "". An XmlRpcException is sent as a fault.
     std::function<XmlRpcValue(XmlRpcValue &parameters)> execute;
     std::string help;
 };
 
-// Serves methods on loopback, one call at a time, on the thread that calls `work`. It is set up before that; only
-// `exit` is for other threads.
+// Provides methods on the loopback address. Handles one call at a time, on the thread that calls `work`. Set it up
+// before that. Not thread-safe, except for `exit`.
 class XmlRpcServer final : XmlRpcSource {
 public:
     explicit XmlRpcServer(const BodyKey &key, std::string path = kDefaultPath) : key(key), path(std::move(path)) {}
@@ -25,20 +25,20 @@ public:
     void unregisterMethod(const std::string &name) { methods_.erase(name); }
     const XmlRpcServerMethod *lookUpMethod(const std::string &name) const;
     XmlRpcValue listMethodNames() const;
-    // "system.listMethods" and "system.methodHelp". "system.multicall" is always served.
+    // Turns "system.listMethods" and "system.methodHelp" on or off. "system.multicall" is always available.
     void setIntrospection(bool isOn);
 
-    bool bindAndListen(int port, int backlog); // 0 lets the system choose
+    bool bindAndListen(int port, int backlog); // 0: the system chooses a port
     int port() const { return socket_ ? socket_->boundPort() : -1; }
-    void work(double seconds); // a negative time is no limit
-    void exit();               // for good
+    void work(double seconds); // negative: no time limit
+    void exit();               // cannot be undone
 
-    // The whole answer, with its header, to the deciphered body of a request.
+    // Handles the decrypted body of a request. Returns the complete response, including its header.
     std::string executeRequest(const std::string &request) const;
 
     const BodyKey key;
     const std::string path;
-    // A connection has ended otherwise than by an answered request that asked for it.
+    // Called if a connection ends, unless the client has requested this and got its response.
     std::function<void()> onConnectionLost;
 
 private:

@@ -4,8 +4,8 @@
 
 namespace XmlRpc {
 
-// One caller's connection: reads a request, writes the server's answer, and waits for the next unless the request has
-// asked for the end. It belongs to the server's dispatcher.
+// The connection of one client. Reads a request, sends the server's response, and waits for the next request, unless
+// the client has asked to close the connection. Owned by the server's dispatcher.
 class XmlRpcServerConnection final : public XmlRpcSource {
 public:
     XmlRpcServerConnection(std::unique_ptr<XmlRpcSocket> socket, const XmlRpcServer &server);

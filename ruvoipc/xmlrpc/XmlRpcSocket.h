@@ -7,14 +7,14 @@
 
 namespace XmlRpc {
 
-// What a step on a socket that does not wait has come to.
+// The result of an operation on a non-blocking socket.
 enum class Step { Finished, Done, WantsRead, WantsWrite, Failed };
 
-// A TCP socket, closed with the object. One thread at a time.
+// A TCP socket. The destructor closes it. Not thread-safe.
 class XmlRpcSocket {
 public:
-    static std::unique_ptr<XmlRpcSocket> create(); // null when the system has none
-    static std::string errorText();                // of this thread's last call
+    static std::unique_ptr<XmlRpcSocket> create(); // null if the system cannot create a socket
+    static std::string errorText();                // for the last error on this thread
 
     explicit XmlRpcSocket(platform::Socket handle) : handle_(handle) {}
     ~XmlRpcSocket();
@@ -24,13 +24,14 @@ public:
     bool setNonBlocking();
     bool setReuseAddress();
 
-    bool bind(int port); // on loopback; 0 lets the system choose
+    bool bind(int port); // on the loopback address; 0: the system chooses a port
     int boundPort() const;
     bool listen(int backlog);
     std::unique_ptr<XmlRpcSocket> accept();
     Step connect(const std::string &host, int port);
 
-    // Appends what has come, until the text has `enough` bytes or a few more. Done when the peer has closed.
+    // Appends received data until `text` has at least `enough` bytes. Returns Step::Done if the peer has closed the
+    // connection.
     Step nbRead(std::string &text, size_t enough, bool &isAtEnd);
     Step nbWrite(const std::string &text, size_t &written);
 

@@ -97,7 +97,7 @@ std::string XmlRpcValue::toXml() const { return valid() ? Tagged("value", std::v
 ValueReader::ValueReader(const std::string &xml, size_t &position)
     : xml_(xml), position_(position), budget_(8 * int64_t(xml.size()) + 65536) {}
 
-// A search that has not moved the position has gone through all the rest.
+// If a search has not moved the position, it has searched everything up to the end.
 void ValueReader::chargeSearch(size_t start) {
     if (position_ == start) budget_ -= int64_t(xml_.size() - start);
 }

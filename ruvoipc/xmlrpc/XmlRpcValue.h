@@ -8,16 +8,16 @@
 
 namespace XmlRpc {
 
-// A server answers it as a fault. It never leaves the library.
+// The server sends this exception as a fault. It is never thrown out of the library.
 struct XmlRpcException {
     std::string message;
     int code = -1;
 };
 
-// An argument or a result. It owns its content, and a copy is deep.
+// A parameter or result. Copies are deep.
 //
-// An invalid value takes the kind that it is first used as, empty or zero, and an array grows to the index that is
-// asked for: a parameter that was not sent reads as 0 or "". Using a value as another kind than it has throws.
+// An invalid value takes the type as which it is first used, and is then empty or 0. Arrays grow when an element beyond
+// their end is accessed. So a missing parameter reads as 0 or "". Using a value as another type throws an exception.
 class XmlRpcValue {
 public:
     struct DateTime {
@@ -31,7 +31,7 @@ public:
     XmlRpcValue(int number) : content_(number) {}
     XmlRpcValue(std::string text) : content_(std::move(text)) {}
     XmlRpcValue(const char *text) : content_(std::string(text ? text : "")) {}
-    // Reads one, and moves the position behind it. Invalid when none stands there.
+    // Reads a value, and moves `position` behind it. The result is invalid if there is no value at this position.
     XmlRpcValue(const std::string &xml, size_t &position);
 
     template <class... Elements>
@@ -41,7 +41,7 @@ public:
         return array;
     }
 
-    // Kinds are bool, int, double, std::string and the four above.
+    // `Kind` is bool, int, double, std::string, or one of the four types above.
     template <class Kind>
     bool is() const {
         return std::holds_alternative<Kind>(content_);
@@ -55,27 +55,28 @@ public:
     }
 
     XmlRpcValue &operator[](size_t index);
-    const XmlRpcValue &operator[](size_t index) const; // throws beyond the end
+    const XmlRpcValue &operator[](size_t index) const; // throws an exception if out of range
     XmlRpcValue &member(const std::string &name);
     bool hasMember(const std::string &name) const;
-    size_t size() const;       // of a text, bytes, an array or a struct
-    void setSize(size_t size); // of an array, which never shrinks
+    size_t size() const;       // for texts, bytes, arrays, and structs
+    void setSize(size_t size); // for arrays, which never shrink
 
-    std::string toXml() const; // empty for an invalid one
+    std::string toXml() const; // empty if invalid
 
 private:
     std::variant<std::monostate, bool, int, double, std::string, DateTime, Bytes, Array, Struct> content_;
 };
 
-// Reads the values of one message, which it borrows. Never throws.
+// Reads the values of a message. `xml` and `position` must outlive the reader. Never throws.
 class ValueReader {
 public:
     static constexpr int kMaxDepth = 64;
 
     ValueReader(const std::string &xml, size_t &position);
-    // Invalid, and the position stays, when none can be read.
+    // If no value can be read, returns an invalid one and does not change the position.
     XmlRpcValue read() { return read(1); }
-    // The message is nested too deeply, or so broken that reading it has come to search it over and over.
+    // Returns whether the message is nested too deeply, or so malformed that the same parts would be searched
+    // repeatedly.
     bool hasGivenUp() const { return budget_ < 0; }
 
 private:
@@ -89,7 +90,7 @@ private:
 
     const std::string &xml_;
     size_t &position_;
-    int64_t budget_; // bytes that may still be looked at in vain
+    int64_t budget_; // number of bytes that may still be searched without a result
 };
 
 } // namespace XmlRpc

@@ -7,7 +7,8 @@ namespace kivo::samples {
 using tests::Add;
 using tests::Assets;
 
-// One for each subject, in a file of its own, written with the builders of tests/support/.
+// Each function adds the files of one subject. Each is in a source file of its own and uses the builders of
+// tests/support/.
 void AddCamp(Assets &assets);
 void AddFire(Assets &assets);
 void AddHero(Assets &assets);

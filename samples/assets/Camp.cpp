@@ -29,8 +29,8 @@ std::string PaintDyes() {
     });
 }
 
-// Boards in a frame, with a brace across them. What runs aslant is soft at its edge, else a large crate shows teeth
-// there.
+// Boards in a frame, with a diagonal brace. The brace has soft edges, because hard ones would look jagged on a large
+// crate.
 std::string PaintCrate() {
     return tests::PaintPicture(256, 256, true, [](float u, float v) {
         const float edge = std::min(std::min(u, 1 - u), std::min(v, 1 - v)), brace = std::abs(u - v) / 1.414f;
@@ -50,12 +50,12 @@ std::string PaintCrate() {
     });
 }
 
-// Open in front, with a pole that holds the ridge.
+// Open in front, with a pole at each end that holds the ridge.
 Shape MakeTent() {
     constexpr float kWidth = 1.35f, kHeight = 1.75f, kLength = 1.5f;
     Shape canvas, inside, poles;
     for (const float side : {-1.f, 1.f}) {
-        // From the ridge, which sags, to the ground.
+        // One side of the roof, from the sagging ridge to the ground.
         const Shape slope = Shape::Grid(6, 5, [&](float u, float v) {
             const float z = side * (2 * u - 1) * kLength,
                         sag = 0.16f * (1 - (2 * u - 1) * (2 * u - 1)) + 0.18f * v * (1 - v);
@@ -65,7 +65,7 @@ Shape MakeTent() {
         canvas.Add(slope);
         inside.Add(slope.InsideOut().With([&](ShapeVertex &vertex) {
             vertex.position.x -= 0.02f * side;
-            vertex.position.z *= 0.985f; // or it would show at the hem
+            vertex.position.z *= 0.985f; // otherwise it would show at the hem
         }));
         poles.Add(Rod({0, 0, side * kLength}, {0, kHeight + 0.12f, side * (kLength + 0.02f)}, 0.035f, 0.03f, 6));
     }
@@ -95,7 +95,7 @@ void AddCamp(Assets &assets) {
     Add(assets, "camp/tent", Solid(Painted(MakeTent()), Shape::Box({1.35f, 1, 1.5f})));
     Add(assets, "camp/log", Solid(Painted(MakeLog()), Shape::Box({1, 1, 0.2f})));
 
-    // A screen of 16 : 9 that shines by itself, between posts. Its film is made by the build.
+    // An unlit 16:9 screen between posts. samples/CMakeLists.txt makes the video.
     constexpr float kHalfWidth = 3.2f, kHalfHeight = 1.8f;
     Shape stand = Dyed(Shape::Box({kHalfWidth + 0.12f, kHalfHeight + 0.12f, 0.05f}).Moved({0, 0, 0.08f}), kCoal);
     for (const float side : {-1.f, 1.f}) {

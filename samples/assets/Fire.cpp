@@ -68,7 +68,7 @@ SfxElement Shine(std::string name, float radius, math3d::Color32 color) {
 }
 
 SfxFile MakeFire() {
-    // The flames lie over the smoke, and what glows over both.
+    // RenderBias draws the flames over the smoke, and the glowing parts over both.
     const SfxElement smoke =
         Emit("ParticleSystem", "smoke", {kCone, 0.2f, 7, {4, 6}, {0.8f, 1.1f}, {0.28f, 0.4f}},
              {{"BlendMode", kBlended}, {"Gravity", 0.14f}, {"AccelForward", Xyz(1, 0.5f, 0.3f)}, {"Friction", 0.12f}},
@@ -96,19 +96,21 @@ SfxFile MakeFire() {
               {"RenderBias", 2}},
              {SfxColorCurve("ColorFrame", {{0, 0xFFFFF0A0}, {0.7f, 0xFFFF8020}, {1, 0x00FF4000}}),
               SfxCurve("WidthScaleFrame", {{0, 1}})});
-    // It flickers, and begins anew without a jump.
+    // The light flickers. The curve ends with its first value, so that it repeats without a jump.
     const SfxElement light = SfxRecord(
         "LightingFx", "light", {{"FxLifeSpan", 1.3f}},
         {SfxColorCurve("LightColor", {{0, 0xFFFF8A3C}}), SfxCurve("LightRange", {{0, 7}}),
          SfxCurve("Intensity",
                   {{0, 1}, {0.15f, 0.85f}, {0.3f, 1.1f}, {0.5f, 0.9f}, {0.7f, 1.15f}, {0.85f, 0.8f}, {1, 1}}, 3)});
-    // Flat ground is to cut nothing off. What glows hangs in the midst of the flames, from where it lights the ground.
+    // Moves a record up, so that flat ground does not cut it off. The glow and the light are in the middle of the
+    // flames, from where the light reaches the ground.
     const auto raise = [](float height, SfxElement record) {
         record.attributes["PosOffset"] = Xyz(0, height, 0);
         return WithTrack(std::move(record), {"TrackFixPoint"});
     };
     SfxElement shine = Shine("shine", 1.3f, 0x60FF6820);
-    shine.attributes["DepthBiasWorld"] = 0.8f; // nobody gets that near
+    // Less than the distance to a hero in front of the fire, so that the glow does not cover him.
+    shine.attributes["DepthBiasWorld"] = 0.8f;
     return {{{"EndLessPlay", true}},
             {smoke, raise(0.1f, flames), raise(0.1f, core), sparks, raise(0.6f, shine), raise(0.6f, light)}};
 }
@@ -123,7 +125,7 @@ SfxFile MakeMotes() {
                    SfxCurve("SpriteScaleFrame", {{0, 1}})})}};
 }
 
-// Where the player has clicked: a ring that lights up on the ground.
+// A ring that lights up on the ground where the player has clicked.
 SfxFile MakeGoal() {
     return {{},
             {SfxRecord("Sprite", "ring",

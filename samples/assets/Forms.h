@@ -3,7 +3,7 @@
 #include "samples/assets/Assets.h"
 #include "tests/support/ModelFile.h"
 
-// What the sample's models are made of.
+// Building blocks for the sample's models.
 
 namespace kivo::samples {
 
@@ -14,7 +14,7 @@ using tests::ShapeVertex;
 
 inline constexpr float kTurn = 2 * std::numbers::pi_v<float>;
 
-// The colours of all models lie in one picture, a column each, which is darker at its foot (Camp.cpp paints it).
+// All models share one texture with a column for each color, which is darker at the bottom. Camp.cpp paints it.
 enum Dye {
     kScarlet,
     kCream,
@@ -35,22 +35,22 @@ enum Dye {
 };
 inline constexpr int kDyes = kLight + 1;
 
-// From its lowest vertex to its highest.
+// Gives the shape a color, which gets darker from its highest vertex to its lowest.
 Shape Dyed(const Shape &shape, Dye dye);
 
-// Whatever it consists of, one material draws it.
+// Returns a model that draws the whole shape with one material. Its parts must be Dyed.
 tests::ModelFile Painted(const Shape &shape);
 
-// People walk round that shape, and step over what is lower than half a metre.
+// Adds a collision shape. Characters walk around it, or over it if it is lower than half a meter.
 tests::ModelFile Solid(tests::ModelFile model, const Shape &shape);
 
-// Turned about the y axis. The outline runs from the top down, as radius and height.
+// The surface of revolution of an outline around the y axis. The outline runs from top to bottom, as (radius, height).
 Shape Turned(const std::vector<Vector2> &outline, int columns = 12);
 
 // A round rod from one point to another, with round ends.
 Shape Rod(const Vector3 &from, const Vector3 &to, float fromRadius, float toRadius, int columns = 8);
 
-// A ball that is stretched along the axes.
+// An ellipsoid. `half` is its radius along each axis.
 Shape Egg(const Vector3 &half, int columns = 14, int rows = 9);
 
 } // namespace kivo::samples

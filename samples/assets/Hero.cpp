@@ -10,8 +10,8 @@ using math3d::Quaternion;
 namespace {
 
 constexpr Vector3 kSideways = {1, 0, 0}, kUp = {0, 1, 0}, kAhead = {0, 0, 1};
-constexpr float kThigh = 0.37f, kShin = 0.36f, kAnkle = 0.09f; // their lengths, and its height
-constexpr float kHeel = -0.07f, kToes = 0.13f;                 // from the ankle, on the ground
+constexpr float kThigh = 0.37f, kShin = 0.36f, kAnkle = 0.09f; // lengths of thigh and shin, height of the ankle
+constexpr float kHeel = -0.07f, kToes = 0.13f;                 // distance ahead of the ankle, on the ground
 
 enum Joint : uint8_t {
     kHip,
@@ -47,7 +47,7 @@ Vector3 Place(Joint joint) { return kBones[joint].bind.GetRow(3); }
 
 // --- The body
 
-// The hem goes half the way of the leg beneath it.
+// The lower part also follows the thigh beneath it, so that the hem moves with the legs.
 Shape MakeCoat() {
     const Shape coat =
         Turned({{0.09f, 1.34f}, {0.17f, 1.27f}, {0.21f, 1.12f}, {0.215f, 0.95f}, {0.245f, 0.78f}, {0.3f, 0.56f}}, 16);
@@ -67,7 +67,7 @@ Shape MakeCoat() {
 
 Shape MakeHead() {
     const Vector3 middle = Place(kHead) + Vector3{0, 0.17f, 0};
-    // It comes to a point at the back.
+    // The hood has a point at the back.
     const Shape hood = Egg({0.2f, 0.215f, 0.2f}, 16, 11).With([](ShapeVertex &vertex) {
         const float point = std::max(vertex.position.Normalized().Dot(Vector3{0, 0.35f, -0.94f}), 0.f);
         vertex.position += Vector3{0, 0.03f, -0.12f} * std::pow(point, 12.f);
@@ -79,7 +79,7 @@ Shape MakeHead() {
     return head.OnBone(kHead);
 }
 
-// What he carries on his back; the lantern hangs at its side.
+// A backpack, with a lantern at its side.
 Shape MakePack() {
     Shape pack = Dyed(Egg({0.17f, 0.2f, 0.11f}, 12, 8)
                           .With([](ShapeVertex &vertex) {
@@ -117,12 +117,12 @@ Shape MakeLimbs() {
     return limbs;
 }
 
-// A body on each of these bones, and a cone from the trunk or the limb above to it.
+// A physics body for each of these bones, and a cone joint that connects it to the trunk or to the limb above.
 PhysicsElement MakeRagdoll() {
     const struct {
         Joint bone, above;
         Vector3 size;
-        float height, swing; // of its middle above the bone; radians from side to side
+        float height, swing; // height of the body's center above the bone; limit of the joint in radians
     } limbs[] = {
         {kHead, kHip, {0.17f, 0.05f}, 0.15f, 0.8f},
         {kLeftArm, kHip, {0.06f, 0.3f}, -0.2f, 3},
@@ -134,7 +134,7 @@ PhysicsElement MakeRagdoll() {
     };
     constexpr Vector3 kTrunk = {0, 0.2f, -0.04f};
     PhysicsElement ragdoll;
-    std::vector<std::pair<Joint, Vector3>> bodies = {{kHip, kTrunk}}; // with their middles on the bones
+    std::vector<std::pair<Joint, Vector3>> bodies = {{kHip, kTrunk}}; // with their centers relative to the bones
     ragdoll.AddBody("hip", "Box", {0.18f, 0.26f, 0.18f},
                     {{"Position", PhysicsElement::Floats(kTrunk)}, {"Mass", 20.f}});
     for (const auto &[bone, above, size, height, swing] : limbs) {
@@ -167,9 +167,10 @@ ModelFile MakeHero() {
     return hero;
 }
 
-// --- Its motion
+// --- Animations
 
-// Which part of a round a foot is on the ground, how far that takes it, and how high it is lifted.
+// `grounded` is the part of a cycle in which a foot is on the ground, `stride` is how far it moves back in that time,
+// and `lift` is how high it is raised.
 struct Gait {
     std::string name;
     float milliseconds, grounded, stride, lift;
@@ -177,11 +178,11 @@ struct Gait {
 };
 
 struct Sole {
-    float pitch; // the toes up
+    float pitch; // radians, positive if the toes point up
     Vector2 ankle;
 };
 
-// At a phase that begins as the heel touches the ground, ahead.
+// `phase` is 0 when the heel touches the ground in front of the body.
 Sole PlaceFoot(const Gait &gait, float phase) {
     const float half = gait.stride / 2;
     if (gait.stride == 0) return {0, {0, kAnkle}};
@@ -236,12 +237,12 @@ private:
         }
         clip_.tracks.push_back({kBones[joint].name, keys});
     }
-    // Against the leg of the same side.
+    // Swings the arm against the leg on the same side.
     void Swing(Joint arm, Joint hand, float side) {
         Turn(arm, [=, this](float phase) { return About(kSideways, side * gait_.swing * Wave(phase)); });
         Turn(hand, [=, this](float phase) { return About(kSideways, -gait_.elbow * (1 - 0.3f * side * Wave(phase))); });
     }
-    // The leg bends so that the foot is where it should be.
+    // Bends the leg so that the foot is where PlaceFoot puts it.
     void Step(Joint thigh, float offset) {
         const auto solve = [=, this](float phase) {
             const Sole sole = PlaceFoot(gait_, std::fmod(phase + offset, 1.f));
@@ -265,7 +266,7 @@ private:
 
 void AddHero(Assets &assets) {
     Add(assets, "hero/hero", MakeHero());
-    // Walking covers 0.68 / 0.6 metres in a round, running 0.9 / 0.39: hero.py keeps to that.
+    // A cycle covers 0.68 / 0.6 meters when walking and 0.9 / 0.39 when running. hero.py uses these values.
     AnimFile motion = {{Motion({"stand", 3000, 1, 0, 0, 0.815f, 0.004f, 0, 0.03f, 0.25f}),
                         Motion({"walk", 1000, 0.6f, 0.68f, 0.09f, 0.79f, 0.018f, 0.05f, 0.45f, 0.35f}),
                         Motion({"run", 640, 0.39f, 0.9f, 0.26f, 0.77f, 0.035f, 0.22f, 0.75f, 1.25f})}};

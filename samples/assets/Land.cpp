@@ -13,13 +13,13 @@ float GetSlope(float x, float z) {
     return std::hypot(GetLandHeight(x + 1, z) - y, GetLandHeight(x, z + 1) - y);
 }
 
-// Trodden ground: the path, and the place round the fire.
+// Bare earth: the path, and the ground around the fire.
 float GetEarth(float x, float z) {
     const float fire = std::hypot(x - kFire.x, z - kFire.y) - 1.6f;
     return Ramp(0.9f, 0.3f, std::min(GetPathDistance(x, z), fire) + 0.35f * Noise(x, z) + 0.1f * Noise(4 * x, 4 * z));
 }
 
-// Patches of lush and of dry grass hide that the pictures repeat.
+// Patches of lush and dry grass hide that the textures repeat.
 uint32_t GetTint(float x, float z) {
     const float patch = 0.6f * Noise(x / 13, z / 13) + 0.4f * Noise(x / 4, z / 4);
     return 0xFF000000 | uint32_t(222 + 33 * patch) << 16 | uint32_t(232 + 14 * patch) << 8 | uint32_t(205 - 30 * patch);
@@ -36,7 +36,7 @@ float GetPathDistance(float x, float z) {
     return std::abs(x - middle);
 }
 
-// Level at the camp, rolling round it, and hills at the horizon.
+// Flat at the camp, rolling around it, and hilly at the horizon.
 float GetLandHeight(float x, float z) {
     const float far = std::hypot(x, z - 9), pond = GetPondDistance(x, z);
     const float swell =
@@ -50,7 +50,7 @@ float GetLandHeight(float x, float z) {
 void AddLand(Assets &assets) {
     tests::TerrainFiles land = {
         .dimension = 40,
-        .layerScales = {0.25f, 0.3f, 0.4f, 0.125f}, // whole tiles a chunk, or its edges would show
+        .layerScales = {0.25f, 0.3f, 0.4f, 0.125f}, // whole repetitions per chunk, or its edges would show
         .waterEffect = "common/shader/Water.fx",
         .height = GetLandHeight,
         .layers = {{"land/grass.dds"},

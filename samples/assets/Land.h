@@ -3,7 +3,7 @@
 #include "samples/assets/Forms.h"
 #include "tests/support/Pictures.h"
 
-// The valley in numbers, for the terrain and for all that stands on it. A unit is a metre; as the game begins, x runs
+// Dimensions of the valley, for the terrain and everything on it. One unit is one meter. When the game begins, x points
 // to the right and z ahead.
 
 namespace kivo::samples {
@@ -14,15 +14,15 @@ using tests::Ramp;
 inline constexpr Vector2 kFire = {-2.9f, 5.8f}, kTent = {-7, 9.6f}, kCrates = {4.6f, 3.2f};
 inline constexpr Vector2 kPond = {6.8f, 12}, kScreen = {7, 19.5f};
 
-// The sun is low, and its light comes from the left.
+// Direction to the sun, which is low and on the left.
 inline constexpr Vector3 kToSun = {-0.82f, 0.42f, -0.12f};
 
 float GetLandHeight(float x, float z);
 inline Vector3 OnLand(const Vector2 &place) { return {place.x, GetLandHeight(place.x, place.y), place.y}; }
 
-// From the middle of the path.
+// Distance from the middle of the path.
 float GetPathDistance(float x, float z);
-// 0 in the middle, 1 at the shore.
+// 0 in the middle of the pond, 1 at its shore.
 float GetPondDistance(float x, float z);
 
 } // namespace kivo::samples

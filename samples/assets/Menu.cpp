@@ -10,7 +10,7 @@ struct Round {
     float radius;
     uint32_t color; // 0xAARRGGBB
 
-    // How much of a pixel it covers.
+    // Returns how much of a pixel the rounded rectangle covers.
     float Cover(float column, float row) const {
         const float x = std::max(std::abs(column + 0.5f - middle.x) - half.x + radius, 0.f);
         const float y = std::max(std::abs(row + 0.5f - middle.y) - half.y + radius, 0.f);
@@ -18,7 +18,7 @@ struct Round {
     }
 };
 
-// Over each other, the last on top.
+// Paints the rectangles over each other, the last one on top.
 std::string Paint(uint32_t width, uint32_t height, const std::vector<Round> &rounds) {
     return tests::PaintSprite(width, height, [&](float column, float row) {
         uint32_t below = rounds[0].color & 0xFFFFFF;
@@ -37,7 +37,8 @@ std::string Paint(uint32_t width, uint32_t height, const std::vector<Round> &rou
     });
 }
 
-// A colour for each colour: n pixels wide and n * n high. Shadows turn towards blue, lights towards gold.
+// The table for the stage "color_grading": n pixels wide and n * n high. Shadows turn towards blue, lights towards
+// gold.
 std::string PaintLook() {
     constexpr int kSide = 16;
     return tests::PaintPicture(kSide, kSide * kSide, false, [](float u, float v) {

@@ -1,4 +1,4 @@
-// A tune for the evening, a fire, and a step on grass.
+// Music for the evening, a fire, a step on grass, and crates that fall over.
 
 #include "samples/assets/Forms.h"
 #include "tests/support/SoundFiles.h"
@@ -15,7 +15,7 @@ using tests::WavFile;
 
 constexpr int kRate = 24000;
 
-// In semitones from the A of 440 Hz; a bar is a bass note, a chord that is plucked, and a melody in quarters.
+// Notes are in semitones from the A of 440 Hz. A bar has a bass note, a plucked chord, and a melody in quarter notes.
 struct Bar {
     int bass, chord[3], melody[4];
 };
@@ -57,7 +57,7 @@ std::string Compose() {
     return tune.Bytes(2);
 }
 
-// It rustles low and crackles now and then.
+// A low rustle, with a crackle now and then.
 std::string Burn() {
     SoundLoop fire(6);
     std::minstd_rand dice(5);

@@ -6,7 +6,7 @@ namespace kivo::samples {
 
 namespace {
 
-// Tiers of boughs, each dark where the next shades it.
+// Tiers of branches, each darker towards its lower edge.
 Shape MakeFir() {
     constexpr int kTiers = 4;
     Shape fir = Dyed(Rod({0, -0.3f, 0}, {0, 1.4f, 0}, 0.17f, 0.1f, 6), kBark);
@@ -47,8 +47,8 @@ Shape MakeRock() {
                 kStone);
 }
 
-// Blades that spread from a foot, dark there and dry at their tips. `blossoms` is how many of them flower, in that
-// colour.
+// Blades that spread from one root, dark at the bottom and dry at the tips. `blossoms` of them have a flower of that
+// color.
 std::string PaintBlades(int blades, float width, int blossoms, const Vector3 &color) {
     return tests::PaintSprite(64, 64, [&](float column, float row) {
         const float across = (column - 31.5f) / 64, up = (63.5f - row) / 64;
@@ -57,14 +57,14 @@ std::string PaintBlades(int blades, float width, int blossoms, const Vector3 &co
             const float side = float(blade) / float(blades - 1) - 0.5f,
                         height = 0.8f + 0.16f * std::sin(float(blade) * 2.4f);
             const float way = up / height, half = width * (1 - way * way * way);
-            // A tip that is thinner than a pixel would be a row of dots.
+            // Leave out the tip where it is thinner than a pixel, because it would look like a row of dots.
             if (half > 0.5f / 64) inside = std::max(inside, half - std::abs(across - side * (0.16f + 0.76f * way)));
             if (blade < blossoms)
                 flower = std::max(flower, 0.075f - std::hypot(across - side * 0.8f, up - 0.9f * height));
         }
         const Vector3 green = Vector3{0.22f, 0.33f, 0.13f} + Vector3{0.44f, 0.40f, 0.16f} * up;
         const Vector3 shown = flower > 0 ? color * (flower > 0.05f ? 0.8f : 1.f) : green;
-        // What is in the ground stays empty: the picture repeats, and would show it above the tips.
+        // The lowest rows are in the ground and stay empty. The texture repeats, so they would show above the tips.
         const float shape = row < 60 ? std::max(inside, flower) : -1;
         uint32_t pixel = uint32_t(std::clamp(0.5f + 64 * shape, 0.f, 1.f) * 255);
         for (const float channel : {shown.x, shown.y, shown.z})
@@ -73,7 +73,7 @@ std::string PaintBlades(int blades, float width, int blossoms, const Vector3 &co
     });
 }
 
-// Two cards, which take the light as the ground does.
+// Two crossed cards. Their normals point up, so that they are lit like the ground.
 tests::ModelFile MakeTuft(const std::string &picture, float height) {
     Shape cards;
     for (const float angle : {0.f, kTurn / 4})
@@ -91,7 +91,7 @@ tests::ModelFile MakeTuft(const std::string &picture, float height) {
 } // namespace
 
 void AddTrees(Assets &assets) {
-    const Shape trunk = Shape::Box({0.25f, 1, 0.25f}); // boughs give way
+    const Shape trunk = Shape::Box({0.25f, 1, 0.25f}); // branches do not block the way
     Add(assets, "land/fir", Solid(Painted(MakeFir()), trunk));
     Add(assets, "land/birch", Solid(Painted(MakeBirch()), trunk));
     Add(assets, "land/rock", Painted(MakeRock()));

@@ -11,10 +11,10 @@ using Floats = std::vector<float>;
 
 namespace {
 
-constexpr uint32_t kCrateCount = 6; // the scene's first models
+constexpr uint32_t kCrateCount = 6; // the first models of the scene
 constexpr uint32_t kShaded = SceneFile::kModel | SceneFile::kFog | SceneFile::kReceivesShadow;
 
-// By an angle about the y axis.
+// A rotation around the y axis.
 Floats Turn(float angle) {
     const float c = std::cos(angle), s = std::sin(angle);
     return {c, 0, -s, 0, 0, 1, 0, 0, s, 0, c, 0, 0, 0, 0, 1};
@@ -24,10 +24,10 @@ Floats Turn(float angle) {
 void AddWeather(SceneFile &scene) {
     scene.Add("Scene/Global/BakeInfoTex");
     scene.Add("Scene/Global/Sky", {{"Path", "land/sky.gim"}});
-    scene.Add("Scene/Global/BackgroudColor", {{"Color", "255,134,166,198"}}); // the pond mirrors it in place of the sky
+    scene.Add("Scene/Global/BackgroudColor", {{"Color", "255,134,166,198"}}); // the pond reflects it instead of the sky
     scene.Add("Scene/Global/AmbientLight", {{"Color", "255,126,132,150"}});
     scene.Add("Scene/Global/Fog", {{"Mode", 4}, {"Color", "255,232,200,172"}, {"Start", 20.f}, {"End", 175.f}});
-    // Whatever stands in a sphere ahead of the camera throws its shadow.
+    // Objects cast shadows if they are in a sphere ahead of the camera.
     scene.AddLight("Scene/Global",
                    {{"Name", "sun"},
                     {"Direction", SceneFile::Xyz(-kToSun)},
@@ -39,9 +39,9 @@ void AddWeather(SceneFile &scene) {
                    {0.98f, 0.81f, 0.55f, 1});
 }
 
-// Scripts find them by their names, and the crates by their group.
+// Scripts find these objects by their names, and the crates by their group.
 void AddCampsite(SceneFile &scene) {
-    constexpr float kHalf = 0.4f; // of a crate's edge
+    constexpr float kHalf = 0.4f; // half of a crate's edge
     const std::tuple<float, float, float, float> crates[] = {{0, 0, 0, 0.1f},         {0.95f, 0, 0.1f, -0.12f},
                                                              {-0.3f, 0, 1.05f, 0.5f}, {0.45f, 1, 0, 0.3f},
                                                              {-1.2f, 0, -0.3f, 0.9f}, {0.3f, 0, -1.1f, 0.2f}};
@@ -75,7 +75,8 @@ public:
     explicit Planter(SceneFile &scene) : scene_(scene) {}
 
     void AddWood() {
-        // The sun is on the left: trees there stand so far off that their shadows end before the camp.
+        // The sun is on the left, so the trees on that side are far enough away that their shadows do not reach the
+        // camp.
         for (const auto &[x, z, size] :
              {std::tuple{-17.f, 5.5f, 1.25f}, {-17.5f, 15, 1.2f}, {13.5f, 10.5f, 1.1f}, {14.5f, 18, 0.95f}})
             AddTree("land/birch.gim", x, z, size);
@@ -103,7 +104,7 @@ public:
             AddModel("land/rock.gim", kPond.x + way.x * reach, kPond.y + way.y * reach, size, kShaded);
         }
     }
-    // Thick near the path and thin further out.
+    // Dense in the middle of the valley and sparse farther out.
     void SowMeadow() {
         constexpr uint32_t kSeeds = 2600;
         for (const char *plant : {"land/grass.gim", "land/flowers.gim", "land/reeds.gim"})
@@ -144,7 +145,7 @@ private:
 
 } // namespace
 
-// The scene file: everything that stands still.
+// The scene file, with everything that scripts do not create.
 void AddValley(Assets &assets) {
     SceneFile scene;
     AddWeather(scene);
@@ -154,7 +155,7 @@ void AddValley(Assets &assets) {
     Planter planter(scene);
     planter.AddWood();
     planter.AddRocks();
-    // What may come between the hero and the camera; the crates have a group of their own.
+    // All models that may hide the hero from the camera. The crates are left out, because they have their own group.
     std::vector<uint32_t> tall(scene.At("Scene/Entities/Models").children.size() - kCrateCount);
     std::iota(tall.begin(), tall.end(), kCrateCount);
     scene.AddGroup("autohide", tall);

@@ -18,7 +18,7 @@ inline ShaderMacroPtr MakeMacroSet(const Macros &macros) {
     return set;
 }
 
-// The engine's own resources on the real device.
+// Loads the engine's own resources, and draws with a real device.
 class EngineAssets : public TextureFiles {
 public:
     explicit EngineAssets(uint32_t width = 64, uint32_t height = 64,

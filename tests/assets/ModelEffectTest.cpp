@@ -80,7 +80,8 @@ TEST_F(ModelEffect, EveryKindOfLightGivesItsCosine) {
     EXPECT_EQ(ShowMiddle(), Rgb(0)) << "what the last draw left in the list does not shine";
 }
 
-// Above the wall's middle it shines to the left, with half of its cone's edge on either side of 45 degrees.
+// The light is above the center of the wall and shines to the left. The soft edge of its cone is centered at 45
+// degrees.
 TEST_F(ModelEffect, ASpotLightShinesInItsCone) {
     UseModel();
     const float slope = 1 / (std::cos(0.7f) - std::cos(0.9f)), side = std::sqrt(0.5f);
@@ -119,7 +120,7 @@ TEST_F(ModelEffect, AHighlightLiesWhereTheLightIsMirrored) {
 
 TEST_F(ModelEffect, ANormalMapTurnsTheSurface) {
     UseModel({{"NORMAL_MAP_ENABLE", "TRUE"}});
-    // Red looks right, down and away; green left, up and away.
+    // The normals of red pixels point right, down and away from the wall; those of green ones left, up and away.
     values->SetTexture("NormalMap", MakeTexture("rrgg rrgg").get());
     scene.directional = {.colour = {1.74f, 0, 0}, .place = {-1, 0, 0}};
     scene.shadowCasting = {.colour = {0, 1.74f, 0}, .place = {0, -1, 0}};
@@ -148,7 +149,7 @@ TEST_F(ModelEffect, IsCutOutByItsPictureAndFadedByItsAlpha) {
 
 TEST_F(ModelEffect, TakesTheAlphaOfAPictureThatHasItApart) {
     scene.ambient = kWhite;
-    // The left half is transparent: as bytes of alpha, and as a black and a white half of an ETC1 block.
+    // The left half is transparent. The alpha is stored as bytes, and as an ETC1 block with a black and a white half.
     const std::string alphas[] = {
         image::KTXFile::Entry("AlPitch", std::string("\4\0\0\0", 4)) +
             image::KTXFile::Entry("AlChann", std::string("\0\0\xff\xff\0\0\xff\xff\0\0\xff\xff\0\0\xff\xff", 16)),

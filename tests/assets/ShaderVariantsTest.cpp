@@ -1,4 +1,4 @@
-// Every effect of the engine compiles, in every variant that the engine asks for, on both devices.
+// Compiles all effects of the engine, in every variant that the engine uses, for both devices.
 
 #include "engine/fx/DefineMap.h"
 #include "engine/fx/Effect.h"
@@ -29,7 +29,7 @@ std::vector<Macros> EveryCombination(const std::vector<Choice> &choices) {
     return variants;
 }
 
-// Few variants in which every value of a macro meets every value of each other macro.
+// Pairwise testing: returns a small number of variants that contain every pair of values of any two macros.
 std::vector<Macros> EveryPair(const std::vector<Choice> &choices) {
     using Pair = std::array<size_t, 4>; // macro, its value, later macro, its value
     std::set<Pair> missing;
@@ -54,7 +54,7 @@ std::vector<Macros> EveryPair(const std::vector<Choice> &choices) {
     return variants;
 }
 
-// What GetSimpleTechnique can set, and the one macro that only scripts do.
+// All variants that GetSimpleTechnique can choose, and the macros that only scripts set.
 std::vector<Macros> SimpleVariants() {
     std::vector<Macros> variants{{{"MUL_TEXTURE_A8", "TRUE"}}, {{"POSI_SCREEN", "TRUE"}, {"REVERT_V", "TRUE"}}};
     for (int32_t position = 0; position < 4; ++position)
@@ -98,7 +98,7 @@ std::vector<Macros> ModelVariants() {
                       {"SHADOW_MAP_ESM"}});
 }
 
-// The rest is model.kfx's.
+// All other variants are the same as for model.kfx.
 std::vector<Macros> PlantVariants() {
     return EveryCombination(
         {{"INSTANCE_TYPE", {"INSTANCE_TYPE_NONE", "INSTANCE_TYPE_VEGETATION"}}, {"LIGHT_MAP_ENABLE"}});
@@ -118,7 +118,7 @@ struct EffectRow {
     std::function<std::vector<Macros>()> variants = NoMacros;
 };
 
-// A new effect of assets/ joins here.
+// Add each new effect in assets/ here.
 const EffectRow kEffects[] = {
     {"<built-in>",
      [] {
@@ -199,7 +199,7 @@ public:
         nothing_->slots->SetBuffer(0, rm::ResourceManager::Instance().CreateResource(rm::VertexBufferDesc{12}));
     }
 
-    // What has been translated from HLSL meets the driver with its first draw, which complains when it is refused.
+    // Direct3D shaders are translated from HLSL, and the driver only compiles them for the first draw. So draw once.
     void Try(const std::shared_ptr<fx::IPipeline> &pipeline) {
         ASSERT_TRUE(pipeline) << GetComplaints();
         if (gpu->GetDeviceKind() != device::DeviceKind::Direct3D9) return;
@@ -251,7 +251,8 @@ TEST(ShaderVariantsTable, HasARowForEveryEffect) {
     }
 }
 
-// The UI's shaders belong to no effect, so the folder is their table. Any vertex stage goes with any pixel stage there.
+// The UI's shaders do not belong to effects, so take all files from the folder. Any vertex shader can be combined with
+// any pixel shader.
 TEST(UiShaders, CompileOnBothDevices) {
     const std::string folder = "common/shader/zidaruz/";
     for (const Drawing drawing : {Drawing::AtOnce, Drawing::Direct3D9}) {

@@ -16,8 +16,8 @@ inline math3d::Matrix Place(float x, float y, float z, float scale = 1) {
     return {{{scale, 0, 0, 0}, {0, scale, 0, 0}, {0, 0, scale, 0}, {x, y, z, 1}}};
 }
 
-// Shows shapes to the engine's effects, and plays the renderer's part by hand: the shaders are the only thing on trial.
-// The camera stands at z = -5 and sees x and y from -1 to 1, without perspective, up to a depth of 10.
+// Draws shapes with the engine's effects. It sets all values that the renderer would set, so that only the shaders are
+// tested. The camera is at z = -5. It sees x and y from -1 to 1, without perspective, up to a depth of 10.
 class Studio : public EngineAssets {
 public:
     struct Vertex {
@@ -38,7 +38,7 @@ public:
     struct Light {
         Four unused{}, colour{}, custom{}, place{135, 0, 0, 0.001f}, cutOff{1, 0, 0, 0};
     };
-    // What a scene tells an effect.
+    // The scene settings that effects receive.
     struct Scene {
         Four ambient{};
         Light directional, shadowCasting;
@@ -49,7 +49,7 @@ public:
 
     using EngineAssets::EngineAssets;
 
-    // u to the right and v down, as the camera sees it.
+    // Seen from the camera, u points to the right and v down.
     static Mesh MakeGrid(int parts, const std::function<void(Vertex &, float u, float v)> &shape) {
         Mesh mesh;
         for (int row = 0; row <= parts; ++row)
@@ -62,7 +62,7 @@ public:
             }
         return mesh;
     }
-    // Fills the picture.
+    // A square that fills the picture.
     static Mesh MakeWall() {
         return MakeGrid(1, [](Vertex &vertex, float u, float v) {
             vertex.position = {2 * u - 1, 1 - 2 * v, 0};
@@ -116,7 +116,7 @@ public:
         return many;
     }
 
-    // Makes it the technique of the draws that follow, with a fresh copy of its values.
+    // Uses the technique for the next draws, with a new copy of its values.
     void Use(TechniquePtr chosen) {
         held_ = std::move(chosen);
         technique = static_cast<EffectTechnique *>(held_.get());
@@ -130,7 +130,7 @@ public:
     void Set(ShaderSemantic semantic, const Value &value) {
         technique->SetSlotValue(semantic, &value, sizeof value);
     }
-    // As TextureFiles::WritePicture has it.
+    // `rows` are in the format of TextureFiles::WritePicture.
     TexturePtr MakeTexture(std::string_view rows) {
         const std::string name = "picture" + std::to_string(pictureCount_++) + ".png";
         WritePicture(name, rows);

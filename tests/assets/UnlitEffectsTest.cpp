@@ -14,7 +14,7 @@ protected:
     void UseByName(const char *name, const Macros &macros = {}) {
         Use(TechniqueMgr::Instance().CreateTechniqueByName(name, MakeMacroSet(macros).get(), false));
     }
-    // Of one colour, 0xAARRGGBB.
+    // A texture with one color, 0xAARRGGBB.
     static ITexture *Plain(uint32_t colour) {
         return TextureMgr::Instance().GetDefaultTexture(colour, TextureKind::Normal);
     }
@@ -43,7 +43,7 @@ TEST_F(UnlitEffects, SimpleTechniquesMixConstantVertexAndTexture) {
         {TextureBlend, 0x904020, 0xe0},
         {WithSeparateAlpha(Texture), 0xff8040, 0x20},
     };
-    // On white that is multiplied by the source's alpha, that alpha is all that shows.
+    // To make alpha visible, draw on white and multiply the background by the source's alpha.
     const StatesPtr alphaOnly = StatesCache::Instance().GetBlendStates({true, 0, fx::FactorZero, fx::FactorSrcAlpha});
     for (const auto &[mode, rgb, alpha] : cases) {
         SCOPED_TRACE(int(mode));
@@ -111,7 +111,7 @@ TEST_F(UnlitEffects, WhatCannotBeLoadedOrCompiledIsReportedOnceAndDrawsNothing) 
     folder.Write("bad_gl.ps", "no shader");
     for (const char *name : {"missing.fx::T", "bad.fx::T"}) {
         SCOPED_TRACE(name);
-        // The shaders of the draw before must not be used for it.
+        // Draw something else first. The shaders of that draw must not be used for the broken technique.
         UseByName("<ModelNormalTech>::TNoShader");
         EXPECT_EQ(Show(MakeWall()).Count(0xffffff), 64u * 64);
 

@@ -11,7 +11,7 @@ using namespace kivo::tests;
 static const bool usesScripts =
     UseInterpreter([] { python::AddAddedWindowType(python::CreateModule({.name = "game3d"})); });
 
-// Beside a main window of 400 x 300 at (300, 200).
+// The main window is 400 x 300 at (300, 200).
 class AddedWindow : public testing::Test {
 protected:
     AddedWindow() {
@@ -36,7 +36,7 @@ protected:
         while (auto message = platform::TakeMessage()) platform::DispatchMessage(*message);
     }
 
-    client::Client2 &client_ = client::Client2::Instance(); // first: a new client installs its start-up log
+    client::Client2 &client_ = client::Client2::Instance(); // first, because a new client installs its start-up log
     CapturedLog log_;
     platform::WindowHandle main_;
 };

@@ -10,7 +10,7 @@ namespace {
 
 using testing::ElementsAre;
 
-// Writes down what it hears.
+// Records its calls.
 class Plugin : public IPlugin {
 public:
     Plugin(std::string name, std::vector<std::string> &heard) : name_(std::move(name)), heard_(heard) {}
@@ -92,7 +92,7 @@ TEST_F(PluginHostTest, EveryPluginHearsAHandledMessage) {
     EXPECT_THAT(heard, ElementsAre("Kivo 7", "app 7", "Kivo 8", "app 8"));
 }
 
-// The real loop with a real window, which the plug-in ends.
+// Runs the real main loop with a real window. The plug-in ends it.
 TEST(RunApplicationTest, MakesTheWindowThatThePluginsWantAndEndsWithIt) {
     struct Closer final : Plugin {
         using Plugin::Plugin;

@@ -17,7 +17,7 @@
 #include <cstdlib>
 #include <fstream>
 
-// The whole client, started and ended in a process of its own, with one thing wrong.
+// Starts and ends the whole client in a separate process, with one fault each time.
 
 namespace kivo::client {
 namespace {
@@ -40,13 +40,13 @@ IModule *GetFailingModule() {
     return &module;
 }
 
-// The registry keeps the first library of a name, so this one stands in for the real one.
+// The registry keeps the first library with a name. So this one replaces the real library, which is registered later.
 template <FailingStep step>
 void BreakLibrary(const char *name) {
     game::LibraryMgr::Instance().RegisterStatic(name, GetFailingModule<step>, nullptr);
 }
 
-// Notes what the window looks like once the client runs, and closes it as a player would.
+// Once the client runs, writes the window's title and size to a file. Then closes the window like a player.
 class Player final : public win32::IPlugin {
 public:
     explicit Player(void (*play)()) : play_(play) {}
@@ -118,7 +118,7 @@ TEST_P(StartDeathTest, EndsInOrderAndSaysWhatWasWrong) {
     EXPECT_THAT(folder.Read("log.txt"), test.log);
 }
 
-// What is left of a start that got as far as the modules.
+// The log of a start that fails after the modules have been initialized.
 const auto endedWithModules = AllOf(HasSubstr("[ERROR] Failed to init engine!"), HasSubstr("Prerelease utils.dll"),
                                     Not(HasSubstr("Initialization completed")));
 
@@ -170,7 +170,8 @@ TEST(ClientDeathTest, AppliesKivoXmlInBothEncodings) {
     }
 }
 
-// What the system tells the application, with sound and voice that write down what they hear.
+// Calls the functions that the system calls when the player leaves the game and comes back. Sound and voice log what
+// they receive.
 void LeaveAndReturn() {
     struct Audio final : tests::FakeAudio {
         void SetAppActive(bool active) override { common::LogPrint(0, "sound %s", active ? "on" : "off"); }
@@ -178,7 +179,7 @@ void LeaveAndReturn() {
     static Audio audio;
     auto &app = *toolkit::KivoApp::GetCurrent();
     auto listener = app.GetAppEventListener();
-    listener->OnVoiceNotify(1); // to nobody
+    listener->OnVoiceNotify(1); // there is no listener yet
     common::g_interfaces.audio = &audio;
     voice::Voice::Instance().playStateCallback = [](int state, int id) {
         common::LogPrint(0, "voice %d %d", state, id);

@@ -1,4 +1,4 @@
-// The real client crashes, and the real sender reports it.
+// Crashes the real client, and lets the real crash reporter send the report.
 
 #include "platform/Settings.h"
 #include "tests/faultpost/Service.h"
@@ -36,7 +36,7 @@ struct Crash : testing::Test {
         setenv("XDG_CONFIG_HOME", (folder.Path() / "settings").c_str(), 1);
     }
 
-    // Returns when the client has ended; the sender goes on.
+    // Returns when the client has ended. The crash reporter is still running then.
     void Play(const std::string &playerInfo) {
         folder.Write("kivo.xml", R"(<kivo><client DumpPath="dumps" WindowClientWidth="64" WindowClientHeight="48"/>
             <filesystems><a name="res"><b root="%APP_DIR%/assets"/></a><a name="script"><b/></a></filesystems></kivo>)");
@@ -52,7 +52,7 @@ struct Crash : testing::Test {
 };
 
 TEST_F(Crash, WithoutAWordFromTheGameTheSettingsNameTheService) {
-    folder.Write("settings/Ostrel/Faultpost/UploadUrl", service.Url() + "\n"); // as an editor leaves it
+    folder.Write("settings/Ostrel/Faultpost/UploadUrl", service.Url() + "\n"); // in the format that an editor leaves
     Play("");
     const std::string body = service.Serve().body;
     EXPECT_THAT(FileNames(body), ElementsAre(MatchesRegex("kivo-.*dmp"), "log.txt"));
@@ -63,7 +63,7 @@ TEST_F(Crash, WithoutAWordFromTheGameTheSettingsNameTheService) {
     const std::string dump = Dump();
     EXPECT_NE(body.find(dump), body.npos);
     EXPECT_TRUE(dump.starts_with("MDMP"));
-    // The client's, not the sender's: its name, its libraries and its last lines.
+    // The dump must describe the client, not the crash reporter: check its name, its libraries, and its last log lines.
     for (const char *text : {"Name:\tclient\n", "libpython2.7", "Call script init.start()."})
         EXPECT_NE(dump.find(text), dump.npos) << text;
 }
@@ -95,7 +95,7 @@ TEST_F(Crash, ThePlayerWaitsForTheUploadAndThenAsksTheForum) {
     EXPECT_THAT(FileNames(body), ElementsAre(MatchesRegex("kivo-.*dmp"), MatchesRegex("kivo-.*txt"), "config.ini",
                                              "crash_snap_shot.bmp", "crash_mem_info.log"));
     EXPECT_NE(body.find(std::string("\x28\0\0\0\x40\0\0\0\x30\0\0\0\1\0\x20\0", 16)), body.npos) << "64 x 48 pixels";
-    // Whatever the query is answered, the report has arrived.
+    // The report counts as delivered, even if the query after it fails.
     EXPECT_THAT(service.Serve(500).head, testing::StartsWith("POST /query?uid=4%202 HTTP"));
     EXPECT_TRUE(Eventually([] { return !fs::exists("dumps/crash_snap_shot.bmp"); }));
     EXPECT_TRUE(fs::exists("log.txt"));
@@ -107,7 +107,8 @@ TEST_F(Crash, ThePlayerWaitsForTheUploadAndThenAsksTheForum) {
     ASSERT_TRUE(click(close));
     EXPECT_TRUE(Eventually([&] { return !isShown(); }));
 
-    // A second report, whose service takes nothing: its dialog stays, whatever the player does.
+    // Sends a second report to a service that does not receive anything. The dialog must stay open, whatever the player
+    // does.
     fs::resize_file("config.ini", 200 << 20);
     ASSERT_TRUE(Shell("\"" KIVO_PROGRAMS "/faultpost\" config.ini " + service.Url() + " tamo '' & echo $! >sender"));
     ASSERT_TRUE(Eventually(isShown));

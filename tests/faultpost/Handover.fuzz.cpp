@@ -1,4 +1,4 @@
-// A crashed client's block, and the same bytes as the command line that it may hold.
+// Reads the shared block of a crashed client, and the same bytes as the command line that such a block can contain.
 #include "faultpost/Handover.h"
 #include "engine/common/ByteWriter.h"
 #include "platform/CommandLine.h"

@@ -117,7 +117,7 @@ TEST_F(Upload, AServiceThatHasMovedGetsAllOfIt) {
 }
 
 TEST_F(Upload, TheTimeForTheAnswerBeginsWhenTheLastByteIsAcross) {
-    folder.Write("dump", std::string(200'000, 'x')); // the system takes that at once
+    folder.Write("dump", std::string(200'000, 'x')); // fits into the system's send buffer
     const HttpFormSender sender{{.answer = 1ms, .progress = 60s}};
     auto sent = std::async([&] { return sender.Send({service.Url(), {}, {{"f", {"dump"}}}}, notifier); });
     EXPECT_EQ(sent.wait_for(1500ms), std::future_status::timeout);
@@ -127,7 +127,7 @@ TEST_F(Upload, TheTimeForTheAnswerBeginsWhenTheLastByteIsAcross) {
 }
 
 TEST_F(Upload, EndsWhateverTheServiceDoes) {
-    // On a busy machine this side may lose its patience before it has come so far.
+    // On a busy machine, this side may time out before it gets to the expected error. So try again with longer times.
     auto complains = [&](const HttpFormRequest &request, const char *line) {
         for (auto patience = 200ms; patience < 60s; patience *= 4) {
             EXPECT_FALSE((HttpFormSender{{.answer = patience / 4, .progress = patience}}.Send(request, notifier)));

@@ -8,7 +8,8 @@
 
 namespace kivo::tests {
 
-// A crash service on this machine. It takes a request only when it is told to, and next to nothing before that.
+// A crash service on loopback. It reads a request only in Serve. Its receive buffer is small, so that hardly anything
+// arrives before that.
 class Service {
 public:
     struct Request {
@@ -29,8 +30,8 @@ public:
         return "http://127.0.0.1:" + std::to_string(address_.port) + path;
     }
 
-    // Empty when none comes. The status goes out ahead of the request's last byte, after which the real sender waits
-    // for one second only: no busy machine makes it come late.
+    // Reads a request and answers it. Returns an empty request if none arrives. The status line is sent before the
+    // request is complete, because the real crash reporter waits only one second for it after the last byte.
     Request Serve(int status = 200, const std::string &answer = "", const std::string &headers = "") {
         std::vector<sys::Socket> waiting = {listener_};
         if (sys::Select(&waiting, nullptr, nullptr, std::chrono::seconds(60)) <= 0) return {};

@@ -1,5 +1,5 @@
 #!/usr/bin/env python3
-"""Reads every include of the tree and holds the floors that docs/architecture.md tells of; and who calls scripts."""
+"""Checks all includes of the source tree against the layers in docs/architecture.md, and which folders call scripts."""
 import pathlib
 import re
 import sys
@@ -11,16 +11,17 @@ LIBRARIES = set('''framework common math3d log utils loading filesystem package 
 BACK_ENDS = {'gl', 'gles2device', 'd3d9device'}
 KERNEL = {'game', 'pyclient'}
 COMPANIONS = {'ruvoipc', 'lanternplay', 'faultpost'}
-# Any other folder of engine/ is a module. These are two folders each.
+# All other folders of engine/ are modules. These modules consist of two folders each.
 SAME_UNIT = {'pyclient': 'game', 'scriptmodules': 'python', 'ruvolaunch': 'ruvomini'}
-# Within a module: the first room stands below the second.
+# Layers within a module: the first folder must not include the second.
 ROOMS = [('engine/render/effect/', 'engine/render/material/')]
-# The one file that chooses a back end.
+# The only files that may choose a back end.
 DEVICE_SERVICE = re.compile(r'engine/render/(\w+/)*(\w*Device\w*|Renderer)\.cpp')
 
 SYSTEM_HEADER = re.compile(r'(sys|netinet|arpa|linux|X11|EGL|GL|GLES\d|AL|SDL2)/|SDL\w*\.h|'
                            r'(unistd|fcntl|dlfcn|dirent|poll|pthread|netdb|spawn|signal|ucontext|execinfo)\.h')
-# CallScript tells the host of each call; scriptmodules also uses modules that are the interpreter's own.
+# Scripts must be called through CallScript, which reports each call to the host. scriptmodules is an exception, because
+# it also calls modules of the interpreter.
 SCRIPT_CALL = re.compile(r'\bPy(Object_Call|Eval_Call)\w*')
 MAY_CALL_SCRIPTS = {'script', 'python', 'scriptmodules'}
 INCLUDE = re.compile(r'^\s*#\s*include\s*(["<])(.+?)[">]', re.M)
@@ -32,7 +33,7 @@ def folder_of(path):
 
 
 def is_interface(path):
-    """Its name begins with I, or there is nothing to link: no source file stands beside it."""
+    """True for headers whose name begins with I, and for header-only code, which has no .cpp file beside it."""
     header = ROOT / path
     return re.match(r'I[A-Z]', header.name) or not header.with_suffix('.cpp').exists()
 

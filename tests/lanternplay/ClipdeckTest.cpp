@@ -53,7 +53,7 @@ TEST_F(ClipdeckTest, PausesSeeksAndCompletesOnce) {
     EXPECT_TRUE(clipdeck_is_pause(player));
     ffplay_stream_seek(player, 0.55);
     EXPECT_TRUE(Eventually([&] { return pausedReports > 0 && picture == 10 && position == 0.4; }));
-    completions = 0; // a busy machine may have played it all before the pause
+    completions = 0; // on a busy machine, the whole video may have been played before the pause
     EXPECT_TRUE(ReportsWhilePaused());
     EXPECT_EQ(std::tuple(picture.load(), position.load(), length.load()), std::tuple(10, 0.4, 0.8));
     ffplay_stream_seek(player, NAN);

@@ -14,7 +14,7 @@ std::vector<std::string> FuzzSeeds() {
     return {stream, "][]" + frame};
 }
 
-// What has been read is written and read again unchanged.
+// A message that has been read must survive writing and reading again.
 void FuzzOne(std::span<const uint8_t> input) {
     std::string_view received(reinterpret_cast<const char *>(input.data()), input.size());
     FrameReader frames;

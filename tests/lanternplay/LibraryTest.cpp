@@ -8,7 +8,7 @@
 
 #include <csignal>
 
-// The player library with real programs: a puppet, and RuvoVideoPlayer over a fake clipdeck.
+// Tests the player library with real programs: a puppet, and RuvoVideoPlayer with a fake clipdeck.
 
 namespace kivo::lanternplay {
 namespace {
@@ -50,7 +50,7 @@ protected:
         }));
         return text;
     }
-    // The video information that a puppet has got.
+    // Returns the video information that the puppet has received.
     std::string Greeting() {
         const std::string text = Next();
         program = std::atoi(text.c_str());
@@ -95,7 +95,7 @@ TEST_F(LibraryTest, EachPlayStartsAProgramWithItsInformation) {
 
 TEST_F(LibraryTest, CommandsWaitForTheProgramAndFramesComeBack) {
     player = CreatePlayer(this, PUPPET_FOLDER);
-    player->Pause(); // for nobody
+    player->Pause(); // no player is running
     player->Play(7, nullptr);
     player->SetVolume(0.5);
     player->Seek(0.126f);
@@ -121,7 +121,7 @@ TEST_F(LibraryTest, AHostThatFallsBehindSkipsToTheNewestFrame) {
     Next();
     ASSERT_EQ(Next(), "frame 4x2 1");
     {
-        std::lock_guard busy(mutex); // holds up the next callback until the program has sent everything
+        std::lock_guard busy(mutex); // blocks the next callback until the program has sent everything
         player->SendCommand("Frames", "12 4 2");
         player->SendCommand("Die", "");
         EXPECT_TRUE(ProgramEnds());
@@ -129,7 +129,7 @@ TEST_F(LibraryTest, AHostThatFallsBehindSkipsToTheNewestFrame) {
     EXPECT_EQ(Next(), "Frames 12 4 2");
     std::vector<std::string> frames;
     for (std::string text; (text = Next()) != "Die " && !HasFailure();) frames.push_back(text);
-    // Some may have been read together with the event, and the rest after it.
+    // Some frames may have been read together with the event, and the others after it.
     EXPECT_THAT(frames, AllOf(SizeIs(AnyOf(1, 2)), Each("frame 4x2 13")));
 }
 

@@ -47,7 +47,7 @@ TEST(IPCMessage, ReadsWhatItCanOfDamagedBytes) {
     for (const auto &[bytes, params] : cases) EXPECT_THAT(ReadAll(bytes), ElementsAre(params)) << PrintToString(bytes);
 }
 
-// The names of pipes, blocks and events that hold the text.
+// Counts the pipes, shared blocks, and events whose names contain `text`.
 int CountNames(const std::string &text) {
     return int(std::ranges::count_if(std::filesystem::directory_iterator("/dev/shm"), [&](const auto &entry) {
         return entry.path().native().find(text) != std::string::npos;
@@ -85,7 +85,7 @@ TEST_F(PipeTest, CarriesMessagesBothWaysUntilOneEndGoes) {
         return server->Receive(first) && first.Get<std::string>(1) == large && server->Receive(second) &&
                second.params == Params{2};
     };
-    // A busy machine may let nobody read for a second, after which the sender takes the other end for dead.
+    // On a busy machine, nobody may read for a second. Then the sender gives up the connection, so connect again.
     ASSERT_TRUE(tests::Eventually([&] {
         if (isCarried()) return true;
         client.reset();
@@ -135,7 +135,7 @@ TEST_F(PipeTest, FramesGoThroughABlockOfTheirSize) {
     EXPECT_EQ(CountNames(ownId), 0);
 
     ASSERT_TRUE(lock.Wait(0));
-    writer.SendFrame(1, 1, pixels.data()); // dropped
+    writer.SendFrame(1, 1, pixels.data()); // dropped, because the lock is taken
     words[256] = 6;
     EXPECT_EQ(see(), "640x360 5");
     lock.Set();

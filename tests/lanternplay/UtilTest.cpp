@@ -120,7 +120,7 @@ protected:
             told += argument ? char(std::toupper(letter)) : letter;
         };
     }
-    // What is told, with a dot behind each tick.
+    // Runs `count` ticks. Returns what the callbacks have written, with a dot after each tick.
     std::string Tick(int count) {
         for (; count--; told += '.') now += 100ms, table.RunTimers(), DispatchAll();
         return std::exchange(told, "");
@@ -164,7 +164,7 @@ TEST_F(CallbackTableTest, PostedCallbacksGoWithTheirOwner) {
     table.AddCallback(2, this, false, Tell('r'));
     table.AddCallback(3, &table, false, Tell('x'));
     for (const CallbackId id : {1, 1, 2, 3, 2}) post(id);
-    table.Post(this, [&] { std::jthread([&] { table.UnregisterOwner(this); }); }); // no lock is held
+    table.Post(this, [&] { std::jthread([&] { table.UnregisterOwner(this); }); }); // would block if a lock were held
     post(2);
     EXPECT_EQ(Tick(1), "ORR.");
     EXPECT_EQ(count.use_count(), 1);

@@ -8,7 +8,7 @@
 
 namespace kivo::netbase {
 
-// A string value for the length of a scope.
+// A string value that is freed at the end of the scope.
 struct Text : Value {
     explicit Text(std::string_view text = "") { netbase_val_init_text(this, text.data(), int(text.size())); }
     Text(const Text &) = delete;
@@ -16,7 +16,7 @@ struct Text : Value {
     std::string Get() const { return {data.text, size_t(size)}; }
 };
 
-// Deletes the list.
+// Returns the items and deletes the list.
 inline std::vector<std::string> ItemsOf(StringList *list) {
     std::vector<std::string> items;
     for (int i = 0; const Value *item = netbase_list_item(list, i); ++i)
@@ -25,12 +25,12 @@ inline std::vector<std::string> ItemsOf(StringList *list) {
     return items;
 }
 
-// A queue that holds these bytes stands for a peer that has sent them.
+// Simulates a peer that has sent these bytes.
 inline void Feed(PageQueue &queue, std::span<const uint8_t> bytes) {
     netbase_pq_write(&queue, bytes.data(), int(bytes.size()));
 }
 
-// A port of the system's choice on loopback.
+// A listening socket on loopback. The system chooses the port.
 struct Listener {
     Listener() {
         netbase_sock_bind(socket, netbase_addr_make(&address, "127.0.0.1", 0));

@@ -9,10 +9,11 @@ using namespace std::literals;
 namespace {
 
 struct Exchange {
-    std::string heard, said; // what it waits for must end so
+    std::string heard, said; // `heard` is how the request ends, `said` is the answer
 };
 
-// Goes through its exchanges with whoever connects, then closes; or stays silent until the caller does.
+// A server that answers each connection with its exchanges, and then closes it. Without exchanges it stays silent until
+// the caller closes the connection.
 class Peer : public Listener {
 public:
     ~Peer() { Heard(); }
@@ -90,7 +91,7 @@ TEST(Url, FetchesEachKindOfBodyAndTellsEachFailure) {
 TEST(Http, AKeptConnectionReadsEachResponseToItsEnd) {
     const std::string last = kChunked + "2\r\nhe\r\n3\r\nllo\r\n0\r\n", field = "X-Sum: 1\r\n";
     std::string fields;
-    for (int i = 0; i < 8000; ++i) fields += field; // more than a header may have
+    for (int i = 0; i < 8000; ++i) fields += field; // more than the limit for headers
     Peer peer;
     peer.Play({{{kEnd, last + "\r\n"},
                 {kEnd, last + field + "\r\n"},

@@ -7,7 +7,7 @@ using testing::ElementsAre;
 
 namespace {
 
-// Each test begins and ends with an allocator that is not set up.
+// Before and after each test the allocator is not initialized.
 struct Kmem : testing::Test {
     Kmem() { netbase_kmem_shutdown(); }
     ~Kmem() override { netbase_kmem_shutdown(); }
@@ -177,7 +177,7 @@ TEST(PageQueue, KeepsTheOrderAcrossPages) {
 
 TEST(PageQueue, WithoutMemoryAnswersWhatItCouldWrite) {
     static int blocks;
-    blocks = 3; // for one chunk and the two lists
+    blocks = 3; // enough for one chunk and the two lists
     Allocator scarce = {[](Allocator *, size_t size) { return blocks-- > 0 ? std::malloc(size) : nullptr; },
                         [](Allocator *, void *block) { std::free(block); }};
     NodePool pool;

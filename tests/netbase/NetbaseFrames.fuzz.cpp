@@ -4,7 +4,7 @@
 using namespace kivo::netbase;
 using namespace std::literals;
 
-// The first byte is the layout.
+// The first byte chooses the layout of the frames.
 std::vector<std::string> FuzzSeeds() { return {"\1\0\5abc\0\2"s, "\x08\1\0\0\0a"s, "\x0C\5\0\0\x7Fz"s}; }
 
 void FuzzOne(std::span<const uint8_t> input) {

@@ -6,7 +6,7 @@
 using namespace kivo::netbase;
 using namespace std::literals;
 
-// The first byte chooses the proxy; the others are its replies.
+// The first byte chooses the kind of proxy. The others are the proxy's replies.
 std::vector<std::string> FuzzSeeds() {
     return {"\1HTTP/1.0 200 OK\r\n\r\n", "\2\0\x5A......"s, "\7\5\2\1\0\5\0........"s, "\3\5\0\5\0\0\3\1a\0\0"s};
 }

@@ -16,7 +16,7 @@ void FuzzOne(std::span<const uint8_t> input) {
         if (decode(text, size, room.data()) > int(room.size())) std::abort();
     }
 
-    // What is read can be written, and reads the same again.
+    // A line that has been read must survive writing and reading again.
     StringList *fields = netbase_csv_split(text, size);
     Text line;
     netbase_csv_join(fields, &line);

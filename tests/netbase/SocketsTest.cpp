@@ -13,7 +13,8 @@ using testing::ElementsAre;
 
 namespace {
 
-// Where the system allows so many, all sockets of these tests lie beyond what a set of descriptors can hold.
+// Opens many files first, so that the descriptors of all test sockets are too large for an fd_set, if the system allows
+// that many.
 class Sockets : public testing::Test {
 protected:
     Sockets() {
@@ -29,7 +30,7 @@ protected:
         EXPECT_EQ(netbase_kmem_usage(nullptr, nullptr), memory_);
     }
 
-    // The second end is closed with the test; the first is the caller's.
+    // Returns a connected pair. The caller closes the first socket, the fixture the second.
     std::pair<int, int> Pair() {
         int ends[2];
         EXPECT_EQ(netbase_sock_pair(ends), 0);
@@ -58,7 +59,7 @@ TEST_F(Sockets, TheHostTableHoldsWhatTheOwnNameStandsFor) {
     char name[256] = "";
     gethostname(name, sizeof name - 1);
     uint32_t addresses[64];
-    const int count = netbase_sock_local_addresses(addresses, 64); // a machine need not know its own name
+    const int count = netbase_sock_local_addresses(addresses, 64); // 0 if the machine cannot resolve its own name
     EXPECT_EQ(netbase_net_host_addresses(0), 0);
     const HostAddresses &host = *netbase_net_host_table();
     EXPECT_STREQ(host.name, name);
@@ -81,7 +82,7 @@ TEST_F(Sockets, OptionsReachTheSystem) {
     EXPECT_EQ(netbase_sock_set_buffers(near, onlyReceiving), 0);
     EXPECT_EQ(sizeOf(SO_SNDBUF), sendSize);
     EXPECT_EQ(netbase_sock_set_buffers(near, onlySending), 0);
-    EXPECT_LT(sizeOf(SO_RCVBUF), sizeOf(SO_SNDBUF)); // the system adds room of its own to both
+    EXPECT_LT(sizeOf(SO_RCVBUF), sizeOf(SO_SNDBUF)); // the system adds extra space to both
     EXPECT_LE(sizeOf(SO_SNDBUF), 14000);
     EXPECT_EQ(netbase_sock_set_buffers(-1, onlySending), -1);
 

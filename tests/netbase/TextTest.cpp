@@ -10,7 +10,7 @@ using testing::ElementsAre;
 
 namespace {
 
-// What a test has taken from kmem is back at its end.
+// At the end of a test, all memory from kmem must have been freed.
 struct Texts : testing::Test {
     ~Texts() override { EXPECT_EQ(netbase_kmem_usage(nullptr, nullptr), before); }
     const size_t before = netbase_kmem_usage(nullptr, nullptr);

@@ -70,7 +70,7 @@ TEST(Threads, APlainOneWakesAWaiterAndEndsItself) {
     netbase_kmem_lock_delete(&section);
 }
 
-// The readers hand the lock on, so that it is never free: only a writer that holds back new ones gets it.
+// The readers overlap, so the lock is never free. A writer only gets it if it keeps new readers out.
 TEST(Threads, AWriterIsNotStarvedByReaders) {
     RwLock *lock = netbase_rw_create();
     bool isWritten = false;

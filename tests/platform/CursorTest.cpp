@@ -8,7 +8,7 @@ using namespace platform;
 
 static std::vector<uint32_t> s_pixels;
 
-// SDL's, for this program: hears of what a cursor is made.
+// Replaces SDL's function in this program, to record the image of a cursor.
 extern "C" [[gnu::visibility("default")]] void *SDL_CreateRGBSurfaceWithFormatFrom(void *pixels, int width, int height,
                                                                                    int, int, uint32_t) {
     const auto *first = static_cast<const uint32_t *>(pixels);

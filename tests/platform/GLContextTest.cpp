@@ -29,7 +29,7 @@ protected:
         }
     }
 
-    // Fills the window with a colour and reads one pixel of it back.
+    // Fills the window with a color, and returns the color of one pixel.
     uint32_t Draw(float red, int x, int y) {
         Get<void (*)(float, float, float, float)>("glClearColor")(red, 0, 0, 1);
         Get<void (*)(unsigned)>("glClear")(0x4000);

@@ -22,7 +22,7 @@ using kivo::common::ByteReader;
 using testing::Contains;
 using testing::IsSupersetOf;
 
-// Reads back what a debugger looks at.
+// Reads the parts of a minidump that debuggers use.
 class Dump {
 public:
     explicit Dump(const std::string &bytes) : all_(bytes.data(), bytes.size()) {
@@ -65,7 +65,7 @@ public:
         EXPECT_TRUE(list.Ok() && !list.Remaining());
         return names;
     }
-    // The bytes that the process had there; empty when the dump lacks them.
+    // Returns memory of the process from the dump. Empty if the dump does not contain it.
     std::string_view Memory(const void *address, size_t size) const {
         ByteReader list = Stream(5);
         for (auto count = list.Read<uint32_t>(); count > 0 && list.Ok(); --count) {
@@ -110,7 +110,7 @@ std::string WriteDump(Request &request) {
 
 TEST(MinidumpTest, ADebuggerFindsThreadsModulesAndMemory) {
     kivo::tests::TempFolder folder;
-    const link_map *small; // any library will do
+    const link_map *small; // any small library will do
     ASSERT_EQ(dlinfo(dlopen("libutil.so.1", RTLD_NOW), RTLD_DI_LINKMAP, &small), 0);
     std::filesystem::copy_file(small->l_name, "游戏🎲.so");
     ASSERT_TRUE(dlopen("./游戏🎲.so", RTLD_NOW));
@@ -217,7 +217,7 @@ TEST(MinidumpTest, AFullDumpHasAllMemoryButWhatIsMarked) {
 
 TEST(MinidumpTest, WithoutRoomForAllMemoryTheRestIsKept) {
     kivo::tests::TempFolder folder;
-    constexpr rlim_t room = 8 << 20; // bytes; the libraries alone take more
+    constexpr rlim_t room = 8 << 20; // bytes; less than the libraries alone need
     rlimit before;
     getrlimit(RLIMIT_FSIZE, &before);
     const rlimit small = {room, before.rlim_max};

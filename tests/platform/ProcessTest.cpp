@@ -52,9 +52,9 @@ TEST(BecomeProgram, KeepsItsIdAndOnlyTheStandardFiles) {
         dup2(fileno(said), 50);
         int ends[2];
         std::FILE *pipe = ::pipe(ends) == 0 ? fdopen(ends[0], "r") : nullptr;
-        std::thread([&] { flockfile(pipe); }).join(); // as one that waits for a line
+        std::thread([&] { flockfile(pipe); }).join(); // keeps the pipe locked, like a thread that waits for a line
         std::promise<void> begins;
-        std::thread writer([&] { // much at once
+        std::thread writer([&] { // keeps the file locked, like a thread that writes a lot
             flockfile(said);
             begins.set_value();
             std::this_thread::sleep_for(std::chrono::milliseconds(50));
@@ -62,7 +62,7 @@ TEST(BecomeProgram, KeepsItsIdAndOnlyTheStandardFiles) {
             funlockfile(said);
         });
         begins.get_future().wait();
-        const itimerval soon{.it_value = {.tv_usec = 20'000}}; // of its own work
+        const itimerval soon{.it_value = {.tv_usec = 20'000}}; // a signal after this much processor time
         setitimer(ITIMER_VIRTUAL, &soon, nullptr);
         LeaveReaders();
         _exit(BecomeProgram({"/bin/sh", "-c", R"(

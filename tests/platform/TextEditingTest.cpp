@@ -7,7 +7,7 @@
 namespace platform::dialog {
 namespace {
 
-// "a[bc]|": the selection in brackets, else the caret as a bar.
+// Returns the text with the selection in brackets and the caret as a bar, for example "a[bc]|".
 std::string Describe(const TextEditor &editor) {
     std::string text = editor.GetText();
     const TextRange selection = editor.GetSelection();
@@ -60,7 +60,7 @@ TEST(TextEditor, UndoingGivesOnlyTextsThatWereThere) {
             ASSERT_TRUE(seen.contains(editor.GetText())) << step;
             continue;
         }
-        // Long enough to fill the store of what can be undone.
+        // The texts are long enough to exceed the memory limit of the undo history.
         editor.MoveCaret(random() % 20000, false);
         editor.MoveCaret(random() % 20000, true);
         random() % 2 ? editor.Press(Key::Delete) : editor.MoveCaret(editor.GetCaret(), false);

@@ -11,7 +11,7 @@ using testing::Contains;
 using testing::ElementsAre;
 using testing::Field;
 
-// SDL's, for this program: its first screen stands to the right of another.
+// Replaces SDL's function in this program: the first screen is to the right of another one.
 extern "C" [[gnu::visibility("default")]] int SDL_GetDisplayBounds(int, int *area) {
     std::ranges::copy(std::array{1280, 100, 1920, 1080}, area);
     return 0;
@@ -20,7 +20,7 @@ extern "C" [[gnu::visibility("default")]] int SDL_GetDisplayBounds(int, int *are
 namespace {
 
 std::vector<Message> s_heard;
-uint32_t s_refused = 0; // the creation message that the window says no to
+uint32_t s_refused = 0; // the message that the window refuses while it is created
 
 intptr_t Hear(WindowHandle window, uint32_t id, uintptr_t wParam, intptr_t lParam) {
     s_heard.push_back({window, id, wParam, lParam});

@@ -9,7 +9,7 @@ using namespace std::literals;
 using testing::ElementsAre, testing::HasSubstr, testing::MatchesRegex;
 using Lines = std::vector<std::string>;
 
-// An export of the test's own copy of the library.
+// Returns an exported function from this test's copy of the library.
 #define IPC(name) reinterpret_cast<decltype(&IPC##name)>(platform::FindSymbol(library, "IPC" #name))
 
 namespace {
@@ -68,7 +68,7 @@ struct Bridge : testing::Test, kivo::tests::RuvoFolder {
     }
     void Do(const std::string &python) { EXPECT_TRUE(IPC(RuvoControl)(0, 0, python.c_str())); }
 
-    // Both take what has come, once it is that much.
+    // Both functions wait until at least `count` lines have arrived. They return and remove them.
     Lines Heard(size_t count) {
         Until([&] {
             std::lock_guard lock(sink.mutex);
@@ -207,7 +207,7 @@ TEST_F(Bridge, SkipsWhatComesInsideASinkCallAndDropsWhatWaitsAtItsTeardown) {
     Do("call('onLoginRuvo', 1)");
     EXPECT_THAT(Heard(1), ElementsAre("LoggedIn 1"));
 
-    // The client tells its port anew in the middle of a call, while this thread dispatches nothing.
+    // The client reports its port again during a call, while this thread dispatches no messages.
     Do("call('OnRoomConfig', 1, 'dropped'); call('OnStartRuvo', port)");
     IPC(WeiboDestroyRpcService)(0);
     while (IPC(IsStartRuvo)()) std::this_thread::yield();
@@ -231,7 +231,7 @@ TEST_F(Bridge, KeepsTheRoleOfTheMicroBlog) {
     Do("call('OnWeiboLogin', 1, 0, 'role', 4, 5, 'videos'); call('OnWeiboRecv', 2, 'a'); call('OnWeiboShow', 1, 2);"
        "call('OnWeiboRelationCreateGetRoleId', 3, 5)");
     EXPECT_THAT(Heard(4), ElementsAre("WeiboLoggedIn 1 0 role", "Received 2 a", "Shown 1 2", "Relation 3 5"));
-    std::thread([&] { // whose text keeps the library loaded no longer than it runs
+    std::thread([&] { // its thread-local text must not keep the library loaded after the thread has ended
         EXPECT_STREQ(IPC(WeiboGetRoleId)(), "role");
         EXPECT_STREQ(IPC(WeiboGetVideos)(), "videos");
     })
@@ -258,7 +258,7 @@ TEST_F(Bridge, FollowsTheStatusAndNoticesTheClientsDeath) {
     EXPECT_THAT(Texts(2), ElementsAre(testing::_, R"(0 {"type":"status-changed","status":15,"prestatus":14})"));
     EXPECT_EQ(IPC(GetRuvoStatus)(), 0);
 
-    // This one is known to be gone by its connection, and leaves its status behind.
+    // This client does not update its status when it dies. The bridge notices the closed connection.
     Start();
     Do("status(12, -100000); die()");
     EXPECT_THAT(Heard(1), testing::Contains("Closed 0"));

@@ -1,7 +1,7 @@
 #include "ruvoipc/xmlrpc/Framing.h"
 #include "tests/support/Fuzz.h"
 
-// Requests and answers have one reader of headers.
+// Requests and answers use the same code to read headers.
 std::vector<std::string> FuzzSeeds() {
     return {"POST /RPC2 HTTP/1.0\r\nConnection: Keep-Alive\r\nContent-length: 2\r\n\r\nab",
             "HTTP/1.1 200 OK\nContent-Length: 1\n\na"};

@@ -173,7 +173,7 @@ TEST(XmlRpcServer, WaitsForADescriptorWithoutFloodingTheLog) {
         while (lost < count) server.work(0.001);
     };
     setErrorHandler(counter);
-    // The sanitizer looks at the first call of each class, for which it needs descriptors itself.
+    // The sanitizer checks the first call of each class, and needs file descriptors for that. So make those calls now.
     Error("%s", "");
     connect().reset();
     workUntilLost(1);
@@ -233,7 +233,7 @@ TEST(XmlRpcClient, SendsItsRequestAndConnectsAnewAfterEachFailure) {
         EXPECT_EQ(client.execute("m", "a", result), !error);
         EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr(error ? error : ""));
         EXPECT_EQ(result.as<std::string>().size(), error ? 0u : 9000u);
-        if (answer.starts_with("HTTP/1.1 200 OK\n")) client.close(); // it may not have seen the peer's close yet
+        if (answer.starts_with("HTTP/1.1 200 OK\n")) client.close(); // it may not have noticed yet that the peer closed
     }
 }
 

@@ -16,18 +16,18 @@ struct Clip {
     struct Track {
         std::string bone;
         KeyBlock keys;
-        std::vector<float> times; // its own, where the file's version allows that; else the clip's
+        std::vector<float> times; // replaces the clip's times, if the file version supports that
     };
 
     std::string name;
     std::vector<float> times = {0, 1000}; // milliseconds
     std::vector<Track> tracks;
     bool loop = true;
-    std::string pivotBone; // the top of the branch that it drives
+    std::string pivotBone; // the root of the bones that the clip animates
     uint16_t channelMask = 7;
     int32_t attribute = -1;
     std::optional<TrackFile> pivotTrack;
-    std::map<uint16_t, std::string> cues; // by key, for the versions that have events in the record
+    std::map<uint16_t, std::string> cues; // event names by key, for versions that store events in the record
 };
 
 // Writes an animation file (.gis) with its extras (.ags), for tests and for the sample's assets:
@@ -44,13 +44,13 @@ struct AnimFile {
     };
 
     std::vector<Clip> clips;
-    uint32_t version = 0x60001; // with the branch in its top byte
+    uint32_t version = 0x60001; // the top byte is the branch of the format
     std::vector<BindPose> skeleton;
     uint8_t packFlags = 0;   // bits of world::PackFlag
-    bool isSeparate = false; // a file for each clip
+    bool isSeparate = false; // write a file for each clip
     BinaryXmlNode extras = {"Kivo"};
 
-    // A child of the extras' root; made if it is not there.
+    // Returns a child of the extras' root element. Adds it if it is missing.
     BinaryXmlNode &Section(const std::string &name) {
         const auto found = std::ranges::find(extras.children, name, &BinaryXmlNode::name);
         return found != extras.children.end() ? *found : extras.children.emplace_back(name);
@@ -60,7 +60,7 @@ struct AnimFile {
         float time;
         std::string group;
     };
-    // Morph triggers are a name and a key.
+    // A morph trigger consists of a name and a key index.
     AnimFile &AddEvents(const std::string &clip, const std::vector<Event> &events,
                         const std::vector<std::pair<std::string, int32_t>> &morphTriggers = {}) {
         BinaryXmlNode &track = Section("AnimationEventTracks").children.emplace_back("EventTrack_" + clip);
@@ -96,14 +96,14 @@ struct AnimFile {
         while (out.Size() < 40) out.Write<uint8_t>(0);
         return out.Take();
     }
-    // What the clip's own file holds.
+    // The content of the clip's own file, see isSeparate.
     std::string RecordBytes(const Clip &clip) const {
         Writer out;
         WriteRecord(out, clip);
         return out.Take();
     }
 
-    // The path has no extension. Folders are made.
+    // The path has no extension. Creates missing folders.
     void Save(const std::filesystem::path &stem) const {
         const auto save = [](const std::filesystem::path &path, const std::string &bytes) {
             std::filesystem::create_directories(path.parent_path());
@@ -129,7 +129,7 @@ private:
     static void WriteName(Writer &out, const std::string &name, size_t size = 32) {
         out.WriteText((name + std::string(size, '\0')).substr(0, size));
     }
-    // As floats, or as so many ticks a millisecond.
+    // Writes floats, or integers if `ticks` per millisecond are given.
     static void WriteTimes(Writer &out, const std::vector<float> &times, float ticks = 0) {
         out.Write<uint16_t>(uint16_t(times.size()));
         for (const float time : times)
@@ -197,7 +197,7 @@ private:
             hasHeaders ? WriteHeader(out, clip) : isSeparate ? WriteName(out, clip.name) : WriteRecord(out, clip);
     }
 
-    // Before major 4 all clips have a track for each bone of the mesh, in its order.
+    // Before major version 4, each clip must have a track for every bone of the mesh, in the mesh's order.
     void WriteLegacy(Writer &out) const {
         if (Number() < 0x40000) {
             const size_t bones = clips.empty() ? 1 : clips[0].tracks.size();

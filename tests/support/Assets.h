@@ -7,18 +7,18 @@
 #include <map>
 #include <string>
 
-// For programs that make a game's files.
+// For programs that generate the files of a game.
 namespace kivo::tests {
 
-// What is made, not kept: the bytes by their paths in the resource folder, with '/'.
+// Generated files: their contents, by path in the resource folder, separated by '/'.
 using Assets = std::map<std::string, std::string>;
 
-// All files of a model, which share one stem.
+// Adds all files of a model. They share the same stem.
 void Add(Assets &assets, const std::string &stem, const auto &model) {
     for (auto &[extension, bytes] : model.Files()) assets[stem + extension] = std::move(bytes);
 }
 
-// The whole of such a program: PROGRAM FOLDER.
+// The main function of such a program. Its only argument is the folder to write to.
 inline int WriteAssets(int argc, char **argv, std::initializer_list<void (*)(Assets &)> subjects) {
     if (argc != 2) {
         std::fprintf(stderr, "Usage: %s FOLDER\n", argv[0]);

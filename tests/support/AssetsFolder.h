@@ -2,7 +2,7 @@
 
 namespace kivo::tests {
 
-// The engine's own resources, as the build lays them beside the client. Link kivo_assets.
+// The folder where the build puts the engine's own resources, beside the client. Link kivo_assets.
 extern const char *const kAssetsFolder;
 
 } // namespace kivo::tests

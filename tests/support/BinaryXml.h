@@ -8,7 +8,7 @@
 #include <variant>
 #include <vector>
 
-// Writes binary XML documents, which the engine itself only reads, for tests and benchmarks:
+// Writes binary XML documents for tests and benchmarks. The engine itself only reads them.
 //
 //     std::string file = EncodeBinaryXml({"Scene", {{"Count", 3}, {"Size", std::vector<float>{1, 2}}}, {},
 //     {{"Child"}}});
@@ -17,7 +17,7 @@ using BinaryXmlValue = std::variant<std::monostate, std::string, int32_t, bool, 
 
 struct BinaryXmlNode {
     std::string name;
-    std::map<std::string, BinaryXmlValue> attributes; // sorted by name, as the format wants them
+    std::map<std::string, BinaryXmlValue> attributes; // sorted by name, as the format requires
     BinaryXmlValue value;
     std::vector<BinaryXmlNode> children;
 };
@@ -47,7 +47,7 @@ inline void WriteValue(ByteWriter &out, const BinaryXmlValue &value) {
     }
 }
 
-// Names get their numbers in the order in which they are first asked for.
+// Numbers the names in the order of their first use.
 class NameTable {
 public:
     uint64_t operator[](const std::string &name) {
@@ -68,7 +68,7 @@ private:
 } // namespace detail
 
 inline std::string EncodeBinaryXml(const BinaryXmlNode &root) {
-    std::vector<const BinaryXmlNode *> nodes = {&root}; // level by level
+    std::vector<const BinaryXmlNode *> nodes = {&root}; // breadth first
     for (size_t i = 0; i < nodes.size(); ++i) {
         const BinaryXmlNode &parent = *nodes[i];
         for (const BinaryXmlNode &child : parent.children) nodes.push_back(&child);
@@ -91,7 +91,7 @@ inline std::string EncodeBinaryXml(const BinaryXmlNode &root) {
     elementNames.Write(payload);
     attributeNames.Write(payload);
     payload.Write<uint32_t>(uint32_t(payload.Size() + 8 + nodeStream.Size()));
-    payload.Write<uint32_t>(0xDEADBEEF); // readers skip it
+    payload.Write<uint32_t>(0xDEADBEEF); // readers ignore it
     payload.WriteText(nodeStream.Bytes());
     payload.WriteText(values.Bytes());
     file.Write<uint32_t>(0x0D4159C1);

@@ -10,7 +10,7 @@
 
 namespace kivo::tests {
 
-// Collects what the code under test logs, for as long as it lives:
+// Collects the log of the code under test, as long as the object exists:
 //
 //     CapturedLog log;
 //     ...
@@ -26,7 +26,7 @@ public:
     CapturedLog() : previous_(common::g_interfaces.log) { common::g_interfaces.log = this; }
     ~CapturedLog() { common::g_interfaces.log = previous_; }
 
-    // The lines so far, without banners.
+    // Returns the lines so far, without the banners.
     std::vector<Line> Lines() const {
         std::lock_guard lock(mutex_);
         return lines_;
@@ -35,7 +35,7 @@ public:
         std::lock_guard lock(mutex_);
         lines_.clear();
     }
-    // Whether a line holds this text.
+    // True if any line contains `text`.
     bool Has(std::string_view text) const {
         std::lock_guard lock(mutex_);
         return std::any_of(lines_.begin(), lines_.end(),

@@ -10,20 +10,21 @@
 
 namespace kivo::tests {
 
-// Writes a collision file as the scene editor does, without the engine's code or Bullet's:
+// Writes a collision file like the scene editor, but without the engine's code or Bullet's:
 //
 //     CollisionFile{{{.shape = Shape::Box({1, 1, 1}), .position = {0, 5, 0}}}}.Bytes()
 struct CollisionFile {
     using Vector3 = math3d::Vector3;
 
-    // Of a hierarchy. A leaf has its triangle, any other the negated size of its branch.
+    // A node of the bounding volume hierarchy. A leaf stores its triangle, any other node the negated size of its
+    // branch.
     struct Node {
         std::array<uint16_t, 3> min, max;
         int32_t index;
     };
 
     struct Mesh {
-        Shape shape; // in the world's space; a triangle has the colour of its first vertex
+        Shape shape; // in world space; a triangle gets the color of its first vertex
         std::optional<Vector3> position;
         std::optional<math3d::Matrix3> rotation;
         bool hasHierarchy = true;
@@ -60,7 +61,7 @@ private:
         for (const T number : numbers) out.Write<T>(number);
     }
 
-    // The file's z is negated, and its corners go round the other way.
+    // Files store the negated z, and the opposite winding order.
     static Point GetPoint(const ShapeVertex &vertex) {
         return {vertex.position.x, vertex.position.y, -vertex.position.z};
     }
@@ -81,7 +82,7 @@ private:
         return out.Take();
     }
 
-    // Halves the leaves as they come.
+    // Splits the leaves in the middle, without sorting them.
     static void AddBranch(std::span<const Node> leaves, std::vector<Node> &nodes) {
         Node root = leaves[0];
         for (const Node &leaf : leaves)

@@ -5,7 +5,7 @@
 
 namespace kivo::tests {
 
-// Lets no file grow beyond some bytes, as a full disk does.
+// Limits the size of the files that this process writes, as a full disk would.
 class DiskLimit {
 public:
     explicit DiskLimit(rlim_t size) {

@@ -8,7 +8,7 @@
 
 namespace kivo::tests {
 
-// Takes the step again and again, until it answers true. Only what never comes takes all that time.
+// Repeats `step` until it returns true. Fails only after a long time, so that slow machines pass.
 inline testing::AssertionResult Eventually(const std::function<bool()> &step) {
     using namespace std::chrono;
     for (const auto end = steady_clock::now() + 2min; steady_clock::now() < end; std::this_thread::sleep_for(200us))

@@ -17,12 +17,13 @@
 #include <utility>
 #include <vector>
 
-// An audio service that makes no sound and remembers everything. Whatever is asked for exists, unless its name is in
-// `missing`. What it hands out stays in its lists after Release, marked isReleased, for the test to look at; nothing
-// ends until the test says so. `calls` has one line for each deed, "play game/hero/run".
+// An audio service that makes no sound and records everything. Any sound, event, cue, or reverb that the code under
+// test asks for exists, unless its name is in `missing`. After Release an object stays in the fake's lists, marked
+// isReleased, so that tests can inspect it. Sounds do not end until the test ends them. `calls` has one line for each
+// call, for example "play game/hero/run".
 namespace kivo::tests {
 
-// What every fake sound, event, cue and reverb remembers.
+// Common data of all fake sounds, events, cues, and reverbs.
 struct FakeSoundState {
     void Note(const char *deed) const { calls->push_back(deed + (" " + name)); }
     bool Start() {
@@ -168,7 +169,7 @@ struct FakeEventProject final : audio::IEventProject {
     bool HasParameter(const char *) const override { return false; }
 
     audio::IAudio *service = nullptr;
-    std::string path, name; // named like its file
+    std::string path, name; // `name` is taken from the file's name
 };
 
 class FakeAudio : public audio::IAudio {
@@ -288,7 +289,7 @@ public:
 
     bool isInitialized = true;
     std::set<std::string> missing;
-    FakeSoundState pattern; // what everything new starts as
+    FakeSoundState pattern; // new sounds, events, cues, and reverbs start as copies of this
     std::vector<std::string> calls;
     std::deque<FakeSound> sounds;
     std::deque<FakeAudioEvent> events;

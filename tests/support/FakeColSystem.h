@@ -4,7 +4,7 @@
 
 namespace kivo::tests {
 
-// A collision system that makes nothing. A test overrides what it watches.
+// A collision system that creates nothing. Tests override the functions that they observe.
 struct FakeColSystem : collision::IColSystem {
     bool IsPhysicsThreadEnabled() const override { return false; }
     void StartSimulation(float) override {}

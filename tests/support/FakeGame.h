@@ -4,7 +4,7 @@
 
 namespace kivo::tests {
 
-// A game that stands still, for code that wants one. A test overrides what it looks at.
+// A game in which nothing happens, for code that needs one. Tests override the functions that they observe.
 class FakeGame : public game::IGame {
 public:
     bool SetFrameRate(int) override { return true; }

@@ -9,11 +9,11 @@
 
 namespace kivo::tests {
 
-// The far end of the live player's video link, for one connection at a time. It notes each message that it gets.
+// The server of the live player's video link. Serves one connection at a time, and records each message.
 class FakeLinkServer {
 public:
     static constexpr int kKeyOffset = 200;
-    // An empty answer is none.
+    // Empty answers are not sent.
     struct Script {
         std::string keyAnswer = R"({"cmd": 262, "exchange": "Key"})", identityAnswer = R"({"cmd": 257, "code": 0})";
         bool answersHeartbeats = true;
@@ -113,7 +113,8 @@ private:
     std::thread thread_;
 };
 
-// The live service on loopback. It gives a session id and names its link server; all else is 404 until it is set.
+// The live service on loopback. By default it returns a session id and the address of its link server, and 404 for
+// everything else.
 class FakeLiveService {
 public:
     FakeLiveService() {
@@ -121,7 +122,7 @@ public:
         SetLinkFlags("1, 1");
     }
 
-    // For the targets that hold the text; of several texts the longest counts.
+    // Sets the answer to requests whose target contains `text`. If several texts match, the longest one wins.
     void Set(const std::string &text, HttpServer::Answer answer) {
         std::lock_guard lock(mutex_);
         answers_[text] = std::move(answer);
@@ -130,14 +131,14 @@ public:
         Set("/appsvrinfo",
             {200, R"({"svrAddrList": [["127.0.0.1", )" + std::to_string(link.Port()) + ", " + flags + "]]}"});
     }
-    // The targets so far that hold the text, as they came.
+    // Returns the targets so far that contain `text`, in the order of their requests.
     std::vector<std::string> Requests(const std::string &text) const {
         std::lock_guard lock(mutex_);
         std::vector<std::string> found = requests_;
         std::erase_if(found, [&](const std::string &target) { return target.find(text) == target.npos; });
         return found;
     }
-    // The same of the reports' texts.
+    // Returns the texts of the reports so far that contain `text`.
     std::vector<std::string> Reports(const std::string &text) const {
         std::vector<std::string> found;
         for (const std::string &target : Requests("&content=")) {

@@ -9,7 +9,7 @@
 
 namespace kivo::tests {
 
-// Records into memory what it is given, and replays all of it at once.
+// Records events into memory, and replays all of them at once.
 class FakeRecorder final : public game::EventRecorderNull {
 public:
     void Replay() {
@@ -45,7 +45,7 @@ public:
     game::RecordMode mode = game::RecordMode::None;
     bool isCatchUp = false;
     RecordBytes bytes;
-    std::vector<uint32_t> recorded; // kinds
+    std::vector<uint32_t> recorded; // kinds of the events
 
 private:
     std::map<uint32_t, common::RecordReader> readers_;

@@ -4,8 +4,8 @@
 
 namespace kivo::tests {
 
-// The renderer without a device, for code that wants one: frames begin and end, but nothing is drawn. Cameras, lights
-// and contexts are the real ones. A test overrides what it looks at, and links kivo_render.
+// The renderer without a device, for code that needs one. Frames begin and end, but nothing is drawn. Cameras, lights
+// and contexts are the real ones. Tests override the functions that they observe. Link kivo_render.
 class FakeRenderer : public render::Renderer {
 public:
     bool Initialize(int32_t, const render::DeviceMode &) override { return true; }

@@ -13,21 +13,21 @@
 
 namespace kivo::tests {
 
-// Lets bodies of 10 cm to 1 m fall on a ground of 200 m, and counts what has become of them when all should rest.
+// Drops bodies of 0.1 to 1 m on a ground of 200 x 200 m, and counts what went wrong by the time when all should rest.
 class Falls {
 public:
     using Vector3 = math3d::Vector3;
 
     enum class Kind { Cube, Crate, Book, Plank, Barrel, Capsule, Ball };
-    enum class Ground { Quad, Cells, Hills, Terrain, Box }; // the first three are meshes, terrain hills once more
+    enum class Ground { Quad, Cells, Hills, Terrain, Box }; // the first three are meshes; Terrain repeats Hills
     enum class Way { Flat, Tumbling, Thrown };
 
     struct Count {
         int bodies = 0, below = 0, moving = 0;
-        int aside = 0; // of those that fell flat on flat ground: moved, tilted or hovering
+        int aside = 0; // fell flat on flat ground, but moved sideways, tilted, or hover above it
     };
 
-    static constexpr int kSide = 10; // so many times so many bodies fall at once
+    static constexpr int kSide = 10; // kSide * kSide bodies fall at once
 
     static Count Drop(Kind kind, Ground ground, Way way, float frameRate, unsigned seed) {
         std::mt19937 random(seed);
@@ -83,7 +83,7 @@ private:
 
     struct Body {
         common::Held<collision::IColObject> object;
-        float height; // of its middle when it lies flat
+        float height; // of the center above the ground, when the body lies flat
         Vector3 start{}, late{};
     };
 
@@ -92,7 +92,7 @@ private:
     static float GetCorner(Ground ground, float x, float z) {
         return IsHilly(ground) ? 1.2f * std::sin(x / 9) + std::cos(z / 7) : 0;
     }
-    // Of the triangles, whose cells are of 1 m.
+    // Returns the height of the ground. Its triangles form cells of 1 m.
     static float GetHeight(Ground ground, float x, float z) {
         const float left = std::floor(x), near = std::floor(z), u = x - left, v = z - near;
         const float corner = GetCorner(ground, left, near), across = GetCorner(ground, left + 1, near + 1);

@@ -2,8 +2,8 @@
 
 #include "tests/support/XmlFile.h"
 
-// Writes the files of the 2D world, for tests and for the sample's assets. Each function gives an element; InFile puts
-// it where a file has it, for EncodeTextXml or EncodeBinaryXml.
+// Writes the files of the 2D world, for tests and for the sample's assets. Each function returns an element. InFile
+// wraps it as a file does, for EncodeTextXml or EncodeBinaryXml.
 namespace kivo::tests {
 
 inline BinaryXmlNode InFile(BinaryXmlNode element) { return {"Kivo", {}, {}, {std::move(element)}}; }
@@ -13,7 +13,7 @@ struct Clip {
     float x, y, width, height; // pixels
 };
 
-// Of one picture, which lies beside the group's file.
+// A group with a single image, which is in the same folder as the group's file.
 inline BinaryXmlNode MakeTextureGroup(const std::string &picture, const std::vector<Clip> &clips) {
     BinaryXmlNode list{"Clips"};
     for (const Clip &clip : clips)
@@ -28,7 +28,7 @@ inline BinaryXmlNode MakeTextureGroup(const std::string &picture, const std::vec
             {{"Textures", {}, {}, {{"Texture", {{"Name", picture}, {"Filename", picture}}}}}, list}};
 }
 
-// `time` is that of all frames, in milliseconds.
+// `time` is the duration of all frames together, in milliseconds.
 inline BinaryXmlNode MakeSprite(const std::string &group, const std::vector<std::string> &clips, float time,
                                 bool loops) {
     BinaryXmlNode sequence{"Sequence", {{"TextureFile", group}, {"Time", time}, {"PlayOnce", loops}}};
@@ -36,7 +36,7 @@ inline BinaryXmlNode MakeSprite(const std::string &group, const std::vector<std:
     return {"Sprite", {}, {}, {sequence}};
 }
 
-// `element` is "Track" or "Color"; each key has its attributes.
+// `element` is "Track" or "Color". `keys` has the attributes of each key.
 inline BinaryXmlNode MakeAnimation(const std::string &element, XmlAttributes settings,
                                    const std::vector<XmlAttributes> &keys) {
     BinaryXmlNode animation{element, std::move(settings)};

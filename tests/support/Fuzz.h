@@ -5,11 +5,11 @@
 #include <string>
 #include <vector>
 
-// What a fuzz target (NAME.fuzz.cpp) provides. The driver runs every seed as it is, then mutations of
-// the seeds for KIVO_FUZZ_SECONDS (2 without it). Any crash or sanitizer report fails the test; the
-// input that caused it lies in fuzz-failure.bin in the current folder.
+// The functions that a fuzz target (NAME.fuzz.cpp) provides. The driver first runs every seed unchanged, then mutations
+// of the seeds, for KIVO_FUZZ_SECONDS (default: 2). Any crash or sanitizer report fails the test. The input that caused
+// it is saved as fuzz-failure.bin in the current folder.
 
-// Small valid inputs; mutations of them reach deeper than random bytes do.
+// Returns small valid inputs. Their mutations reach deeper than random bytes.
 std::vector<std::string> FuzzSeeds();
 
 // Feeds one input to the reader under test.

@@ -32,7 +32,8 @@ void SaveCurrent() {
 
 void Run(const std::string &input) {
     current = input;
-    // A copy of exactly the input's size lets the address sanitizer see a read of one byte too many.
+    // Copy the input to a block of exactly its size, so that the address sanitizer finds even a read of one byte too
+    // many.
     std::vector<uint8_t> exact(input.begin(), input.end());
     exact.shrink_to_fit();
     FuzzOne(exact);

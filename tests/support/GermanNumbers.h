@@ -9,7 +9,7 @@
 
 namespace kivo::tests {
 
-// While it lives, printf writes 1.5 as "1,5": a script of a German player has chosen his locale.
+// As long as the object exists, printf writes 1.5 as "1,5", as if a script had chosen a German player's locale.
 class GermanNumbers {
 public:
     GermanNumbers() {

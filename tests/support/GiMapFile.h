@@ -22,7 +22,7 @@ struct GiMapFile {
     };
 
     std::vector<Volume> volumes;
-    bool hasFloats = false; // in place of halves
+    bool hasFloats = false; // floats instead of halves
 
     static Probe AllRound(const math3d::Vector3 &color) { return {color, color, color, color, color, color}; }
 

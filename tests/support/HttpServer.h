@@ -10,21 +10,21 @@
 
 namespace kivo::tests {
 
-// A server on loopback, which takes one request after the other.
+// An HTTP server on loopback. Handles one request at a time.
 class HttpServer {
 public:
     struct Answer {
-        int status = 0; // 0: none comes, and the peer is kept waiting
+        int status = 0; // 0: never answers, and keeps the connection open
         std::string body;
-        bool isEndless = false; // the peer is kept waiting for more
-        size_t missing = 0;     // bytes that are announced beyond the body
-        std::string later{};    // follows the body when this returns:
+        bool isEndless = false; // never ends the body, and keeps the connection open
+        size_t missing = 0;     // bytes that Content-Length promises beyond the body
+        std::string later{};    // sent after the body, once waitForLater returns
         std::function<void()> waitForLater{};
     };
-    // On the server's thread. The target is the path with its query.
+    // Called on the server's thread. The target is the path with its query.
     using Handler = std::function<Answer(const std::string &target)>;
 
-    // The same for every request.
+    // Gives the same answer to every request.
     explicit HttpServer(int status, std::string body = {})
         : HttpServer([answer = Answer{status, std::move(body)}](const std::string &) { return answer; }) {}
     explicit HttpServer(Handler handler) : handler_(std::move(handler)) {
@@ -45,7 +45,7 @@ public:
 
     std::string Host() const { return "127.0.0.1:" + std::to_string(address_.port); }
     std::string Url() const { return "http://" + Host(); }
-    // The last one, with its head and its body; empty before the first.
+    // Returns the last request, with its head and body. Empty before the first.
     std::string Request() const {
         std::lock_guard lock(mutex_);
         return request_;

@@ -8,7 +8,7 @@
 
 namespace kivo::tests {
 
-// Keeps the loader thread busy for as long as it lives.
+// Blocks the loader thread as long as the object exists.
 struct LoaderJam final : common::AsyncData {
     LoaderJam() {
         StartLoad();

@@ -6,7 +6,7 @@
 
 namespace kivo::tests {
 
-// 259 is "0,0,1,3".
+// Formats 259 (1 * 256 + 3) as "0,0,1,3".
 inline std::string FormatFileVersion(uint32_t version) {
     return "0,0," + std::to_string(version >> 8) + ',' + std::to_string(version & 255);
 }
@@ -16,25 +16,25 @@ inline std::string FormatFileVersion(uint32_t version) {
 //     MaterialFile{.name = "leaves", .values = {{"Tex0", "tree/leaves.png"}}, .mode = 3, .states = {{"AlphaRef", 128}}}
 //         .Text()
 //
-// An element of which nothing is given is left out.
+// Leaves out elements that would be empty.
 struct MaterialFile {
-    uint32_t version = 259; // 0: none
+    uint32_t version = 259; // 0: no version attribute
     std::string name;
     std::string type = "Effect";
     std::string technique = "common\\shader\\model.fx::TShader";
     std::vector<std::pair<std::string, std::string>> macros;
-    XmlAttributes values;   // by the names of parameters
+    XmlAttributes values;   // by parameter name
     XmlAttributes lighting; // "Diffuse", "Power"
     std::optional<uint32_t> mode;
     XmlAttributes states;                // "CullBack", "AlphaRef", "AlphaVal"
     std::map<int, XmlAttributes> stages; // texture transforms; see Placement and Scroll
 
-    // A stage at rest, to which a test adds what it looks at.
+    // Attributes of a stage with an identity transform. `more` wins over them.
     static XmlAttributes Placement(XmlAttributes more = {}) {
         more.insert({{"TextureTrans", true}, {"UScale", 1.f}, {"VScale", 1.f}});
         return more;
     }
-    // A stage whose clocks take `time` milliseconds for a round, once they have a speed.
+    // Attributes of an animated stage. At a speed of 1, an animation repeats every `time` milliseconds.
     static XmlAttributes Scroll(float time, XmlAttributes more) {
         more.insert({{"TextureAnim", true}, {"UTime", time}, {"VTime", time}});
         return Placement(std::move(more));

@@ -12,22 +12,22 @@ namespace kivo::tests {
 struct MaterialGroupFile {
     using Id = std::array<uint32_t, 4>;
     struct Entry {
-        MaterialFile material; // unless there is a file
+        MaterialFile material; // ignored if there is a file
         std::string file;
         Id id{};      // written from version 259 on
-        int kind = 0; // no other is loaded
+        int kind = 0; // the engine loads only kind 0
     };
-    // Versions 257 and 258.
+    // Only in versions 257 and 258.
     struct Slot {
-        std::vector<int32_t> materials; // by level
+        std::vector<int32_t> materials; // one for each level
         Id id{};                        // written in version 258
     };
 
-    uint32_t version = 259; // 256 has no attributes at all
+    uint32_t version = 259; // version 256 writes no attributes
     std::string name;
     std::vector<Entry> materials;
     std::vector<Slot> slots;
-    XmlAttributes lies; // in place of the true "MaterialCount", "SlotCount" and "LevelCount"
+    XmlAttributes lies; // wrong values for "MaterialCount", "SlotCount", and "LevelCount"
 
     BinaryXmlNode ToNode() const {
         BinaryXmlNode group{"MaterialGroup", lies};

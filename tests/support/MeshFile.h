@@ -15,13 +15,13 @@ struct SubMesh {
     uint32_t material = 0;
     uint8_t uvChannels = 1;
     bool hasColors = false;
-    XmlAttributes attributes; // of its element in the description; they win over the builder's own
+    XmlAttributes attributes; // of the element in the .gim file; they win over the builder's own
 };
 
 struct Bone {
     std::string name;
     uint8_t parent = 255;
-    math3d::Matrix bind = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}}; // into the mesh's space
+    math3d::Matrix bind = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}}; // from bone space to mesh space
 
     static Bone At(std::string name, uint8_t parent, const math3d::Vector3 &position) {
         Bone bone = {std::move(name), parent};
@@ -30,9 +30,10 @@ struct Bone {
     }
 };
 
-// Writes the geometry file of a model (.mesh), for tests and for the sample's assets. ModelFile.h adds the other two.
+// Writes the geometry file of a model (.mesh), for tests and for the sample's assets. ModelFile.h writes the model's
+// other two files as well.
 struct MeshFile {
-    // A coarse shape.
+    // A simplified shape, for collisions or for picking.
     struct Part {
         static constexpr uint32_t kCollision = 0, kPicking = 3;
 
@@ -42,21 +43,22 @@ struct MeshFile {
     };
 
     std::vector<SubMesh> subMeshes;
-    std::vector<Bone> bones; // they make it skeletal
+    std::vector<Bone> bones; // if there are any, the mesh is skeletal
     std::vector<Part> parts;
     uint32_t version = 0x50002;
     bool halfFloats = false;
-    bool tangents = true; // where the version has them
+    bool tangents = true; // in versions that support them
 
-    // Vertex frames: one for each time. Those behind the first are all vertices, so changed.
+    // Vertex animation, with one frame for each time. Frames after the first contain all vertices, as changeFrame
+    // leaves them.
     std::vector<float> keyTimes;
     void (*changeFrame)(ShapeVertex &vertex, size_t frame) = [](ShapeVertex &, size_t) {};
     bool loopsFrames = true;
-    // One for each sub-mesh, from TrackFile::WriteBody, with so many keys.
+    // Tracks from TrackFile::WriteBody, one for each sub-mesh, with `trackKeys` keys each.
     std::vector<std::string> tracks;
     uint16_t trackKeys = 0;
 
-    // Older tools wrote bounds for each bone, and for each animation of so many animation files.
+    // Older tools also wrote bounds for each bone, and for each animation of the model's animation files.
     bool boneBounds = false;
     uint32_t filesWithAnimationBounds = 0;
 
@@ -88,7 +90,7 @@ struct MeshFile {
         return out.Take();
     }
 
-    // All sub-meshes as one.
+    // Returns all sub-meshes as one shape.
     Shape Joined() const {
         Shape all;
         for (const SubMesh &subMesh : subMeshes) all.Add(subMesh.shape);
@@ -100,7 +102,7 @@ private:
     using Vertices = std::vector<ShapeVertex>;
     static constexpr uint32_t kRenderUsage = 4, kBoundsSize = 28;
 
-    // One member of all vertices.
+    // Writes one member of all vertices.
     template <class Value>
     static void WriteAll(Writer &out, const Vertices &vertices, Value ShapeVertex::*member, bool asHalves = false) {
         const size_t end = out.Size() + vertices.size() * sizeof(Value);
@@ -146,7 +148,7 @@ private:
 
         out.Write<uint8_t>(filesWithAnimationBounds > 0);
         for (uint32_t file = 0; file < filesWithAnimationBounds; ++file) {
-            for (const int word : {0, 0, 1, 2}) out.Write<uint16_t>(uint16_t(word)); // one animation of two keys
+            for (const int word : {0, 0, 1, 2}) out.Write<uint16_t>(uint16_t(word)); // one animation with two keys
             out.WriteZeros(2 * kBoundsSize);
         }
     }

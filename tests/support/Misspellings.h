@@ -7,14 +7,14 @@
 
 namespace kivo::tests {
 
-// A document with one slip, and what a warning has to say of it.
+// A document with one mistake, and the text that the warning about it must contain.
 struct Misspelling {
     BinaryXmlNode root;
     std::string told;
 };
 
-// The right document with one letter changed in each name in turn, and with a word, and with a number and a word, for
-// each number or bool. `free` are elements whose names are the author's own. Words are for text documents.
+// Returns copies of a valid document with one mistake each: a name with a wrong letter, or a text in place of a number
+// or bool. `free` has the names of elements that authors may name freely. The wrong values only work in text documents.
 inline std::vector<Misspelling> MisspellEach(const BinaryXmlNode &right, const std::set<std::string> &free) {
     std::vector<Misspelling> all;
     BinaryXmlNode root = right;

@@ -15,16 +15,16 @@ namespace kivo::tests {
 struct ModelFile {
     MeshFile mesh;
     MaterialGroupFile materials;
-    XmlAttributes attributes;            // of the description's root; they win over the builder's own
-    std::vector<BinaryXmlNode> sections; // its further children: "Sockets", "LogicProperties"
-    PhysicsElement physics;              // none while it is empty
+    XmlAttributes attributes;            // of the root element in the .gim file; they win over the builder's own
+    std::vector<BinaryXmlNode> sections; // more children of the root: "Sockets", "LogicProperties"
+    PhysicsElement physics;              // written unless empty
     bool isBinary = false;
 
-    // One sub-mesh with one material.
+    // Returns a model with one sub-mesh and one material.
     static ModelFile Of(Shape shape, MaterialFile material = {}, std::string name = "body") {
         return ModelFile().Add(std::move(shape), std::move(material), std::move(name));
     }
-    // Another.
+    // Adds a sub-mesh with its own material.
     ModelFile &Add(Shape shape, MaterialFile material, std::string name) {
         mesh.subMeshes.push_back({std::move(name), std::move(shape), uint32_t(materials.materials.size())});
         materials.materials.push_back({std::move(material)});
@@ -45,7 +45,7 @@ struct ModelFile {
                         {"BoundingCenter", ownCenter},
                         {"BoundingHalf", ownHalf}});
         }
-        // Without the element, even an empty one, a mesh with bones complains.
+        // The engine logs a warning if a mesh with bones lacks this element, even if it has no animations.
         if (!mesh.bones.empty() && !std::ranges::count(sections, "GisFiles", &BinaryXmlNode::name))
             root.children.push_back({"GisFiles"});
         root.children.insert(root.children.end(), sections.begin(), sections.end());
@@ -54,13 +54,13 @@ struct ModelFile {
     }
     std::string Description() const { return isBinary ? EncodeBinaryXml(ToNode()) : EncodeTextXml(ToNode()); }
 
-    // By their extensions.
+    // Returns the files' contents by extension.
     std::map<std::string, std::string> Files() const {
         return {{".gim", Description()},
                 {".mesh", mesh.Bytes()},
                 {".mtg", isBinary ? materials.Binary() : materials.Text()}};
     }
-    // The path has no extension. Folders are made.
+    // The path has no extension. Creates missing folders.
     void Save(const std::filesystem::path &stem) const {
         std::filesystem::create_directories(stem.parent_path());
         for (const auto &[extension, bytes] : Files())
@@ -69,7 +69,7 @@ struct ModelFile {
     }
 
 private:
-    // Centre and half extents.
+    // Returns the center and the half extents.
     static std::pair<std::vector<float>, std::vector<float>> Measure(const Shape &shape) {
         using math3d::Vector3;
         std::vector<float> center, half;

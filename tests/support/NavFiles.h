@@ -16,17 +16,17 @@ namespace kivo::tests {
 //
 //     NavFiles{.rows = {"..#.", "...."}}.Files("maps/town")
 //
-// A letter is a square of 2 x 2 and one polygon: '.' has the area 0, a digit its own, and '#' is none. Row n begins at
+// Each letter is a square polygon of 2 x 2: '.' has area 0, a digit has that area, and '#' is a hole. Row n begins at
 // z = 2 n.
 struct NavFiles {
     static constexpr float kSquare = 2, kVoxel = 0.25f;
 
     std::vector<std::string> rows;
-    int squares = 4;                                                                  // along a tile
-    std::function<float(float x, float z)> height = [](float, float) { return 0.f; }; // in whole voxels, from 0 on
+    int squares = 4;                                                                  // per side of a tile
+    std::function<float(float x, float z)> height = [](float, float) { return 0.f; }; // multiple of kVoxel, at least 0
     std::optional<std::array<float, 6>> jump;                                         // an off-mesh connection
     int32_t version = 6, maxTiles = 1024, maxPolys = 4096;
-    std::map<std::string, std::string> recast, detour; // attributes that win over the builder's own
+    std::map<std::string, std::string> recast, detour; // they win over the builder's own
 
     std::string Config() const {
         const auto join = [](std::map<std::string, std::string> attributes,
@@ -55,9 +55,9 @@ struct NavFiles {
                "/><Detour" + join(detour, {{"PickExtension", "0.5,4,0.5"}}) + "><AreaCost/></Detour></Config></Kivo>";
     }
 
-    // The library's bytes; empty for a tile without a square.
+    // Returns the tile in the library's format. Empty if the tile has no polygons.
     std::string Tile(int tileX, int tileY) const {
-        constexpr int kSteps[4][2] = {{-1, 0}, {0, 1}, {1, 0}, {0, -1}}; // behind each edge
+        constexpr int kSteps[4][2] = {{-1, 0}, {0, 1}, {1, 0}, {0, -1}}; // offsets to the neighbor behind each edge
         const int firstX = tileX * squares, firstY = tileY * squares;
         std::vector<uint16_t> vertices, polys, flags;
         std::vector<uint8_t> areas;
@@ -119,7 +119,7 @@ struct NavFiles {
         return bytes;
     }
 
-    // By their paths; the header is `stem`.nav.
+    // Returns the files' contents by path. The header is `stem`.nav.
     std::map<std::string, std::string> Files(const std::string &stem) const {
         std::map<std::string, std::string> files;
         common::ByteWriter head, list;

@@ -7,7 +7,7 @@
 
 namespace kivo::tests {
 
-// A "ZXML" file. Its header tells the truth unless a length is given.
+// A "ZXML" file. The header contains the true sizes, unless others are given.
 struct PackedXmlFile {
     std::string text;
     std::optional<uint32_t> textSize, packedSize;

@@ -5,7 +5,7 @@
 
 namespace kivo::tests {
 
-// Writes the element "Physics" of a model's description: a ragdoll's bodies and joints, or a vehicle's chassis. Further
+// Writes the element "Physics" of a .gim file: a ragdoll's bodies and joints, or a vehicle's chassis. Additional
 // attributes win over the builder's own.
 //
 //     model.physics.AddBody("hip", "Box", {1, 1, 1}).AddBody("leg", "Capsule", {0.5f, 2}, {{"Mass", 3.f}});
@@ -23,7 +23,7 @@ struct PhysicsElement {
         bodies.children.push_back({"Body", std::move(more)});
         return *this;
     }
-    // Each body with the joint's place on it.
+    // Connects the bodies `a` and `b`. `onA` and `onB` are the joint's position on each.
     PhysicsElement &AddJoint(std::string type, int32_t a, const Vector3 &onA, int32_t b, const Vector3 &onB,
                              XmlAttributes more = {}) {
         more.insert({{"ConstraintType", type},

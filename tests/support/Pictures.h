@@ -11,16 +11,16 @@
 #include <cstring>
 #include <string>
 
-// Paints textures from functions, for tests and for the sample's assets.
+// Generates textures from functions, for tests and for the sample's assets.
 namespace kivo::tests {
 
-// 0 up to `from`, 1 beyond `to`, and smooth between.
+// Smooth step: 0 up to `from`, 1 from `to` on.
 inline float Ramp(float from, float to, float value) {
     const float t = std::clamp((value - from) / (to - from), 0.f, 1.f);
     return t * t * (3 - 2 * t);
 }
 
-// From -1 to 1. It repeats after `period`, so that pictures tile.
+// Smooth noise from -1 to 1. Repeats after `period`, so that textures can be tiled.
 inline float Noise(float x, float y, int period = 4096) {
     const auto corner = [&](int dx, int dy) {
         const auto wrap = [&](float at, int step) {
@@ -34,7 +34,8 @@ inline float Noise(float x, float y, int period = 4096) {
     return std::lerp(std::lerp(corner(0, 0), corner(1, 0), u), std::lerp(corner(0, 1), corner(1, 1), u), v);
 }
 
-// A .dds of `colorAt(u, v)`, from 0 to 1 each. With its smaller levels, a square one does not glitter from afar.
+// Returns a .dds file with the colors of `colorAt(u, v)`, for u and v from 0 to 1. With mip levels, a square texture
+// does not flicker in the distance.
 std::string PaintPicture(uint32_t width, uint32_t height, bool hasLevels, auto colorAt) {
     using math3d::Vector3;
     const uint32_t levels = hasLevels ? uint32_t(std::bit_width(width)) : 1;
@@ -42,7 +43,7 @@ std::string PaintPicture(uint32_t width, uint32_t height, bool hasLevels, auto c
     out.WriteText("DDS ");
     for (const uint32_t word : {124u, 0x2100Fu, height, width, 4 * width, 0u, levels}) out.Write<uint32_t>(word);
     out.WriteZeros(44);
-    // A8R8G8B8, and a texture with levels.
+    // A8R8G8B8, and a texture with mip levels.
     for (const uint32_t word : {32u, 0x41u, 0u, 32u, 0xFF0000u, 0xFF00u, 0xFFu, 0xFF000000u, 0x401008u})
         out.Write<uint32_t>(word);
     out.WriteZeros(16);
@@ -59,7 +60,8 @@ std::string PaintPicture(uint32_t width, uint32_t height, bool hasLevels, auto c
     return out.Take();
 }
 
-// A .dds of ground from near by: grains of two colours, the coarsest `coarsest` to a side, and finer ones on them.
+// Returns a .dds file of ground seen from close up: grains of two colors in several sizes. The largest grains are 1 /
+// `coarsest` of the side.
 inline std::string PaintGrain(uint32_t side, const math3d::Vector3 &dark, const math3d::Vector3 &light, int coarsest) {
     return PaintPicture(side, side, true, [&](float u, float v) {
         float share = 0.5f;
@@ -69,7 +71,7 @@ inline std::string PaintGrain(uint32_t side, const math3d::Vector3 &dark, const 
     });
 }
 
-// A .png of `colorAt(column, row)`, in pixels from the top left; colours are 0xAARRGGBB.
+// Returns a .png file with the colors of `colorAt(column, row)`, as 0xAARRGGBB. Pixels count from the top left.
 std::string PaintSprite(uint32_t width, uint32_t height, auto colorAt) {
     const auto pixels = image::SurfaceDataBitmap::Create(width, height, image::PF_A8R8G8B8, 2);
     for (uint32_t row = 0; row < height; ++row)
@@ -82,7 +84,7 @@ std::string PaintSprite(uint32_t width, uint32_t height, auto colorAt) {
     return {reinterpret_cast<const char *>(file.get()), size};
 }
 
-// A white square. `alphaAt` gets x and y from -1 to 1.
+// Returns a .png file of a white square. `alphaAt` gets x and y from -1 to 1.
 std::string PaintSpot(auto alphaAt) {
     constexpr uint32_t kSize = 64;
     return PaintSprite(kSize, kSize, [&](float column, float row) {

@@ -5,7 +5,7 @@
 
 namespace kivo::tests {
 
-// The post-process pipeline's file. `attributes` are XML, as they stand in the element.
+// Writes the file of the post-process pipeline. The members `attributes` are XML text.
 struct PipelineFile {
     static constexpr const char *kPath = "common/pipeline/pipeline.xml";
     static constexpr const char *kInput = "[StageInput]", *kOutput = "[StageOutput]", *kDepth = "[SceneDepthTexture]";
@@ -16,7 +16,7 @@ struct PipelineFile {
     };
     struct Command {
         std::string technique;
-        std::vector<std::string> sources = {kInput}; // by sampler
+        std::vector<std::string> sources = {kInput}; // one for each sampler
         std::string target = kOutput;
         std::string kind = "DrawQuadVP";
         std::string attributes;
@@ -26,7 +26,7 @@ struct PipelineFile {
         std::vector<Command> commands;
         std::string className = "Base";
         std::string attributes;
-        std::string children; // XML, in front of the commands
+        std::string children; // XML, written before the commands
     };
 
     std::vector<Target> targets;

@@ -11,19 +11,19 @@
 
 namespace kivo::tests {
 
-// Places that must hold what is in them: a room of one mesh, a lift, and a floor that is laid of slabs.
+// Checks that bodies stay where they should: in a room that is one mesh, on a lift, and on a floor of separate slabs.
 class Places {
 public:
     using Vector3 = math3d::Vector3;
 
-    enum class Thing { Book, Plank, Pole, Crate, Barrel }; // the first three are thin
-    enum class Floor { Whole, Mesh, Meshes, Boxes };       // in one piece, or of slabs: in one mesh, in many, as boxes
+    enum class Thing { Book, Plank, Pole, Crate, Barrel }; // Book, Plank, and Pole are thin
+    enum class Floor { Whole, Mesh, Meshes, Boxes }; // one quad; or slabs, as one mesh, as many meshes, or as boxes
 
     struct Count {
         int bodies = 0, lost = 0, moving = 0;
     };
 
-    // Books, planks and poles that are thrown about in a room of 4 m, 12 seconds later.
+    // Throws books, planks, and poles about in a room of 4 x 4 m, and counts them after 12 seconds.
     static Count ThrowInRoom(float frameRate, unsigned seed) {
         Places room(seed);
         const float half = 2, height = 6;
@@ -48,7 +48,7 @@ public:
         return room.Watch(11, frameRate, isInside);
     }
 
-    // What stands on a mesh that a script moves up or down for three seconds.
+    // Puts things on a mesh that a script moves up or down for three seconds, and counts them afterwards.
     static Count Lift(float speed, float frameRate, unsigned seed) {
         Places shaft(seed);
         collision::IColObject &lift = shaft.Add(MakeMesh(Shape::Quad({}, {3, 0, 0}, {0, 0, 3})), {});
@@ -63,8 +63,8 @@ public:
         return shaft.Watch(2, frameRate, [&](const Vector3 &place) { return place.y > lift.GetPosition().y; });
     }
 
-    // How far something gets that slides at 8 m/s. The rows of slabs are 2 m wide, and one has its middle at the side
-    // 0.
+    // Returns how far a thing slides that starts with 8 m/s. The slabs form three rows, each 2 m wide; the center of
+    // the middle row is at `side` = 0.
     static float Slide(Thing thing, Floor floor, unsigned seed, float side = 0) {
         Places way(seed);
         const Vector3 half = {0.5f, 0.25f, 1};
@@ -78,7 +78,7 @@ public:
         }
         if (!paving.indices.empty()) way.Add(MakeMesh(paving), {});
         Body made = way.Make(thing);
-        math3d::Matrix3 turn; // a pole lies lengthwise
+        math3d::Matrix3 turn; // a pole slides lengthwise
         if (thing == Thing::Pole)
             turn.MakeRotationZ(std::numbers::pi_v<float> / 2);
         else
@@ -134,7 +134,7 @@ private:
         body->SetPosition(place);
         scene_->AddColObject(body.get());
         if (mass > 0) things_.push_back(body.get());
-        return *body; // the scene keeps it
+        return *body; // the scene owns it
     }
     void Run(float seconds, float frameRate) {
         for (int frame = 0; frame < int(seconds * frameRate); ++frame) scene_->Update(1 / frameRate);
@@ -156,7 +156,7 @@ private:
 
     std::mt19937 random_;
     common::Held<collision::ISceneCol> scene_;
-    std::vector<collision::IColObject *> things_; // with a mass
+    std::vector<collision::IColObject *> things_; // all that have a mass
 };
 
 } // namespace kivo::tests

@@ -7,7 +7,7 @@
 
 namespace kivo::tests {
 
-// What records write, to be read again.
+// Keeps what records write in memory, to read it again.
 struct RecordBytes final : common::IRecordSerializer, common::IRecordUnserializer {
     bool Write(const void *data, size_t length) override {
         written.append(static_cast<const char *>(data), length);

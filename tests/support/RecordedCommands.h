@@ -8,7 +8,7 @@
 
 namespace kivo::tests {
 
-// "glDepthFunc 513", as RecordedCommands writes it.
+// Formats a call like RecordedCommands: "glDepthFunc 513".
 template <class... Arguments>
 std::string Call(const char *name, Arguments... arguments) {
     std::ostringstream text;
@@ -17,7 +17,7 @@ std::string Call(const char *name, Arguments... arguments) {
     return text.str();
 }
 
-// Stands in for commands of OpenGL as long as it lives: they do nothing, and their calls are written down.
+// Replaces OpenGL commands as long as the object exists. Their calls are recorded and do nothing.
 //
 //     RecordedCommands<&gl::glEnable, &gl::glDepthFunc> recorded;
 //     ...

@@ -8,10 +8,10 @@
 
 namespace kivo::tests {
 
-// A temporary folder that is the game's resources for as long as it lives. Link kivo_game.
+// A temporary folder that the game uses for its resources as long as the object exists. Link kivo_game.
 class ResourceFolder : public TempFolder {
 public:
-    // What the folder lacks is looked for in `lastRoot`: kAssetsFolder, for the engine's own resources.
+    // Files that are not in the folder are loaded from `lastRoot`. Pass kAssetsFolder for the engine's own resources.
     explicit ResourceFolder(const std::string &lastRoot = {}) {
         utils::XmlDoc config;
         config.CreateRoot("kivo");

@@ -10,8 +10,8 @@
 
 namespace kivo::tests {
 
-// A user's folders of the test's own, with the streaming client in `client/`: the bridge library, and the fake under
-// the name of each program.
+// Temporary user folders, with an installed streaming client in `client/`: the bridge library, and a link to the fake
+// client for each of its programs.
 class RuvoFolder : public TempFolder {
 public:
     RuvoFolder() {
@@ -25,7 +25,7 @@ public:
     }
 
     std::string Client(const std::string &name = "") const { return Path() / "client" / name; }
-    // What the fake has noted, once it is that many lines.
+    // Waits until the fake client has recorded `count` lines, and returns them all.
     std::vector<std::string> Calls(size_t count) const {
         std::vector<std::string> lines;
         Until([&] {
@@ -37,7 +37,7 @@ public:
         return lines;
     }
 
-    // Dispatches messages meanwhile. False after a minute.
+    // Waits until the condition holds, and dispatches messages in the meantime. Returns false after a minute.
     template <class Condition>
     static bool Until(Condition condition) {
         using namespace std::chrono;

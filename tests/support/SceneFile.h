@@ -16,11 +16,11 @@ namespace kivo::tests {
 //     file.Add("Scene/Global/AmbientLight", {{"Color", "255,90,90,90"}});
 //     file.Bytes()
 //
-// An element that it gives is good until the next is added.
+// References to elements are only valid until the next element is added.
 struct SceneFile {
     using Vector3 = math3d::Vector3;
 
-    // Of "Flag".
+    // Bits of the attribute "Flag".
     static constexpr uint32_t kModel = 0x2, kEffect = 0x20, kPickable = 0x100, kFog = 0x1000, kUnique = 0x4000;
     static constexpr uint32_t kCastsShadow = 0x400000, kReceivesShadow = 0x800000, kPlant = 0x1000000;
     static constexpr uint32_t kDetour = 0x80000;
@@ -29,12 +29,12 @@ struct SceneFile {
     bool isBinary = false;
 
     static std::vector<float> Xyz(const Vector3 &v) { return {v.x, v.y, v.z}; }
-    // A matrix.
+    // Returns a matrix.
     static std::vector<float> Placed(const Vector3 &at, float scale = 1) {
         return {scale, 0, 0, 0, 0, scale, 0, 0, 0, 0, scale, 0, at.x, at.y, at.z, 1};
     }
 
-    // The first element on that path from the root; what is missing is made.
+    // Returns the first element with this path from the root. Adds all that is missing on the way.
     BinaryXmlNode &At(std::string_view path) {
         BinaryXmlNode *node = &root;
         while (!path.empty()) {
@@ -45,14 +45,14 @@ struct SceneFile {
         }
         return *node;
     }
-    // A new one, also where there is one of that name.
+    // Adds an element, even if there is already one with this path.
     BinaryXmlNode &Add(std::string_view path, XmlAttributes attributes = {}, std::vector<BinaryXmlNode> children = {}) {
         const size_t name = path.rfind('/') + 1;
         return At(path.substr(0, name))
             .children.emplace_back(std::string(path.substr(name)), attributes, BinaryXmlValue(), children);
     }
 
-    // Its index in the table of files.
+    // Returns the file's index in the scene's table of files. Adds the file if it is missing.
     uint32_t UseFile(const std::string &path) {
         const std::vector<BinaryXmlNode> &files = At("Scene/Entities/AllFiles").children;
         for (uint32_t i = 0; i < files.size(); ++i)
@@ -72,7 +72,8 @@ struct SceneFile {
     BinaryXmlNode &AddEffect(const std::string &path, const Vector3 &position, XmlAttributes more = {}) {
         return Add("Scene/Entities/Fxes/Fx", Entity(path, position, std::move(more)).attributes);
     }
-    // Plants count only as far as they are admitted, with the light map of that index.
+    // Lets the engine load up to `count` plants of this file that use this light map. It ignores all others. `lightMap`
+    // is an index.
     void AdmitPlants(const std::string &path, uint32_t count, uint32_t lightMap = ~0u) {
         Add("Scene/Entities/Vegetation/Mesh",
             {{"FilePathIndex", UseFile(path)}, {"Size", count}, {"LightMapPathIdx", lightMap}});
@@ -87,7 +88,7 @@ struct SceneFile {
     void AddLight(std::string_view holder, XmlAttributes attributes, std::vector<float> color) {
         Add(std::string(holder) + "/Lights/Light", attributes, {{"Diffuse", {}, {}, {{"Key", {{"Color", color}}}}}});
     }
-    // A cube.
+    // Adds a trigger in the shape of a cube.
     void AddTrigger(const Vector3 &center, float size, const std::vector<XmlAttributes> &events) {
         BinaryXmlNode &trigger = Add("Triggers/Trigger", {{"pos", Xyz(center)}, {"scale", Xyz({size, size, size})}});
         for (const XmlAttributes &event : events) trigger.children.push_back({"Event", event});
@@ -99,7 +100,7 @@ struct SceneFile {
     std::string Bytes() const { return isBinary ? EncodeBinaryXml(root) : EncodeTextXml(root); }
 };
 
-// Writes a chunked scene: its header, and a scene file for each chunk.
+// Writes a chunked scene: a header, and a scene file for each chunk.
 struct ChunkedWorld {
     using Chunks = std::map<std::pair<int, int>, SceneFile>; // by x and z
 
@@ -107,9 +108,9 @@ struct ChunkedWorld {
     float chunkSize = 640;
     Chunks chunks, coarseChunks;
     std::optional<SceneFile> preload;
-    SceneFile header = {{"Kivo"}}; // with what it has beside "SceneHeader": "Global", "Triggers"
+    SceneFile header = {{"Kivo"}}; // elements beside "SceneHeader", such as "Global" and "Triggers"
 
-    // By their paths; the header has this one.
+    // Returns the files' contents by path. `path` is that of the header.
     std::map<std::string, std::string> Files(const std::string &path) const {
         std::map<std::string, std::string> files;
         const auto add = [&](const char *prefix, std::pair<int, int> place, const SceneFile &file) {
@@ -138,13 +139,13 @@ struct ChunkedWorld {
     }
 };
 
-// Writes point clouds. Cell n has record n; x runs fastest, then y.
+// Writes point clouds. Cell n uses record n. Cells are ordered by x first, then by y.
 struct PointCloudFile {
     std::array<int32_t, 3> size = {2, 2, 2};
-    math3d::Vector3 min; // of its bounds
+    math3d::Vector3 min; // corner of the bounds
     float unit = 1;
-    std::vector<float> levels;           // for each record: coefficient i is this plus i / 100
-    std::optional<uint32_t> version = 1; // nothing: the older form
+    std::vector<float> levels;           // one for each record: coefficient i is level + i / 100
+    std::optional<uint32_t> version = 1; // no value: the older format, which has no version
 
     std::string Bytes() const {
         common::ByteWriter out;

@@ -11,13 +11,13 @@ namespace kivo::tests {
 
 inline PyObject *Globals() { return PyModule_GetDict(PyImport_AddModule("__main__")); }
 
-// The interpreter by itself, for tests of script modules that need no game:
+// Runs the Python interpreter without a game, to test script modules that need none:
 //
 //     static const bool usesScripts = UseInterpreter(CreateMath3dModule);
 //     ...
 //     EXPECT_EQ(Evaluate("math3d.vector(1, 2, 3).length"), "3.7416573");
 //
-// All files of a test program share one interpreter.
+// All source files of a test program share one interpreter.
 class Interpreter final : public ::testing::Environment {
 public:
     void SetUp() override {
@@ -29,7 +29,7 @@ public:
         _PyModule_Clear(PyImport_AddModule("__main__"));
         char lastTraceback[] = "last_traceback";
         PySys_SetObject(lastTraceback, Py_None);
-        PyGC_Collect(); // the interpreter itself would not, once the names are gone
+        PyGC_Collect(); // Py_Finalize does not collect garbage after it has cleared the modules
         Py_Finalize();
         python::g_interpreterEnded = true;
     }
@@ -38,13 +38,13 @@ public:
 };
 
 inline bool UseInterpreter(void (*createModule)()) {
-    static auto *const interpreter = new Interpreter; // gtest's from here on
+    static auto *const interpreter = new Interpreter; // gtest deletes it
     static const auto *const added = ::testing::AddGlobalTestEnvironment(interpreter);
     interpreter->modules.push_back(createModule);
     return added;
 }
 
-// "TypeError: a float is required" for the pending exception, which is taken away.
+// Clears the pending exception and returns its text, for example "TypeError: a float is required".
 inline std::string TakeError() {
     PyObject *type, *value, *traceback;
     PyErr_Fetch(&type, &value, &traceback);
@@ -56,13 +56,13 @@ inline std::string TakeError() {
            (text ? PyString_AsString(text.Get()) : "?");
 }
 
-// Runs statements in __main__; the exception's text when they raise.
+// Runs statements in __main__. Returns the exception's text if they raise one, otherwise nothing.
 inline std::string Execute(const std::string &code) {
     python::Ref result = python::Ref::Take(PyRun_String(code.c_str(), Py_file_input, Globals(), Globals()));
     return result ? "" : TakeError();
 }
 
-// What an expression in __main__ prints, or the exception's text.
+// Returns what an expression in __main__ prints, or the exception's text.
 inline std::string Evaluate(const std::string &expression) {
     python::Ref result = python::Ref::Take(PyRun_String(expression.c_str(), Py_eval_input, Globals(), Globals()));
     python::Ref text = result ? python::Ref::Take(PyObject_Repr(result.Get())) : python::Ref();

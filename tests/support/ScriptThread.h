@@ -7,7 +7,7 @@
 
 namespace kivo::tests {
 
-// A thread of the scripts that takes a hundred turns. It gets them only while the others leave it the interpreter.
+// A Python thread that sleeps a hundred times. It only gets on while other threads release the interpreter lock.
 class ScriptThread {
 public:
     ScriptThread() { EXPECT_EQ(pipe(ends_), 0); }
@@ -26,7 +26,7 @@ public:
                           std::to_string(ends_[1]) + ",))"),
                   "");
     }
-    // Waits for the last turn, on any thread; false when it does not come.
+    // Waits until the Python thread ends. Returns false after 20 seconds. Can be called on any thread.
     bool IsDone() const {
         pollfd end = {ends_[0], POLLIN, 0};
         return poll(&end, 1, 20'000) == 1;

@@ -14,7 +14,7 @@ namespace kivo::tests {
 using SfxElement = BinaryXmlNode;
 using SfxElements = std::vector<SfxElement>;
 
-// The elements of the 30 kinds, by their numbers.
+// Element names of the 30 kinds of effects, by the number of the kind.
 inline constexpr const char *kSfxElements[] = {
     "ParticleSystem", "ParticleModel", "ParticleRes",  "ParticlePolyTube", "Model",       "VegCollision",
     "Sprite",         "Leading",       "LeadingEx",    "LightingFx",       "FxSound",     "Zrigvjdy",
@@ -24,7 +24,7 @@ inline constexpr const char *kSfxElements[] = {
 
 inline std::vector<float> Xyz(float x, float y, float z) { return {x, y, z}; }
 
-// `children` are records, curves, a track and components, in any order.
+// `children` can be records, curves, a track, and components, in any order.
 inline SfxElement SfxRecord(std::string kind, std::string name, XmlAttributes fields = {}, SfxElements children = {}) {
     fields["Name"] = std::move(name);
     return {std::move(kind), std::move(fields), {}, std::move(children)};
@@ -49,7 +49,7 @@ inline SfxElement SfxColorCurve(std::string name, const std::vector<std::pair<fl
     return SfxKeys(std::move(name), texts);
 }
 
-// Gives the record a track: `track` is its element, "TrackLine" for one.
+// Adds a track to the record. `track` is the track's element, for example "TrackLine".
 inline SfxElement WithTrack(SfxElement record, SfxElement track) {
     constexpr std::string_view kTypes[] = {"TrackFixPoint", "TrackLine",    "TrackCircle", "TrackRotate",
                                            "TrackScale",    "TrackSampled", "TrackSpline"};
@@ -59,7 +59,8 @@ inline SfxElement WithTrack(SfxElement record, SfxElement track) {
     return record;
 }
 
-// For a component: one with a fixed value, and one that has the keys of a curve, and its name.
+// Variables of a component: the first function sets a constant value, the second one uses the keys and the name of a
+// curve.
 inline SfxElement SfxVariable(std::string type, std::string name, std::string value) {
     return {"Variable", {{"Type", std::move(type)}, {"Name", std::move(name)}, {"Value", std::move(value)}}};
 }

@@ -12,14 +12,14 @@ namespace kivo::tests {
 
 struct ShapeVertex {
     math3d::Vector3 position, normal;
-    math3d::Vector2 uv; // from the top left. Every channel of a mesh has it
+    math3d::Vector2 uv; // from the top left; used for all UV channels of a mesh
     uint32_t color = 0xFFFFFFFF;
     math3d::Vector3 tangent = {1, 0, 0};
     std::array<uint8_t, 4> bones = {0, 255, 255, 255};
     std::array<float, 4> weights = {1, 0, 0, 0};
 };
 
-// Triangles for a model file, which face whoever sees their corners clockwise:
+// Triangles for a model file. The front is the side from which the corners appear clockwise:
 //
 //     Shape::Square(1).Moved({0, 0, 4}).Add(Shape::Box({1, 2, 1}))
 struct Shape {
@@ -28,7 +28,7 @@ struct Shape {
     std::vector<ShapeVertex> vertices;
     std::vector<uint16_t> indices;
 
-    // `at(u, v)` gives the vertices, for u and v from 0 to 1. The front is where u runs to the right and v downwards.
+    // `at(u, v)` returns the vertices, for u and v from 0 to 1. On the front, u points to the right and v down.
     template <class At>
     static Shape Grid(int columns, int rows, At at) {
         Shape shape;
@@ -41,7 +41,7 @@ struct Shape {
                     shape.indices.push_back(uint16_t(corner + step));
         return shape;
     }
-    // The two vectors lead from its centre to its edges.
+    // `right` and `up` are the vectors from the center to the edges.
     static Shape Quad(const Vector3 &center, const Vector3 &right, const Vector3 &up, int divisions = 1) {
         return Grid(divisions, divisions, [&](float u, float v) {
             return ShapeVertex{.position = center + right * (2 * u - 1) + up * (1 - 2 * v),
@@ -50,7 +50,7 @@ struct Shape {
                                .tangent = right.Normalized()};
         });
     }
-    // It faces down the z axis, towards a camera that has not been turned.
+    // Faces down the z axis, towards a camera with the default rotation.
     static Shape Square(float half = 1) { return Quad({}, {half, 0, 0}, {0, half, 0}); }
     static Shape Box(const Vector3 &half) {
         const auto sized = [&](const Vector3 &v) { return Vector3{v.x * half.x, v.y * half.y, v.z * half.z}; };
@@ -90,11 +90,11 @@ struct Shape {
     Shape Colored(uint32_t color) const {
         return With([&](ShapeVertex &vertex) { vertex.color = color; });
     }
-    // Wholly on that bone.
+    // Binds all vertices to one bone.
     Shape OnBone(uint8_t bone) const {
         return With([&](ShapeVertex &vertex) { vertex.bones[0] = bone; });
     }
-    // To be seen from the other side.
+    // Turns the faces around, to be seen from the other side.
     Shape InsideOut() const {
         Shape turned = With([](ShapeVertex &vertex) { vertex.normal = -vertex.normal; });
         for (size_t i = 0; i < indices.size(); i += 3) std::swap(turned.indices[i + 1], turned.indices[i + 2]);

@@ -14,9 +14,9 @@ namespace kivo::tests {
 struct WavFile {
     int rate = 48000;
     int channels = 1;
-    std::vector<int16_t> samples; // the channels interleaved
+    std::vector<int16_t> samples; // interleaved channels
 
-    // From a function of the time in seconds and the channel, with values from -1 to 1.
+    // `wave(seconds, channel)` returns values from -1 to 1.
     static WavFile Of(double seconds, auto wave, int channels = 1, int rate = 48000) {
         WavFile file{rate, channels};
         for (long frame = 0, count = std::lround(seconds * rate); frame < count; ++frame)
@@ -26,7 +26,8 @@ struct WavFile {
             }
         return file;
     }
-    // Whole periods end with a zero, for the mixer may hold a sound's last sample for a while.
+    // If the tone has a whole number of periods, its last sample is 0. That matters because the mixer may hold the last
+    // sample for a while.
     static WavFile Tone(double frequency, double seconds, double level = 0.5, int rate = 48000) {
         const auto wave = [=](double time, int) {
             return level * std::sin(2 * std::numbers::pi * frequency * (time + 1.0 / rate));
@@ -58,18 +59,18 @@ struct WavFile {
     }
 };
 
-// Of a pure tone. Notes count in semitones from the A of 440 Hz.
+// Sine wave of a note. Notes are counted in semitones from A4 (440 Hz).
 inline double NoteWave(double note, double time) {
     return std::sin(2 * std::numbers::pi * 440 * std::exp2(note / 12) * time);
 }
 
-// A loop of two channels. What rings beyond its end rings into its start, so that it has no seam.
+// A stereo loop without a seam: what sounds beyond the end continues at the start.
 class SoundLoop {
 public:
     explicit SoundLoop(double seconds, int rate = 24000)
         : rate_(rate), levels_(2 * size_t(std::lround(seconds * rate))) {}
 
-    // `voice` gives its level by the seconds since `start`. pan: 0 left, 1 right.
+    // Adds a sound. `voice(t)` returns its level `t` seconds after `start`. pan: 0 left, 1 right.
     void Add(double start, double seconds, double pan, auto voice) {
         for (int frame = 0; frame < seconds * rate_; ++frame) {
             const size_t at = (size_t(start * rate_) + size_t(frame)) * 2 % levels_.size();
@@ -78,7 +79,7 @@ public:
             levels_[at + 1] += level * std::sqrt(pan);
         }
     }
-    // As one channel it is what the left one plays.
+    // With one channel, returns the left one only.
     std::string Bytes(int channels) const {
         const auto level = [this](double time, int channel) {
             return levels_[2 * size_t(std::lround(time * rate_)) + size_t(channel)];
@@ -91,9 +92,9 @@ private:
     std::vector<double> levels_;
 };
 
-// A Standard MIDI file: one note on an instrument of General MIDI, both counted from 0, for less than 8 s.
+// A Standard MIDI file with one note, shorter than 8 s. Instrument (General MIDI) and note are counted from 0.
 inline std::string MidiNote(int instrument, int note, double seconds) {
-    const auto ticks = uint32_t(seconds * 2000); // at 1000 for a quarter, of which two are a second
+    const auto ticks = uint32_t(seconds * 2000); // 1000 ticks per quarter note, two quarter notes per second
     common::ByteWriter track(common::ByteOrder::Big);
     for (const int byte : {0x00, 0xC0, instrument, 0x00, 0x90, note, 0x7F}) track.Write<uint8_t>(uint8_t(byte));
     track.Write<uint16_t>(uint16_t((ticks >> 7 | 0x80) << 8 | (ticks & 0x7F)));
@@ -108,7 +109,7 @@ inline std::string MidiNote(int instrument, int note, double seconds) {
     return out.Take() + track.Take();
 }
 
-// Where an event or a cue finds its sound.
+// The file, or the part of a bank file, that an event or a cue plays.
 struct SoundSource {
     SoundSource(std::string file, size_t offset = 0, size_t size = 0)
         : file(std::move(file)), offset(offset), size(size) {}
@@ -118,21 +119,21 @@ struct SoundSource {
     size_t offset = 0, size = 0;
 };
 
-// Sound files laid end to end.
+// A bank: sound files, one after the other.
 struct BankFile {
     SoundSource Add(const std::string &soundFile) {
         bytes += soundFile;
         return {name, bytes.size() - soundFile.size(), soundFile.size()};
     }
 
-    std::string name; // from the project's folder
+    std::string name; // relative to the project's folder
     std::string bytes;
 };
 
 struct EventProjectFile {
     struct Parameter {
         std::string name;
-        std::string drives; // "Volume", "Pitch" or nothing
+        std::string drives; // "Volume", "Pitch" or empty
         float min = 0, max = 1, value = 1;
     };
     struct Event {

@@ -9,7 +9,7 @@
 
 namespace kivo::tests {
 
-// An empty folder of the test's own, and the current folder while it lives.
+// Creates an empty temporary folder, and makes it the current folder as long as the object exists.
 class TempFolder {
 public:
     TempFolder() : previous_(std::filesystem::current_path()) {
@@ -26,7 +26,7 @@ public:
 
     const std::filesystem::path &Path() const { return path_; }
 
-    // Names are relative to the folder, with '/'. Folders on the way are made.
+    // Names are relative to the folder and use '/'. Creates missing folders.
     void Write(const std::string &name, std::string_view bytes) const {
         std::filesystem::create_directories((path_ / name).parent_path());
         std::ofstream(path_ / name, std::ios::binary).write(bytes.data(), std::streamsize(bytes.size()));

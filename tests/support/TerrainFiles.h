@@ -25,13 +25,13 @@ struct TerrainFiles {
 
     struct Layer {
         std::string color;
-        Field<float> weight; // 0 to 1; none: no blend map
+        Field<float> weight; // 0 to 1; no blend map if empty
         std::string normals;
     };
     struct Water {
         float height = 0;
         std::string texture;
-        Field<bool> covers = [](float, float) { return true; }; // at the middle of a cell
+        Field<bool> covers = [](float, float) { return true; }; // called with the center of each cell
         Field<uint32_t> color = [](float, float) { return 0xFFFFFFFF; };
     };
     struct LightMap {
@@ -52,18 +52,18 @@ struct TerrainFiles {
     bool isTransposed = false, castsShadows = false;
     uint32_t blockSize = 10116;
 
-    // --- Its chunks. A function that is not given leaves its block out
+    // --- Chunks. If a function is empty, its block is left out
     Field<float> height = [](float, float) { return 0.f; };
     std::vector<Layer> layers = {{}};
     Field<uint32_t> color, mask;
     Field<bool> isHole;
-    std::optional<Water> water; // only in the chunks where it covers a cell
+    std::optional<Water> water; // only written to chunks where it covers a cell
     std::optional<LightMap> lightMap;
     std::string effect;
     bool isReflected = false;
-    uint32_t heightsTag = 9; // or 2
-    uint32_t blendTag = 10;  // or 7 and 8, with 4 texels
-    int texels = 4;          // along a cell
+    uint32_t heightsTag = 9; // 9 or 2
+    uint32_t blendTag = 10;  // 10; or 7 or 8, which need 4 texels
+    int texels = 4;          // per side of a cell
 
     void AddChunks(int first, int last) {
         for (int row = first; row <= last; ++row)
@@ -95,7 +95,7 @@ struct TerrainFiles {
         return bytes + waterEffect;
     }
 
-    // By their tags, each with it.
+    // Returns the chunk's blocks by tag. Each block begins with its tag.
     std::map<uint32_t, std::string> Blocks(int column, int row) const {
         const Place at = {*this, column, row};
         std::map<uint32_t, Writer> blocks;
@@ -145,7 +145,7 @@ private:
         const TerrainFiles &files;
         int column, row;
 
-        // Of so many cells from the chunk's first corner.
+        // World coordinates of a point that is `cells` cells away from the chunk's first corner.
         float X(float cells) const {
             return (cells + (float(column) - 0.5f) * float(files.dimension)) * files.unitSize;
         }
@@ -220,7 +220,7 @@ private:
         }
     }
 
-    // False when it covers no cell.
+    // Returns false if the water covers no cell of this chunk.
     bool WriteWater(Writer &out, const Place &at) const {
         std::string map(4096, 1);
         for (int cell = 0; cell < std::min(dimension * dimension, 4096); ++cell)

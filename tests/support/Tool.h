@@ -10,7 +10,7 @@
 
 namespace kivo::tests {
 
-// A port of this machine that nobody listens on.
+// Returns a free port of this machine.
 inline uint16_t FindFreePort() {
     sys::Socket socket = sys::CreateSocket(sys::SocketType::Stream);
     sys::SocketAddress address{.host = sys::kThisHost};
@@ -20,10 +20,10 @@ inline uint16_t FindFreePort() {
     return address.port;
 }
 
-// The other end of a remote tool's link.
+// A remote tool that connects to the engine.
 class Tool {
 public:
-    // Waits for the port to open.
+    // Waits until the port accepts connections.
     explicit Tool(uint16_t port) {
         EXPECT_TRUE(Eventually([&] {
             socket_ = sys::CreateSocket(sys::SocketType::Stream);
@@ -38,7 +38,7 @@ public:
     Tool &operator=(const Tool &) = delete;
 
     void Send(std::string_view bytes) { EXPECT_EQ(sys::Send(socket_, bytes.data(), bytes.size()), int(bytes.size())); }
-    // Waits for all of them; "closed" when the link ends before.
+    // Waits for `size` bytes. Returns "closed" if the connection ends before that.
     std::string Receive(size_t size) {
         std::string bytes(size, '\0');
         for (size_t at = 0; at < size;) {
@@ -53,8 +53,8 @@ private:
     sys::Socket socket_ = sys::kNoSocket;
 };
 
-// A tool that does its part on a thread of its own. A link waits two seconds for one when it starts, which may be too
-// short on a busy machine: what needs the tool comes after Await, and a poll of the link.
+// A tool that runs on its own thread. When a link starts, it waits only two seconds for the tool, which can be too
+// short on a busy machine. So call Await, and then poll the link, before you rely on the tool.
 class ToolThread {
 public:
     ToolThread(uint16_t port, std::function<void(Tool &)> run)
@@ -71,7 +71,7 @@ public:
 
 private:
     std::atomic<bool> isThere_ = false;
-    std::jthread thread_; // last
+    std::jthread thread_; // last member, because the thread uses the others
 };
 
 } // namespace kivo::tests

@@ -8,15 +8,15 @@
 
 namespace kivo::tests {
 
-// Writes the keys of one bone or one segment, as track files, meshes and animation files have them. A channel with more
-// than one value is animated.
+// Writes the keys of a bone or a segment, in the format that track files, meshes, and animation files share. A channel
+// is animated if it has more than one value.
 struct KeyBlock {
     std::vector<math3d::Vector3> positions = {{0, 0, 0}};
-    std::vector<math3d::Quaternion> rotations = {{0, 0, 0, 1}}; // with an Euler order, x, y and z are angles
+    std::vector<math3d::Quaternion> rotations = {{0, 0, 0, 1}}; // if eulerOrder is set, x, y, and z are angles
     std::vector<math3d::Vector3> scales = {{1, 1, 1}};
     uint8_t eulerOrder = 0;
 
-    // The flags are bits of world::PackFlag.
+    // packFlags: bits of world::PackFlag.
     void Write(common::ByteWriter &out, uint32_t packFlags = 0) const {
         using world::PackFlag;
         const auto write = [&](std::initializer_list<float> numbers, bool asHalves) {
@@ -51,14 +51,14 @@ struct TrackFile {
     uint16_t type = 256;
     std::string name;
     bool loop = true;
-    uint8_t playMode = 0; // 1: there and back
+    uint8_t playMode = 0; // 1: back and forth
     bool facesForward = false;
     bool keepsUp = true;
     uint16_t accumulate = 0;
     std::vector<float> times; // milliseconds
     std::vector<KeyBlock> segments;
 
-    // What meshes and animation files embed.
+    // Writes the part that meshes and animation files embed.
     void WriteBody(common::ByteWriter &out) const {
         out.WriteText((name + std::string(32, '\0')).substr(0, 32));
         for (int setting : {int(loop), int(playMode), int(facesForward), int(keepsUp)})

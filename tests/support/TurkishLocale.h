@@ -7,8 +7,8 @@
 
 namespace kivo::tests {
 
-// While it lives, the process has the locale that a game's script may choose: 0.5 is "0,5", and the capital of i is not
-// I. It is made on the spot, for none need be installed.
+// As long as the object exists, the process uses a Turkish locale, as a game's script may choose: 0.5 is written "0,5",
+// and the uppercase of i is not I. The locale is generated here, because it may not be installed.
 class TurkishLocale {
 public:
     TurkishLocale() {

@@ -5,10 +5,10 @@
 #include <sstream>
 #include <stdexcept>
 
-// Clips, which ffmpeg makes while the test runs.
+// Generates video files with ffmpeg while the test runs.
 namespace kivo::tests {
 
-// `options`: ffmpeg's, with blanks between them. Answers the path.
+// Runs ffmpeg with these options, separated by spaces. Returns the path.
 inline std::string MakeClip(const std::string &path, const std::string &options) {
     std::vector<std::string> arguments{"/usr/bin/env", "ffmpeg", "-v", "error", "-y"};
     std::istringstream words(options);
@@ -19,7 +19,7 @@ inline std::string MakeClip(const std::string &path, const std::string &options)
     return path;
 }
 
-// An MP4 that a phone has filmed in another position: a decoded pixel at (x, y) is to be shown at (ax + cy, bx + dy).
+// Marks an MP4 file as filmed with a rotated phone: players must show the decoded pixel (x, y) at (ax + cy, bx + dy).
 inline std::string TurnClip(std::string clip, int a, int b, int c, int d) {
     const size_t matrix = clip.find("tkhd") + 44;
     const int elements[] = {a, b, 0, c, d};
@@ -28,14 +28,15 @@ inline std::string TurnClip(std::string clip, int a, int b, int c, int d) {
     return clip;
 }
 
-// An input of 25 pictures a second, each of one grey that tells its number; at most 32.
+// ffmpeg options for a video input with 25 frames per second. Each frame is a shade of gray that encodes its number. At
+// most 32 frames.
 inline std::string CountingPictures(int count, const std::string &size = "64x48") {
     return " -f lavfi -i color=r=25:s=" + size +
            ",format=gbrp,geq=r=8*N:g=8*N:b=8*N,format=yuv420p,trim=end_frame=" + std::to_string(count) + " ";
 }
 inline int NumberOfPicture(const uint8_t *pixel) { return (pixel[1] + 4) / 8; }
 
-// An input of sound: one expression of the time t for each channel, with '|' between them.
+// ffmpeg options for a sound input. `channels` has one expression of the time t for each channel, separated by '|'.
 inline std::string Sound(const std::string &channels, double seconds, int rate = 48000) {
     return " -f lavfi -i aevalsrc=" + channels + ":s=" + std::to_string(rate) + ":d=" + std::to_string(seconds) + " ";
 }

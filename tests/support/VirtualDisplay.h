@@ -9,30 +9,31 @@
 #include <unistd.h>
 #include <vector>
 
-// A screen of 1024 x 768 with a window manager, for one test program: an X server that nobody sees. xdotool and xclip
-// reach it as they reach any other. Make it before the first window.
+// An invisible X server (Xvfb) with a screen of 1024 x 768 and a window manager, for one test program. xdotool and
+// xclip work as usual. Create it before the first window.
 class VirtualDisplay {
 public:
     VirtualDisplay() {
         int ends[2];
         if (pipe(ends) != 0) return;
         std::string end = std::to_string(ends[1]);
-        // It ends some seconds after its last user: this program's connection lasts until the program's own end.
-        // On a busy machine a key may be let go seconds after it went down, and is not to repeat before.
+        // The server ends a few seconds after its last client disconnects, which is this program, when it ends.
+        // -ardelay: on a busy machine, seconds may pass between pressing and releasing a key. It must not repeat before
+        // that.
         Start({"Xvfb", "-terminate", "3", "-displayfd", end.c_str(), "-screen", "0", "1024x768x24", "-nolisten", "tcp",
                "-ardelay", "5000"});
         close(ends[1]);
         char number[16] = "";
-        FILE *told = fdopen(ends[0], "r"); // the server's choice, once it listens
+        FILE *told = fdopen(ends[0], "r"); // the server writes its display number when it is ready
         ready_ = std::fgets(number, sizeof number, told) != nullptr;
         std::fclose(told);
         std::string display = ":" + std::to_string(std::atoi(number));
         setenv("DISPLAY", display.c_str(), 1);
-        setenv("LC_ALL", "C.UTF-8", 1); // keys type more than ASCII
+        setenv("LC_ALL", "C.UTF-8", 1); // allows keys outside of ASCII
         unsetenv("SDL_VIDEODRIVER");
-        setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1); // one that is started now would use the server for ever
+        setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1); // a bus started now would keep the server running
         if (ready_) windowManager_ = Start({"jwm"});
-        // A window that is shown while the window manager starts may be overlooked.
+        // The window manager may miss windows that open while it starts.
         for (int tries = 0; windowManager_ && tries < 500; ++tries) {
             if (std::system("xdotool get_num_desktops >/dev/null 2>&1") == 0) break;
             usleep(20'000);

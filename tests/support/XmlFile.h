@@ -8,7 +8,7 @@ namespace kivo::tests {
 
 using XmlAttributes = std::map<std::string, BinaryXmlValue>;
 
-// A typed value as a text document has it.
+// Formats a typed value for a text document.
 inline std::string ToXmlText(const BinaryXmlValue &value) {
     struct {
         std::string operator()(std::monostate) const { return {}; }
@@ -30,7 +30,7 @@ inline std::string ToXmlText(const BinaryXmlValue &value) {
     return std::visit(write, value);
 }
 
-// The tree that EncodeBinaryXml takes, as text.
+// Encodes the same tree as EncodeBinaryXml, but as text.
 inline std::string EncodeTextXml(const BinaryXmlNode &node, size_t depth = 0) {
     const std::string indent(depth, '\t');
     std::string text = indent + '<' + node.name;

@@ -1,7 +1,7 @@
 #!/usr/bin/python3 -I
-"""Stands in for the streaming client, and for the mini voice client when its name ends in Mini. It shares no code with
-the bridge. It notes its start and each call in calls.txt beside it. The text of RuvoControl, and the member "do" of a
-text of ControlMini, is Python that it runs before it answers."""
+"""A fake of the streaming client, and of the mini voice client if its file name ends in Mini. It shares no code with
+the bridge. It logs its start and each call to calls.txt in its own folder. Tests can make it run Python code before it
+answers: as the text of RuvoControl, or as the member "do" of a JSON text for ControlMini."""
 import json
 import mmap
 import os
@@ -49,7 +49,7 @@ def send(stream, first_line, xml):
 
 
 def call(method, *parameters):
-    """The result, or the text of a fault."""
+    """Calls a method of the bridge. Returns the result, or the text of the fault."""
     with calling:
         send(bridge, b'POST /RPC2 HTTP/1.1', xmlrpc.client.dumps(parameters, method))
         body = receive(bridge)
@@ -64,7 +64,7 @@ def report(**members):
 
 
 def status(number, tick_offset=0):
-    """tick_offset: milliseconds by which the write seems later."""
+    """Writes the status to shared memory. tick_offset is added to the time of the write, in milliseconds."""
     name = f'/dev/shm/kivo.{os.geteuid()}.%s' + ARGUMENTS[ARGUMENTS.index('-ruvolibfm') + 1]
     with open(name % 'Global_RUVOIPC_FILEMAP_EVENT_', 'r+b', 0) as lock, open(name % 'RUVOIPC_FILEMAP_', 'r+b') as block:
         lock.read(1)
@@ -74,7 +74,7 @@ def status(number, tick_offset=0):
 
 
 def hang_up():
-    """In order: the bridge does not take it for the client's end."""
+    """Closes the connection properly, so that the bridge does not assume that the client has ended."""
     send(bridge, b'POST /RPC2 HTTP/1.1\r\nConnection: close', xmlrpc.client.dumps((), 'OnWeiboSend'))
     receive(bridge)
 

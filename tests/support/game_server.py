@@ -3,8 +3,8 @@
 
 Leaves public.pem and the file `address` in the current folder, and goes into the background. Each connection begins
 with a signed challenge (1), which the client answers with its RSA-encrypted seed (2) before encryption begins. The
-server then adds up numbers (3) and tells each sum (4). It confirms (20) only the first two, and hangs up after the fourth
-without having taken it.
+server then adds up the numbers that it receives (3) and sends each sum (4). It confirms (20) only the first two. When
+the fourth number arrives, it closes the connection without processing it.
 """
 import os
 import socket

@@ -1,10 +1,11 @@
 #!/usr/bin/env python3
-"""A game server on loopback with a bad line, for one player who buys all the time.
+"""A game server on loopback with an unreliable connection, for one player who buys something all the time.
 
-Leaves the file `address` in the current folder, and goes into the background. It floods the player with messages that
-nobody knows or whose handler raises, holds up both directions, and cuts the line at random, also within a message. What
-is on its way then is lost. It keeps its own news until the client has confirmed them, and drops what it has had of the
-client's. Whatever arrives out of order goes to server.txt.
+Writes its address to the file `address` in the current folder, and goes into the background. It floods the client with
+messages that are unknown or whose handler raises an exception, and delays both directions. It closes the connection at
+random, even within a message, so that messages on their way are lost. It keeps its own news until the client has
+confirmed them, and ignores messages of the client that it has already received. If messages are missing, it logs that
+to server.txt.
 """
 import asyncio
 import os
@@ -110,7 +111,7 @@ async def main():
     server = await asyncio.start_server(serve, '127.0.0.1', 0)
     with open('address', 'w') as file:
         print(*server.sockets[0].getsockname(), file=file)
-    while time.monotonic() - seen < 30:  # then the player has gone
+    while time.monotonic() - seen < 30:  # without connections for that long, the player has left
         await asyncio.sleep(1)
 
 

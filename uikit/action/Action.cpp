@@ -31,7 +31,7 @@ void FiniteTimeAction::startWithTarget(Node *target) {
 void FiniteTimeAction::step(float seconds) {
     _elapsed += seconds;
     const double progress = getProgressAt(_elapsed);
-    _done = progress == 1; // before: a callback may start the action anew
+    _done = progress == 1; // before update(), because a callback may restart the action
     update(progress);
 }
 

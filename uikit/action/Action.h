@@ -8,38 +8,38 @@ namespace cocos2d {
 
 class Node;
 
-// Frames whose lengths add up to a time in decimals may miss it in floats: what is short by less than this has arrived.
+// Tolerance for rounding errors: the lengths of frames may add up to slightly less than a duration.
 inline constexpr double kTimeSlack = 1e-5; // seconds
 
-// Something that happens to a node over time. It runs on one node, or as a part of one other action, at a time: whoever
-// is given an action that is in use takes a clone. Main thread only.
+// Something that happens to a node over time. An action can run on one node, or as a part of one other action, at a
+// time. If it is already in use, a clone is used instead. Main thread only.
 class Action : public Ref, public WalkListItem {
 public:
     static constexpr int INVALID_TAG = -1;
-    // Of actions within each other, the outermost counted: each calls its parts.
+    // Maximum nesting of actions, including the outermost. Limited, because each action calls its parts.
     static constexpr int kMaxDepth = 1000;
 
-    // Autoreleased, with the same tag, and not started.
+    // Returns an autoreleased action with the same tag that has not been started.
     Action *clone() const;
 
-    // Null while it does not run.
+    // Null while the action is not running.
     Node *getTarget() const { return _target; }
-    // It has come to its end since it was last started.
+    // True if the action has reached its end since it was last started.
     bool isDone() const { return _done; }
     int getDepth() const { return _depth; }
     void setTag(int tag) { _tag = tag; }
     int getTag() const { return _tag; }
 
-    // For the manager, and for actions that are made of others. Overriders call their base.
+    // For ActionManager and composite actions. Overrides must call the base class.
     virtual void startWithTarget(Node *target);
     virtual void stop();
-    // So many seconds have passed. Hot.
+    // Advances the action. Hot path.
     virtual void step(float seconds) = 0;
 
 protected:
     virtual Action *createCloneInstance() const = 0;
 
-    // The action itself, or a clone when it is in use; from now on it is.
+    // Marks the action as a part of this one and returns it, or a clone if it is already in use.
     template <class T>
     RefPtr<T> takeAsPart(T *action) {
         Action *part = action->isInUse() ? action->clone() : action;
@@ -47,7 +47,8 @@ protected:
         _depth = std::max(_depth, uint16_t(part->_depth + 1));
         return static_cast<T *>(part);
     }
-    // Changes with every start and stop. A callback may do either: whoever called out compares before going on.
+    // Changes with every start and stop. Callbacks may do either, so after calling one, compare with the value from
+    // before.
     uint32_t getRun() const { return _run; }
 
     bool _done = false;
@@ -64,23 +65,23 @@ private:
     int _tag = INVALID_TAG;
 };
 
-// An action with an end. It is told how far it is, so that others can stretch, bend and chain it.
+// An action with an end. It is controlled by its progress, so that other actions can stretch, ease and chain it.
 class FiniteTimeAction : public Action {
 public:
     double getDuration() const { return _duration; }
 
     void startWithTarget(Node *target) override;
     void step(float seconds) override;
-    // From 0 to 1, never backwards; exactly 1 the last time. Hot.
+    // `progress` goes from 0 to 1 and never decreases. In the last call, it is exactly 1. Hot path.
     virtual void update(double progress) = 0;
 
-    // How far it is after so many seconds.
+    // Progress after `seconds`, from 0 to 1.
     double getProgressAt(double seconds) const {
         return seconds + kTimeSlack >= _duration ? 1 : seconds > 0 ? seconds / _duration : 0;
     }
 
 protected:
-    // What is negative or no number counts as 0.
+    // Negative values and NaN count as 0.
     explicit FiniteTimeAction(double seconds);
 
 private:
@@ -94,7 +95,7 @@ protected:
     using FiniteTimeAction::FiniteTimeAction;
 };
 
-// An action that takes none.
+// An action that takes no time.
 class ActionInstant : public FiniteTimeAction {
 protected:
     ActionInstant() : FiniteTimeAction(0) {}

@@ -5,14 +5,14 @@
 
 namespace cocos2d {
 
-// Steps the running actions of all nodes, in the order in which they were started. The scheduler gives it the time.
-// It holds the actions, but not their nodes. Main thread only.
+// Updates the running actions of all nodes, in the order in which they were started. The scheduler calls it. Holds
+// references to the actions, but not to their nodes. Main thread only.
 class ActionManager : public Ref {
 public:
     // Lives as long as the process.
     static ActionManager *getInstance();
 
-    // Starts it and answers what runs: a clone when the action is in use. Its first step is in the next update.
+    // Starts the action and returns it, or a clone if it is already in use. The first step happens in the next update.
     Action *addAction(Action *action, Node *target);
     void removeAction(Action *action);
     void removeAllActionsFromTarget(Node *target);
@@ -21,11 +21,11 @@ public:
     Action *getActionByTag(int tag, const Node *target) const;
     size_t getNumberOfRunningActionsInTarget(const Node *target) const { return _byTarget.of(target).size(); }
 
-    // For an action that takes a node from its parent and wants to finish its step: unless the node has a parent again,
-    // it is cleaned up at the end of the update.
+    // For an action that removes a node from its parent and still has to finish its step. Cleans the node up at the end
+    // of the update, unless it has a parent again.
     void cleanUpAfterUpdate(Node *node);
 
-    // Hot. Does nothing when one of its own callbacks calls it.
+    // Does nothing if one of its own callbacks calls it. Hot path.
     void update(float seconds);
 
 private:

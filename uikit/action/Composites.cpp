@@ -33,7 +33,8 @@ double getLongestDuration(const Parts &parts) {
     return longest;
 }
 
-// Of a part that began `start` seconds into the whole. The end of the whole is its end too, however the sums round.
+// Progress of a part that starts `start` seconds into the whole. When the whole is at its end, so is the part, despite
+// rounding errors.
 double getPartProgress(const FiniteTimeAction &part, const FiniteTimeAction &whole, double progress, double start) {
     return progress == 1 ? 1 : part.getProgressAt(progress * whole.getDuration() - start);
 }
@@ -131,7 +132,7 @@ void Repeat::update(double progress) {
 
 RepeatForever *RepeatForever::create(FiniteTimeAction *action) { return createOf<RepeatForever>({action}, action); }
 
-// At least two: a round may end in one tick and the next begin.
+// At least two, because one round may end and the next begin in the same tick.
 RepeatForever::RepeatForever(FiniteTimeAction *action)
     : _inner(takeAsPart(action)),
       _ownRoundsPerStep(
@@ -170,7 +171,7 @@ void EaseRateAction::startWithTarget(Node *target) {
     _parts[0]->startWithTarget(target);
 }
 
-// A steep curve rounds to its end before the time is up; the part ends only once.
+// With a steep curve, ease() may round to 1 before the time is up. The part must still end only once.
 void EaseRateAction::update(double progress) {
     if (_parts[0]->getTarget()) advance(*_parts[0], progress == 1 ? 1 : ease(progress));
 }

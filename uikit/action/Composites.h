@@ -4,36 +4,36 @@
 
 #include <vector>
 
-// Actions that are made of others. Time that one part leaves over goes to the next. `create` answers null, with a line
-// in the log, when a part is null or nested as deeply as an action may be.
+// Actions that contain other actions. If a part ends within a tick, the next part gets the rest of the time. create()
+// logs an error and returns null if a part is null or has the maximum nesting already.
 
 namespace cocos2d {
 
-// Its parts are stopped with it.
+// Stopping a composite action also stops its parts.
 class CompositeAction : public ActionInterval {
 public:
     using Parts = std::vector<FiniteTimeAction *>;
 
     void stop() override;
 
-    // The most rounds that one tick can run of an innermost part of the action; 1 when nothing in it repeats.
+    // Maximum number of times that one tick can run an innermost part of the action. 1 if nothing in it repeats.
     static unsigned getRoundsPerStep(const FiniteTimeAction &action);
 
 protected:
     CompositeAction(double seconds, const Parts &parts);
 
-    // What became of a part when it was told the time.
+    // Result of updating a part.
     enum class Outcome { Running, Ended, Interrupted /* a callback has stopped or restarted this whole action */ };
-    // Starts the part when it has not begun, and stops it at its end.
+    // Updates the part. Starts it first if necessary, and stops it at its end.
     Outcome advance(FiniteTimeAction &part, double progress);
-    // For a clone, which takes clones of them.
+    // For clones, which clone the parts themselves.
     Parts getParts() const { return {_parts.begin(), _parts.end()}; }
 
     std::vector<RefPtr<FiniteTimeAction>> _parts;
     unsigned _roundsPerStep = 1;
 };
 
-// One after the other.
+// Runs its parts one after the other.
 class Sequence : public CompositeAction {
 public:
     static Sequence *create(const Parts &actions);
@@ -49,7 +49,7 @@ private:
     double _currentStart = 0; // seconds
 };
 
-// All at once, for as long as the longest takes.
+// Runs all parts at the same time, and ends with the longest.
 class Spawn : public CompositeAction {
 public:
     static Spawn *create(const Parts &actions);
@@ -64,8 +64,7 @@ private:
 
 class Repeat : public CompositeAction {
 public:
-    // Of more rounds than this that fall into one tick, only the last ones happen. The rounds of repeats
-    // within it count too.
+    // If one tick covers more rounds than this, only the last ones are run. The rounds of nested repeats count, too.
     static constexpr unsigned kMaxRoundsPerStep = 100'000;
 
     static Repeat *create(FiniteTimeAction *action, unsigned times);
@@ -82,11 +81,11 @@ private:
     unsigned _round = 0;
 };
 
-// An action that takes no time happens once a tick.
+// Repeats an action without end. An action that takes no time runs once per tick.
 class RepeatForever : public Action {
 public:
-    // A tick has no more rounds than this, however short they are, and fewer when the repeats within it would
-    // exceed their own limit; the time for more is dropped.
+    // Maximum number of rounds per tick. The limit is lower if nested repeats would exceed their own. The time for
+    // further rounds is dropped.
     static constexpr unsigned kMaxRoundsPerStep = 1000;
 
     static RepeatForever *create(FiniteTimeAction *action);
@@ -101,10 +100,11 @@ private:
 
     const RefPtr<FiniteTimeAction> _inner;
     const unsigned _ownRoundsPerStep;
-    double _elapsed = 0; // in this round
+    double _elapsed = 0; // seconds since this round began
 };
 
-// Bends the time of another action by a power. A rate that is not above 0 counts as 1.
+// Base class of easing actions, which bend the time of another action by a power. Rates that are not above 0 count as
+// 1.
 class EaseRateAction : public CompositeAction {
 public:
     EaseRateAction(FiniteTimeAction *action, float rate)
@@ -120,7 +120,7 @@ protected:
     const float _rate;
 };
 
-// Slow at first: t to the power of the rate.
+// Starts slowly: progress to the power of the rate.
 class EaseIn : public EaseRateAction {
 public:
     static EaseIn *create(FiniteTimeAction *action, float rate);
@@ -131,7 +131,7 @@ private:
     double ease(double progress) const override;
 };
 
-// Fast at first: t to the power of one over the rate.
+// Starts fast: progress to the power of 1 / rate.
 class EaseOut : public EaseRateAction {
 public:
     static EaseOut *create(FiniteTimeAction *action, float rate);
@@ -142,7 +142,7 @@ private:
     double ease(double progress) const override;
 };
 
-// EaseIn up to the middle, and its mirror image from there.
+// EaseIn in the first half, and its mirror image in the second.
 class EaseInOut : public EaseRateAction {
 public:
     static EaseInOut *create(FiniteTimeAction *action, float rate);

@@ -4,7 +4,7 @@
 
 #include <functional>
 
-// Actions that take no time: each happens in the tick that reaches it.
+// Actions that take no time. Each runs in the tick that reaches it.
 
 namespace cocos2d {
 
@@ -26,7 +26,8 @@ private:
     Action *createCloneInstance() const override { return create(); }
 };
 
-// Takes the node from its parent. The instants that follow it in a sequence still happen; then the node is cleaned up.
+// Removes the node from its parent. Instant actions that follow in the same sequence still run. Then the node is
+// cleaned up.
 class RemoveSelf : public ActionInstant {
 public:
     static RemoveSelf *create() { return makeAutoreleased<RemoveSelf>(); }

@@ -15,7 +15,7 @@ struct Scheduler::Timer : Ref, WalkListItem {
     bool once = false;
     uint64_t setInTick = 0;
     double interval = 0;
-    double towardsNext = 0; // seconds of the beat
+    double towardsNext = 0; // seconds since the timer was last due
     double sinceLast = 0;   // seconds since the last call
 };
 
@@ -45,7 +45,7 @@ void Scheduler::tick(Timer &timer, float seconds) {
     if (timer.towardsNext + kTimeSlack < timer.interval) return;
     timer.towardsNext = timer.interval > 0 ? std::fmod(timer.towardsNext - timer.interval, timer.interval) : 0;
     const RefPtr node(timer.target.node);
-    if (timer.once) remove(&timer); // before: the callback may set it again
+    if (timer.once) remove(&timer); // before the call, because the callback may set it again
     timer.callback(float(std::exchange(timer.sinceLast, 0)));
 }
 
@@ -59,7 +59,7 @@ void Scheduler::scheduleOnce(Callback callback, Target target, float delay, cons
 
 void Scheduler::add(Callback callback, Target target, float interval, const std::string &key, bool once) {
     if (!callback) return;
-    const RefPtr replaced(find(key, target)); // goes last, and with it what its callback holds
+    const RefPtr replaced(find(key, target)); // released last, together with what its callback owns
     if (replaced) remove(replaced);
     const RefPtr timer = makeRef<Timer>(std::move(callback), target, key);
     timer->once = once;

@@ -11,16 +11,18 @@ namespace cocos2d {
 
 class Node;
 
-// The UI's time. A tick steps all actions, then the timers in the order in which they were set. Main thread only.
+// Runs all actions and timers of the UI. A tick first updates the actions, then the timers in the order in which they
+// were set. Main thread only.
 //
-// A timer is known by its target and a key. It fires at most once a tick, with the seconds since it last did, and keeps
-// its beat: what a late call overshoots counts towards the next. One that is set during a tick begins with the next.
+// A timer is identified by its target and key. It fires at most once per tick, and its callback gets the seconds since
+// the last call. The timer keeps its rhythm: if a call is late, the next one comes sooner. Timers that are set during a
+// tick start with the next one.
 class Scheduler : public Ref {
 public:
     using Callback = std::function<void(float seconds)>;
 
-    // Whose timer it is. That of a node waits while the node is not active, and goes with it; anybody else unschedules
-    // their own.
+    // The owner of a timer. The timers of a node pause while the node is not active, and are removed when it is
+    // destroyed. Other owners must unschedule theirs.
     struct Target {
         Target(Node *owner) : address(owner), node(owner) {}
         Target(const void *owner) : address(owner) {}
@@ -31,13 +33,13 @@ public:
     // Lives as long as the process.
     static Scheduler *getInstance();
 
-    // What is negative or no number counts as 0. Does nothing when one of its own callbacks calls it.
+    // Negative values and NaN count as 0. Does nothing if one of its own callbacks calls it.
     void update(float seconds);
-    // The factor of all time: 0 stands still, 2 runs twice as fast.
+    // Factor for all times: 0 stops them, 2 doubles the speed.
     void setTimeScale(float timeScale) { _timeScale = timeScale; }
     float getTimeScale() const { return _timeScale; }
 
-    // Both replace a timer of the same target and key. An interval of 0 is every tick.
+    // Both replace a timer with the same target and key. An interval of 0 means every tick.
     void schedule(Callback callback, Target target, float interval, const std::string &key);
     void scheduleOnce(Callback callback, Target target, float delay, const std::string &key);
     bool isScheduled(const std::string &key, Target target) const { return find(key, target); }

@@ -4,11 +4,12 @@
 #include "uikit/base/Color.h"
 #include "uikit/base/Geometry.h"
 
-// Actions that change one property evenly, from the value it has when they start. Their end values are exact.
+// Actions that change one property linearly, from the value that it has at the start. They end exactly at the target
+// value.
 
 namespace cocos2d {
 
-// Moves of one node add up, and follow what else moves it meanwhile.
+// Several of these actions can move one node at once: the moves add up. Other changes of the position are kept, too.
 class MoveBy : public ActionInterval {
 public:
     static MoveBy *create(float seconds, const Vec2 &delta) { return makeAutoreleased<MoveBy>(seconds, delta); }
@@ -26,7 +27,7 @@ private:
     Vec2 _previous; // where the last update left the node
 };
 
-// It ends at its position, whatever else moves the node.
+// Ends at `position`, even if something else moves the node.
 class MoveTo : public ActionInterval {
 public:
     static MoveTo *create(float seconds, const Vec2 &position) { return makeAutoreleased<MoveTo>(seconds, position); }
@@ -59,7 +60,7 @@ protected:
     Vec2 _to;
 };
 
-// By a factor.
+// Multiplies the current scale by a factor.
 class ScaleBy : public ScaleTo {
 public:
     static ScaleBy *create(float seconds, float factor) { return create(seconds, factor, factor); }
@@ -87,7 +88,7 @@ private:
     double _from = 0;
 };
 
-// The shorter way round.
+// Rotates in the shorter direction.
 class RotateTo : public ActionInterval {
 public:
     static RotateTo *create(float seconds, float degrees) { return makeAutoreleased<RotateTo>(seconds, degrees); }

@@ -14,7 +14,7 @@ void AutoreleasePool::clear() {
     going.swap(_objects);
     for (Ref *object : going) object->release();
     going.clear();
-    if (_objects.empty()) _objects.swap(going); // keeps its room for the next tick
+    if (_objects.empty()) _objects.swap(going); // keep the allocated memory for the next tick
 }
 
 void AutoreleasePool::drain() {

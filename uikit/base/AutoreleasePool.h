@@ -6,16 +6,16 @@ namespace cocos2d {
 
 class Ref;
 
-// References that are given back later: the director clears the pool once a tick. Main thread only.
+// Holds references that are released later: the director clears the pool once per tick. Main thread only.
 class AutoreleasePool {
 public:
     // Lives as long as the process.
     static AutoreleasePool *getCurrent();
 
     void addObject(Ref *object) { _objects.push_back(object); }
-    // Releases what was added so far. What destructors add meanwhile waits for the next time.
+    // Releases the objects added so far. Objects that their destructors add wait for the next call.
     void clear();
-    // Clears until nothing is left.
+    // Clears repeatedly until the pool is empty.
     void drain();
 
 private:

@@ -17,7 +17,7 @@ struct Color3B {
 inline constexpr Color3B Color3B::WHITE{255, 255, 255};
 inline constexpr Color3B Color3B::BLACK{0, 0, 0};
 
-// Also the colour of a vertex, in this byte order on every device.
+// Also the color of a vertex: the byte order is the same on every device.
 struct Color4B {
     uint8_t r = 0;
     uint8_t g = 0;
@@ -33,7 +33,7 @@ struct Color4B {
 
     constexpr bool operator==(const Color4B &) const = default;
     constexpr Color3B toColor3B() const { return {r, g, b}; }
-    // Each channel times the other's.
+    // Multiplies the colors channel by channel.
     constexpr Color4B tinted(const Color4B &by) const {
         return {uint8_t(r * by.r / 255), uint8_t(g * by.g / 255), uint8_t(b * by.b / 255), uint8_t(a * by.a / 255)};
     }
@@ -44,7 +44,7 @@ struct Color4B {
 inline constexpr Color4B Color4B::WHITE{255, 255, 255, 255};
 inline constexpr Color4B Color4B::BLACK{0, 0, 0, 255};
 
-// The nearest of 0 to 255; 0 for what is no number.
+// Rounds to the nearest value from 0 to 255. NaN gives 0.
 constexpr uint8_t roundToByte(double value) { return value >= 255 ? 255 : value > 0 ? uint8_t(value + 0.5) : 0; }
 
 // Channels from 0 to 1.

@@ -78,7 +78,7 @@ void Configuration::loadConfigFile(const std::string &filename) {
         {"cocos2d.x.3d.max_spot_light_in_shader", &_maxSpotLightInShader},
     };
     for (auto [key, count] : lightCounts) *count = _values.try_emplace(key, *count).first->second.asInt();
-    // Last, for this calls out.
+    // Last, because this calls listeners.
     if (Director *director = Director::findInstance()) applySettings(*director, added);
 }
 

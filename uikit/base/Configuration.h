@@ -5,14 +5,14 @@
 
 namespace cocos2d {
 
-// What the graphics device can do, and settings that the kit and the game read by key. Until gatherGPUInfo has run, the
-// device can do nothing. Main thread only.
+// Capabilities of the graphics device, and settings that the UI and the game read by key. The capabilities are 0 or
+// false until gatherGPUInfo() has run. Main thread only.
 class Configuration : public Ref {
 public:
     static Configuration *getInstance();
     static void destroyInstance();
 
-    // Asks the current renderer; the director does when it gets its view.
+    // Queries the current renderer. The director calls this when it gets its view.
     void gatherGPUInfo();
 
     int getMaxTextureSize() const { return _maxTextureSize; }
@@ -34,10 +34,10 @@ public:
     Value getValue(const std::string &key, const Value &defaultValue = Value::Null) const;
     void setValue(const std::string &key, const Value &value) { _values[key] = value; }
     const ValueMap &getValues() const { return _values; }
-    // Adds the keys of a property list's "data" that are not there yet; its "metadata" must say "format" 1. The
-    // director follows those of its settings that are new.
+    // Adds the keys from "data" of a property list, except those that exist already. Its "metadata" must contain
+    // "format" 1. New settings of the director are applied immediately.
     void loadConfigFile(const std::string &filename);
-    // All keys with their values, a line each.
+    // All keys and values as text, one per line.
     std::string getInfo() const;
 
 private:

@@ -7,7 +7,7 @@
 
 namespace cocos2d {
 
-// Bytes, such as those of a whole file. A copy has bytes of its own.
+// A byte buffer, such as the content of a file. Copying it copies the bytes.
 class Data {
 public:
     Data() = default;

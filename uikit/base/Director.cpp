@@ -21,7 +21,7 @@
 #include "uikit/sprite/SpriteFrameCache.h"
 #include "uikit/texture/TextureCache.h"
 
-// The director's life, its caches and its scenes. Ticks and frames are in DirectorFrame.cpp; the window and the
+// The director's life cycle, caches and scenes. Ticks and frames are in DirectorFrame.cpp; the window and the
 // projection are in DirectorView.cpp.
 
 namespace cocos2d {
@@ -59,7 +59,7 @@ void Director::setDefaultValues() {
     applySettings(*this, Configuration::getInstance()->getValues());
 }
 
-// Nodes go first: as they do they may run scripts, which may use all the rest.
+// Releases the nodes first, because this may run scripts, which may use everything else.
 void Director::purge() {
     if (s_instance != this || std::exchange(_purging, true)) return;
     setNotificationNode(nullptr);
@@ -88,14 +88,14 @@ void Director::purge() {
     VertexBufferPool::getInstance().releaseAll();
     IndexBufferPool::getInstance().releaseAll();
     Configuration::destroyInstance();
-    if (FileUtils::hasInstance()) FileUtils::getInstance()->init(); // it stays: the next director needs the same one
+    if (FileUtils::hasInstance()) FileUtils::getInstance()->init(); // not destroyed: the next director uses it, too
 
     _openGLView = nullptr;
     s_instance = nullptr;
     release();
 }
 
-// --- What it hands out
+// --- Services
 
 Scheduler *Director::getScheduler() const { return Scheduler::getInstance(); }
 ActionManager *Director::getActionManager() const { return ActionManager::getInstance(); }
@@ -146,7 +146,8 @@ void Director::popToSceneStackLevel(int level) {
     if (level >= 0 && size_t(level) < _scenesStack.size()) leaveStack(size_t(level), nullptr);
 }
 
-// Cuts the stack down and puts the successor, if any, on it. The running scene is cleaned up when it gives way.
+// Removes the scenes from `level` up, then pushes the successor, if any. The running scene is cleaned up later, when
+// another one replaces it.
 void Director::leaveStack(size_t level, Scene *successor) {
     const RefPtr self(this);
     const std::vector<RefPtr<Scene>> left(_scenesStack.begin() + ptrdiff_t(level), _scenesStack.end());

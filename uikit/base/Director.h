@@ -21,95 +21,95 @@ class Scheduler;
 class StatsDisplay;
 class TextureCache;
 
-// Scripts know these numbers.
+// Scripts use these numbers.
 enum class MATRIX_STACK_TYPE { MATRIX_STACK_MODELVIEW, MATRIX_STACK_PROJECTION, MATRIX_STACK_TEXTURE };
 
-// What the whole UI shares: the scenes, the view, the time, the events and the matrices. It has no loop of its own: the
-// engine calls updateLogic in its tick and doRender in its frame. Main thread only.
+// Shared state of the UI: scenes, view, time, events and matrices. It has no main loop: the engine calls updateLogic()
+// in each tick and doRender() in each frame. Main thread only.
 class Director : public Ref {
 public:
-    // In the first two the plane z = 0 covers the window exactly. Scripts know these numbers.
+    // With _2D and _3D, the plane z = 0 covers the window exactly. Scripts use these numbers.
     enum class Projection { _2D, _3D, CUSTOM /* the stack is left as it is */ };
 
-    // Custom events, with the director as their user data.
+    // Names of custom events. Their user data is the director.
     static constexpr char EVENT_AFTER_UPDATE[] = "director_after_update";
     static constexpr char EVENT_AFTER_VISIT[] = "director_after_visit";
     static constexpr char EVENT_AFTER_DRAW[] = "director_after_draw";
     static constexpr char EVENT_PROJECTION_CHANGED[] = "director_projection_changed";
 
-    // Makes one when there is none, also after `purge`.
+    // Creates the director if there is none, even after purge().
     static Director *getInstance() { return s_instance ? s_instance : create(); }
-    // Null when there is none.
+    // Null if there is no director.
     static Director *findInstance() { return s_instance; }
-    // Has the next updateLogic purge, and do nothing else.
+    // Makes the next updateLogic() purge the director instead of running a tick.
     void end() { _ending = true; }
-    // At once, and so not from inside a frame: stops every action, timer and listener, empties the kit's caches and
-    // pools, and lets go of the scenes, the view and itself.
+    // Shuts the UI down immediately, so do not call it during a frame. Stops all actions, timers and listeners, empties
+    // the caches and pools, and releases the scenes, the view and the director itself.
     void purge();
-    // Neither does anything.
+    // These two do nothing.
     void restart() {}
     void mainLoop() {}
 
-    // --- A frame ---
+    // --- Every frame ---
 
-    // Steps the time unless paused, brings the top scene on, and clears the autorelease pool. It does nothing from
-    // inside a tick or a drawing.
+    // Advances the time unless paused, switches to the top scene, and clears the autorelease pool. Does nothing if
+    // called during a tick or while drawing.
     void updateLogic();
-    // Draws over what the frame holds. Like the next, it does nothing without a view or from inside a drawing.
+    // Draws the UI over the current frame. Like drawScene(), it does nothing without a view or while drawing.
     void doRender();
-    // For scripts: steps the time once more, and draws the scene through each of its cameras.
+    // For scripts. Advances the time once more, then draws the scene once for each of its cameras.
     void drawScene();
-    // For what queues commands outside the drawing: it lives until they have run.
+    // Keeps an object alive until the next drawing is done. For code that queues commands outside of a drawing.
     void keepUntilDrawn(Ref *object) { _keptUntilDrawn.emplace_back(object); }
     bool isDrawingDue() const { return !_keptUntilDrawn.empty(); }
 
     uint32_t getTotalFrames() const { return _totalFrames; }
-    // Seconds: an animation interval for each frame that was drawn while no pause held.
+    // Seconds. Grows by one animation interval per frame that is drawn while not paused.
     double getShaderTime() const { return _shaderTime; }
     float getDeltaTime() const { return _deltaTime; } // seconds
     void setNextDeltaTimeZero(bool zero) { _nextDeltaTimeZero = zero; }
-    // For the engine: the next step plays so much more.
+    // For the engine. Adds `seconds` to the time of the next tick.
     void passTime(double seconds) { _timeToPlay += seconds; }
-    // No time passes; scenes are still switched and drawn.
+    // While paused, no time passes, but scenes are still switched and drawn.
     void pause();
     void resume();
     bool isPaused() const { return _paused; }
 
-    // None of these paces or stops a frame. The interval is the step of the shaders' time.
+    // These neither pace nor stop the frames. The interval is only the step of getShaderTime().
     void setAnimationInterval(double seconds);
     double getAnimationInterval() const { return _animationInterval; }
     void startAnimation();
     void stopAnimation() { _invalid = true; }
 
-    // --- The stack of scenes. Its top comes on at the next tick; what leaves it is cleaned up ---
+    // --- Scene stack. The top scene starts at the next tick; scenes that leave the stack are cleaned up ---
 
-    // These three refuse, with a line in the log, null and a scene that has a parent.
+    // These three log an error and do nothing if the scene is null or has a parent.
     void runWithScene(Scene *scene);
     void pushScene(Scene *scene);
     void replaceScene(Scene *scene);
-    // Taking the last one ends the director.
+    // Popping the last scene ends the director.
     void popScene();
-    // Leaves so many.
+    // Removes scenes from the top until `level` are left.
     void popToSceneStackLevel(int level);
     Scene *getRunningScene() const { return _runningScene; }
 
-    // It runs beside whatever scene does, and is drawn over it. May be null.
+    // A node that runs in addition to the current scene, and is drawn over it. May be null.
     void setNotificationNode(Node *node);
     Node *getNotificationNode() const { return _notificationNode; }
 
-    // --- What it hands out. The first three outlive every director ---
+    // --- Services. The first three outlive every director ---
 
     Scheduler *getScheduler() const;
     ActionManager *getActionManager() const;
     EventDispatcher *getEventDispatcher() const;
     TextureCache *getTextureCache() const { return _textureCache.get(); }
-    // Drops what the caches hold for nobody.
+    // Removes unused entries from the caches.
     void purgeCachedData();
     void insertMergeSpritePath(const std::string &path);
 
-    // What nodes hand their commands to.
+    // Nodes queue their draw commands here.
     IRenderer *getRenderer() const { return _renderer.get(); }
-    // The counts of draws and vertices, in the bottom left corner.
+    // Shows the numbers of draws and vertices in the bottom left corner.
     void setDisplayStats(bool display);
     bool isDisplayStats() const { return _stats != nullptr; }
 
@@ -125,32 +125,32 @@ public:
     Size getVisibleSize() const;
     Vec2 getVisibleOrigin() const;
     Vec2 getPixelsPerPoint() const;
-    // Pixels of a picture to a point, for the nodes that are made from now on. What is not above 0 is ignored.
+    // Image pixels per point, for nodes that are created from now on. Values that are not above 0 are ignored.
     void setContentScaleFactor(float factor);
     float getContentScaleFactor() const { return _contentScaleFactor; }
 
-    // Between the view's coordinates, which touches come in, and the world's.
+    // Convert between view coordinates, which touches use, and world coordinates.
     Vec2 convertToGL(const Vec2 &uiPoint) const;
     Vec2 convertToUI(const Vec2 &glPoint) const;
 
     // --- States and matrices ---
 
-    // Blending for premultiplied colours, no depth, stencil or scissor, and the projection.
+    // Sets blending for premultiplied colors, turns off the depth, stencil and scissor tests, and sets the projection.
     void setGLDefaultValues();
     void setAlphaBlending(bool on);
     void setDepthTest(bool) {}
     void setClearColor(const Color4F &color);
-    // The whole frame.
+    // Sets the viewport to the whole frame.
     void setViewport();
     void setProjection(Projection projection);
     Projection getProjection() const { return _projection; }
-    // How far in front of the window the eye of the 3D projection is.
+    // Distance from the eye of the 3D projection to the window plane, in points.
     float getZEye() const;
 
     const Mat4 &getMatrix(MATRIX_STACK_TYPE type) const { return _matrixStacks[size_t(type)].back(); }
-    // Doubles the top.
+    // Pushes a copy of the top matrix.
     void pushMatrix(MATRIX_STACK_TYPE type);
-    // The last matrix of a stack stays.
+    // Does nothing if only one matrix is left.
     void popMatrix(MATRIX_STACK_TYPE type);
     void loadMatrix(MATRIX_STACK_TYPE type, const Mat4 &matrix) { _matrixStacks[size_t(type)].back() = matrix; }
     void loadIdentityMatrix(MATRIX_STACK_TYPE type) { loadMatrix(type, Mat4::IDENTITY); }

@@ -17,7 +17,7 @@
 
 #include <algorithm>
 
-// The two halves of a frame. Both call out, and what is called may call them again.
+// Ticks and drawing. Both call listeners and scripts, which may call these functions again.
 
 namespace cocos2d {
 
@@ -25,12 +25,13 @@ namespace {
 
 constexpr double kIntervalWhilePaused = 0.25;
 
-// As strings once, so that a frame makes none.
+// Created once, so that no frame has to allocate these strings.
 const std::string kAfterUpdate = Director::EVENT_AFTER_UPDATE;
 const std::string kAfterVisit = Director::EVENT_AFTER_VISIT;
 const std::string kAfterDraw = Director::EVENT_AFTER_DRAW;
 
-// What the device has to have before the scene is drawn. Texts come first: they add letters and pictures.
+// Brings glyphs and shared textures up to date before the scene is drawn. Texts come first, because they add letters
+// and pictures.
 void updateSharedTextures() {
     ui::RichText::formatWaitingTexts();
     Label::updateWaitingContents();
@@ -91,7 +92,8 @@ void Director::doRender() {
     if (!_openGLView || _drawing) return;
     const RefPtr self(this);
     updateSharedTextures();
-    // A scissor test that the engine left on would cut the clear, and the clear switches the writing of depth on.
+    // A scissor test left on by the engine would limit the clear. The clear turns depth writes on, so send the depth
+    // state again after it.
     GL::invalidateStateCache();
     hal::g_currentRenderer->clear(hal::CLEAR_DEPTH, {}, 1, 0);
     hal::g_currentRenderer->getRenderStates()->setDepthState(nullptr);

@@ -6,9 +6,8 @@ namespace cocos2d {
 
 class Director;
 
-// Of a configuration's values, those that are the director's: "cocos2d.x.fps", "cocos2d.x.display_fps",
-// "cocos2d.x.gl.projection" ("2d", "3d" or "custom") and "cocos2d.x.texture.pixel_format_for_png". What is missing
-// stays as it is.
+// Applies the director's settings from a configuration: frame rate, display of the draw counts, projection ("2d", "3d"
+// or "custom") and pixel format of PNG files. Settings without a value stay as they are.
 void applySettings(Director &director, const ValueMap &values);
 
 } // namespace cocos2d

@@ -9,13 +9,13 @@ namespace cocos2d {
 
 namespace {
 
-// So far from the ends of an int that two can be added.
+// Limits the result so that two of them can be added without overflow.
 int toPixels(float value) {
     constexpr int kFarthest = 1 << 28;
     return kivo::common::TruncateWithin(value, -kFarthest, kFarthest);
 }
 
-// The first pixel whose middle lies behind an edge: as for all that is drawn, it decides on which side the pixel is.
+// The first pixel whose center is behind an edge. The same rule decides which pixels a drawn shape covers.
 int findPixelBehind(float edge) { return toPixels(std::ceil(edge - 0.5f)); }
 
 bool isUsable(const Size &size) { return !size.isEmpty() && std::isfinite(size.width * size.height); }
@@ -34,7 +34,7 @@ void GLView::setDesignResolutionSize(float width, float height, ResolutionPolicy
 
 void GLView::applyPolicy() {
     Size &design = _designResolutionSize;
-    // The side that follows the frame is rounded up; in doubles, so that an exact fit gains no point.
+    // The adapted side is rounded up. It is computed in doubles, so that an exact fit does not gain a point.
     auto follow = [](double frameSide, double otherDesign, double otherFrame) {
         return float(std::ceil(frameSide * otherDesign / otherFrame));
     };
@@ -99,7 +99,7 @@ void GLView::setScissorInPoints(float x, float y, float width, float height) {
     const Vec2 corner = Vec2{x, y} - area.value_or(Rect::ZERO).origin;
     const int left = findPixelBehind(corner.x * scale.x), right = findPixelBehind((corner.x + width) * scale.x);
     const int bottom = findPixelBehind(corner.y * scale.y), top = findPixelBehind((corner.y + height) * scale.y);
-    // A device may take an empty rectangle for the whole target. A pixel beside the target lets nothing through.
+    // Some devices treat an empty rectangle as the whole target. A pixel beside the target lets nothing through.
     if (left >= right || bottom >= top) return renderer.setScissor(targetWidth, 0, 1, 1);
     renderer.setScissor(left, targetHeight - top, right - left, top - bottom);
 }

@@ -8,13 +8,13 @@
 
 namespace cocos2d {
 
-// How a design size meets a frame of another shape. Scripts know these numbers.
+// How the design size is fitted to a frame with another aspect ratio. Scripts use these numbers.
 enum class ResolutionPolicy {
     EXACT_FIT,    // each axis has its own scale
-    NO_BORDER,    // the larger scale for both: only a part counts as visible
-    SHOW_ALL,     // the smaller scale for both
-    FIXED_HEIGHT, // the design width follows the frame
-    FIXED_WIDTH,  // the design height does
+    NO_BORDER,    // the larger scale for both axes; only a part counts as visible
+    SHOW_ALL,     // the smaller scale for both axes
+    FIXED_HEIGHT, // the design width is adapted to the frame
+    FIXED_WIDTH,  // the design height is adapted to the frame
 };
 
 // One finger, or the mouse, as the window reports it.
@@ -26,18 +26,19 @@ struct TouchPoint {
     double maxPressure = 0;
 };
 
-// The engine's frame as the kit sees it: its size in pixels, the design size in points, and the touches on it.
+// The engine's frame as the UI sees it: its size in pixels, the design size in points, and the touches on it.
 //
-// The design size is always spread over the whole frame. The policy decides the scales, the viewport rectangle and the
-// visible part that layouts go by, and the design size itself where one side follows the frame. Main thread only.
+// The design size always covers the whole frame. The policy sets the scales, the viewport rectangle and the visible
+// area that layouts use. With FIXED_HEIGHT and FIXED_WIDTH, it also adapts one side of the design size. Main thread
+// only.
 class GLView : public Ref {
 public:
     static constexpr int MAX_TOUCHES = 15;
 
-    // A GLViewImpl.
+    // Returns a GLViewImpl.
     static GLView *createWithRect(const std::string &viewName, Rect rect, float frameZoomFactor = 1);
 
-    // --- What a view with a window of its own would do ---
+    // --- Only useful for a view with its own window ---
 
     virtual void end() = 0;
     virtual bool isOpenGLReady() = 0;
@@ -60,44 +61,45 @@ public:
     // --- Sizes ---
 
     const Size &getFrameSize() const { return _frameSize; }
-    // The design size becomes the same; setDesignResolutionSize is to follow.
+    // Also sets the design size to the same values, so call setDesignResolutionSize() afterwards.
     void setFrameSize(float width, float height);
-    // An empty size stands for the frame's.
+    // An empty size stands for the frame size.
     void setDesignResolutionSize(float width, float height, ResolutionPolicy policy);
     const Size &getDesignResolutionSize() const { return _designResolutionSize; }
     ResolutionPolicy getResolutionPolicy() const { return _resolutionPolicy; }
-    float getScaleX() const { return _scaleX; } // pixels a point
+    float getScaleX() const { return _scaleX; } // pixels per point
     float getScaleY() const { return _scaleY; }
-    // As the picture is drawn, which the policy's scales need not be.
+    // The scale at which the picture is drawn. getScaleX() and getScaleY() may differ from it, depending on the policy.
     Vec2 getPixelsPerPoint() const;
     const Rect &getViewPortRect() const { return _viewPortRect; } // pixels
     Size getVisibleSize() const;
     Vec2 getVisibleOrigin() const;
     Rect getVisibleRect() const { return {getVisibleOrigin(), getVisibleSize()}; }
 
-    // From a touch's place in the view to the point of the window that is drawn there, y up.
+    // Converts a touch position in the view to the point of the window that is drawn there, with y up.
     Vec2 convertToWindowSpace(const Vec2 &locationInView) const;
 
     // --- Drawing ---
 
-    // The whole frame, whatever is asked for.
+    // Always sets the whole frame, and ignores the arguments.
     void setViewPortInPoints(float x, float y, float width, float height);
-    // From points with y up to the pixels of the current target. ScissorClip switches the test and nests.
+    // Converts points with y up to pixels of the current target. Does not turn the scissor test on or off. ScissorClip
+    // does, and can be nested.
     void setScissorInPoints(float x, float y, float width, float height);
-    // What was last given there.
+    // The last rectangle passed to setScissorInPoints().
     const Rect &getScissorRect() const { return _scissorRect; }
-    // The render states know; the view does not.
+    // Always false. The actual state is RasterState::scissorTest.
     bool isScissorEnabled() const { return false; }
 
-    // --- Touches: each is true when a listener stopped the event ---
+    // --- Touches. These functions return true if a listener stopped the event ---
 
     bool handleTouchesBegin(std::span<const TouchPoint> points);
     bool handleTouchesMove(std::span<const TouchPoint> points);
-    // Drops all touches when it knows none of these.
+    // Drops all touches if none of these is known.
     bool handleTouchesEnd(std::span<const TouchPoint> points);
-    // Drops all touches, but only the named ones are reported.
+    // Drops all touches, but reports only those in `points`.
     bool handleTouchesCancel(std::span<const TouchPoint> points);
-    // Forgets the touches of all views without telling a listener.
+    // Forgets the touches of all views without notifying listeners.
     static void resetTouches();
 
 private:

@@ -8,20 +8,20 @@ namespace cocos2d {
 // bridge pushes sizes and touches.
 class GLViewImpl : public GLView {
 public:
-    // The rectangle is not used: the frame has no size until setFrameSize.
+    // `rect` is ignored: the frame has no size until setFrameSize() is called.
     static GLViewImpl *createWithRect(const std::string &viewName, Rect rect, float frameZoomFactor = 1);
 
     GLViewImpl() { setViewName("cocos2dx"); }
     ~GLViewImpl() override;
     bool initWithRect(const std::string &viewName, Rect rect, float frameZoomFactor);
 
-    // Gives back one reference.
+    // Releases one reference.
     void end() override { release(); }
     bool isOpenGLReady() override { return getFrameSize().width != 0 && getFrameSize().height != 0; }
     void swapBuffers() override {}
     void setIMEKeyboardState(bool) override {}
     void *getNativeWindowHandle() override { return nullptr; }
-    // A factor of later scissor rectangles, and of nothing else.
+    // Scales later scissor rectangles, and nothing else.
     void setFrameZoomFactor(float zoomFactor) override;
     float getFrameZoomFactor() const override { return _frameZoomFactor; }
 

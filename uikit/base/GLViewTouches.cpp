@@ -20,7 +20,7 @@ struct TouchSlot {
 };
 using TouchTable = std::array<TouchSlot, GLView::MAX_TOUCHES>;
 
-// One for all views. A touch's id is its index here.
+// Shared by all views. A touch's id is its index in this table.
 TouchTable &getTable() {
     static TouchTable &table = *new TouchTable;
     return table;
@@ -42,7 +42,7 @@ void moveTouch(TouchSlot &slot, const TouchPoint &point, const GLView &view) {
                              point.pressure, point.maxPressure);
 }
 
-// Moves the touches of these points; those that end leave the table.
+// Updates and returns the touches of these points. If `ending` is true, also removes them from the table.
 Touches followTouches(std::span<const TouchPoint> points, const GLView &view, bool ending) {
     Touches touches;
     for (const TouchPoint &point : points) {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-// The plain values that places and sizes are given in. In the kit, y points up.
+// Basic types for positions and sizes. In the UI, y points up.
 
 namespace cocos2d {
 
@@ -27,12 +27,12 @@ struct Vec2 {
     constexpr float cross(const Vec2 &other) const { return x * other.y - y * other.x; }
     float length() const { return std::sqrt(dot(*this)); }
     float distance(const Vec2 &other) const { return (other - *this).length(); }
-    // Of length 1; a vector without length stays as it is.
+    // Returns a unit vector. A zero vector stays zero.
     Vec2 getNormalized() const {
         const float size = length();
         return size > 0 ? *this / size : *this;
     }
-    // A quarter turn counter-clockwise.
+    // Rotated by 90 degrees counterclockwise.
     constexpr Vec2 getPerp() const { return {-y, x}; }
 };
 inline constexpr Vec2 Vec2::ZERO{0, 0};
@@ -65,12 +65,12 @@ struct Size {
     constexpr bool operator==(const Size &) const = default;
     constexpr Size operator*(float factor) const { return {width * factor, height * factor}; }
     constexpr Size operator/(float divisor) const { return {width / divisor, height / divisor}; }
-    // Also with a side that is negative or no number.
+    // Also true if a side is negative or NaN.
     constexpr bool isEmpty() const { return !(width > 0 && height > 0); }
 };
 inline constexpr Size Size::ZERO{0, 0};
 
-// The origin is the corner with the smallest coordinates. The edges belong to the rectangle.
+// The origin is the corner with the smallest coordinates. Points on the edges are inside.
 struct Rect {
     Vec2 origin;
     Size size;
@@ -99,7 +99,7 @@ struct Rect {
         return getMinX() <= other.getMaxX() && other.getMinX() <= getMaxX() && getMinY() <= other.getMaxY() &&
                other.getMinY() <= getMaxY();
     }
-    // Without size when they have nothing in common.
+    // Empty if the rectangles do not overlap.
     constexpr Rect intersectionWithRect(const Rect &other) const {
         const float minX = std::max(getMinX(), other.getMinX()), minY = std::max(getMinY(), other.getMinY());
         return fromEdges(minX, minY, std::max(minX, std::min(getMaxX(), other.getMaxX())),
@@ -112,7 +112,8 @@ struct Rect {
 };
 inline constexpr Rect Rect::ZERO{};
 
-// The nearest whole pixel, of which a point has so many. From a half all go the same way, though rounding moves them.
+// Rounds to a whole pixel, with `pixels` per point. 0.49 instead of 0.5, so that positions at half a pixel are all
+// rounded down, despite small rounding errors.
 inline float findPixel(float place, float pixels = 1) { return std::floor(place * pixels + 0.49f) / pixels; }
 
 } // namespace cocos2d

@@ -5,7 +5,7 @@
 
 namespace cocos2d {
 
-// Where pictures are packed into shared textures. The formats are numbers of Texture2D::PixelFormat.
+// A group of pictures that are packed into shared textures. The formats are values of Texture2D::PixelFormat.
 struct MergeGroupConfig {
     std::string name = "Unnamed Group";
     std::string pattern = ".*icon.*";
@@ -18,19 +18,19 @@ struct MergeGroupConfig {
     bool operator==(const MergeGroupConfig &) const = default;
 };
 
-// What the game's configuration says to the kit.
+// Settings of the UI from the game's configuration.
 struct KitSettings {
-    int sharedTextureSize = 1024;    // pixels a side of a page of glyphs
-    int ttfFontCacheHotFrames = 200; // until an unused page's copy goes cold; 0 or less: pages have no copy
+    int sharedTextureSize = 1024;    // width and height of a glyph page, in pixels
+    int ttfFontCacheHotFrames = 200; // frames until the copy of an unused glyph page goes cold; 0 or less: no copies
     float ttfLetterCacheRatio = 0.2f;
-    bool labelUndoPrepare = true; // labels give back the letters of their last text
+    bool labelUndoPrepare = true; // labels release the letters of their previous text
 
     bool mergeEnabled = false;
     bool mergeVerboseLog = false;
     std::vector<MergeGroupConfig> mergeGroups;
 };
 
-// The bridge fills it whenever it starts the kit. Main thread only.
+// The bridge fills this in whenever it starts the UI. Main thread only.
 inline KitSettings g_kitSettings;
 
 } // namespace cocos2d

@@ -8,8 +8,8 @@
 
 namespace cocos2d {
 
-// A node's place among those of its class that are laid out before the next drawing. The list holds nobody: a place
-// leaves it with its owner.
+// Queues a node for a layout before the next drawing. Each class of nodes has its own queue. The queue holds no
+// references: a node that is destroyed leaves it.
 template <class Owner>
 class LayoutTurn {
 public:
@@ -24,8 +24,8 @@ public:
         if (!std::exchange(_waiting, true)) getWaiting().push_back(this);
     }
 
-    // Calls layOut(owner) for all that wait, the last one first. A layout lets go of nodes, and so may run scripts that
-    // change or destroy any of them.
+    // Calls layOut(owner) for all queued nodes, the last one first. A layout may release nodes, and so run scripts that
+    // change or destroy any of the queued ones.
     static void callAll(auto layOut) {
         std::vector<LayoutTurn *> &waiting = getWaiting();
         for (size_t count = waiting.size(); count > 0 && !waiting.empty(); --count) {
@@ -38,7 +38,7 @@ public:
     }
 
 private:
-    // Never destroyed: a node may live to the very end.
+    // Never destroyed, because nodes may exist until the process ends.
     static std::vector<LayoutTurn *> &getWaiting() {
         static auto &waiting = *new std::vector<LayoutTurn *>;
         return waiting;

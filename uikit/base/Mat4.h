@@ -6,20 +6,20 @@
 
 namespace cocos2d {
 
-// Column-major: m[12], m[13] and m[14] hold the translation, and `a * b` applies b first. The identity at first.
+// Column-major: m[12], m[13] and m[14] hold the translation, and `a * b` applies b first. The default is the identity.
 struct Mat4 {
     float m[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
 
     static const Mat4 IDENTITY;
 
     static Mat4 createTranslation(float x, float y, float z);
-    // Both look down the negative z axis, and map what they see to -1 .. 1 on all three axes.
+    // Both look along the negative z axis, and map the visible range to -1 .. 1 on all three axes.
     static Mat4 createOrthographicOffCenter(float left, float right, float bottom, float top, float nearPlane,
                                             float farPlane);
     static Mat4 createPerspective(float verticalDegrees, float aspectRatio, float nearPlane, float farPlane);
 
     bool operator==(const Mat4 &) const = default;
-    // Hot.
+    // Hot path.
     Mat4 operator*(const Mat4 &right) const {
         Mat4 product;
 #pragma GCC unroll 4
@@ -29,19 +29,19 @@ struct Mat4 {
         }
         return product;
     }
-    // False, and unchanged, when there is no inverse.
+    // Returns false and changes nothing if there is no inverse.
     bool inverse();
 
     Vec4 transformVector(const Vec4 &v) const {
         const Column c = getColumn(0) * v.x + getColumn(1) * v.y + getColumn(2) * v.z + getColumn(3) * v.w;
         return {c[0], c[1], c[2], c[3]};
     }
-    // With w = 1, and without dividing by the w that comes out. Hot.
+    // Transforms with w = 1, and does not divide by the resulting w. Hot path.
     Vec3 transformPoint(const Vec3 &p) const {
         const Column c = getColumn(0) * p.x + getColumn(1) * p.y + getColumn(2) * p.z + getColumn(3);
         return {c[0], c[1], c[2]};
     }
-    // The box round a rectangle of the plane z = 0.
+    // Bounding box of a transformed rectangle in the plane z = 0.
     Rect transformRect(const Rect &rect) const;
 
     // Four floats in one register.

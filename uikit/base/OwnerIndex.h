@@ -6,7 +6,7 @@
 
 namespace cocos2d {
 
-// Finds the few actions, timers or listeners of one owner among those of all. It holds no references.
+// Finds the actions, timers or listeners of one owner without a search through all. Holds no references.
 template <class T>
 class OwnerIndex {
 public:
@@ -17,12 +17,13 @@ public:
         std::erase(found->second, item);
         if (found->second.empty()) _items.erase(found);
     }
-    // As they were added; good until the next change.
+    // In the order in which they were added. Valid until the next change.
     std::span<T *const> of(const void *owner) const {
         const auto found = _items.find(owner);
         return found == _items.end() ? std::span<T *const>() : found->second;
     }
-    // Hands them over one by one to `remove`, which must take each out and may change anything else.
+    // Passes the owner's items to `remove` one by one. `remove` must take the item out of the index, and may change
+    // anything else.
     template <class Remove>
     void drain(const void *owner, Remove remove) const {
         for (auto items = of(owner); !items.empty(); items = of(owner)) remove(items.back());

@@ -10,10 +10,10 @@ namespace cocos2d {
 
 namespace {
 
-std::atomic<uint32_t> g_objectCount = 0; // images are born on a loader thread
+std::atomic<uint32_t> g_objectCount = 0; // atomic, because images are created on a loader thread
 
-// Destructors release what their object holds, so a long chain of objects would take a long stack to end. Below this
-// depth an object waits for the outermost destructor to return.
+// Destructors release what their object holds, so destroying a long chain of objects would need a deep stack. Beyond
+// this depth, objects are destroyed after the outermost destructor has returned.
 constexpr int kMaxNestedDestructors = 200;
 thread_local int t_nestedDestructors = 0;
 thread_local std::vector<Ref *> *t_waiting = nullptr;
@@ -28,12 +28,12 @@ void tellScripts(Ref &object) {
 
 Ref::Ref() : _id(g_objectCount.fetch_add(1, std::memory_order_relaxed) + 1) {}
 
-// For an object that lived on the stack, and for one that was wrapped anew while it went.
+// For objects on the stack, and for objects that got a new script wrapper while they were destroyed.
 Ref::~Ref() {
     if (!isDying() || _scriptWrapper) tellScripts(*this);
 }
 
-// Destructors let go of callbacks, which may run scripts: those must find their wrapper dead by then.
+// Destructors release callbacks, which may run scripts. So detach the script wrapper first.
 void Ref::destroy() {
     _referenceCount = kDying;
     tellScripts(*this);

@@ -5,10 +5,10 @@
 
 namespace cocos2d {
 
-// The root of all objects of the UI kit. An object is born with one reference; `create` functions hand that one to the
-// autorelease pool, so what nobody retains is gone at the next tick.
+// Base class of all UI objects. A new object has one reference. `create` functions hand it to the autorelease pool, so
+// an object that is not retained is destroyed at the next tick.
 //
-// Any thread may make an object, but only one at a time counts its references.
+// Any thread may create an object, but the reference count is not thread-safe: only one thread at a time may change it.
 class Ref {
 public:
     Ref(const Ref &) = delete;
@@ -22,21 +22,22 @@ public:
     // Hands one reference to the autorelease pool. Main thread only.
     Ref *autorelease();
     uint32_t getReferenceCount() const { return _referenceCount; }
-    // Its destructors are running: what they call may still meet it, but must not keep it.
+    // True while its destructors run. Code that they call may still access the object, but must not keep it.
     bool isDying() const { return _referenceCount >= kDying; }
 
-    // Counted from 1 in the order of construction: unlike an address, it is not used again.
+    // Ids count from 1 in the order of construction. Unlike an address, an id is never reused.
     uint32_t getObjectId() const { return _id; }
 
-    // The one script object that stands for this one, or null. Neither side counts a reference to the other: each
-    // clears the other's pointer when it goes.
+    // The script object that represents this object, or null. Neither holds a reference to the other: the first to be
+    // destroyed clears the other's pointer.
     void *_scriptWrapper = nullptr;
 
 protected:
     Ref();
 
 private:
-    // The count from then on: what runs meanwhile may hold the object for a moment without ending it again.
+    // The reference count while the destructors run. It is high, so that temporary references do not destroy the object
+    // again.
     static constexpr uint32_t kDying = 1u << 31;
 
     [[gnu::cold]] void destroy();
@@ -45,7 +46,7 @@ private:
     const uint32_t _id;
 };
 
-// What `create` functions return: a new object whose reference the autorelease pool holds.
+// Creates an object whose reference belongs to the autorelease pool. `create` functions return such objects.
 template <class T, class... Arguments>
 T *makeAutoreleased(Arguments &&...arguments) {
     T *object = new T(std::forward<Arguments>(arguments)...);

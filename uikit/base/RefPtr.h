@@ -4,7 +4,8 @@
 
 namespace cocos2d {
 
-// One counted reference to a kit object. It converts to and from the plain pointers that the kit's operations take.
+// Smart pointer that holds one reference to a UI object. Converts to and from the raw pointers that the UI's functions
+// take.
 template <class T>
 class RefPtr {
 public:
@@ -17,13 +18,13 @@ public:
     ~RefPtr() {
         if (_object) _object->release();
     }
-    // The old object goes last: its destructor sees the new one here.
+    // Releases the old object last, so its destructor already sees the new one here.
     RefPtr &operator=(RefPtr other) noexcept {
         std::swap(_object, other._object);
         return *this;
     }
 
-    // Takes over a reference that the caller has, such as the one that an object is born with.
+    // Takes over a reference that the caller owns, such as the first reference of a new object.
     static RefPtr adopt(T *object) {
         RefPtr pointer;
         pointer._object = object;
@@ -38,7 +39,7 @@ private:
     T *_object = nullptr;
 };
 
-// A new object that the autorelease pool knows nothing of.
+// Creates an object without using the autorelease pool.
 template <class T, class... Arguments>
 RefPtr<T> makeRef(Arguments &&...arguments) {
     return RefPtr<T>::adopt(new T(std::forward<Arguments>(arguments)...));

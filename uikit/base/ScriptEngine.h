@@ -6,23 +6,24 @@ namespace cocos2d {
 
 class Ref;
 
-// Scripts know these numbers. Engines from kScriptTypeJavascript on wrap kit objects and are told when one goes.
+// Scripts use these numbers. Engines from kScriptTypeJavascript on wrap UI objects, and are notified when one is
+// destroyed.
 enum ccScriptType : int { kScriptTypeNone, kScriptTypeLua, kScriptTypeJavascript, kScriptTypePython };
 
-// The scripts as the kit sees them. Script objects are opaque here.
+// Interface to the script engine. Script objects are opaque here.
 class ScriptEngineProtocol {
 public:
     virtual ~ScriptEngineProtocol() = default;
 
     virtual ccScriptType getScriptType() = 0;
-    // Every kit object says so when it goes, on the thread that destroys it. Only its Ref part may be used.
+    // Called for every UI object that is destroyed, on the thread that destroys it. Use only its Ref part.
     virtual void removeScriptObjectByObject(Ref *object) = 0;
-    // How a node holds its script data.
+    // Nodes use these to keep their script data alive.
     virtual void retainScriptObject(void * /*scriptObject*/) {}
     virtual void releaseScriptObject(void * /*scriptObject*/) {}
 };
 
-// Knows the current script engine, which it does not own. Any thread may ask.
+// Holds the current script engine, but does not own it. Thread-safe.
 class ScriptEngineManager {
 public:
     static ScriptEngineManager *getInstance() {

@@ -30,7 +30,7 @@ constexpr std::pair<char, std::array<uint8_t, kGlyphHeight>> kGlyphs[] = {
     {'v', {0x00, 0x00, 0x11, 0x11, 0x11, 0x0A, 0x04}},
 };
 
-// All cells in one row; null when the device refuses.
+// Texture with all cells in one row. Null if the device cannot create it.
 RefPtr<Texture2D> makeLetters() {
     constexpr int width = kCellWidth * (kLastLetter - kFirstLetter + 2);
     std::vector<Color4B> pixels(width * kCellHeight, kPaper);

@@ -4,10 +4,11 @@
 
 namespace cocos2d {
 
-// The director's two lines of counts, in letters of its own. They are made when first shown.
+// The two lines of draw counts that the director shows, with their own font. The labels are created when they are first
+// shown.
 class StatsDisplay {
 public:
-    // Queues what the renderer has counted, in the bottom left corner.
+    // Queues the renderer's counts for drawing in the bottom left corner.
     void show(IRenderer &renderer);
 
 private:

@@ -9,7 +9,7 @@
 namespace cocos2d::utils {
 
 hal::BlendFactor toHalBlendFactor(int glFactor) {
-    // From the first to the last, both have them in the same order.
+    // OpenGL and the enumeration have these factors in the same order.
     constexpr int kGLZero = 0, kGLSourceColor = 0x300, kGLSourceAlphaSaturate = 0x308;
     if (glFactor >= kGLSourceColor && glFactor <= kGLSourceAlphaSaturate)
         return hal::BlendFactor(int(hal::BlendFactor::SRC_COLOR) + glFactor - kGLSourceColor);

@@ -7,10 +7,10 @@
 
 namespace cocos2d::utils {
 
-// Editors' files hold OpenGL's numbers. What has no counterpart is ONE.
+// Converts OpenGL's constants, which the editors' files contain. Unknown ones give ONE.
 hal::BlendFactor toHalBlendFactor(int glFactor);
 
-// Captures nothing, and never calls back. The engine takes screenshots.
+// Captures nothing, and never calls `afterCaptured`. The engine takes screenshots.
 void captureScreen(const std::function<void(bool, const std::string &)> &afterCaptured, const std::string &filename);
 
 } // namespace cocos2d::utils

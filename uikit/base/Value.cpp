@@ -29,7 +29,7 @@ void describe(const Value &value, size_t depth, std::string &text) {
     text.append(depth, '\t').append(isMap ? "}\n" : "]\n");
 }
 
-// What the pointer in a variant leads to; an empty one when the variant holds something else.
+// Returns the container that the variant points to, or an empty one if the variant holds something else.
 template <class Container>
 const Container &getOrEmpty(const auto &variant) {
     static const Container empty;

@@ -12,8 +12,9 @@ class Value;
 using ValueVector = std::vector<Value>;
 using ValueMap = std::map<std::string, Value, std::less<>>;
 
-// What a property list or the configuration holds. Any value can be read as any type, so that a reader of files needs
-// no checks: what does not convert is 0, false or empty. Lists and maps are constant, and copies share them.
+// A value from a property list or the configuration. Any value can be read as any type, so code that reads files needs
+// no checks: if there is no conversion, the result is 0, false or empty. Lists and maps are immutable, and copies share
+// them.
 class Value {
 public:
     enum class Type { NONE, BOOLEAN, INTEGER, DOUBLE, STRING, VECTOR, MAP };
@@ -32,31 +33,31 @@ public:
     Type getType() const { return Type(_value.index()); }
     bool isNull() const { return getType() == Type::NONE; }
 
-    // A text is true unless it is empty, "0" or "false".
+    // A string is true unless it is empty, "0" or "false".
     bool asBool() const;
-    // Cut towards zero, and held within the type. A text counts as the number that it begins with.
+    // Truncates toward zero, and clamps to the range of the type. A string gives the number that it starts with.
     int asInt() const;
     float asFloat() const;
     double asDouble() const;
     std::string asString() const;
     const ValueVector &asValueVector() const;
     const ValueMap &asValueMap() const;
-    // Of a map; Null when there is no such key.
+    // Looks up a key in a map. Returns Null if there is none.
     const Value &operator[](std::string_view key) const;
 
-    // For people: a map as "key: value" lines in the order of its keys, what is nested indented by tabs.
+    // Readable text: a map as "key: value" lines in the order of its keys, with nested values indented by tabs.
     std::string getDescription() const;
 
     bool operator==(const Value &other) const;
 
 private:
-    // In the order of Type.
+    // Same order as Type.
     std::variant<std::monostate, bool, int, double, std::string, std::shared_ptr<const ValueVector>,
                  std::shared_ptr<const ValueMap>>
         _value;
 };
 
-// Null when there is no such key.
+// Returns Value::Null if the key does not exist.
 const Value &findValue(const ValueMap &map, std::string_view key);
 
 } // namespace cocos2d

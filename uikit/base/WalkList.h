@@ -8,20 +8,20 @@
 
 namespace cocos2d {
 
-// The base of what stands in a WalkList; in one at a time.
+// Base class of the items of a WalkList. An item can be in one list at a time.
 class WalkListItem {
     template <class T>
     friend class WalkList;
     uint32_t _slot = 0;
 };
 
-// Counted objects in order, for a walk that calls out: whatever is called may add and remove items, its own included.
-// Children, actions, timers and listeners stand in such lists.
+// An ordered list of reference-counted objects that may change while it is walked: a callback may add and remove any
+// items, including the current one. Used for children, actions, timers and listeners.
 //
-// A walk meets the items that were there when it began and are still there when their turn comes. What is removed
-// meanwhile lives until the outermost walk is over. Whoever walks keeps the list itself alive.
+// A walk visits the items that were in the list when it began, except those that are removed before their turn. Removed
+// items stay alive until the outermost walk ends. The caller must keep the list itself alive.
 //
-// Adding and removing take constant time: a removed item leaves a hole, which is closed when nobody walks.
+// Adding and removing take constant time: a removed item leaves a hole, which is closed when no walk is in progress.
 template <class T>
 class WalkList {
 public:
@@ -34,7 +34,7 @@ public:
     bool empty() const { return _count == 0; }
     bool isWalked() const { return _walks != 0; }
     bool contains(const T *item) const { return item->_slot < _items.size() && _items[item->_slot] == item; }
-    // Null when there is none.
+    // Null if `index` is out of range.
     T *at(size_t index) const {
         if (index >= _count) return nullptr;
         return _count == _items.size() ? _items[index] : *std::next(begin(), ptrdiff_t(index));
@@ -51,7 +51,7 @@ public:
         _items.push_back(item);
         ++_count;
     }
-    // False when it is not in this list.
+    // Returns false if the item is not in this list.
     bool remove(T *item) {
         if (!contains(item)) return false;
         _items[item->_slot] = nullptr;
@@ -68,7 +68,7 @@ public:
         walk([this](T *item) { remove(item); });
     }
 
-    // False, and unchanged, during a walk.
+    // Returns false and does nothing during a walk.
     template <class Less>
     bool sort(Less less) {
         if (_walks) return false;
@@ -78,7 +78,7 @@ public:
         return true;
     }
 
-    // Hot. `visit` takes an item; with a result of bool, true ends the walk.
+    // Hot path. `visit` takes an item. If it returns a bool, true ends the walk.
     template <class Visit>
     void walk(Visit visit) {
         ++_walks;
@@ -93,7 +93,7 @@ public:
         if (--_walks == 0 && _count != _items.size()) tidyUp();
     }
 
-    // For loops that only look. They survive removals too, but keep nothing alive.
+    // For loops that do not change anything. Iterators survive removals, but do not keep items alive.
     class Iterator {
     public:
         using iterator_category = std::forward_iterator_tag;
@@ -135,7 +135,7 @@ private:
     void renumber() {
         for (uint32_t slot = 0; T * item : _items) item->_slot = slot++;
     }
-    // Destructors may use the list, so it is in order before they run.
+    // Destructors may use the list, so close the holes before releasing items.
     [[gnu::noinline]] void tidyUp() {
         closeHoles();
         for (T *item : std::exchange(_removed, {})) item->release();
@@ -144,7 +144,7 @@ private:
     uint32_t _count = 0;
     uint32_t _walks = 0;
     std::vector<T *> _items;   // null: a hole
-    std::vector<T *> _removed; // during the walks that are going on
+    std::vector<T *> _removed; // released when the outermost walk ends
 };
 
 } // namespace cocos2d

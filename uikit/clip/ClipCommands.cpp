@@ -59,7 +59,7 @@ void StencilCommands::beginStencil(IRenderer &renderer, const Node &owner, bool 
     renderer.addCommand(&_groupCommand);
     renderer.pushGroup(_groupCommand.getRenderQueueID());
 
-    // The whole window, not its visible part: all of it reaches the frame.
+    // Covers the whole window, not only its visible part, because all of it reaches the frame.
     _clearQuad.setCorners({Vec2::ZERO, Director::getInstance()->getWinSize()});
     _clearQuadCommand.init(order, nullptr, _clearState, BlendFunc::DISABLE, &_clearQuad, 1, Mat4::IDENTITY);
     renderer.addCommand(&_beforeVisitCmd);
@@ -82,7 +82,7 @@ void StencilCommands::onBeforeVisit() {
     states.setDepthState(nullptr);
 }
 
-// What is drawn now fails the test, and so changes nothing but the layer's bit.
+// Everything that is drawn now fails the stencil test, and so changes only the layer's bit.
 void StencilCommands::writeLayer(bool set) const {
     const hal::StencilState stencil{.enabled = true,
                                     .func = hal::CompareFunction::NEVER,

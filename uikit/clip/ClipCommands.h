@@ -4,14 +4,14 @@
 #include "uikit/render/QuadCommand.h"
 #include "uikit/render/ScissorClip.h"
 
-// What a node that clips queues round its contents. The operations belong to its visit; the states are set when the
-// commands run, and are afterwards as they were before.
+// Commands that a clipping node queues before and after its contents. Call the functions during the node's visit. The
+// render states change when the commands run, and are restored afterwards.
 
 namespace cocos2d {
 
 class Node;
 
-// A node whose children take no touch where they are cut away.
+// A node whose children receive no touches where they are clipped.
 class TouchClip {
 public:
     virtual bool clipsAway(const Vec2 &worldPoint) const = 0;
@@ -35,7 +35,8 @@ private:
     CustomCommand _beforeVisitCmd, _afterVisitCmd;
 };
 
-// Each open clip has one bit of the stencil buffer, its layer. Contents are drawn where that bit and all below are set.
+// Each open clip uses one bit of the stencil buffer, its layer. Contents are drawn where this bit and all lower ones
+// are set.
 //
 //     commands.beginStencil(renderer, *this, inverted);
 //     ... queue the shape ...
@@ -46,14 +47,14 @@ class StencilCommands {
 public:
     static constexpr int kLayerCount = 8;
 
-    // Whether a clip may begin here: not below the last layer, which is logged once, nor in a render texture, which has
-    // no stencil buffer.
+    // True if a clip may begin here. Returns false if all layers are in use, which is logged once, and in a render
+    // texture, because it has no stencil buffer.
     static bool isLayerFree(const IRenderer &renderer);
 
     StencilCommands();
     ~StencilCommands();
 
-    // At the owner's global order.
+    // Uses the owner's global z order.
     void beginStencil(IRenderer &renderer, const Node &owner, bool inverted);
     void beginContents(IRenderer &renderer) { renderer.addCommand(&_afterDrawStencilCmd); }
     void end(IRenderer &renderer);
@@ -63,9 +64,9 @@ private:
     void onAfterDrawStencil();
     void writeLayer(bool set) const;
 
-    static inline int s_layer = -1; // of the innermost clip that is being visited
+    static inline int s_layer = -1; // layer of the innermost clip that is being visited
 
-    const RefPtr<GLProgramState> _clearState; // no program of a game's, which may discard
+    const RefPtr<GLProgramState> _clearState; // the UI's own program, because a game's program may discard pixels
     uint32_t _layerBit = 0;
     bool _inverted = false;
     hal::DepthState _savedDepthState;

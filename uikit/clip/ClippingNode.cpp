@@ -13,14 +13,14 @@ GLProgram *getProgram(const char *key) { return GLProgramCache::getInstance()->g
 
 bool uses(const Node &node, const char *key) { return node.getGLProgram() == getProgram(key); }
 
-// Shapes and plain colours have none.
+// False for shapes and plain colors.
 bool showsPicture(const Node &node) {
     return node.getGLProgram() && !uses(node, GLProgram::SHADER_NAME_POSITION_LENGTH_TEXTURE_COLOR) &&
            !uses(node, GLProgram::SHADER_NAME_POSITION_COLOR_NO_MVP) &&
            !uses(node, GLProgram::SHADER_NAME_POSITION_COLOR);
 }
 
-// Protected ones too. They are held: a label that is asked for its size lets go of its children.
+// Includes protected children. Returns references, because a label that is asked for its size releases its children.
 std::vector<RefPtr<Node>> listAllChildren(const Node &node) {
     std::vector<RefPtr<Node>> children(node.getChildren().begin(), node.getChildren().end());
     if (const auto *owner = dynamic_cast<const ProtectedNode *>(&node))
@@ -28,7 +28,7 @@ std::vector<RefPtr<Node>> listAllChildren(const Node &node) {
     return children;
 }
 
-// Whether the node or one below it draws at a point of its parent's space.
+// True if the node or one of its descendants draws at a point of its parent's space.
 bool covers(const Node &node, const Vec2 &point, bool countsPictures) {
     Mat4 toNode = node.getNodeToParentTransform();
     if (!node.isVisible() || !toNode.inverse()) return false;
@@ -39,7 +39,7 @@ bool covers(const Node &node, const Vec2 &point, bool countsPictures) {
     });
 }
 
-// Does nothing from within itself.
+// Runs `work` unless it is already running.
 template <class Work>
 void once(bool &busy, Work work) {
     if (std::exchange(busy, true)) return;
@@ -66,7 +66,7 @@ void ClippingNode::copyProperties(const Node &source) {
     if (node._stencil) once(node._inStencil, [&] { setStencil(node._stencil->clone()); });
 }
 
-// --- The stencil's life
+// --- Life cycle of the stencil
 
 bool ClippingNode::refuses(const Node *stencil) const {
     for (const Node *ancestor = this; ancestor; ancestor = ancestor->getParent()) {
@@ -86,7 +86,7 @@ void ClippingNode::setStencil(Node *stencil) {
     startStencil();
 }
 
-// One that has a parent runs with that.
+// A stencil that has a parent runs together with its parent.
 void ClippingNode::startStencil() {
     if (!isRunning() || !_stencil || _stencil->getParent() || _stencil->isRunning()) return;
     _runsStencil = true;
@@ -99,7 +99,7 @@ void ClippingNode::stopStencil() {
 
 void ClippingNode::onEnter() {
     const RefPtr self(this);
-    if (refuses(_stencil)) setStencil(nullptr); // it was put into its stencil since, and they would hold each other
+    if (refuses(_stencil)) setStencil(nullptr); // this node is now inside its stencil: they would keep each other alive
     Node::onEnter();
     if (!_stencil) logWithLevel(kLogDetail, "ClippingNode warning: _stencil is nil.");
     startStencil();
@@ -134,8 +134,8 @@ void ClippingNode::visit(IRenderer *renderer, const Mat4 &parentTransform, uint3
     _commands.end(*renderer);
 }
 
-// With another global order than the commands round it, the stencil would be drawn before or after them, and be seen. A
-// group comes in its turn.
+// If the global z order differs from that of the surrounding commands, the stencil would be drawn before or after them,
+// and be visible. A group keeps it in its place.
 void ClippingNode::visitStencil(IRenderer &renderer, uint32_t flags) {
     const float order = getGlobalZOrder();
     const bool isGroup = order != 0 || _stencil->getGlobalZOrder() != 0;
@@ -144,7 +144,7 @@ void ClippingNode::visitStencil(IRenderer &renderer, uint32_t flags) {
         renderer.addCommand(&_stencilGroup);
         renderer.pushGroup(_stencilGroup.getRenderQueueID());
     }
-    // It may be new, or have been visited for somebody else since.
+    // The stencil may be new, or another node may have visited it, so its transforms have to be updated.
     once(_inStencil, [&] { RefPtr(_stencil)->visit(&renderer, _modelViewTransform, flags | FLAGS_TRANSFORM_DIRTY); });
     if (isGroup) renderer.popGroup();
 }
@@ -156,7 +156,7 @@ void ClippingNode::applyAlphaThreshold() {
         _alphaTest = makeRef<GLProgramState>(*getProgram(GLProgram::SHADER_NAME_POSITION_TEXTURE_ALPHA_TEST_NO_MV));
         _alphaTestWithMV = makeRef<GLProgramState>(*getProgram(GLProgram::SHADER_NAME_POSITION_TEXTURE_ALPHA_TEST));
     }
-    const float threshold = tests ? _alphaThreshold : -1; // which every pixel passes
+    const float threshold = tests ? _alphaThreshold : -1; // every pixel passes
     if (std::exchange(_appliedThreshold, threshold) != threshold || isNew)
         for (GLProgramState *state : {_alphaTest.get(), _alphaTestWithMV.get()})
             state->setUniformFloat("CC_alpha_value", threshold);

@@ -5,8 +5,8 @@
 
 namespace cocos2d {
 
-// Shows its children only where its stencil draws. The stencil is a tree of nodes in this node's space that is itself
-// not seen; its actions run while this node does. Without one the children are not clipped.
+// Shows its children only where its stencil draws. The stencil is a tree of nodes in this node's space. It is not
+// visible itself, and its actions run while this node does. Without a stencil, the children are not clipped.
 class ClippingNode : public Node, public TouchClip {
 public:
     static ClippingNode *create() { return makeAutoreleased<ClippingNode>(); }
@@ -14,23 +14,23 @@ public:
     ClippingNode();
     ~ClippingNode() override;
 
-    // May be null. This node and its ancestors are refused, with a line in the log; a stencil that comes to be one
-    // later is let go when this node enters.
+    // May be null. Logs an error and does nothing if the stencil is this node or one of its ancestors. If it becomes an
+    // ancestor later, it is released when this node enters the scene.
     void setStencil(Node *stencil);
     Node *getStencil() const { return _stencil; }
-    // Only where the stencil does not draw.
+    // If true, shows the children only where the stencil does not draw.
     void setInverted(bool inverted) { _inverted = inverted; }
     bool isInverted() const { return _inverted; }
-    // Below 1, only those pixels of the stencil's pictures count that are more opaque than this; for that they get
-    // another program, and keep it. At 1, as at first, their whole rectangles count.
+    // If below 1, the stencil's pictures only count where their alpha is above this value. Their nodes get another
+    // program for this, and keep it. With the default of 1, whole rectangles count.
     void setAlphaThreshold(float threshold) { _alphaThreshold = threshold; }
     float getAlphaThreshold() const { return _alphaThreshold; }
 
-    // Without it nothing is drawn.
+    // If false, nothing is drawn.
     virtual bool hasContent() const { return getChildrenCount() > 0; }
 
-    // The pixels of pictures are not looked at: where a threshold may have let the children through, they count as
-    // seen.
+    // Does not look at the pixels of pictures. Where the threshold may have let the children through, they count as
+    // visible.
     bool clipsAway(const Vec2 &worldPoint) const override;
 
     void onEnter() override;
@@ -55,8 +55,8 @@ private:
     float _alphaThreshold = 1;
     bool _inverted = false;
     bool _runsStencil = false;
-    mutable bool _inStencil = false; // a stencil may have come to hold this node since it was set
-    // This node's own, for quads and for nodes that apply their model-view matrix.
+    mutable bool _inStencil = false; // prevents recursion: the stencil may contain this node by now
+    // States of this node alone: one for quads, and one for nodes that apply their model-view matrix.
     RefPtr<GLProgramState> _alphaTest, _alphaTestWithMV;
     float _appliedThreshold = 0;
     StencilCommands _commands;

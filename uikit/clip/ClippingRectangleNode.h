@@ -5,8 +5,8 @@
 
 namespace cocos2d {
 
-// Cuts its children to a rectangle of its own space; when it is turned, to the upright box round that. Cheaper than a
-// stencil, and it nests without limit.
+// Clips its children to a rectangle in its own space. If the node is rotated, clips to the upright box around the
+// rectangle. Cheaper than a stencil, and can be nested without limit.
 class ClippingRectangleNode : public Node, public TouchClip {
 public:
     static ClippingRectangleNode *create() { return create(Rect::ZERO); }

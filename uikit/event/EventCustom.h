@@ -5,7 +5,7 @@
 
 namespace cocos2d {
 
-// An event of the kit's or the game's own, known by its name.
+// An event of the UI or the game, identified by its name.
 class EventCustom : public Event {
 public:
     explicit EventCustom(std::string eventName, void *userData = nullptr)

@@ -50,7 +50,7 @@ EventDispatcher::Listeners &EventDispatcher::getListeners(const EventListener &l
 
 void EventDispatcher::removeEventListener(EventListener *listener) {
     if (!listener || !listener->isRegistered()) return;
-    const RefPtr held(listener); // goes last, and with it what its callbacks hold
+    const RefPtr held(listener); // released last, together with what its callbacks own
     _byNode.remove(std::exchange(listener->_node, nullptr), listener);
     listener->_serial = 0;
     Listeners &listeners = getListeners(*listener);
@@ -71,7 +71,7 @@ void EventDispatcher::removeAllEventListeners() {
     for (EventListener *listener : all) removeEventListener(listener);
 }
 
-// A game may make up a new name for each of its objects.
+// A game may use a new event name for each of its objects, so unused names must not pile up.
 void EventDispatcher::dropUnusedNames() {
     if (_busy) return;
     for (const std::string &name : _emptiedNames)
@@ -79,7 +79,7 @@ void EventDispatcher::dropUnusedNames() {
     _emptiedNames.clear();
 }
 
-// --- Their order
+// --- Order of the listeners
 
 void EventDispatcher::sort(Listeners &listeners) {
     if (listeners.list.isWalked()) return;
@@ -88,7 +88,7 @@ void EventDispatcher::sort(Listeners &listeners) {
     listeners.drawOrderRevision = Node::getDrawOrderRevision();
     if (listeners.list.size() < 2) return;
 
-    // Those of nodes get a rank first, for the place of a node in its tree is dear to find.
+    // Finding a node's position in the drawing order is expensive, so rank the listeners of nodes first.
     std::vector<std::tuple<float, Node::DrawOrder, uint64_t, EventListener *>> ofNodes;
     for (EventListener *listener : listeners.list)
         if (const Node *node = listener->_node)
@@ -135,7 +135,7 @@ void EventDispatcher::dispatchCustomEvent(const std::string &eventName, void *us
 
 void EventDispatcher::deliver(Listeners &listeners, Event &event) {
     sort(listeners);
-    Node *const outerTarget = event._currentTarget; // a callback may hand its own event on
+    Node *const outerTarget = event._currentTarget; // a callback may dispatch its own event again
     listeners.list.walk([&](EventListener *listener) {
         if (!listener->isEnabled() || (listener->_node && !listener->_node->isActive())) return false;
         const RefPtr node(listener->_node);

@@ -9,40 +9,41 @@ namespace cocos2d {
 
 class EventTouch;
 
-// Hands events to their listeners until one stops them: first those with a negative priority, then those of nodes from
-// the topmost down, then the other priorities. Equals hear in the order in which they were added.
+// Passes events to their listeners until one stops them. Listeners with a negative priority come first, then those of
+// nodes, starting with the topmost node, then the other priorities. Equal ones are called in the order in which they
+// were added.
 //
-// A callback may add and remove listeners and dispatch events. A listener that is removed hears no more, and one that
-// is added begins with the next event. Main thread only.
+// A callback may add and remove listeners and dispatch events. A removed listener gets no more calls. A new one starts
+// with the next event. Main thread only.
 class EventDispatcher : public Ref {
 public:
     // Lives as long as the process.
     static EventDispatcher *getInstance();
 
-    // It hears while the node is active, seen or not, and goes with it. Both refuse, with a line in the log, a listener
-    // that has been added already.
+    // The listener is called while the node is active, even if it is invisible, and is removed when the node is
+    // destroyed. Both functions log an error and do nothing if the listener has been added already.
     void addEventListenerWithSceneGraphPriority(EventListener *listener, Node *node);
     void addEventListenerWithFixedPriority(EventListener *listener, int priority);
-    // With the priority 1.
+    // Uses priority 1.
     EventListenerCustom *addCustomEventListener(const std::string &eventName, EventListenerCustom::Callback callback);
 
     void removeEventListener(EventListener *listener);
     void removeEventListenersForTarget(Node *node);
     void removeAllEventListeners();
 
-    // While it is off, no event reaches anybody.
+    // While disabled, no events are delivered.
     void setEnabled(bool enabled) { _enabled = enabled; }
     bool isEnabled() const { return _enabled; }
 
     void dispatchEvent(Event *event);
-    // Allocates nothing while nobody listens for the name.
+    // Allocates nothing if the event has no listeners.
     void dispatchCustomEvent(const std::string &eventName, void *userData = nullptr);
 
 private:
     struct Listeners {
         WalkList<EventListener> list;
         bool unsorted = false;
-        uint64_t drawOrderRevision = 0; // of the last sorting
+        uint64_t drawOrderRevision = 0; // at the last sort
     };
 
     EventDispatcher() = default;
@@ -61,8 +62,8 @@ private:
     std::array<Listeners, size_t(EventListener::Type::CUSTOM)> _input;
     std::unordered_map<std::string, Listeners> _custom;
     OwnerIndex<EventListener> _byNode;
-    uint32_t _busy = 0;                     // calls in progress that may call out; the map's entries stay meanwhile
-    std::vector<std::string> _emptiedNames; // to be dropped from the map afterwards
+    uint32_t _busy = 0;                     // dispatches in progress; entries of _custom are not removed meanwhile
+    std::vector<std::string> _emptiedNames; // to be removed from _custom afterwards
 };
 
 } // namespace cocos2d

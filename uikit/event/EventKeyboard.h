@@ -3,7 +3,7 @@
 #include "uikit/event/Event.h"
 #include "uikit/event/EventListener.h"
 
-// The keys that the engine reports, with the numbers that scripts know; any other is KEY_NONE.
+// The keys that the engine reports, with the numbers that scripts use. All other keys are KEY_NONE.
 // clang-format off
 #define KIVO_UI_KEY_CODES(X)                                                                                           \
     X(KEY_NONE, 0) X(KEY_PAUSE, 1) X(KEY_SCROLL_LOCK, 2) X(KEY_PRINT, 3) X(KEY_ESCAPE, 6) X(KEY_BACKSPACE, 7)          \

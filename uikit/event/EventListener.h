@@ -11,13 +11,13 @@ namespace cocos2d {
 class Event;
 class Node;
 
-// Hears one kind of event once it is added to the dispatcher, which then holds it.
+// Receives one kind of event after it has been added to the dispatcher, which then holds a reference to it.
 class EventListener : public Ref, public WalkListItem {
 public:
-    // Listeners of one kind are ordered among themselves; those of custom events by name.
+    // Listeners are ordered within their type, and those of custom events within the event's name.
     enum class Type { TOUCH_ONE_BY_ONE, TOUCH_ALL_AT_ONCE, KEYBOARD, MOUSE, CUSTOM };
 
-    // One that is not enabled hears nothing.
+    // A disabled listener receives nothing.
     void setEnabled(bool enabled) { _enabled = enabled; }
     bool isEnabled() const { return _enabled; }
     bool isRegistered() const { return _serial != 0; }
@@ -25,10 +25,10 @@ public:
 protected:
     explicit EventListener(Type type, std::string eventName = {}) : _type(type), _eventName(std::move(eventName)) {}
 
-    // An event of the listener's kind.
+    // Called with an event of the listener's type.
     virtual void hear(Event &event) = 0;
 
-    // Calls a copy, for a callback may replace itself. An empty one answers false.
+    // Calls a copy, because a callback may replace itself. An empty callback returns false.
     template <class Result, class... Parameters, class... Arguments>
     static Result call(std::function<Result(Parameters...)> callback, Arguments &&...arguments) {
         return callback ? callback(std::forward<Arguments>(arguments)...) : Result();
@@ -41,9 +41,9 @@ private:
     const std::string _eventName;
     bool _enabled = true;
     int _fixedPriority = 0;
-    Node *_node = nullptr; // null: it has a fixed priority
-    uint64_t _serial = 0;  // of its registration; 0: it has none
-    size_t _rank = 0;      // while its list is sorted
+    Node *_node = nullptr; // null if the priority is fixed
+    uint64_t _serial = 0;  // order of registration; 0 if not registered
+    size_t _rank = 0;      // only used while sorting
 };
 
 } // namespace cocos2d

@@ -8,7 +8,7 @@
 
 namespace cocos2d {
 
-// Scripts know the numbers of the types and the buttons.
+// Scripts use the numbers of the types and the buttons.
 class EventMouse : public Event {
 public:
     enum class MouseEventType { MOUSE_NONE, MOUSE_DOWN, MOUSE_UP, MOUSE_MOVE, MOUSE_SCROLL };
@@ -17,7 +17,7 @@ public:
     explicit EventMouse(MouseEventType type) : Event(Type::MOUSE), _mouseEventType(type) {}
 
     MouseEventType getMouseEventType() const { return _mouseEventType; }
-    // In pixels of the window from its top left, unlike a touch.
+    // In pixels from the window's top left, unlike touches.
     void setCursorPosition(float x, float y) { _cursor = {x, y}; }
     float getCursorX() const { return _cursor.x; }
     float getCursorY() const { return _cursor.y; }

@@ -9,11 +9,12 @@
 
 namespace cocos2d {
 
-// Touches that began, moved or ended together. Each goes down the one-by-one listeners until one stops it; those that
-// nobody stopped go to the all-at-once listeners. The event counts as stopped when any of them was.
+// Touches that began, moved or ended together. Each is first passed to the one-by-one listeners, until one stops it.
+// The touches that were not stopped then go to the all-at-once listeners. The event counts as stopped if any of the
+// touches was.
 class EventTouch : public Event {
 public:
-    // Scripts know these numbers.
+    // Scripts use these numbers.
     enum class EventCode { BEGAN, MOVED, ENDED, CANCELLED };
 
     EventTouch(EventCode code, std::vector<RefPtr<Touch>> touches)
@@ -21,7 +22,7 @@ public:
 
     EventCode getEventCode() const { return _eventCode; }
     std::vector<Touch *> getTouches() const { return {_touches.begin(), _touches.end()}; }
-    // Those that the listener which is being called gets.
+    // The touches for the listener that is being called.
     const std::vector<Touch *> &getCurrentTouches() const { return _currentTouches; }
 
 private:
@@ -32,7 +33,8 @@ private:
     std::vector<Touch *> _currentTouches;
 };
 
-// Hears each touch by itself, and follows those that it claims by answering true when they begin.
+// Receives each touch separately. If the callback for its beginning returns true, the listener has claimed the touch,
+// and also receives the rest of it.
 class EventListenerTouchOneByOne : public EventListener {
     using EventCode = EventTouch::EventCode;
 
@@ -47,12 +49,12 @@ public:
     void setOnTouchMovedCallback(Callback callback) { _onMoved.swap(callback); }
     void setOnTouchEndedCallback(Callback callback) { _onEnded.swap(callback); }
     void setOnTouchCancelledCallback(Callback callback) { _onCancelled.swap(callback); }
-    // A touch that it has claimed is stopped here. Not at first.
+    // If true, touches that the listener has claimed are not passed on to further listeners. Off by default.
     void setSwallowTouches(bool swallow) { _swallowTouches = swallow; }
     bool isSwallowTouches() const { return _swallowTouches; }
 
 private:
-    // A touch may be dropped without a word, so a claim holds no pointer, and ends when the touch's id is used again.
+    // A touch may be dropped without an event, so a claim holds no pointer, and ends when the touch's id is used again.
     struct Claim {
         int touchId;
         uint32_t objectId;

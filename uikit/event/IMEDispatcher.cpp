@@ -38,7 +38,8 @@ std::optional<Rect> IMEDispatcher::findCaret() const {
 bool IMEDispatcher::attach(IMEDelegate *delegate) {
     if (_attached == delegate) return true;
     if (!delegate->canAttachWithIME() || (_attached && !_attached->canDetachWithIME())) return false;
-    // The new one is entered first: should the old one's notice destroy it or attach a third, that shows here.
+    // Set the new delegate first. If the notification of the old one destroys it or attaches a third, _attached has
+    // changed.
     if (IMEDelegate *old = std::exchange(_attached, delegate)) old->didDetachWithIME();
     if (_attached != delegate) return false;
     delegate->didAttachWithIME();

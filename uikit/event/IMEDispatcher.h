@@ -7,17 +7,17 @@
 
 namespace cocos2d {
 
-// Something that takes typed text while it is attached. One is at a time. Main thread only.
+// Receives typed text while it is attached. Only one delegate can be attached at a time. Main thread only.
 class IMEDelegate {
 public:
-    // Detaches without a notice.
+    // Detaches without calling didDetachWithIME().
     virtual ~IMEDelegate();
 
-    // False when this one or the one that is attached refuses.
+    // Returns false if this delegate or the attached one refuses.
     virtual bool attachWithIME();
-    // False when it is not attached, or refuses.
+    // Returns false if it is not attached, or refuses.
     virtual bool detachWithIME();
-    // False also while it cannot be typed into.
+    // Also false while canBeTypedInto() is false.
     bool isAttachedWithIME() const;
 
 protected:
@@ -25,31 +25,31 @@ protected:
 
     virtual bool canAttachWithIME() { return true; }
     virtual bool canDetachWithIME() { return true; }
-    // Whether the player can see and use it. While not, nothing reaches it.
+    // Whether the player can see and use it. If not, it receives no text.
     virtual bool canBeTypedInto() const { return true; }
     virtual void didAttachWithIME() {}
     virtual void didDetachWithIME() {}
     // UTF-8, never empty.
     virtual void insertText(std::string_view text) = 0;
-    // One whole character: see StringUtils::eraseLastUTF8Character.
+    // Deletes one whole character, see StringUtils::eraseLastUTF8Character().
     virtual void deleteBackward() = 0;
-    // All that an input method is composing and has not yet typed: UTF-8, empty when that ends.
+    // The whole text that an input method is composing and has not inserted yet. UTF-8; empty when composing ends.
     virtual void showComposition(std::string_view /*text*/) {}
-    // Where the next character will stand, in points of the window, y up.
+    // Where the next character will appear, in window points, y up.
     virtual Rect findCaret() { return Rect::ZERO; }
 };
 
-// Hands what the player types to the delegate that is attached.
+// Passes the player's text to the attached delegate.
 class IMEDispatcher {
 public:
     static IMEDispatcher *getInstance();
 
-    // Whether typed text has somewhere to go.
+    // True if there is a delegate that can receive text.
     bool hasDelegate() const { return getListening(); }
     void dispatchInsertText(std::string_view text);
     void dispatchDeleteBackward();
     void dispatchComposition(std::string_view text);
-    // None while typed text has nowhere to go.
+    // Empty if no delegate can receive text.
     std::optional<Rect> findCaret() const;
 
 private:

@@ -5,13 +5,13 @@
 
 namespace cocos2d {
 
-// One finger, or the mouse with a button held: the same object from its beginning to its end.
+// A finger, or the mouse with a button pressed. The object stays the same from the beginning of the touch to its end.
 class Touch : public Ref {
 public:
-    // In the view's coordinates. The first call also sets where the touch began and was before.
+    // The position is in view coordinates. The first call also sets the start position and the previous position.
     void setTouchInfo(int id, float x, float y, double pressure = 0, double maxPressure = 0);
 
-    // From 0; another touch may have it after this one's end.
+    // Counts from 0. A later touch may reuse it.
     int getID() const { return _touchId; }
     double getPressure() const { return _pressure; }
     double getMaxPressure() const { return _maxPressure; }
@@ -20,7 +20,7 @@ public:
     Vec2 getLocation() const;
     Vec2 getPreviousLocation() const;
     Vec2 getStartLocation() const;
-    // Of the pixel that it is on, whose top left corner is its location: what lies there is under the touch.
+    // The center of the touched pixel; getLocation() is its top left corner. Use this to find what is under the touch.
     Vec2 getMiddle() const;
     Vec2 getDelta() const { return getLocation() - getPreviousLocation(); }
 

@@ -17,7 +17,7 @@ using kivo::framework::FolderOf;
 
 namespace {
 
-FileUtils *g_fileUtils = nullptr; // left to the end of the process, like the threads that may still use it
+FileUtils *g_fileUtils = nullptr; // not destroyed at exit, because other threads may still use it
 
 std::string asFolder(std::string path) {
     std::ranges::replace(path, '\\', '/');
@@ -25,7 +25,7 @@ std::string asFolder(std::string path) {
     return path;
 }
 
-// Empty when the family is not installed.
+// Empty if the family is not installed.
 std::string findInstalledFont(const std::string &name) {
     if (!platform::HasFontFamily(name)) return {};
     return platform::FindFont(name, false, false).value_or(platform::FontFile{}).path;
@@ -83,7 +83,7 @@ bool FileUtils::isAbsolutePath(const std::string &path) const { return path.star
 std::string FileUtils::find(const std::string &filename) const {
     std::unique_lock lock(_mutex);
     if (auto hit = _fullPathCache.find(filename); hit != _fullPathCache.end()) return hit->second;
-    // Layouts in two folders may mean two files by one name.
+    // Layouts in different folders may use the same name for different files.
     const std::string nodeKey = _places.nodeRelativePath + '\0' + filename;
     if (auto hit = _fullPathCache.find(nodeKey); hit != _fullPathCache.end()) return hit->second;
     const Places places = _places;
@@ -147,7 +147,7 @@ bool FileUtils::getFontPathByName(const std::string &name, std::string &path) {
     return !found.empty();
 }
 
-// --- Where to look
+// --- Search paths
 
 void FileUtils::purgeCachedEntries() {
     std::lock_guard lock(_mutex);

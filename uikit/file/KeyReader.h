@@ -9,11 +9,11 @@
 
 namespace cocos2d {
 
-// A warning, once for each file.
+// Logs a warning, but each one only once.
 void tellMisspelt(std::string_view word, std::string_view known, const std::string &file);
 
-// Reads a map whose other keys are the affair of the editors that write it. So a slip is only a key that nobody asks
-// for and that is nearly one which is missing; the reader's end tells of it.
+// Reads a map from a file whose other keys belong to the editor that wrote it. So a key is only reported as misspelled
+// if the reader has not asked for it, and if it resembles a key that is missing. The destructor does this.
 template <class Map>
 class KeyReader {
 public:
@@ -27,7 +27,7 @@ public:
                         tellMisspelt(key, known, _file);
     }
 
-    // What its type's default is when there is none.
+    // Returns the default value of the type if the key is missing.
     typename Map::mapped_type operator[](std::string key) {
         const auto found = _map.find(_asked.emplace_back(std::move(key)));
         return found == _map.end() ? typename Map::mapped_type() : found->second;

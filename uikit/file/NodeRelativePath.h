@@ -4,7 +4,7 @@
 
 namespace cocos2d {
 
-// While it lives, names are also looked for beside a layout, and in the folders above.
+// While this object exists, files are also searched in the folder of a layout, and in the folders above.
 class NodeRelativePath {
 public:
     explicit NodeRelativePath(const std::string &folder) { FileUtils::getInstance()->setNodeRelativePath(folder); }

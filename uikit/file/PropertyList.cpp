@@ -18,17 +18,17 @@ pugi::xml_node skipToElement(pugi::xml_node node) {
 pugi::xml_node firstElement(pugi::xml_node parent) { return skipToElement(parent.first_child()); }
 pugi::xml_node nextElement(pugi::xml_node node) { return skipToElement(node.next_sibling()); }
 
-// Comments and CDATA sections cut a text into pieces.
+// Comments and CDATA sections divide a text into several nodes.
 std::string getText(pugi::xml_node element) {
     std::string text;
     for (pugi::xml_node piece : element.children()) text += piece.value();
     return text;
 }
 
-// Failure is sticky: after the first fault nothing more is read.
+// After the first error, nothing more is read.
 class Reader {
 public:
-    const std::string &getFault() const { return _fault; } // empty for none
+    const std::string &getFault() const { return _fault; } // empty if there was no error
 
     Value read(pugi::xml_node element, int depth) {
         const std::string_view tag = element.name();
@@ -65,7 +65,7 @@ private:
         return Value(std::move(vector));
     }
 
-    // Editors leave a number empty for 0.
+    // Editors write 0 as an empty number.
     Value readNumber(pugi::xml_node element) {
         const std::string text = kivo::sys::TrimCopy(getText(element));
         const char *const begin = text.c_str() + text.starts_with('+'), *const end = text.c_str() + text.size();
@@ -76,7 +76,7 @@ private:
         return Value(number);
     }
 
-    // Beyond an int, as a time in milliseconds is, it is a real.
+    // A number that does not fit into an int, such as a time in milliseconds, becomes a real.
     Value readInteger(pugi::xml_node element) {
         const Value number = readNumber(element);
         return number.asInt() == std::trunc(number.asDouble()) ? Value(number.asInt()) : number;

@@ -4,12 +4,12 @@
 
 namespace cocos2d {
 
-// Of lists and maps inside each other, the outermost counted.
+// Maximum nesting of lists and maps, including the outermost.
 inline constexpr int kMaxPropertyListDepth = 64;
 
-// The one value in an XML property list: <dict> of <key>s and values, <array>, <string>, <integer>, <real>, <true/> or
-// <false/>; <data> and <date> come as their text. Null, with a line in the log that names `name`, when the text is
-// broken or too deeply nested. Any thread may call.
+// Parses an XML property list and returns its value: <dict> of <key>s and values, <array>, <string>, <integer>, <real>,
+// <true/> or <false/>; <data> and <date> give their text. If the text is broken or nested too deeply, logs an error
+// with `name` and returns Null. Thread-safe.
 Value parsePropertyList(std::string_view text, const std::string &name);
 
 } // namespace cocos2d

@@ -4,8 +4,8 @@
 
 namespace cocos2d {
 
-// A buffer that knows in which of the director's frames it was last used. Going cold changes only its state: the bytes
-// stay where they are. Main thread only.
+// A buffer that remembers the director's frame in which it was last used. Going cold changes only its state: the bytes
+// stay in memory. Main thread only.
 class ColdCache : public Ref {
 public:
     enum class State { Empty, Hot, Cold };
@@ -13,14 +13,15 @@ public:
     explicit ColdCache(int size) { Allocate(size); }
     ~ColdCache() override { Free(); }
 
-    // In place of what it held; the bytes have no value yet. Empty for 0, and, with a line in the log, without memory.
+    // Replaces the content with `size` uninitialized bytes. The buffer is empty if `size` is 0, or if there is not
+    // enough memory, which is logged.
     void Allocate(int size);
     void Free();
 
-    // The bytes; null when it is empty.
+    // Marks the buffer as used and returns its bytes. Null if it is empty.
     uint8_t *MakeHot();
     void MakeCold();
-    // Goes cold when its last use lies more than so many frames back.
+    // Makes the buffer cold if its last use was more than `frames` frames ago.
     void CheckCold(int frames);
 
     State GetState() const { return _state; }

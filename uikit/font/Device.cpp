@@ -8,11 +8,11 @@ namespace cocos2d {
 
 namespace {
 
-// A text with its pens set.
+// A text after its layout.
 struct SetText {
     RefPtr<FontFreeType> font;
-    std::vector<FontFreeType *> drawnBy; // for each cell; null when it is not drawn
-    std::vector<GlyphBitmap> glyphs;     // the same, only measured
+    std::vector<FontFreeType *> drawnBy; // font of each cell; null if the cell is not drawn
+    std::vector<GlyphBitmap> glyphs;     // glyph of each cell, without pixels
     std::vector<TextCell> cells;
     Size size;
 };
@@ -74,7 +74,7 @@ TextPicture Device::getTextureDataForText(std::string_view text, const FontDefin
         if (isInBox(cells[i])) bottom = std::max(bottom, getTop(i) + glyphs[i].height);
     }
 
-    // White where it is clear, too, or filtering would darken the letters' edges.
+    // The clear pixels are white, too. Otherwise, filtering would darken the edges of the letters.
     TextPicture picture = TextPicture::create(truncateLength(size.width), bottom - top, {255, 255, 255, 0});
     picture.above = int(-top);
     picture.below = int(bottom - boxHeight);

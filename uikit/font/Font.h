@@ -7,14 +7,14 @@ namespace cocos2d {
 
 class FontAtlas;
 
-// A source of letters. Its lengths are in pixels. Main thread only.
+// Base class of fonts. Lengths are in pixels. Main thread only.
 class Font : public Ref {
 public:
-    // A new one, which holds the font.
+    // Creates a new atlas, which holds a reference to this font.
     virtual RefPtr<FontAtlas> createFontAtlas() = 0;
-    // From one baseline to the next.
+    // Distance from one baseline to the next.
     virtual int getFontMaxHeight() const = 0;
-    // What is added to the advance of the first letter when the second follows. Hot.
+    // Added to the advance of `first` if `second` follows it. Hot path.
     virtual int getKerning(char16_t /*first*/, char16_t /*second*/) { return 0; }
 
 protected:

@@ -24,7 +24,7 @@ FontAtlas::FontAtlas(Font &font)
     _pageSet = GlyphPageSet::get(hasOutline, true);
 }
 
-// Whoever shows a letter holds its atlas, so references that were never given back mean nothing by now.
+// Every text that shows a letter keeps the atlas alive, so the reference counts that are left do not matter now.
 FontAtlas::~FontAtlas() {
     FontAtlasCache::forget(*this);
     for (auto &[code, letter] : _letters) evict(letter);
@@ -104,7 +104,7 @@ void FontAtlas::renderLetter(char16_t code, LetterEntry &letter) {
     definition.clipBottom = _lineHeight - ascender - (letter.placement->height - glyph.top + half);
 }
 
-// With its margins, so that a scaled letter shows nothing of its neighbours.
+// Places the glyph with its margins, so that a scaled letter shows nothing of its neighbors.
 std::optional<GlyphPlacement> FontAtlas::place(const GlyphBitmap &glyph) {
     if (!glyph.pixels || glyph.width == 0) return {};
     if (!_letterPadding) return _pageSet->placeGlyph(_lineHeight, glyph.pixels, glyph.width, glyph.height);

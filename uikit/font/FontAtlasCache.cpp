@@ -15,7 +15,7 @@ namespace {
 
 using StringUtils::format;
 
-// Never destroyed: an atlas may live to the very end.
+// Never destroyed, because an atlas may exist until the process ends.
 std::map<std::string, FontAtlas *> &getAtlases() {
     static auto &atlases = *new std::map<std::string, FontAtlas *>;
     return atlases;
@@ -23,10 +23,10 @@ std::map<std::string, FontAtlas *> &getAtlases() {
 
 float getScaleFactor() { return Director::getInstance()->getContentScaleFactor(); }
 
-// One name may be two files, when layouts of two folders use it.
+// Layouts in different folders may use the same name for different files, so this returns the full path of a file.
 std::string getFullName(const std::string &name) {
     FileUtils &files = *FileUtils::getInstance();
-    if (std::string path; files.getFontPathByName(name, path) && path != name) return name; // is installed
+    if (std::string path; files.getFontPathByName(name, path) && path != name) return name; // an installed font
     return files.isFileExist(name) ? files.fullPathForFilename(name) : name;
 }
 
@@ -63,7 +63,7 @@ RefPtr<FontAtlas> FontAtlasCache::getFontAtlasTTF(const TTFConfig &config, bool 
     const std::string name = format("ttf %d %d %d %d ", size, outline, style.distanceField, style.glows);
     const RefPtr atlas = findOrMake(name + getFullName(config.fontFilePath),
                                     [&] { return FontFreeType::get(config.fontFilePath, size, style); });
-    if (atlas) atlas->prepareLetterDefinitions(listGlyphs(config)); // never given back
+    if (atlas) atlas->prepareLetterDefinitions(listGlyphs(config)); // these references are never released
     return atlas;
 }
 

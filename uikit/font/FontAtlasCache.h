@@ -8,19 +8,20 @@ namespace cocos2d {
 class FontAtlas;
 class Texture2D;
 
-// Lets all who use one font share its atlas. It holds none: an atlas goes with its last user. Main thread only.
+// Shares one atlas between all users of a font. Holds no references: an atlas is destroyed with its last user. Main
+// thread only.
 class FontAtlasCache {
 public:
-    // The size in points at which a distance-field font is rendered, whatever it is shown at.
+    // Distance-field fonts are always rendered at this size in points, and are scaled when they are drawn.
     static constexpr int kDistanceFieldFontSize = 50;
 
-    // All are null, with a line in the log, for a font that is missing or broken.
+    // These log an error and return null if the font is missing or broken.
     static RefPtr<FontAtlas> getFontAtlasTTF(const TTFConfig &config, bool glows = false);
     static RefPtr<FontAtlas> getFontAtlasFNT(const std::string &fontFileName);
     static RefPtr<FontAtlas> getFontAtlasCharMap(Texture2D *texture, int itemWidth, int itemHeight, int startCharMap);
 
     static void trimLetterCaches(float ratio);
-    // Evicts all letters that no text shows, and closes the font files that nobody uses.
+    // Evicts all letters that no text shows, and closes unused font files.
     static void purgeCachedData();
 
 private:

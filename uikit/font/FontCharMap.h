@@ -5,10 +5,10 @@
 
 namespace cocos2d {
 
-// A font that is a picture of equal cells: row by row from the top left, they are the characters from the first on.
+// A font made from a picture of equal cells. Row by row from the top left, they show consecutive characters.
 class FontCharMap : public Font {
 public:
-    // Null, with a line in the log, without a texture or when it holds no whole cell.
+    // Logs an error and returns null if there is no texture, or if it is smaller than a cell.
     static RefPtr<FontCharMap> create(Texture2D *texture, int itemWidth, int itemHeight, int startCharMap);
     FontCharMap(Texture2D &texture, int itemWidth, int itemHeight, int startCharMap)
         : _texture(&texture), _itemWidth(itemWidth), _itemHeight(itemHeight), _mapStartChar(startCharMap) {}

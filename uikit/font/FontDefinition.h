@@ -6,14 +6,14 @@
 
 #include <string>
 
-// The records that say how a text is to look.
+// Settings for the appearance of texts.
 
 namespace cocos2d {
 
-// Scripts know the numbers of all three.
+// Scripts use the numbers of these three types.
 enum class TextHAlignment { LEFT, CENTER, RIGHT };
 enum class TextVAlignment { TOP, CENTER, BOTTOM };
-// The letters that a font renders in advance and keeps. NEHE is the printable ASCII, ASCII adds the rest of Latin-1.
+// Letters that a font renders in advance and keeps. NEHE is printable ASCII; ASCII adds the rest of Latin-1.
 enum class GlyphCollection { DYNAMIC, NEHE, ASCII, CUSTOM };
 
 // A TrueType font whose letters go onto the glyph pages.
@@ -28,7 +28,7 @@ struct TTFConfig {
     bool operator==(const TTFConfig &) const = default;
 };
 
-// A text that is rendered into a picture of its own. Lengths are in pixels.
+// A text that is rendered into its own picture. Lengths are in pixels.
 struct FontDefinition {
     struct Shadow {
         bool enabled = false;
@@ -46,15 +46,15 @@ struct FontDefinition {
     int fontSize = 0;
     TextHAlignment alignment = TextHAlignment::LEFT;
     TextVAlignment vertAlignment = TextVAlignment::TOP;
-    Size dimensions;        // a side of 0 follows the text
-    float maxLineWidth = 0; // of a text whose box has no width
-    // The renderer draws in plain white whatever these say.
+    Size dimensions;        // a side of 0 adapts to the text
+    float maxLineWidth = 0; // used if `dimensions` has no width
+    // These have no effect: the text is always drawn in plain white.
     Color3B fontFillColor = Color3B::WHITE;
     Shadow shadow;
     Stroke stroke;
 };
 
-// For lengths that a script has given: small enough to add.
+// For lengths that come from scripts. Limits them, so that sums do not overflow.
 inline int truncateLength(float length) {
     constexpr int kLimit = 1 << 29;
     return kivo::common::TruncateWithin(length, -kLimit, kLimit);

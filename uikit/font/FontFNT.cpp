@@ -14,16 +14,16 @@ namespace cocos2d {
 namespace {
 
 constexpr std::string_view kBlanks = " \t\r";
-constexpr std::string_view kCountTags[] = {"chars", "kernings"}; // of the lines that follow
+constexpr std::string_view kCountTags[] = {"chars", "kernings"}; // these give the number of lines that follow
 
-// Up to the first of these characters, which goes too.
+// Returns the text before the first of these characters, and removes both from `text`.
 std::string_view takeUntil(std::string_view &text, std::string_view ends) {
     const std::string_view head = text.substr(0, text.find_first_of(ends));
     text.remove_prefix(std::min(head.size() + 1, text.size()));
     return head;
 }
 
-// A tag, then key=value; a value with blanks stands in quotes.
+// A tag, then key=value pairs. Values that contain blanks are in quotes.
 struct Line {
     explicit Line(std::string_view text) {
         auto skipBlanks = [&text] { text.remove_prefix(std::min(text.find_first_not_of(kBlanks), text.size())); };
@@ -43,7 +43,7 @@ struct Line {
 
 bool isCode(int number) { return number >= 0 && number <= 0xFFFF; }
 
-// False for a value that is no number. One that is not there is 0, and a fraction is dropped.
+// Returns false if a value is not a number. A missing value is 0, and fractions are dropped.
 bool readLine(const Line &line, const std::string &file, BMFontConfiguration &font) {
     bool isSound = true;
     KeyReader values(line.values, file);

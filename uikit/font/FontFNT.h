@@ -12,7 +12,7 @@ namespace cocos2d {
 
 class Texture2D;
 
-// What a ".fnt" file says (docs/formats.md), in pixels.
+// The content of a ".fnt" file (docs/formats.md), in pixels.
 struct BMFontConfiguration {
     struct Character {
         int id, x, y, width, height, xOffset, yOffset, xAdvance, page;
@@ -21,8 +21,8 @@ struct BMFontConfiguration {
         int first, second, amount;
     };
 
-    // Nothing without a line height or a page, and for a value that is no number. Characters and pairs beyond U+FFFF
-    // are left out. The log names what is wrong in `file`.
+    // Returns nothing if there is no line height or page, or if a value is not a number. Characters and pairs beyond
+    // U+FFFF are left out. Errors are logged with the name `file`.
     static std::optional<BMFontConfiguration> parse(std::string_view text, const std::string &file);
 
     int lineHeight = 0;
@@ -31,10 +31,10 @@ struct BMFontConfiguration {
     std::vector<Kerning> kernings;
 };
 
-// A bitmap font: its letters are rectangles of pictures that lie beside its file.
+// A bitmap font. Its letters are rectangles in pictures that are stored next to the font file.
 class FontFNT : public Font {
 public:
-    // Null, with a line in the log, when the file or one of its pictures is missing or broken.
+    // Logs an error and returns null if the file or one of its pictures is missing or broken.
     static RefPtr<FontFNT> create(const std::string &fntFilePath);
     explicit FontFNT(BMFontConfiguration configuration);
     ~FontFNT() override;
@@ -45,7 +45,7 @@ public:
 
 private:
     const BMFontConfiguration _configuration;
-    std::map<int, RefPtr<Texture2D>> _textures; // by the page's id
+    std::map<int, RefPtr<Texture2D>> _textures; // by page id
     std::unordered_map<uint32_t, int> _kernings;
 };
 

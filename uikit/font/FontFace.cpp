@@ -15,11 +15,11 @@ namespace {
 
 using FacePtr = std::shared_ptr<FontFace>;
 
-// Asking the system for a font takes a millisecond, so its answers are kept as well.
+// Asking the system for a font takes a millisecond, so the results are cached, too.
 struct OpenFaces {
     std::map<std::pair<std::string, int>, FacePtr> byFile;
     std::map<std::string, FacePtr> byFamily;
-    std::vector<FacePtr> standIns; // found for a character; they are asked first for the next
+    std::vector<FacePtr> standIns; // fonts found for a character; tried first for the next one
     std::set<char16_t> nowhere;
 };
 OpenFaces g_faces;
@@ -47,8 +47,8 @@ unsigned FontFace::getGlyph(char16_t code) const {
     return glyph || !hasOnlySymbols() || code > 0xFF ? glyph : FT_Get_Char_Index(_face, 0xF000u + code);
 }
 
-// FreeType knows only the old table, which most fonts of today lack. The letters are set with and without, for a font
-// may also put other signs in their place.
+// FreeType reads only the old kerning table, which most current fonts lack. So this measures the pair with and without
+// kerning. The plain advances are no reference, because a font may also replace the letters by other glyphs.
 int FontFace::getKerning(char16_t first, char16_t second) {
     if (!_shaper) {
         hb_face_t *tables = hb_ft_face_create(_face, nullptr);

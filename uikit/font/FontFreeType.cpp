@@ -15,11 +15,11 @@ namespace cocos2d {
 namespace {
 
 constexpr int kLargestSize = 16384;
-constexpr size_t kMostKernings = 1 << 16;    // that are remembered; then it begins anew
-constexpr size_t kMostLetterBytes = 1 << 18; // the same
-constexpr size_t kMostFonts = 64;            // then those that nobody uses go
+constexpr size_t kMostKernings = 1 << 16;    // cached pairs; then the cache is cleared
+constexpr size_t kMostLetterBytes = 1 << 18; // cached pixels; then the cache is cleared
+constexpr size_t kMostFonts = 64;            // then unused fonts are released
 
-// Never destroyed: an atlas may live to the very end.
+// Never destroyed, because an atlas may exist until the process ends.
 auto &getFonts() {
     static auto &fonts = *new std::map<std::tuple<FontFace *, int, FontStyle>, RefPtr<FontFreeType>>;
     return fonts;
@@ -27,7 +27,7 @@ auto &getFonts() {
 
 void dropUnusedFonts() {
     while (std::erase_if(getFonts(), [](const auto &entry) { return entry.second->getReferenceCount() == 1; }) > 0)
-        ; // and then those that only stood in for them
+        ; // again for fonts that were only used by the released ones
 }
 
 int toPixels(FT_Pos sixtyFourths) { return int((sixtyFourths + 32) >> 6); }
@@ -41,7 +41,7 @@ void takePlace(GlyphBitmap &glyph, const FT_Bitmap &bitmap, int left, int top) {
 
 using OwnedGlyph = std::unique_ptr<FT_GlyphRec, decltype(&FT_Done_Glyph)>;
 
-// The loaded glyph grown by so many pixels, as a bitmap; null when FreeType fails.
+// Renders the loaded glyph, grown by `width` pixels on all sides. Null if FreeType fails.
 OwnedGlyph renderBorder(FT_GlyphSlot slot, int width) {
     FT_Glyph glyph = nullptr;
     FT_Stroker stroker = nullptr;
@@ -116,7 +116,7 @@ int FontFreeType::getKerning(char16_t first, char16_t second) {
     return entry->second;
 }
 
-// In pixels, within what FreeType's distance fields allow.
+// In pixels, within the limits of FreeType's distance fields.
 int FontFreeType::getGlowReach() const { return _style.glows ? std::clamp(_fontSize / 4, 4, 32) : 0; }
 
 FontFreeType *FontFreeType::findFontFor(char16_t code) {
@@ -155,11 +155,12 @@ void FontFreeType::tellTooLarge(int pageSize) const {
 
 bool FontFreeType::loadGlyph(char16_t code, GlyphBitmap &glyph) {
     const FT_Face face = _face->get();
-    const bool isTab = code == '\t'; // of which no font has a glyph
+    const bool isTab = code == '\t'; // fonts have no glyph for it
     const FT_UInt index = _size ? _face->getGlyph(isTab ? u' ' : code) : 0;
     if (index == 0) return false;
     FT_Activate_Size(_size);
-    // Hinting fits a letter to one size, and so spoils one that is scaled. Only the light kind keeps a font's weight.
+    // Hinting adapts a letter to one size, and so spoils letters that are scaled. Light hinting is the only kind that
+    // keeps the font's weight.
     const int32_t hinting = _style.distanceField ? FT_LOAD_NO_HINTING : FT_LOAD_TARGET_LIGHT;
     if (FT_Load_Glyph(face, index, FT_LOAD_NO_BITMAP | hinting) != 0) return false;
 
@@ -183,7 +184,7 @@ void FontFreeType::draw(Letter &letter) {
 void FontFreeType::renderPlain(GlyphBitmap &glyph) {
     const FT_GlyphSlot slot = _face->get()->glyph;
     if (FT_Render_Glyph(slot, FT_RENDER_MODE_NORMAL) != 0) return;
-    // From the bitmap, not from the outline: that way contours may overlap.
+    // The distance field is made from the bitmap, not from the outline, so that overlapping contours work.
     if (const FT_Int spread = getGlowReach()) {
         FT_Property_Set(slot->library, "bsdf", "spread", &spread);
         if (FT_Render_Glyph(slot, FT_RENDER_MODE_SDF) != 0) return;
@@ -201,7 +202,7 @@ void FontFreeType::renderOutlined(GlyphBitmap &glyph) {
     renderPlain(letter);
     if (!letter.pixels || !border.pixels) return;
 
-    // A contour that runs the wrong way round shrinks, so neither need lie within the other.
+    // A contour with the wrong direction shrinks instead of growing, so neither bitmap has to contain the other.
     glyph.left = std::min(border.left, letter.left);
     glyph.top = std::max(border.top, letter.top);
     glyph.width = std::max(border.left + border.width, letter.left + letter.width) - glyph.left;

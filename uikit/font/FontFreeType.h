@@ -22,8 +22,8 @@ struct GlyphBitmap {
     int width = 0;
     int height = 0;
     int advance = 0;
-    // Rows without gaps, the top one first: a byte of coverage a texel. With an outline two: the letter with its
-    // outline, then the letter alone. They are the font's, until its next glyph.
+    // Coverage in rows without gaps, top row first, one byte per texel. With an outline there are two bytes: the letter
+    // with its outline, then the letter alone. Belongs to the font, and is valid until it draws its next glyph.
     const uint8_t *pixels = nullptr;
 
     // y points down.
@@ -32,22 +32,22 @@ struct GlyphBitmap {
 
 struct FontStyle {
     int outlineSize = 0;
-    bool distanceField = false; // its letters will be scaled, and get a clear margin for that
-    bool glows = false;         // texels tell the distance from the letter's edge: 128 on it, 0 where the glow ends
+    bool distanceField = false; // letters can be scaled, and have a clear margin for that
+    bool glows = false;         // texels store the distance to the letter's edge: 128 on it, 0 where the glow ends
 
     auto operator<=>(const FontStyle &) const = default;
 };
 
-// A TrueType font at one size, the em in pixels. At a size that no texture could hold it has no letters. It remembers
-// those that it has drawn, so a text that changes costs none anew.
+// A TrueType font at one size, which is the em in pixels. It has no letters if the size is too large for any texture.
+// Letters that have been drawn are cached, so a text that changes does not render them again.
 class FontFreeType : public Font {
 public:
-    // The one that all share who ask for that face, size and style. The name is as for FontFace::open; null when that
-    // fails.
+    // Returns the font that all users of this face, size and style share. `fontName` is as for FontFace::open(). Null
+    // if that fails.
     static RefPtr<FontFreeType> get(const std::string &fontName, int fontSize, const FontStyle &style = {});
-    // The same with the nearest installed font in place of one that cannot be had.
+    // Like get(), but uses the nearest installed font if the font is not available.
     static RefPtr<FontFreeType> getOrSubstitute(const std::string &fontName, int fontSize);
-    // Those that nobody uses are kept until this, or until there are too many.
+    // Unused fonts are kept until this is called, or until there are too many.
     static void purgeCachedData();
 
     FontFreeType(std::shared_ptr<FontFace> face, std::string fontName, int fontSize, const FontStyle &style = {});
@@ -55,16 +55,16 @@ public:
 
     RefPtr<FontAtlas> createFontAtlas() override;
     int getFontMaxHeight() const override { return _lineHeight; }
-    // FreeType is asked once for each pair.
+    // Measures each pair only once.
     int getKerning(char16_t first, char16_t second) override;
 
-    // This font, or an installed one that stands in for it where it lacks the character: in the same size and style,
-    // and on the same baseline. Null when there is none. It lives as long as this font does.
+    // Returns this font, or an installed one if this font lacks the character. That one has the same size and style,
+    // and the same baseline. Null if there is none. The result lives as long as this font.
     FontFreeType *findFontFor(char16_t code);
-    // A glyph that is wider or higher than `largestSide` is only measured.
+    // A glyph that is wider or higher than `largestSide` is measured, but not drawn.
     GlyphBitmap getGlyphBitmap(char16_t code, int largestSide);
     GlyphBitmap measureGlyph(char16_t code) { return getGlyphBitmap(code, 0); }
-    // Letters that are left out since no page of this size holds them. Once for each font and size.
+    // Logs that letters are left out because no page of this size can hold them. Logs this once for each font and size.
     void tellTooLarge(int pageSize) const;
 
     int getFontAscender() const { return _ascender; }
@@ -74,7 +74,7 @@ public:
 
 private:
     struct Letter {
-        GlyphBitmap measured; // only
+        GlyphBitmap measured; // without pixels
         std::optional<GlyphBitmap> drawn;
         std::vector<uint8_t> pixels;
     };
@@ -82,7 +82,7 @@ private:
     static RefPtr<FontFreeType> share(const std::shared_ptr<FontFace> &face, const std::string &fontName, int fontSize,
                                       const FontStyle &style);
     int getGlowReach() const;
-    // False for a blank or a letter that the face lacks.
+    // Returns false for a blank, and for a letter that the font lacks.
     bool loadGlyph(char16_t code, GlyphBitmap &glyph);
     void draw(Letter &letter);
     void renderPlain(GlyphBitmap &glyph);
@@ -98,7 +98,7 @@ private:
     std::unordered_map<uint32_t, int> _kernings;
     std::map<FontFace *, RefPtr<FontFreeType>> _standIns;
     std::unordered_map<char16_t, Letter> _letters;
-    size_t _letterBytes = 0; // of their pixels
+    size_t _letterBytes = 0; // size of all their pixels
     std::vector<uint8_t> _outlined;
 };
 

@@ -14,19 +14,19 @@ struct GlyphPageSet::GlyphPage {
     RefPtr<Texture2D> texture;
     RefPtr<ColdCache> pixelCopy;
     SpanAllocator rows;
-    int dirtyBegin = INT32_MAX, dirtyEnd = 0; // the texel rows that the texture lacks
+    int dirtyBegin = INT32_MAX, dirtyEnd = 0; // texel rows that have to be uploaded
 };
 
 namespace {
 
-constexpr int kLargestPage = 16384; // its bytes still fit an int
+constexpr int kLargestPage = 16384; // so that its size in bytes fits into an int
 
 struct SharedSet {
     std::shared_ptr<GlyphPageSet> kept;
     std::weak_ptr<GlyphPageSet> living;
 };
 
-// Never destroyed: textures must not go after the device.
+// Never destroyed, because textures must not be destroyed after the device.
 std::array<SharedSet, 4> &getSets() {
     static auto &sets = *new std::array<SharedSet, 4>;
     return sets;
@@ -37,7 +37,7 @@ int choosePageSize() {
     return std::clamp(g_kitSettings.sharedTextureSize, 1, device > 0 ? std::min(device, kLargestPage) : kLargestPage);
 }
 
-// A clear row lies below each glyph, or filtering would show the tops of those in the next row.
+// Keeps an empty row below each glyph. Otherwise, filtering would show the tops of the glyphs in the next row.
 int64_t getRowClass(int lineHeight, int height) {
     return kivo::common::RoundUp(std::max(int64_t(lineHeight), int64_t(height) + 1), 4);
 }
@@ -71,7 +71,7 @@ GlyphPageSet::GlyphPageSet(bool twoChannel, bool antialias)
 
 GlyphPageSet::~GlyphPageSet() = default;
 
-// The texture begins clear: filtering reads texels round a glyph that are never uploaded otherwise.
+// The texture starts clear, because filtering reads texels around the glyphs that are never uploaded otherwise.
 void GlyphPageSet::addPage() {
     GlyphPage &page = _pages.emplace_back();
     page.rows.init(uint32_t(_pageSize), 0, 1);
@@ -151,8 +151,8 @@ void GlyphPageSet::releaseGlyph(const GlyphPlacement &glyph) {
     if (glyph.page > 0 && glyph.page == getPageCount() - 1 && _pages.back().rows.isUnused()) _pages.pop_back();
 }
 
-// What was there before stays on such a page, and filtering would show it at the glyph's edges. The texels round a
-// glyph belong to no other.
+// A page without a copy still contains old texels, which filtering would show at the glyph's edges. So this also clears
+// the texels around the glyph. They belong to no other glyph.
 void GlyphPageSet::uploadWithMargin(Texture2D &texture, const uint8_t *bitmap, const GlyphPlacement &glyph) const {
     const int left = std::max(glyph.x - 1, 0), top = std::max(glyph.y - 1, 0);
     const int width = std::min(glyph.x + glyph.width + 1, _pageSize) - left;

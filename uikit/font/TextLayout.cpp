@@ -15,7 +15,7 @@ namespace {
 struct Line {
     size_t begin, end;
     float width;
-    bool isHyphenated = false; // its last cell is a soft hyphen that shows
+    bool isHyphenated = false; // the last cell is a visible soft hyphen
 };
 
 bool isCjk(char16_t code) {
@@ -31,8 +31,8 @@ bool isCjk(char16_t code) {
            std::ranges::any_of(kRanges, [code](auto range) { return code >= range.first && code <= range.second; });
 }
 
-// At a blank, and next to a CJK character, but neither behind an opening mark nor before a closing one, nor between a
-// number and its unit.
+// A line may end at a blank, and next to a CJK character. It may not end after an opening mark, before a closing mark,
+// or between a number and its unit.
 bool mayBreak(char16_t last, char16_t next) {
     constexpr std::u16string_view kUnitsBefore = u"$£¥€№＄￡￥￦", kUnitsBehind = u"%°‰′″℃℉％￠";
     constexpr std::u16string_view kOpening = u"([{‘“〈《「『【〔〖〘〚〝（［｛｟｢";
@@ -42,13 +42,13 @@ bool mayBreak(char16_t last, char16_t next) {
     const auto isOf = [](char16_t code, std::u16string_view marks) { return marks.find(code) != marks.npos; };
     const auto isUnit = [&](char16_t code) { return isOf(code, kUnitsBefore) || isOf(code, kUnitsBehind); };
     if (isBlank(last)) return true;
-    if (last == kSoftHyphen) return false; // it has its own rule
+    if (last == kSoftHyphen) return false; // fillLine() handles it
     if (!isCjk(last) && !isCjk(next)) return false;
     if ((isDigit(last) && isUnit(next)) || (isUnit(last) && isDigit(next))) return false;
     return !isOf(last, kOpening) && !isOf(last, kUnitsBefore) && !isOf(next, kClosing) && !isOf(next, kUnitsBehind);
 }
 
-// Whether a hyphen ends there and its word goes on. A minus, a dash of two and ":-)" are none.
+// True if the previous cell is a hyphen within a word. A minus sign, a double dash and ":-)" do not count.
 bool isBehindHyphen(std::span<const TextCell> cells, size_t next) {
     const auto isOfWord = [](char16_t code) {
         return code < 0x80 ? std::isalnum(code) != 0 : code >= 0xC0 && !(code >= 0x2000 && code < 0x2C00);
@@ -57,7 +57,7 @@ bool isBehindHyphen(std::span<const TextCell> cells, size_t next) {
     return (last == '-' || last == 0x2010) && isOfWord(cells[next - 2].code) && isOfWord(cells[next].code);
 }
 
-// Sets the pens from `begin` on, until the line is full or has taken its line feed. It takes at least one cell.
+// Sets the pens from `begin` on, until the line is full or ends with a line feed. A line has at least one cell.
 Line fillLine(std::span<TextCell> cells, size_t begin, float limit) {
     float x = 0, inkEnd = 0;
     bool hasInk = false;
@@ -89,7 +89,7 @@ Line fillLine(std::span<TextCell> cells, size_t begin, float limit) {
     return {begin, next, x > limit ? inkEnd : x};
 }
 
-// The alignments count 0, 1, 2 halves of the room.
+// The alignments are 0, 1 and 2, which is also how many halves of `room` come before the text.
 float getShift(auto alignment, float room) { return room > 0 ? room * float(alignment) / 2 : 0; }
 
 } // namespace

@@ -7,17 +7,18 @@ namespace cocos2d {
 
 class Texture2D;
 
-// The pixels that a whole text is drawn into, the top row first. Alpha is not premultiplied.
+// The pixels of a whole text, top row first. Alpha is not premultiplied.
 struct TextPicture {
-    // Empty when a side is not above 0; also, with a line in the log, when no texture could be that large.
+    // Empty if a side is not above 0. Also empty, with an error in the log, if no texture can be that large.
     static TextPicture create(int64_t width, int64_t height, const Color4B &background);
 
     bool isEmpty() const { return pixels.empty(); }
     const Color4B &at(int x, int y) const { return pixels[size_t(y) * size_t(width) + size_t(x)]; }
-    // False when it is empty.
+    // Returns false if the picture is empty or the texture cannot be created.
     bool moveInto(Texture2D &texture) &&;
 
-    // Calls paint(pixel, coverage) for what lies within the picture of a glyph with that top left corner.
+    // Calls paint(pixel, coverage) for the part of the glyph that is inside the picture. `left` and `top` are the
+    // glyph's top left corner.
     void drawGlyph(const GlyphBitmap &glyph, int64_t left, int64_t top, auto paint) {
         if (!glyph.pixels) return;
         const int64_t right = std::min<int64_t>(left + glyph.width, width);
@@ -30,7 +31,7 @@ struct TextPicture {
     int width = 0;
     int height = 0;
     std::vector<Color4B> pixels;
-    // Of the height: rows over and under the text's box, for letters that are higher or lower than their line.
+    // Rows of `height` that are above and below the text's box, for letters that extend beyond their line.
     int above = 0, below = 0;
 };
 

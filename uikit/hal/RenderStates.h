@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-// Scripts and files know the numbers of these codes. Beside each stands what any other number is taken for.
+// Scripts and files use these numbers. The comment behind each type names the value that is used for unknown numbers.
 
 namespace cocos2d::hal {
 
@@ -42,7 +42,7 @@ struct DepthState {
     bool operator==(const DepthState &) const = default;
 };
 
-// For front and back faces alike.
+// The same for front and back faces.
 struct StencilState {
     bool enabled = false;
     CompareFunction func = CompareFunction::NEVER;
@@ -55,7 +55,7 @@ struct StencilState {
     bool operator==(const StencilState &) const = default;
 };
 
-// For colour and alpha alike.
+// The same for color and alpha.
 struct BlendState {
     bool enabled = false;
     BlendFactor srcFactor = BlendFactor::ONE;
@@ -65,15 +65,15 @@ struct BlendState {
 };
 
 struct RasterState {
-    int32_t fillMode = 2; // only kept
-    int32_t cullMode = 0; // the UI never culls: 0, 1 and 2 switch it off, anything else leaves the device's setting
+    int32_t fillMode = 2; // stored, but not used
+    int32_t cullMode = 0; // the UI never culls: 0, 1 and 2 turn culling off, other values leave it as it is
     bool frontFaceCCW = true;
     bool scissorTest = false;
     bool operator==(const RasterState &) const = default;
 };
 
-// The four groups of states. A setter copies the record into its member and sends that to the device; without a record
-// it sends the member as it is, so callers may change single fields in place. Sending what is unchanged is cheap.
+// The four groups of states. A setter copies `state` into its member and sends it to the device. With null it sends the
+// member as it is, so callers may change single fields directly. Sending an unchanged state is cheap.
 class RenderStates {
 public:
     virtual void setDepthState(const DepthState *state) = 0;

@@ -26,33 +26,34 @@ struct PixelRect {
     bool operator==(const PixelRect &) const = default;
 };
 
-// The only way from the kit to the graphics device; the engine implements it. What it creates is the caller's, and an
-// empty pointer when it fails. Nothing throws. Main thread only.
+// The UI's only access to the graphics device. The engine implements it. Created objects belong to the caller, and are
+// null if the creation fails. No function throws. Main thread only.
 class Renderer {
 public:
-    // --- Facts ---
+    // --- Capabilities ---
 
     virtual void getDeviceLimits(int *maxTextureSize, int *maxSamples) = 0;
     virtual bool isPixelFormatSupported(kivo::image::PixelFormat format) = 0;
     virtual bool isTextureFormatSupported(TextureFormat format) = 0;
 
-    // --- Textures: one of a compressed format has no storage until its first upload ---
+    // --- Textures. Compressed ones have no storage until the first upload ---
 
-    // Empty, of one level.
+    // An empty texture with one mipmap level.
     virtual std::shared_ptr<Texture2D> createTextureWithPixelFormat(int width, int height,
                                                                     kivo::image::PixelFormat format) = 0;
-    // With all levels, their rows as they lie; converted when the device lacks the format.
+    // Uploads all mipmap levels, with the rows in the order given. Converts the pixels if the device does not support
+    // the format.
     virtual std::shared_ptr<Texture2D>
     createTextureWithPyramid(const std::shared_ptr<kivo::image::Pyramid> &pyramid) = 0;
-    // Always empty.
+    // Always returns null.
     virtual std::shared_ptr<Texture2D> createNullTexture(int) = 0;
-    // Of A8R8G8B8 and A8B8G8R8 it takes the other when the device lacks the one: look at the texture's format.
+    // If the device supports only one of A8R8G8B8 and A8B8G8R8, the texture gets that one, so check its format.
     virtual std::shared_ptr<Texture2D> createTexture(int width, int height, TextureFormat format, bool mipmaps) = 0;
-    // To be drawn to. A8R8G8B8 stands for the 32-bit format that the device likes best.
+    // A texture that can be drawn to. A8R8G8B8 stands for the device's preferred 32-bit format.
     virtual std::shared_ptr<Texture2D> createRenderTexture(int width, int height, TextureFormat format,
                                                            bool mipmaps) = 0;
 
-    // --- Buffers: of `size` bytes, and the data may be null ---
+    // --- Buffers of `size` bytes. The initial data may be null ---
 
     virtual std::shared_ptr<VertexBuffer> createVertexBuffer(const void *initialData, int size) = 0;
     virtual std::shared_ptr<IndexBuffer> createIndexBuffer(const void *initialData, int size) = 0;
@@ -62,12 +63,13 @@ public:
 
     virtual HighLevelLanguage getShaderLanguage() = 0;
     virtual std::shared_ptr<Shader> createShader(ShaderStage stage) = 0;
-    // Compiles the pair unless it is compiled, and appends its constants. False, with nothing appended and a line in
-    // the log, when it does not compile. Samplers need not be listed: each reads the stage that its name ends in.
+    // Compiles the two shaders if necessary, and appends their constants to `out`. If they do not compile, logs an
+    // error, appends nothing and returns false. Samplers may be missing: each reads the texture stage that its name
+    // ends with.
     virtual bool queryShaderConstantInfo(const std::shared_ptr<Shader> &vertexShader,
                                          const std::shared_ptr<Shader> &pixelShader, std::vector<Uniform> *out) = 0;
-    // Makes both shaders current and writes `size` bytes of a constant, at most all of it. The pair keeps the value.
-    // Does nothing without a record, a location or data. Hot.
+    // Makes both shaders current and writes `size` bytes of a constant, but not more than it has. The pair of shaders
+    // keeps the value. Does nothing if `info` or `data` is null or the constant has no location. Hot path.
     virtual void setShaderConstant(const std::shared_ptr<Shader> &vertexShader,
                                    const std::shared_ptr<Shader> &pixelShader, const Uniform *info, const void *data,
                                    size_t size) = 0;
@@ -75,31 +77,32 @@ public:
     // --- Targets ---
 
     virtual std::shared_ptr<OffscreenRenderTarget> createOffscreenRenderTarget() = 0;
-    // Empty: the frame. Viewport and scissor rectangle become the whole target.
+    // Null stands for the frame. Resets the viewport and the scissor rectangle to the whole target.
     virtual void setOffscreenRenderTarget(const std::shared_ptr<OffscreenRenderTarget> &target) = 0;
-    // Empty while draws go elsewhere.
+    // Null while draws go to the frame, or to another target of the engine.
     virtual std::shared_ptr<OffscreenRenderTarget> getOffscreenRenderTarget() = 0;
-    // Of where draws go, in pixels.
+    // Size of the current target, in pixels.
     virtual void getTargetSize(int *width, int *height) = 0;
-    // The target's picture as it would stand on the screen, top row first; empty when it cannot be read. Waits for the
-    // device.
+    // Returns the target's pixels as they would appear on the screen, top row first. Empty if they cannot be read.
+    // Waits for the device.
     virtual std::vector<Color4B> readPixels(const std::shared_ptr<OffscreenRenderTarget> &target) = 0;
-    // The top of what was drawn lies at the texture coordinate v = 1, not at 0 as in an uploaded picture.
+    // True if the top of a drawn picture is at the texture coordinate v = 1, not at 0 as in an uploaded one.
     virtual bool areRenderTexturesBottomUp() = 0;
-    // What to add to x and y in clip space, so that the middles of the viewport's pixels lie at halves. Hot.
+    // Offset for x and y in clip space that puts the centers of the viewport's pixels at half coordinates. Hot path.
     virtual std::pair<float, float> getPixelShift() { return {0, 0}; }
 
-    // --- Drawing: with the current shaders, textures and states. The counts are of primitives, not of vertices ---
+    // --- Drawing with the current shaders, textures and states. The counts are primitives, not vertices ---
 
     virtual void clear(uint32_t flags, const Color4F &color, float depth, int stencil) = 0;
-    // Hot.
+    // Hot path.
     virtual void drawPrimitives(PrimitiveType type, const std::shared_ptr<BufferSlots> &slots, int startVertex,
                                 int primitiveCount) = 0;
-    // Hot.
+    // Hot path.
     virtual void drawIndexedPrimitives(PrimitiveType type, const std::shared_ptr<BufferSlots> &slots,
                                        const std::shared_ptr<IndexBuffer> &indices, int startIndex,
                                        int primitiveCount) = 0;
-    // Both as a PixelRect: y counts from the top. RasterState::scissorTest switches the test.
+    // Both take the fields of a PixelRect: y counts from the top. RasterState::scissorTest turns the scissor test on
+    // and off.
     virtual void setViewport(int x, int y, int width, int height) = 0;
     virtual void setScissor(int x, int y, int width, int height) = 0;
     virtual PixelRect getScissor() = 0;
@@ -108,7 +111,7 @@ public:
 
     virtual bool isBorderAddressSupported() = 0;
     virtual bool isSeparateAlphaBlendSupported() = 0;
-    // The setting VBSize, which is only kept here.
+    // The setting VBSize. It is stored, but has no effect here.
     virtual int getVBSize() = 0;
     virtual void setVBSize(int size) = 0;
 
@@ -116,7 +119,7 @@ protected:
     ~Renderer() = default;
 };
 
-// Borrowed; null until the UI starts.
+// Not owned. Null until the UI starts.
 inline Renderer *g_currentRenderer = nullptr;
 inline void setCurrentRenderer(Renderer *renderer) { g_currentRenderer = renderer; }
 

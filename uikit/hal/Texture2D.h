@@ -6,7 +6,8 @@
 
 namespace cocos2d::hal {
 
-// The image library's format ids (kivo::image::PixelFormatFromId). Any of them may be passed; these have users here.
+// Format ids of the image library (see kivo::image::PixelFormatFromId). All of them are accepted; this list contains
+// those that the UI uses.
 enum class TextureFormat : int32_t {
     UNKNOWN = 0,
     R8G8B8 = 1,
@@ -28,39 +29,39 @@ enum class TextureFormat : int32_t {
     A8B8G8R8 = 36, // in memory R, G, B, A
 };
 
-// Scripts know these numbers; any other leaves the setting as it is.
+// Scripts use these numbers. Unknown ones leave the setting as it is.
 enum class TextureFilter : int32_t {
     NEAREST = 1,
-    BILINEAR,    // within the nearest level
-    TRILINEAR,   // between levels, too
-    ANISOTROPIC, // the same
+    BILINEAR,    // within the nearest mipmap level
+    TRILINEAR,   // also between levels
+    ANISOTROPIC, // same as TRILINEAR
 };
 enum class TextureWrap : int32_t { REPEAT = 1, MIRRORED_REPEAT, CLAMP_TO_EDGE, CLAMP_TO_BORDER /* to the edge, too */ };
 
-// Pixels on the device, and how they are sampled: at first trilinear and clamped.
+// A texture on the device, and its sampler settings. The defaults are trilinear filtering and clamping.
 class Texture2D {
 public:
     virtual ~Texture2D() = default;
 
     virtual void getSize(int *width, int *height) const = 0;
-    // UNKNOWN for a format without an id.
+    // UNKNOWN if the format has no id.
     virtual TextureFormat getFormat() const = 0;
     virtual void update(int level, const void *data) = 0;
-    // Tightly packed pixels of the texture's format, which the caller may free right after. A width or height of 0
-    // reaches to the level's edge. A compressed texture has one level, which every upload replaces as a whole.
+    // `data` is tightly packed in the texture's format, and may be freed after the call. A width or height of 0 extends
+    // to the edge of the level. A compressed texture has one level, and each upload replaces all of it.
     virtual void updateRegion(int level, int x, int y, int width, int height, const void *data) = 0;
     // Accepted and ignored.
     virtual void generateMipmaps() = 0;
     virtual void setSamplerParameters(TextureFilter filter, TextureWrap wrapS, TextureWrap wrapT) = 0;
-    // Hot.
+    // Hot path.
     virtual void bind(int stage) = 0;
     virtual kivo::image::PixelFormat getPixelFormat() const = 0;
 };
 
-// Somewhere to draw to other than the frame. It has neither depth nor stencil.
+// A target to draw to instead of the frame. It has no depth or stencil buffer.
 class OffscreenRenderTarget {
 public:
-    // One from createRenderTexture. Always true.
+    // The texture must come from createRenderTexture(). Always returns true.
     virtual bool setColorTexture(const std::shared_ptr<Texture2D> &texture) = 0;
 
 protected:

@@ -13,7 +13,7 @@ namespace cocos2d {
 
 using Kind = LabelEffects::Kind;
 
-// --- Making it
+// --- Creation
 
 Label *Label::createWithSystemFont(const std::string &text, const std::string &family, float fontSize) {
     Label *label = create();
@@ -50,7 +50,7 @@ Label::~Label() { giveBackLetters(); }
 
 void Label::copyProperties(const Node &source) {
     const auto &label = static_cast<const Label &>(source);
-    const RichDetail::Pen pen = label._settings.pen; // before the source is laid out for its size
+    const RichDetail::Pen pen = label._settings.pen; // read it first: copying the size lays out the source
     Node::copyProperties(source);
     _settings = label._settings;
     _settings.pen = pen;
@@ -123,7 +123,7 @@ bool Label::setFontAtlas(FontAtlas *atlas, FontKind kind) {
     if (!atlas && kind != FontKind::System) return false;
     if (atlas != _fontAtlas) {
         giveBackLetters();
-        _preparedString.clear(); // also when they were kept: the next atlas has not lent them
+        _preparedString.clear(); // also if they were kept: they belong to the old atlas
         _fontAtlas = atlas;
     }
     _settings.fontKind = kind;
@@ -154,7 +154,7 @@ float Label::getLineHeight() const {
                                          getFontScale());
 }
 
-// --- Looks
+// --- Appearance
 
 void Label::setTextColor(const Color4B &color) {
     _settings.textColor = color;
@@ -178,7 +178,7 @@ void Label::disableEffect() {
     setEffect(Kind::None, _settings.effects.color, 0);
 }
 
-// A TrueType font has the effect in its letters, and so becomes another font.
+// The letters of a TrueType font contain the effect, so another effect needs another font.
 void Label::setEffect(Kind kind, const Color4B &color, int outlineSize) {
     LabelEffects::Settings &effects = _settings.effects;
     const Kind oldKind = std::exchange(effects.kind, kind);

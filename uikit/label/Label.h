@@ -10,20 +10,20 @@
 
 namespace cocos2d {
 
-// A UTF-8 text in a TrueType, bitmap, character-map or system font (docs/ui-text.md). The first three are drawn as
-// quads from their atlas, and can read the text as markup; a system font gets a texture of its own.
+// A UTF-8 text in a TrueType, bitmap, character-map or system font (docs/ui-text.md). Labels with the first three fonts
+// draw quads from an atlas, and can read the text as markup. With a system font, a label has its own texture.
 //
-// Changes wait for the next layout: before the label is drawn, and when its size or a letter is asked for. A layout
-// removes all children, which are the sprites of letters and pictures; others cannot be added.
+// Changes wait for the next layout. It happens before the label is drawn, and when the size or a letter is requested. A
+// layout removes all children, which are the sprites of letters and pictures. Other children cannot be added.
 class Label : public Node {
 public:
-    // Pictures in markup, and the fonts of layout files, are shown at this multiple of their size.
+    // Pictures in markup, and the fonts of layout files, are enlarged by this factor.
     static constexpr int kTextScaleFactor = 2;
 
-    // In the default font, at 12 points.
+    // Uses the default font at 12 points.
     static Label *create() { return makeAutoreleased<Label>(); }
     static Label *createWithSystemFont(const std::string &text, const std::string &family, float fontSize);
-    // These are null, with a line in the log, for a font that is missing or broken.
+    // These log an error and return null if the font is missing or broken.
     static Label *createWithTTF(const std::string &text, const std::string &fontFile, float fontSize);
     static Label *createWithBMFont(const std::string &fontFile, const std::string &text);
     static Label *createWithCharMap(const std::string &picture, int itemWidth, int itemHeight, int startCharMap);
@@ -35,19 +35,20 @@ public:
 
     static void setDefaultFont(const std::string &name) { s_defaultFont = name; }
     static const std::string &getDefaultFont() { return s_defaultFont; }
-    // A flag that is kept for the game's scripts.
+    // Only stored for the game's scripts.
     static void enableDistanceField(bool enabled) { s_distanceFieldWanted = enabled; }
     static bool isEnableDistanceField() { return s_distanceFieldWanted; }
-    // Of the changed labels in the running scene, so that their new letters go up with this frame's glyph pages.
+    // Lays out the changed labels in the running scene, so that their new letters are uploaded with this frame's glyph
+    // pages.
     static void updateWaitingContents();
 
-    // --- The font. One that cannot be had changes nothing, and answers false
+    // --- Font. If a font is not available, these change nothing and return false
 
     bool setTTFConfig(const TTFConfig &config);
     const TTFConfig &getTTFConfig() const { return _settings.ttfConfig; }
     bool setBMFontFilePath(const std::string &fontFile);
     bool setCharMap(const std::string &picture, int itemWidth, int itemHeight, int startCharMap);
-    // A change by either of the first two makes it a system-font label, as the third does.
+    // If one of the first two changes a value, the label becomes one with a system font. The third always does that.
     void setSystemFontName(const std::string &family);
     void setSystemFontSize(float fontSize);
     void requestSystemFontRefresh() { setFontAtlas(nullptr, FontKind::System); }
@@ -60,41 +61,41 @@ public:
 
     virtual void setString(const std::string &text) { change(_settings.text, text); }
     virtual const std::string &getString() const { return _settings.text; }
-    // A side of 0 follows the text.
+    // A side of 0 adapts to the text.
     void setDimensions(float width, float height) { change(_settings.dimensions, Size{width, height}); }
     const Size &getDimensions() const { return _settings.dimensions; }
-    // Breaks the lines of a label whose box has no width.
+    // Limits the lines of a label whose box has no width.
     void setMaxLineWidth(float width) { change(_settings.maxLineWidth, width); }
     float getMaxLineWidth() const { return _settings.maxLineWidth; }
     void setHorizontalAlignment(TextHAlignment alignment) { change(_settings.hAlignment, alignment); }
     void setVerticalAlignment(TextVAlignment alignment) { change(_settings.vAlignment, alignment); }
     TextHAlignment getHorizontalAlignment() const { return _settings.hAlignment; }
     TextVAlignment getVerticalAlignment() const { return _settings.vAlignment; }
-    // A system font takes neither, and has a line height of 0.
+    // A system font ignores the line height and the kerning, and reports a line height of 0.
     void setLineHeight(float height);
     float getLineHeight() const;
     void setAdditionalKerning(float space) { change(_settings.additionalKerning, space); }
     float getAdditionalKerning() const { return _settings.additionalKerning; }
 
-    // --- Looks
+    // --- Appearance
 
-    // The node's colour tints it.
+    // Multiplied by the node's color.
     virtual void setTextColor(const Color4B &color);
     virtual const Color4B &getTextColor() const { return _settings.textColor; }
-    // Outline and glow replace each other. Without a width the outline keeps its own, and a new one has 1.
+    // Outline and glow replace each other. If no width is given, the outline keeps its width; a new one has width 1.
     void enableOutline(const Color4B &color, int width = -1);
     int getOutlineSize() const { return _settings.effects.outlineSize; }
     void enableGlow(const Color4B &color);
     void enableShadow(const Color4B &color = Color4B::BLACK, const Size &offset = {2, -2});
     void disableEffect();
-    // Whatever camera is being drawn.
+    // If enabled, every camera draws the label.
     void enableForceDraw(bool enabled) { _settings.forceDraw = enabled; }
 
     // --- Markup
 
     void setRichMode(bool enabled);
     bool isRichMode() const { return _settings.richMode; }
-    // For the next layout; its text entry becomes the node's colour.
+    // Takes effect at the next layout. The palette's text entry becomes the node's color.
     void setRichColorDef(const std::string &name);
     void setRichtextHeightKerning(float spacing) { change(_settings.richtextHeightKerning, spacing); }
     float getRichtextHeightKerning() const { return _settings.richtextHeightKerning; }
@@ -106,24 +107,24 @@ public:
     void updateContent();
     const Size &getContentSize() const override;
     const Size &getRealSize() const { return getContentSize(); }
-    // The sprite by which the letter of that code unit is moved, tinted or hidden until the next layout. Null for a
-    // blank, and for a system font.
+    // Returns a sprite that moves, tints or hides the letter of this code unit until the next layout. Null for a blank,
+    // and for a system font.
     Sprite *getLetter(int index);
-    // One for each code unit; none for markup. It makes no sprites, and of a system font no texture.
+    // One entry for each code unit; empty for markup. Creates no sprites, and for a system font no texture.
     std::vector<LetterPlace> getLetterPlaces();
-    // Both answer for the last layout. The first is the name of the run at the point, or empty.
+    // Both refer to the last layout. getClickEvent() returns the name of the run at `point`, or an empty string.
     std::string getClickEvent(const Vec2 &point) const;
     Vec2 getLastCharPosition() const;
 
-    // --- As a node
+    // --- Node functions
 
     using Node::addChild;
     using Node::visit;
     void addChild(Node *, int, int) override {}
     void setVisible(bool visible) override;
-    // A program of the game's own gets the letters, whose alpha is what they cover. One of the kit's for pictures, and
-    // any that a widget hands on, gets the finished text as a picture. One that a label has had by itself brings back
-    // what its text and effects need.
+    // The game's own programs draw the letters, whose alpha is their coverage. The UI's programs for pictures, and
+    // every program that a widget passes on, get the finished text as a picture. If `state` uses one of the programs
+    // that labels choose by themselves, the label chooses its own program again.
     void setGLProgramState(GLProgramState *state) override;
     void onEnter() override;
     void visit(IRenderer *renderer, const Mat4 &parentTransform, uint32_t parentFlags) override;
@@ -140,7 +141,7 @@ protected:
 private:
     enum class FontKind { System, TrueType, Bitmap };
 
-    // What a clone takes over.
+    // The settings that a clone copies.
     struct Settings {
         std::string text;
         FontKind fontKind = FontKind::System;
@@ -151,7 +152,7 @@ private:
         float maxLineWidth = 0;
         TextHAlignment hAlignment = TextHAlignment::LEFT;
         TextVAlignment vAlignment = TextVAlignment::TOP;
-        std::optional<float> lineHeight; // in place of the font's
+        std::optional<float> lineHeight; // replaces the font's line height
         float additionalKerning = 0;
         Color4B textColor = Color4B::WHITE;
         LabelEffects::Settings effects;
@@ -160,7 +161,7 @@ private:
         float richtextHeightKerning = 0;
         float extraLineHeight = 0;
         RichDetail::Pen pen;
-        std::string layoutFolder; // of the layout file that it was made for: pictures are looked for there, too
+        std::string layoutFolder; // folder of the label's layout file; pictures are also searched there
         LabelEffects::CustomProgram program;
     };
 
@@ -177,10 +178,11 @@ private:
     void setEffect(LabelEffects::Kind kind, const Color4B &color, int outlineSize);
     void giveBackLetters();
     bool usesDistanceField() const;
-    // From the layout's units to the label's space: 1 unless the font is a distance field, which has one size for all.
+    // Converts from layout units to the label's space. 1 unless the font is a distance field, which is always rendered
+    // at one size.
     float getFontScale() const;
 
-    // Into _letters, without their places.
+    // Fills in _letters, except for their positions.
     void borrowLetters(const std::u16string &text);
     Size layOutPlain(const std::u16string &text);
     Size layOutRich(const std::u16string &text);
@@ -191,7 +193,7 @@ private:
     LabelEffects::Letters getLetterKind() const;
     void updateStates();
     void updateUniforms();
-    // When more than the node's own colour has changed.
+    // Call if more than the node's color has changed.
     void updateLooks();
     void updateQuads();
     bool isDrawnAsPicture() const;
@@ -202,7 +204,7 @@ private:
 
     Settings _settings;
     RefPtr<FontAtlas> _fontAtlas;
-    std::u16string _preparedString; // whose letters the atlas has lent
+    std::u16string _preparedString; // text whose letters are referenced in the atlas
 
     bool _contentDirty = true;
     bool _quadsDirty = true;
@@ -218,7 +220,7 @@ private:
 
     LabelEffects _effects;
     LetterBatches _batches;
-    Color4B _quadsTint; // the node's colour that the quads have
+    Color4B _quadsTint; // node color that the quads were created with
     SharpPlace _sharpPlace;
 };
 

@@ -2,7 +2,7 @@
 #include "uikit/shader/GLProgramCache.h"
 #include "uikit/shader/GLProgramState.h"
 
-// From the places of a label's letters to commands.
+// Turns the letters of a label into draw commands.
 
 namespace cocos2d {
 
@@ -12,9 +12,9 @@ bool isOf(GLProgramState *state, const char *key) {
     return state && state->getGLProgram() == GLProgramCache::getInstance()->getGLProgram(key);
 }
 
-// Half of the clear texels round a letter, as far as its page goes: filtering mixes the other half with the neighbours.
-// Without them a dash that is drawn smaller than it was made, and then less than a pixel high, may lie between the
-// middles of two pixels and vanish.
+// Adds half of the clear texels around a letter, as far as the page reaches. The other half is left out, because
+// filtering mixes it with the neighbors. Without this margin, a dash that is scaled down to less than a pixel in height
+// could lie between the centers of two pixels, and vanish.
 void addMargin(Rect &source, Rect &area, const Size &page) {
     constexpr float kMargin = 0.5f;
     const Rect inner = source;
@@ -39,7 +39,7 @@ void Label::setGLProgramState(GLProgramState *state) {
     setProgram({state && !LabelEffects::isOwnProgram(state->getGLProgram()) ? state : nullptr});
 }
 
-// The plain program for pictures shows a text as it is. One that asks for the text's colour is for letters.
+// The plain program for pictures shows a text as it is. A program that uses the text color is for letters.
 void Label::setProgramStateAsPart(GLProgramState *state) {
     if (isOf(state, GLProgram::SHADER_NAME_POSITION_TEXTURE_COLOR_NO_MVP)) state = nullptr;
     setProgram({state, state && !state->getUniformLocation("u_textColor")});
@@ -52,7 +52,7 @@ void Label::setProgram(const LabelEffects::CustomProgram &program) {
     passProgramStateOn();
 }
 
-// Pictures in the text cannot be drawn as letters are.
+// Pictures in the text cannot be drawn with a program for letters.
 GLProgramState *Label::getProgramStateForParts() const {
     return _settings.program.takesPicture ? _settings.program.state.get() : nullptr;
 }
@@ -76,7 +76,7 @@ void Label::updateUniforms() {
 
 // --- Quads
 
-// Pictures fade with the text; a cascade sees to that by itself.
+// Pictures fade with the text. If the label cascades its opacity, this happens by itself.
 void Label::updateColor() {
     _statesDirty = true;
     for (Sprite *sprite : _images.getSprites())
@@ -93,7 +93,7 @@ bool Label::isDrawnAsPicture() const {
     return _effects.isDrawnAsPicture(_settings.effects, getLetterKind(), getDisplayedOpacity());
 }
 
-// Markup took the node's colour when it was read, and a program with an effect has the text colour as a uniform.
+// The colors of markup already contain the node's color. A program with an effect gets the text color as a uniform.
 Color4B Label::getLetterColor(const LabelLetter &letter) const {
     if (!_markup.atoms.empty()) return Color4B(letter.color, _quadsTint.a);
     return _effects.hasTextColor() ? _quadsTint : _quadsTint.tinted(_settings.textColor);
@@ -128,14 +128,14 @@ void Label::updateQuads() {
                                           !_batches.areAntiAliased()));
 }
 
-// --- The frame
+// --- Every frame
 
 void Label::visit(IRenderer *renderer, const Mat4 &parentTransform, uint32_t parentFlags) {
     if (!isVisible() || _settings.text.empty() || (!_settings.forceDraw && !isVisitableByVisitingCamera())) {
         _missedVisit = true;
         return;
     }
-    const bool isLate = _contentDirty; // then its new letters go up with the next frame
+    const bool isLate = _contentDirty; // its new letters are uploaded in the next frame
     if (isLate) updateContent();
     const uint32_t flags =
         processParentFlags(parentTransform, std::exchange(_missedVisit, false) ? FLAGS_DIRTY_MASK : parentFlags);
@@ -143,13 +143,13 @@ void Label::visit(IRenderer *renderer, const Mat4 &parentTransform, uint32_t par
     draw(renderer, transform, flags);
     _quadsDirty |= isLate;
     if (_images.getSprites().empty()) return;
-    const RichDetail::RichImages images = _images; // a child of theirs may run a script
+    const RichDetail::RichImages images = _images; // visiting their children may run scripts
     for (Sprite *sprite : images.getSprites())
         if (sprite && sprite->getParent() == this) sprite->visit(renderer, transform, flags | FLAGS_TRANSFORM_DIRTY);
 }
 
 void Label::draw(IRenderer *renderer, const Mat4 &transform, uint32_t flags) {
-    if (_contentDirty) return; // the letters may be those of an atlas that is gone
+    if (_contentDirty) return; // the letters may belong to an atlas that was destroyed
     if (std::exchange(_statesDirty, false)) updateUniforms();
     const bool isPicture = isDrawnAsPicture();
     const Color4B tint(getDisplayedColor(), isPicture ? 255 : getDisplayedOpacity());

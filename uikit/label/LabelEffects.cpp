@@ -15,17 +15,17 @@ namespace {
 constexpr const char *kLetterPrograms[] = {GLProgram::SHADER_NAME_LABEL_NORMAL, GLProgram::SHADER_NAME_LABEL_OUTLINE,
                                            GLProgram::SHADER_NAME_LABEL_DISTANCEFIELD_NORMAL,
                                            GLProgram::SHADER_NAME_LABEL_DISTANCEFIELD_GLOW};
-constexpr float kGlowReach = 3; // points, for fonts whose letters have no glow of their own
-constexpr int kWidestDisc = 4;  // points: it takes many copies
+constexpr float kGlowReach = 3; // points; for fonts whose letters contain no glow
+constexpr int kWidestDisc = 4;  // points; a larger disc would need too many copies
 
 Color4B withoutAlpha(const Color4B &color) { return Color4B(color.toColor3B(), 0); }
 
-// The state that there is, when it is of that program.
+// Returns `state` if it belongs to the program, otherwise a new one.
 RefPtr<GLProgramState> getStateFor(GLProgram *program, GLProgramState *state) {
     return state && state->getGLProgram() == program ? state : GLProgramState::create(program);
 }
 
-// Not every program has both, and a game may bring its own.
+// Not every program has both uniforms, and a game may use its own program.
 void setUniforms(GLProgramState *state, const Color4B &text, const Color4B &effect) {
     for (const auto &[name, color] : {std::pair("u_textColor", Color4F(text)), {"u_effectColor", Color4F(effect)}})
         if (const int location = state ? state->getUniformLocation(name) : 0)
@@ -40,9 +40,9 @@ void addRing(std::vector<LetterBatches::Copy> &copies, float radius, const Color
     }
 }
 
-// Of whole texels, for letters with hard ones.
+// Covers whole texels, for letters with hard edges.
 void addDisc(std::vector<LetterBatches::Copy> &copies, float radius, const Color4B &color) {
-    const float texels = Director::getInstance()->getContentScaleFactor(); // to a point
+    const float texels = Director::getInstance()->getContentScaleFactor(); // per point
     const float reach = std::max(findPixel(radius * texels), 1.f);
     for (float y = -reach; y <= reach; ++y)
         for (float x = -reach; x <= reach; ++x)
@@ -66,7 +66,7 @@ RefPtr<GLProgramState> LabelEffects::choosePrograms(const Settings &settings, Le
                             : letters == Letters::ScaledCoverage ? GLProgram::SHADER_NAME_LABEL_DISTANCEFIELD_NORMAL
                                                                  : GLProgram::SHADER_NAME_LABEL_NORMAL;
     GLProgram *program = GLProgramCache::getInstance()->getGLProgram(arePictures ? key : key + GLProgram::SUFFIX_NO_MV);
-    // Letters that are pictures themselves are drawn as they are, unless copies stand for an effect.
+    // Letters that are pictures themselves are drawn directly, unless an effect needs copies.
     const bool needsPicture = custom.takesPicture && !(arePictures && settings.kind == Kind::None);
     _pictureState = needsPicture ? custom.state : nullptr;
     _hasCustomState = custom.state && !needsPicture;
@@ -85,7 +85,7 @@ bool LabelEffects::isOwnProgram(const GLProgram *program) {
 
 void LabelEffects::setColors(const Settings &settings, const Color4B &text, uint8_t opacity) {
     if (!_effectState) return setUniforms(_textState, Color4B::WHITE, Color4B::WHITE);
-    // Through a face that is not opaque the effect would show; there both are drawn at once.
+    // The effect would show through letters that are not opaque. Such letters are drawn together with the effect.
     _drawsEffectApart = !_hasCustomState && text.a == 255 && (opacity == 255 || _pictureState);
     setUniforms(_copiesState, Color4B::WHITE, Color4B(Color3B::WHITE, settings.kind == Kind::Outline ? 255 : 0));
     setUniforms(_effectState, settings.color, settings.color);
@@ -120,7 +120,7 @@ void LabelEffects::drawAsPicture(LetterBatches &letters, bool haveChanged, const
     const Rect &bounds = letters.getBounds();
     if (haveChanged) _picture = nullptr;
     if (label.getDisplayedOpacity() == 0 || bounds.size.isEmpty()) return;
-    // On whole pixels, so that its texels are those of the letters.
+    // Aligned to whole pixels, so that the texels match those of the letters.
     const float scale = Director::getInstance()->getContentScaleFactor();
     const Vec2 corner{std::floor(bounds.getMinX() * scale) / scale, std::floor(bounds.getMinY() * scale) / scale};
     if (!_picture) {
@@ -137,7 +137,7 @@ void LabelEffects::drawAsPicture(LetterBatches &letters, bool haveChanged, const
         _picture = picture;
     }
     Sprite &sprite = *_picture->getSprite();
-    sprite.getTexture()->setAntiAliased(letters.areAntiAliased()); // hard letters stay so
+    sprite.getTexture()->setAntiAliased(letters.areAntiAliased()); // letters with hard edges keep them
     sprite.setGLProgramState(_pictureState);
     sprite.setOpacity(label.getDisplayedOpacity());
     sprite.setGlobalZOrder(label.getGlobalZOrder());

@@ -5,14 +5,14 @@
 #include "uikit/font/Device.h"
 #include "uikit/label/Label.h"
 
-// From a label's text to the places of its letters, and what can be asked about them.
+// The layout of a label's text, and functions that use its result.
 
 namespace cocos2d {
 
 using namespace RichDetail;
 
 void Label::updateContent() {
-    // Scripts may run as the old sprites go, so they are kept until the label is whole again.
+    // Scripts may run when the old sprites are destroyed, so keep the sprites until the label is consistent again.
     const RefPtr self(this);
     const std::vector<RefPtr<Node>> oldChildren(getChildren().begin(), getChildren().end());
     const auto oldLetters = std::exchange(_letterSprites, {});
@@ -83,7 +83,7 @@ FontDefinition Label::describeSystemText() const {
             _settings.dimensions * scale, _settings.maxLineWidth * scale};
 }
 
-// The whole text is one letter, and may reach beyond the label.
+// The whole text is one letter, which may extend beyond the label.
 Size Label::layOutSystemText() {
     _systemText = makeRef<Texture2D>();
     TextPicture picture = Device::getTextureDataForText(_settings.text, describeSystemText());
@@ -96,7 +96,7 @@ Size Label::layOutSystemText() {
     return size;
 }
 
-// --- Asking
+// --- Queries
 
 const Size &Label::getContentSize() const {
     if (_contentDirty) const_cast<Label *>(this)->updateContent();

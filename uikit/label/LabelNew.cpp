@@ -7,7 +7,7 @@
 
 namespace cocos2d {
 
-// --- Making it
+// --- Creation
 
 LabelNew *LabelNew::create() {
     auto *label = makeAutoreleased<LabelNew>();
@@ -43,7 +43,7 @@ bool LabelNew::initWithStringAndTextDefinition(const std::string &text, const Fo
     return showFirst(text);
 }
 
-// The sprite begins anew, so a text that it had before has to be drawn again.
+// Resets the sprite, so the text has to be drawn again even if it is the same.
 bool LabelNew::showFirst(const std::string &text) {
     initWithTexture(nullptr, Rect::ZERO);
     if (text.empty() && _string.empty()) return true;

@@ -5,8 +5,8 @@
 
 namespace cocos2d {
 
-// A sprite whose texture is its text, in white and in a system font; the sprite's colour tints it. Every change draws
-// a new texture at once, and a setter that changes nothing draws none.
+// A sprite whose texture is its text, in white and in a system font. The sprite's color tints it. Every change draws a
+// new texture immediately. Setting an unchanged value does nothing.
 class LabelNew : public Sprite {
 public:
     static LabelNew *create();
@@ -28,7 +28,7 @@ public:
     void setHorizontalAlignment(TextHAlignment alignment) { change(_alignment, alignment); }
     void setVerticalAlignment(TextVAlignment alignment) { change(_vAlignment, alignment); }
     void setTextDefinition(const FontDefinition &definition);
-    // Only LabelRich draws in it. True when a new texture was made.
+    // Only LabelRich uses this color. Returns true if a new texture was created.
     bool setFontColor(const Color3B &color);
     bool setFontColor(const Color4B &color) { return setFontColor(color.toColor3B()); }
 
@@ -42,7 +42,7 @@ public:
     const Color3B &getFontColor() const { return _fontColor; }
     virtual std::string getDescription() const { return describe("LabelNew"); }
 
-    // These only say in the log that they are not supported.
+    // Not supported: these only log an error.
     void enableShadow(const Size & /*offset*/, float /*opacity*/, float /*blur*/, bool /*update*/ = true) { refuse(); }
     void disableShadow(bool /*update*/ = true) { refuse(); }
     void enableStroke(const Color3B &, float /*size*/, bool /*update*/ = true) { refuse(); }

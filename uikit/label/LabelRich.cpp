@@ -12,7 +12,7 @@ using namespace RichDetail;
 
 namespace {
 
-// The font itself, or another for a character that it lacks.
+// Returns the font, or another one for a character that it lacks.
 FontFreeType &findDrawerOf(char16_t code, FontFreeType &font) {
     FontFreeType *found = font.findFontFor(code);
     return found ? *found : font;
@@ -43,7 +43,7 @@ LabelRich *LabelRich::create() {
     return label;
 }
 
-// The copy makes pictures of its own.
+// The copy creates its own pictures.
 Node *LabelRich::clone() const {
     LabelRich *copy = create();
     copy->copyProperties(*this);
@@ -61,7 +61,7 @@ void LabelRich::copyProperties(const Node &source) {
     setBlendFunc(label.getBlendFunc());
 }
 
-// --- Asking
+// --- Queries
 
 std::string LabelRich::getClickEvent(const Vec2 &point) const {
     const Atom *atom = hitInTexture(_markup.atoms, Vec2{point.x, getContentSize().height - point.y} * _scale);
@@ -80,7 +80,7 @@ void LabelRich::setRichColorDef(const std::string &name) {
 // --- Drawing
 
 bool LabelRich::updateTexture() {
-    // The old sprites go last: a script that runs as they do finds the label whole.
+    // Release the old sprites last. This may run scripts, which must find the label in a consistent state.
     const RefPtr self(this);
     RichImages old = std::exchange(_images, {});
     _markup = {};
@@ -104,7 +104,7 @@ RefPtr<Texture2D> LabelRich::buildTexture() {
     const Extent lines = layOutForTexture(_markup.atoms, font->getFontMaxHeight(), box);
     const float withDescenders = getFontSize() * _scale / 10 + 1 + float(lines.height);
     const float height = std::max({withDescenders, getInkBottom(_markup.atoms), box.height});
-    // In the letters' colour where it is clear, too, or filtering would darken their edges.
+    // The clear pixels have the letters' color, too. Otherwise, filtering would darken the edges.
     TextPicture picture =
         TextPicture::create(lines.width, truncateLength(height), Color4B(getColorOfFirst(_markup.atoms), 0));
     if (picture.isEmpty()) return nullptr;
@@ -129,7 +129,7 @@ void LabelRich::parseString(FontFreeType &font) {
     }
 }
 
-// Each in the middle of its room, so that it is whole and is hit where it is seen.
+// Each letter is centered in its space, so that it is complete, and can be clicked where it is visible.
 void LabelRich::drawGlyphs(FontFreeType &font, TextPicture &picture) {
     const int largestSide = Configuration::getInstance()->getMaxTextureSize();
     for (const Atom &atom : _markup.atoms) {

@@ -8,27 +8,27 @@ namespace cocos2d {
 class FontFreeType;
 struct TextPicture;
 
-// A LabelNew whose text is markup (docs/ui-text.md). It draws the letters itself, each as wide as its ink and from the
-// font colour on; pictures and emotes are its children. Its font is a file or a family, else the system's default.
-// Alignments have no effect.
+// A LabelNew whose text is markup (docs/ui-text.md). It draws the letters itself, each as wide as its visible part. The
+// text starts in the font color. Pictures and emotes are children of the label. The font is a file or a family; if it
+// is missing, the system's default is used. Alignment has no effect.
 class LabelRich : public LabelNew {
 public:
     static LabelRich *create();
 
     bool init() override { return initWithString("", "", 12); }
-    // The definition is not applied.
+    // Ignores the definition.
     bool initWithStringAndTextDefinition(const std::string &text, const FontDefinition &) override {
         return showFirst(text);
     }
     Node *clone() const override;
 
-    // The name of the run at a point of the label's space; empty when there is none.
+    // Name of the run at a point in the label's space, or an empty string.
     std::string getClickEvent(const Vec2 &point) const;
     // y counts down from the top to the baseline, unless the text ends with a picture.
     Vec2 getLastCharPosition() const;
-    // Also makes its text entry the font colour.
+    // Also sets the font color to the palette's text entry.
     void setRichColorDef(const std::string &name);
-    int removeLast() { return 1; } // and nothing is removed
+    int removeLast() { return 1; } // removes nothing
     std::string getDescription() const override { return describe("LabelRich"); }
 
 protected:
@@ -42,9 +42,9 @@ private:
     void parseString(FontFreeType &font);
     void drawGlyphs(FontFreeType &font, TextPicture &picture);
 
-    float _scale = 1; // pixels a point; the markup is laid out in pixels
+    float _scale = 1; // pixels per point; the markup is laid out in pixels
     RichDetail::Pen _pen;
-    RichDetail::Pen _penBeforeParse; // with which a clone gets the same colours
+    RichDetail::Pen _penBeforeParse; // gives a clone the same colors
     RichDetail::Markup _markup;
     RichDetail::RichImages _images;
 };

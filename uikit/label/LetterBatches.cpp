@@ -60,7 +60,7 @@ void LetterBatches::end(std::span<const Copy> copies) {
                 high = {std::max(high.x, vertex->vertices.x), std::max(high.y, vertex->vertices.y)};
             }
         }
-        // Queued out of turn, the commands still point at the quads that there were.
+        // The commands may still be queued from an extra visit, with pointers to the old quads.
         batch->copies.setQuads(batch->getCopies().data(), int(batch->getCopies().size()));
         for (QuadCommand *command : {&batch->effect, &batch->text})
             command->setQuads(quads.data(), int(batch->letterCount));

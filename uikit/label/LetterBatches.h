@@ -12,31 +12,31 @@ class IRenderer;
 // The quads of a label, by texture, and the commands that draw them.
 class LetterBatches {
 public:
-    // All quads once more, moved and in one colour, below them: a shadow is one.
+    // A copy of all quads, drawn below the letters, moved and in one color. Used for shadows.
     struct Copy {
         Vec2 offset;
         Color4B color;
     };
-    // In the order of drawing. Each may be null, and is then left out.
+    // In drawing order. If a state is null, that step is left out.
     struct States {
         GLProgramState *copies = nullptr;
-        GLProgramState *effect = nullptr; // the letters' own quads, so that no outline lies on a neighbour's face
+        GLProgramState *effect = nullptr; // the text's quads, drawn first so that no outline covers a neighbor
         GLProgramState *text = nullptr;
     };
 
     LetterBatches();
     ~LetterBatches();
 
-    // --- Building. Colours are given without their alpha in them
+    // --- Building. Colors are not premultiplied
 
     void begin();
     void add(Texture2D &texture, const V3F_C4B_T2F_Quad &quad);
     void end(std::span<const Copy> copies);
-    // Of all quads.
+    // Bounds of all quads.
     const Rect &getBounds() const { return _bounds; }
     bool areAntiAliased() const;
 
-    // One command for each texture and state; none when all is outside the window. Hot.
+    // Queues one command for each texture and state, or none if everything is outside of the window. Hot path.
     void draw(IRenderer &renderer, float globalOrder, const States &states, const Mat4 &transform, uint32_t flags);
 
 private:

@@ -8,7 +8,8 @@ using namespace RichDetail;
 
 void listLetters(const FontAtlas &atlas, std::u16string_view text, std::vector<LabelLetter> &letters) {
     const float scale = atlas.getScaleFactor();
-    // A letter's offset counts its left margin to the right; the line's height has an outline above and below.
+    // The offset adds the letter's left margin instead of subtracting it. The line height includes the outline above
+    // and below.
     const float outline = (atlas.getCommonLineHeight() - float(atlas.getFont()->getFontMaxHeight())) / 2;
     const Vec2 correction{float(-atlas.getLetterPadding()), outline};
     letters.clear();
@@ -31,7 +32,7 @@ Size placeLetters(std::span<LabelLetter> letters, std::u16string_view text, cons
     Font &font = *atlas.getFont();
     std::vector<TextCell> cells(text.size());
     for (size_t i = 0, before = 0; i < text.size(); ++i) {
-        if (text[i] == '\n') letters[i] = {}; // whatever a font has for it
+        if (text[i] == '\n') letters[i] = {}; // even if the font has a glyph for it
         cells[i] = {text[i], letters[i].advance};
         if (i > 0 && letters[i].valid)
             cells[i].kerning = float(font.getKerning(text[before], getShownCode(text[i]))) / atlas.getScaleFactor() +

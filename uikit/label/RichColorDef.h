@@ -8,25 +8,25 @@
 
 namespace cocos2d {
 
-// The palettes that the markup's colour letters choose from, by name. Main thread only.
+// The palettes for the color letters of the markup, by name. Main thread only.
 class RichColorDef {
 public:
     using Palette = std::array<uint32_t, 10>; // 0xRRGGBB
     static constexpr Palette kDefault = {0xFF0000, 0x00FF00, 0x0000FF, 0xFFFF00, 0xFFFFFF,
                                          0x000000, 0x800080, 0xFFA500, 0xFFC0CB, 0xFFD700};
-    static constexpr size_t kTextEntry = 4; // the colour of a text that selects the palette
+    static constexpr size_t kTextEntry = 4; // color of a text that uses the palette
 
     static RichColorDef *getInstance() {
         static RichColorDef palettes;
         return &palettes;
     }
 
-    // The default for a name that is not registered. It lasts.
+    // Returns the default palette if the name is not registered. The reference stays valid.
     const Palette &getColorDef(const std::string &name) const {
         const auto found = _palettes.find(name);
         return found == _palettes.end() ? kDefault : found->second;
     }
-    // False, and nothing changes, for a name that is registered.
+    // Returns false and changes nothing if the name is already registered.
     bool addColorDef(const std::string &name, const Palette &colors = kDefault) {
         return _palettes.emplace(name, colors).second;
     }

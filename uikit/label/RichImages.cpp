@@ -28,7 +28,7 @@ void playEmote(Sprite &sprite, const Image &image) {
             RepeatForever::create(Animate::create(Animation::createWithSpriteFrames(frames, kSecondsPerEmoteFrame))));
     if (image.variant < 0) return;
 
-    auto rest = [&sprite, name = getEmoteFrameName(image.emote, image.variant)] { // an action goes with its node
+    auto rest = [&sprite, name = getEmoteFrameName(image.emote, image.variant)] { // actions end with their node
         sprite.setSpriteFrame(name);
         sprite.stopAllActions();
     };

@@ -5,19 +5,20 @@
 
 namespace cocos2d::RichDetail {
 
-// The sprites of a label's pictures and emotes. They are its children, but held here too: a script may remove them.
+// The sprites of a label's pictures and emotes. They are children of the label, but are also kept alive here, because a
+// script may remove them.
 class RichImages {
 public:
-    // Makes the sprites, with emotes running, and gives the atoms their sizes times `atomScale`. The atoms of pictures
-    // that are neither a file nor a sprite frame are taken out.
+    // Creates the sprites, starts the emotes, and gives the atoms their sizes, multiplied by `atomScale`. Removes the
+    // atoms of pictures that are neither a file nor a sprite frame.
     void load(Markup &markup, float atomScale);
-    // Adds them to the label, with their top left corners at the atoms' positions times `positionScale`.
+    // Adds the sprites to the label. Their top left corners are at the atoms' positions, multiplied by `positionScale`.
     void show(const Markup &markup, Node &label, int zOrder, float spriteScale, float positionScale) const;
-    // Takes those off the label that are still on it.
+    // Removes the sprites that are still children of the label.
     void clear(const Node &label);
 
     bool has(const Node &sprite) const;
-    // As Markup::images; null for one that is missing.
+    // Same order as Markup::images. Null for a missing picture.
     const std::vector<RefPtr<Sprite>> &getSprites() const { return _sprites; }
 
 private:

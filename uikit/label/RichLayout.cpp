@@ -6,7 +6,7 @@ namespace cocos2d::RichDetail {
 
 namespace {
 
-// Gives the atoms their x, and hands each line to closeLine(atoms, height). Answers the widest line.
+// Sets the x of the atoms, and passes each line to closeLine(atoms, height). Returns the width of the widest line.
 int64_t breakLines(std::span<Atom> atoms, const AtlasLines &lines, auto closeLine) {
     const int maxWidth = truncateLength(lines.box.width), base = truncateLength(lines.lineHeight);
     int64_t x = 0, widest = 0;
@@ -37,7 +37,7 @@ bool isBelowOrAbove(const Atom &atom, const Vec2 &point) {
     return atom.kind == AtomKind::Char && point.x >= atom.position.x && point.x <= atom.position.x + atom.size.width;
 }
 
-// In both labels an atom reaches from its y towards the smaller ones.
+// In both labels, an atom extends from its y toward smaller values.
 bool isLevelWith(const Atom &atom, const Vec2 &point) {
     return point.y >= atom.position.y - atom.size.height && point.y <= atom.position.y;
 }
@@ -46,7 +46,7 @@ bool isLevelWith(const Atom &atom, const Vec2 &point) {
 
 Extent layOutForTexture(std::span<Atom> atoms, int fontLineHeight, const Size &box) {
     int64_t y = 0;
-    int64_t overflow = 0; // the lines that ended below the box; each lifts the images of those before it
+    int64_t overflow = 0; // height of the lines below the box; each of them moves the images before it up
     const int64_t widest = breakLines(atoms, {float(fontLineHeight), box}, [&](std::span<Atom> line, int height) {
         y += height;
         if (float(y) > box.height) overflow += height;
@@ -59,8 +59,8 @@ Extent layOutForTexture(std::span<Atom> atoms, int fontLineHeight, const Size &b
     return {widest, y};
 }
 
-// A low letter, like a hyphen, is as easy to hit as its row is high. What is on a letter's own ink comes first, for the
-// rooms of neighbours share an edge.
+// A low character, such as a hyphen, can be clicked in the full height of its row. If the point is on a letter itself,
+// that letter comes first, because the spaces of neighbors share an edge.
 const Atom *hitInTexture(std::span<const Atom> atoms, const Vec2 &point) {
     const auto isInk = [&](const Atom &atom) { return isBelowOrAbove(atom, point) && isLevelWith(atom, point); };
     if (const auto hit = std::ranges::find_if(atoms, isInk); hit != atoms.end()) return &*hit;

@@ -4,8 +4,9 @@
 
 #include <span>
 
-// Where the atoms of the two rich labels go, and which of them a point hits. Both break between any two atoms, and an
-// atom that would end exactly at the edge does not fit. They work in whole units; scripts place things by the results.
+// Positions the atoms of the two rich labels, and finds the atom at a point. Lines may break between any two atoms. An
+// atom that would end exactly at the edge does not fit. All lengths are truncated to whole units, and scripts depend on
+// the results.
 
 namespace cocos2d::RichDetail {
 
@@ -15,33 +16,35 @@ struct Extent {
     bool operator==(const Extent &) const = default;
 };
 
-// --- LabelRich: y counts down, and a character stands on its line's baseline. Images get the top left corners of their
-// sprites in the label's space, y up; they hang below their line
+// --- LabelRich. y counts down. The position of a character is on the baseline of its line. The position of an image is
+// the top left corner of its sprite in the label's space, with y up; images extend below their line
 
-// A box without width does not limit the lines. The height is that of the lines alone.
+// If the box has no width, the lines are not limited. Returns the height of the lines, not that of the box.
 Extent layOutForTexture(std::span<Atom> atoms, int fontLineHeight, const Size &box);
-// The first character whose room holds the point: from the baseline up to the highest ink of its row. Or null.
+// Returns the first character whose space contains the point, or null. The space reaches from the baseline up to the
+// highest letter in the row.
 const Atom *hitInTexture(std::span<const Atom> atoms, const Vec2 &point);
 
-// --- Label: y counts up, and every atom has its top edge. Text and images of a line end at its bottom
+// --- Label. y counts up. The position of every atom is at its top edge. The text and images of a line are aligned at
+// its bottom
 
 struct AtlasLines {
     float lineHeight = 0;
     Size box;
-    float additionalKerning = 0; // after every atom, marks too
+    float additionalKerning = 0; // after every atom, including marks
     float spacing = 0;           // half above and half below each line
-    float extraLineHeight = 0;   // of each line but the first
+    float extraLineHeight = 0;   // for each line except the first
 };
 
-// The height is at least the box's.
+// The height is at least that of the box.
 Extent layOutForAtlas(std::span<Atom> atoms, const AtlasLines &lines);
-// From the first atom on that is level with the point: the first character above or below it, or the one of a lower
-// line that the point is in. Null when there is none.
+// Starts with the first atom at the point's height. Returns the first character above or below the point, or a
+// character of a lower line if it contains the point. Null if there is none.
 const Atom *hitInAtlas(std::span<const Atom> atoms, const Vec2 &point);
 
 // --- Both
 
-// Just after it.
+// The position directly after the atom.
 Vec2 getEndOf(const Atom &atom);
 
 } // namespace cocos2d::RichDetail

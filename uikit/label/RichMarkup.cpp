@@ -70,7 +70,7 @@ private:
     }
     bool hasDigitAt(size_t index) const { return index < _rest.size() && _rest[index] >= '0' && _rest[index] <= '9'; }
 
-    // Units count by their low bytes here.
+    // Looks only at the low byte of each unit.
     uint32_t takeHexNumber() {
         uint32_t number = 0;
         for (int count = 0; count < 6 && !_rest.empty(); ++count, take()) {
@@ -81,7 +81,8 @@ private:
         return number;
     }
 
-    // In parentheses, of which the second may be missing. Each unit gives its low byte, or above U+00FF its UTF-8.
+    // Reads a name in parentheses; the closing one may be missing. Each unit gives its low byte. With `keepsHighUnits`,
+    // units above U+00FF give their UTF-8 instead.
     std::optional<std::string> takeName(bool keepsHighUnits) {
         if (!_rest.starts_with('(')) return {};
         take();
@@ -94,7 +95,7 @@ private:
         return name;
     }
 
-    // --- Escapes. Before anything unknown the '#' is dropped
+    // --- Escapes. If one is unknown, only its '#' is dropped
 
     void parseEscape() {
         if (hasDigitAt(0)) return parseEmote();

@@ -13,21 +13,22 @@ enum class AtomKind : uint8_t { Char = 1, Color, Image, EventStart, EventEnd, EO
 
 struct Atom {
     AtomKind kind;
-    bool isMissing = false; // a character that the font cannot show: it takes no place
+    bool isMissing = false; // the font lacks the character: it takes no space
     char16_t code = 0;
     Color3B color;
-    int eventNumber = 0; // of the run that a character lies in or a mark starts, from 1; 0 for none
-    int image = 0;       // its place in Markup::images
-    // The label measures these two: from the pen to a character's bitmap, y down, and the room that the atom takes.
+    int eventNumber = 0; // run that contains the character or starts at the mark, counted from 1; 0 for none
+    int image = 0;       // index in Markup::images
+    // The label measures these two: the offset from the pen to a character's bitmap, with y down, and the space that
+    // the atom takes.
     Vec2 glyphOffset;
     Size size;
-    Vec2 position; // the layout's result
+    Vec2 position; // set by the layout
 };
 
 struct Image {
     std::string name;
-    int emote = -1;   // its number, when it is one
-    int variant = -1; // the frame that an emote comes to rest on
+    int emote = -1;   // number of the emote; -1 for other pictures
+    int variant = -1; // frame on which the emote stops; -1 if it never stops
 };
 
 struct Markup {
@@ -35,15 +36,15 @@ struct Markup {
     std::vector<std::string> eventNames;
     std::vector<Image> images;
 
-    // Empty for a character outside all runs.
+    // Empty for a character outside of all runs.
     std::string getEventName(const Atom &atom) const {
         return atom.eventNumber > 0 ? eventNames[size_t(atom.eventNumber - 1)] : "";
     }
 };
 
 enum class Dialect {
-    Texture, // of LabelRich
-    Atlas,   // of Label: four more colours, "#n" is the first colour, emotes have variants, run names keep their text
+    Texture, // LabelRich
+    Atlas,   // Label: four more colors, "#n" is the first color, emotes have variants, run names may be non-Latin
 };
 
 // What a label keeps from one parse to the next.
@@ -53,7 +54,7 @@ struct Pen {
     Color3B currentColor = Color3B::WHITE;
 };
 
-// The atoms of a text that is not empty begin with a change to the first colour.
+// Unless the text is empty, the first atom sets the first color.
 Markup parseMarkup(std::u16string_view text, Dialect dialect, const Color3B &firstColor, Pen &pen);
 
 std::string getEmoteFrameName(int emote, int frame);

@@ -4,23 +4,23 @@
 
 namespace cocos2d {
 
-// Where a text is drawn, or what belongs to its letters: on whole pixels, for between them they are blurred, as half of
-// all centred texts would be. While it moves it keeps its distance from its place, else it would jerk; at rest it takes
-// the new one unseen.
+// Moves a text, or something that belongs to its letters, to whole pixels. Between pixels it would be blurred, as half
+// of all centered texts would be. While the text moves, its offset stays the same, because it would jerk otherwise.
+// When it rests, the offset changes too slowly to be noticed.
 class SharpPlace {
 public:
-    // What is drawn next may have another corner though it rests.
+    // Call if the next frame may have another corner although the text has not moved.
     void renew() { _isNew = true; }
-    // Once a frame.
+    // Returns the corrected transform. Call once per frame.
     Mat4 follow(Mat4 transform);
 
 private:
     bool _isNew = true;
-    bool _moves = false;  // since the last frame
-    Vec2 _corner, _shift; // its place, and how far from there it is drawn, in pixels
+    bool _moves = false;  // has moved since the last frame
+    Vec2 _corner, _shift; // exact position, and offset at which it is drawn, in pixels
 };
 
-// A caret or an underline, as sharp as the letters beside it.
+// A caret or an underline that is as sharp as the letters next to it.
 class TextLine : public LayerColor {
 public:
     TextLine(const Color4B &color, const Size &size) : LayerColor(color) { setContentSize(size); }

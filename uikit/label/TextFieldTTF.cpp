@@ -83,7 +83,7 @@ bool TextFieldTTF::canBeTypedInto() const {
     return !node;
 }
 
-// Nobody tells it that something above it has been hidden or disabled.
+// There is no notification if an ancestor is hidden or disabled, so check in every tick.
 void TextFieldTTF::didAttachWithIME() {
     schedule(
         [this](float) {

@@ -5,16 +5,16 @@
 
 namespace cocos2d {
 
-// A label that takes what the player types while it is attached, and shows a placeholder while it is empty. What an
-// input method is composing stands behind the text without being a part of it. Return detaches the field, and so do
-// leaving the scene and being hidden.
+// A label that receives typed text while it is attached, and shows a placeholder while it is empty. Text that an input
+// method is composing appears after the text, but is not a part of it. The field detaches when the player presses
+// Return, when it leaves the scene, and when it is hidden.
 class TextFieldTTF : public Label, public IMEDelegate {
 public:
-    // The font is a file or a family. Null, with a line in the log, for a file that is missing or broken.
+    // The font is a file or a family. Logs an error and returns null if a file is missing or broken.
     static TextFieldTTF *create(const std::string &placeholder, const std::string &fontName, float fontSize);
     bool initWithPlaceHolder(const std::string &placeholder, const std::string &fontName, float fontSize);
 
-    // What was typed, not what is shown.
+    // The typed text, not the one that is shown.
     void setString(const std::string &text) override { change(_field.text, text); }
     const std::string &getString() const override { return _field.text; }
     int getCharCount() const;
@@ -33,15 +33,16 @@ public:
     void onExit() override;
 
 protected:
-    // The characters of one input that are no control characters; never none.
+    // Called with the characters of one input, without control characters. Never empty.
     virtual void appendTyped(const std::string &characters) { setString(_field.text + characters); }
     void insertText(std::string_view text) override;
     void deleteBackward() override;
     void showComposition(std::string_view text) override;
     Rect findCaret() override;
-    // The text's size may have changed.
+    // Called when the text's size may have changed.
     virtual void didShowComposition() {}
-    // In its own space and without a width: behind the text, or before the placeholder. None when it shows neither.
+    // Position of the caret in the field's space, with a width of 0: after the text, or before the placeholder. Empty
+    // if neither is shown.
     std::optional<Rect> findCaretInside();
     bool canBeTypedInto() const override;
     void didAttachWithIME() override;

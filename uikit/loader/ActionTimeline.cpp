@@ -11,7 +11,7 @@ using namespace cocos2d;
 
 namespace {
 
-// Of two nodes with one name, the one that is less deep.
+// If several nodes have the same name, the one that is closest to the root is listed.
 std::unordered_map<std::string_view, Node *> listByName(Node &root) {
     std::unordered_map<std::string_view, Node *> byName;
     std::vector<Node *> nodes{&root};
@@ -46,7 +46,8 @@ void ActionTimeline::startWithTarget(Node *target) {
     if (_play.hasBegun) apply();
 }
 
-// The nodes go with the next tick: scripts may run as they do, and the manager is in the middle of its books.
+// Releases the nodes at the next tick, because this may run scripts, and the action manager may be in the middle of its
+// work.
 void ActionTimeline::stop() {
     Action::stop();
     for (const Binding &binding : std::exchange(_bindings, {}))
@@ -82,7 +83,7 @@ void ActionTimeline::step(float seconds) {
     apply();
 }
 
-// A setter may reach a listener, which may stop this action or send it elsewhere.
+// A setter may call a listener, which may stop this action or send it to another frame.
 void ActionTimeline::apply() {
     const RefPtr self(this);
     const uint32_t run = getRun();

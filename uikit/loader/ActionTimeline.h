@@ -7,11 +7,11 @@
 
 namespace cocostudio::timeline {
 
-// Plays a layout's timeline. It is run on the layout's root and never ends by itself; it leaves the nodes alone until
-// it is told to go to a frame, which may be before it is run.
+// Plays a layout's timeline. The action runs on the layout's root and never ends by itself. It does not change the
+// nodes until it is told to go to a frame, which may happen before it runs.
 //
-// When it is started it finds the nodes of its tracks by name: the root, or the one that is least deep below it. It
-// holds them until it is stopped.
+// When it starts, it finds the nodes of its tracks by name. If several have the same name, it takes the one that is
+// closest to the root. It holds references to the nodes until it is stopped.
 class ActionTimeline : public cocos2d::Action {
 public:
     static constexpr double kFramesPerSecond = 60;
@@ -19,8 +19,8 @@ public:
     explicit ActionTimeline(std::shared_ptr<const cocos2d::TimelineTracks> tracks);
     ~ActionTimeline() override;
 
-    // Both show the frame at once. Frames are held within the duration, and the last is not before the first. A loop
-    // shows the first in place of the last.
+    // Both show the frame immediately. Frames are clamped to the duration, and the last frame is never before the
+    // first. A loop shows the first frame in place of the last.
     void gotoFrameAndPlay(int firstFrame, int lastFrame, bool loop);
     void gotoFrameAndPause(int frame);
 
@@ -33,7 +33,7 @@ public:
     void step(float seconds) override;
 
 private:
-    // What a clone takes over.
+    // The state that a clone copies.
     struct Play {
         double frame = 0;
         int first = 0, last = 0;
@@ -43,7 +43,7 @@ private:
     };
     struct Binding {
         const cocos2d::TimelineTracks::Track *track;
-        cocos2d::RefPtr<cocos2d::Node> node; // null: the target, which its action must not hold
+        cocos2d::RefPtr<cocos2d::Node> node; // null for the target, because an action must not hold a reference to it
     };
 
     Action *createCloneInstance() const override;

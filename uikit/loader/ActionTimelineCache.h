@@ -10,19 +10,20 @@ struct Timeline;
 
 namespace cocostudio::timeline {
 
-// The timelines that have been read, by the full paths of their layouts. Main thread only.
+// Caches timelines by the full path of their layout. Main thread only.
 class ActionTimelineCache : public cocos2d::Ref {
 public:
     static ActionTimelineCache *getInstance();
     static void destroyInstance();
 
-    // A new, autoreleased action; of a layout without a timeline, one that moves nothing. Null as for the layout's
-    // nodes, and then nothing is kept.
+    // Returns a new, autoreleased action. If the layout has no timeline, the action changes nothing. If the layout
+    // cannot be loaded, returns null and caches nothing.
     ActionTimeline *createAction(const std::string &filename);
-    // Of a layout that has been read: what is kept under that path, or else this. It may be null, for one without.
+    // Returns the timeline that is cached under this path, or else caches `source`. `source` is null if the layout has
+    // no timeline.
     std::shared_ptr<const cocos2d::TimelineTracks> getTracks(const std::string &fullPath,
                                                              const cocos2d::schema::Timeline *source);
-    // Its file is read anew the next time. The actions that there are go on.
+    // The file is read again the next time. Existing actions continue.
     void removeAction(const std::string &filename);
 
 private:

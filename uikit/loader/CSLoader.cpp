@@ -24,7 +24,7 @@ CSLoader *CSLoader::getInstance() {
     return g_loader;
 }
 
-// Not left to the destructor: a script may hold the object for longer.
+// Clears the caches here instead of in the destructor, because a script may keep the object alive.
 void CSLoader::destroyInstance() {
     ui::PictureQueue::getInstance().clear();
     if (const auto loader = RefPtr<CSLoader>::adopt(std::exchange(g_loader, nullptr))) loader->_caches = {};
@@ -50,7 +50,7 @@ cocostudio::timeline::ActionTimeline *CSLoader::createTimeline(const std::string
     return ActionTimelineCache::getInstance()->createAction(filename);
 }
 
-// --- Preparing
+// --- Preloading
 
 void CSLoader::preloadNode(const std::string &filename) {
     auto &files = getInstance()->_caches.files;
@@ -64,7 +64,7 @@ void CSLoader::addPreloadNodeToCache(const std::string &filename) {
     LayoutCaches &caches = getInstance()->_caches;
     if (!isBinary(filename) || caches.templates.contains(fullPath)) return;
     LayoutCaches::Template built = LayoutBuilder(caches).buildTemplate(filename, LayoutFile::Form::Binary);
-    // Under the empty path it would answer for every file that is missing.
+    // Under an empty path, it would be used for every file that is missing.
     if (built.root && !fullPath.empty()) caches.templates[fullPath] = std::move(built);
 }
 

@@ -9,33 +9,33 @@ class ActionTimeline;
 
 namespace cocos2d {
 
-// Makes trees of nodes from layout files (docs/layouts.md), and keeps what has been preloaded for that. Main
-// thread only.
+// Creates trees of nodes from layout files (docs/layouts.md), and caches what has been preloaded. Main thread only.
 class CSLoader : public Ref {
 public:
     static CSLoader *getInstance();
-    // With its caches and that of the timelines. Widgets that wait for pictures do not get them.
+    // Also clears the caches of layouts and timelines. Widgets that wait for pictures do not get them.
     static void destroyInstance();
 
-    // --- Building. All are autoreleased; null, with a line in the log, for a file that is missing or refused
+    // --- Building. The results are autoreleased. If a file is missing or refused, these log an error and return null
 
-    // By the suffix: "csb", "json" or "ExportJson". Any other is null.
+    // The suffix gives the format: "csb", "json" or "ExportJson". Null for any other suffix.
     static Node *createNode(const std::string &filename);
     static cocostudio::timeline::ActionTimeline *createTimeline(const std::string &filename);
-    // Whatever the suffix.
+    // Reads a binary layout, whatever its suffix.
     Node *createNodeWithFlatBuffersFile(const std::string &filename) { return nodeWithFlatBuffersFile(filename); }
     Node *nodeWithFlatBuffersFile(const std::string &fileName);
 
-    // --- Preparing, of ".csb" files alone. What is refused is not kept
+    // --- Preloading, only for ".csb" files. Files that are refused are not cached
 
-    // Keeps the file's bytes for whoever spells its name so, for as long as the loader lives.
+    // Caches the file's bytes for as long as the loader exists. They are only used for requests with exactly the same
+    // name.
     static void preloadNode(const std::string &filename);
-    // Keeps a built tree, of which every later request for that file gets a clone.
+    // Caches a finished tree. Every later request for this file gets a clone of it.
     static void addPreloadNodeToCache(const std::string &filename);
     static void removePreloadNodeFromCache(const std::string &filename);
     static void clearPreloadNodeCache();
 
-    // --- Pictures that wait: see PictureQueue
+    // --- Pictures that load later, see PictureQueue
 
     static void setIsLoadTexture(bool load) { ui::PictureQueue::getInstance().setLoadsAtOnce(load); }
     static bool isLoadTexture() { return ui::PictureQueue::getInstance().loadsAtOnce(); }

@@ -6,8 +6,8 @@
 
 namespace cocos2d {
 
-// A dynamic_cast that remembers its answer for each class. The fields of a layout's node ask several each, and the real
-// one compares the names of all the bases. Hot; main thread only.
+// A dynamic_cast that remembers its result for each class. Every field of a layout's node needs several casts, and a
+// real one compares the names of all base classes. Hot path. Main thread only.
 template <class T, class Base>
 T *as(Base &object) {
     if constexpr (std::is_same_v<T, Base>) return &object;

@@ -43,7 +43,8 @@ size_t weigh(const schema::Node &node) {
     return 1 + bytes / kBytesPerWeight;
 }
 
-// Beside it. A nested layout's name counts from the outer one's folder, unless it was found from one above that.
+// Returns the folder of a layout. A nested layout's name is relative to the folder of the outer layout, unless the file
+// was found from a folder above that one.
 std::string findFolderOf(const std::string &name, const std::string &fullPath) {
     const std::string outer = FileUtils::getInstance()->getNodeRelativePath();
     std::string base = outer;
@@ -60,13 +61,14 @@ Node *createParticles(const schema::Node &source) {
     return system;
 }
 
-// The user object of a nested layout's root until the whole tree is handed out, for clones take that over.
+// Timelines of a nested layout that do not play yet. This is the user object of the layout's root until the whole tree
+// is handed out, because clones copy the user object.
 struct WaitingTimelines : Ref {
     struct Entry {
         std::shared_ptr<const TimelineTracks> tracks;
-        std::string rootName; // by which the tracks know the root; the outer layout may give it another
+        std::string rootName; // name of the root in the tracks; the outer layout may rename it
     };
-    std::vector<Entry> entries; // several when the root of a nested layout is itself one
+    std::vector<Entry> entries; // several if the root of a nested layout is a nested layout itself
 };
 
 void play(const WaitingTimelines &waiting, Node &root) {
@@ -80,7 +82,7 @@ void play(const WaitingTimelines &waiting, Node &root) {
     root.setName(name);
 }
 
-// The inner ones first, so that where two move one node the outer one has the last word.
+// Starts the inner timelines first. If two of them move the same node, the outer one then wins.
 void playWaitingTimelines(Node &root) {
     std::vector<Node *> nodes{&root};
     for (size_t next = 0; next < nodes.size(); ++next) {
@@ -94,7 +96,7 @@ void playWaitingTimelines(Node &root) {
         }
 }
 
-// A widget beside one that is not there is not placed.
+// A widget cannot be placed next to a sibling that does not exist.
 void checkNeighbours(const schema::Node &parent, const std::string &layout) {
     std::set<std::string_view> names;
     for (const schema::Node *child : *parent.children()) names.insert(view(child->name()));
@@ -104,7 +106,7 @@ void checkNeighbours(const schema::Node &parent, const std::string &layout) {
                     layout.c_str(), child->relativeTo()->c_str());
 }
 
-// The classes that are no widgets.
+// The classes that are not widgets.
 constexpr std::pair<std::string_view, Node *(*)(const schema::Node &)> kPlainClasses[] = {
     {"", [](auto &) { return Node::create(); }},
     {"Node", [](auto &) { return Node::create(); }},
@@ -146,7 +148,7 @@ Node *LayoutBuilder::buildLayout(const std::string &name, LayoutFile::Form form)
         _hasNestedTimelines |= cached->second.hasNestedTimelines;
         return addCost(cached->second.cost) ? cached->second.root->clone() : nullptr;
     }
-    const std::string &identity = fullPath.empty() ? name : fullPath; // preloaded bytes may outlast their file
+    const std::string &identity = fullPath.empty() ? name : fullPath; // a preloaded layout may outlive its file
     if (std::ranges::count(_chain, identity)) {
         logWithLevel(kLogError, "cocos2d: CSLoader: the layout %s is nested in itself", name.c_str());
         return nullptr;
@@ -174,7 +176,7 @@ Node *LayoutBuilder::buildLayout(const std::string &name, LayoutFile::Form form)
     return root;
 }
 
-// Each use of a timeline weighs what it has to hold.
+// Each use of a nested timeline adds the weight of its tracks.
 Node *LayoutBuilder::createNested(const std::string &name, LayoutFile::Form form) {
     Node *root = buildLayout(name, form);
     if (!root || !_timeline || _timeline->tracks.empty()) return root;
@@ -196,7 +198,7 @@ const LayoutFile *LayoutBuilder::open(const std::string &name, const std::string
 
 // --- Nodes
 
-// The form of addChild that takes a name makes a real item in every kind of list.
+// Adds the children by name, because that overload of addChild() creates a real item in every kind of list.
 Node *LayoutBuilder::buildTree(const schema::Node &source) {
     if (!addCost({weigh(source), 1})) return nullptr;
     ++_depth;

@@ -13,31 +13,31 @@ struct Node;
 }
 struct TimelineTracks;
 
-// What a build has made. A clone from the node cache counts as its build did.
+// The cost of what a build has created. A clone from the node cache costs as much as its original.
 struct LayoutCost {
-    // A node, a sprite sheet and a track of a nested timeline weigh one, and so do each 64 bytes of their texts; 4 of a
-    // rich text.
+    // A node, a sprite sheet and a track of a nested timeline add 1 each. So do every 64 bytes of text, and every 4
+    // bytes of a rich text.
     size_t weight = 0;
-    int depth = 0; // of nodes below each other, through all files
+    int depth = 0; // levels of nodes, through all nested files
 };
 
-// What has been prepared for the building of binary layouts.
+// Data that has been preloaded for building binary layouts.
 struct LayoutCaches {
     struct Template {
-        RefPtr<Node> root; // it is only ever cloned
+        RefPtr<Node> root; // only used for cloning
         LayoutCost cost;
-        std::shared_ptr<const TimelineTracks> timeline; // the layout's own; null for one without
+        std::shared_ptr<const TimelineTracks> timeline; // timeline of this layout; null if it has none
         bool hasNestedTimelines = false;
     };
 
-    std::map<std::string, LayoutFile> files;   // by the name as it was given
-    std::map<std::string, Template> templates; // by the full path
+    std::map<std::string, LayoutFile> files;   // by the name in the request
+    std::map<std::string, Template> templates; // by full path
 };
 
-// One build of a layout, with all those that are nested in it. It runs no script.
+// Builds one layout, with all layouts that are nested in it. Runs no scripts.
 //
-// A small file can name one subtree, text or layout any number of times. So the build weighs what it makes, and is
-// given up as a whole when that is too much or too deep.
+// A small file can refer to one subtree, text or layout any number of times. So the build adds up the weight of what it
+// creates, and fails as a whole if this becomes too much or too deep.
 class LayoutBuilder {
 public:
     static constexpr size_t kMaxWeight = 20'000;
@@ -45,9 +45,11 @@ public:
 
     explicit LayoutBuilder(const LayoutCaches &caches) : _caches(caches) {}
 
-    // Autoreleased. Null, with a line in the log, when the layout is refused. The timelines of nested layouts play.
+    // Returns an autoreleased tree, whose nested timelines play. Logs an error and returns null if the layout is
+    // refused.
     Node *build(const std::string &name, LayoutFile::Form form);
-    // For the node cache: there the timelines wait for a clone that is handed out. Its root is null as above.
+    // For the node cache. Nested timelines do not play until a clone is handed out. `root` is null if the layout is
+    // refused.
     LayoutCaches::Template buildTemplate(const std::string &name, LayoutFile::Form form);
 
 private:
@@ -56,17 +58,17 @@ private:
     Node *buildTree(const schema::Node &source);
     Node *createNode(const schema::Node &source);
     Node *createNested(const std::string &name, LayoutFile::Form form);
-    // Of what comes below the present node. False when the build is given up.
+    // Adds the cost of something below the current node. Returns false if the build has failed.
     bool addCost(const LayoutCost &cost);
 
     const LayoutCaches &_caches;
-    std::map<std::string, std::optional<LayoutFile>> _files; // each is read once; none: it was refused
-    std::vector<std::string> _chain;                         // the layouts that are being built
-    std::shared_ptr<const TimelineTracks> _timeline;         // of the layout that was built last
+    std::map<std::string, std::optional<LayoutFile>> _files; // each file is read once; empty if it was refused
+    std::vector<std::string> _chain;                         // layouts that are being built
+    std::shared_ptr<const TimelineTracks> _timeline;         // timeline of the layout that was built last
     bool _hasNestedTimelines = false;
     LayoutCost _cost;
-    int _depth = 0;                 // of the present node
-    const char *_failure = nullptr; // why it is given up
+    int _depth = 0;                 // level of the current node
+    const char *_failure = nullptr; // the reason, if the build has failed
 };
 
 } // namespace cocos2d

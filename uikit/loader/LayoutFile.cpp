@@ -15,7 +15,7 @@ constexpr char kSchema[] =
     ;
 
 constexpr size_t kLargestFile = 64 << 20; // bytes; also compiled, it stays far below what the library can address
-// A table counts each time that it is named, so the second bounds the verifier's time.
+// Every reference to a table counts, so the second limit bounds the verifier's time.
 constexpr flatbuffers::uoffset_t kMostNestedTables = 64, kMostTables = 500'000;
 
 std::nullopt_t refuse(const std::string &name, const std::string &reason) {
@@ -23,7 +23,7 @@ std::nullopt_t refuse(const std::string &name, const std::string &reason) {
     return std::nullopt;
 }
 
-// ParseJson takes data alone: a file can declare nothing, and include nothing.
+// ParseJson() accepts only data, so a file cannot declare or include anything.
 std::optional<Data> compile(std::string_view json, const std::string &name) {
     flatbuffers::IDLOptions options;
     options.no_warnings = true;

@@ -27,7 +27,7 @@ namespace {
 using Source = schema::Node;
 using Name = const std::string &;
 
-// --- From a field's value to a setter's argument
+// --- Conversion of a field's value to the setter's argument
 
 template <class To, class From>
 To convert(From value) {
@@ -46,7 +46,7 @@ To convert(From value) {
         return To(std::clamp<double>(value, std::numeric_limits<To>::lowest(), std::numeric_limits<To>::max()));
 }
 
-// A text or a table is there when it is not null.
+// Returns the value if it can be used. A text or table can be used if it is not null.
 template <class T>
 std::optional<const T *> ifSound(const T *value) {
     return value ? std::optional(value) : std::nullopt;
@@ -61,7 +61,8 @@ std::optional<T> ifSound(flatbuffers::Optional<T> value) {
         return std::isfinite(double(*value)) ? std::optional(*value) : std::nullopt;
 }
 
-// A setter is a member function of one argument, or a lambda that takes the object first.
+// The class and argument of a setter. A setter is a member function with one argument, or a lambda that takes the
+// object first.
 template <class Setter>
 struct Signature : Signature<decltype(&Setter::operator())> {};
 template <class T, class Value>
@@ -79,7 +80,7 @@ bool trySetter(Setter setter, Node &node, auto value) {
     return object;
 }
 
-// The first setter whose class the node is of.
+// Calls the first setter whose class matches the node.
 template <auto... setters>
 void set(Node &node, auto value) {
     (trySetter(setters, node, value) || ...);
@@ -87,7 +88,7 @@ void set(Node &node, auto value) {
 
 struct Field {
     void (*read)(const Source &source, Node &node);
-    std::string_view name; // of one that timelines can move
+    std::string_view name; // empty if timelines cannot change the field
     AnimatedField animated;
 };
 
@@ -101,7 +102,7 @@ constexpr Field moving(std::string_view name, AnimatedField::Way way = AnimatedF
     return {kFixed<get, setters...>.read, name, {[](Node &node, double value) { set<setters...>(node, value); }, way}};
 }
 
-// --- Fields that are more than one call
+// --- Fields that need more than one call
 
 void readSpriteImage(Sprite &sprite, const schema::Image &image) {
     const std::string name = flatbuffers::GetString(image.name());
@@ -113,7 +114,7 @@ void readSpriteImage(Sprite &sprite, const schema::Image &image) {
 }
 
 void readImages(const Source &source, Node &node) {
-    constexpr flatbuffers::uoffset_t kMostPictures = 3; // a button's
+    constexpr flatbuffers::uoffset_t kMostPictures = 3; // as many as a button has
     if (!source.images() || source.images()->size() == 0) return;
     if (auto *sprite = as<Sprite>(node)) return readSpriteImage(*sprite, *source.images()->Get(0));
     auto *widget = as<Widget>(node);
@@ -129,7 +130,7 @@ void readImages(const Source &source, Node &node) {
     }
 }
 
-// One side; the other stays what it is.
+// Changes one side and keeps the other.
 template <float Size::*side>
 void setSide(Node &node, float length) {
     auto with = [length](Size size) { return size.*side = length, size; };
@@ -188,7 +189,8 @@ void readLayoutParameter(const Source &source, Node &node) {
         widget->getLayoutParameter()->setMargin({margin->left(), margin->top(), margin->right(), margin->bottom()});
 }
 
-// The text is laid out again, and cloned, when its layout's folder is long forgotten.
+// Replaces file names by full paths, because the text may be laid out again, or cloned, when the layout's folder is no
+// longer known.
 void resolveFiles(RichElement &element) {
     auto resolve = [](Name name) {
         const FileUtils &files = *FileUtils::getInstance();
@@ -198,7 +200,7 @@ void resolveFiles(RichElement &element) {
     if (auto *run = dynamic_cast<RichElementText *>(&element)) run->setFontName(resolve(run->getFontName()));
 }
 
-// Without a width it is one row; without a height it is as high as its rows.
+// Without a width, the text has one row. Without a height, it is as high as its rows.
 void readRichText(const Source &source, Node &node) {
     constexpr float kFontSize = 12;
     auto *text = source.text() ? as<RichText>(node) : nullptr;
@@ -239,7 +241,7 @@ constexpr Field kFields[] = {
     kFixed<&Source::scale9, &PictureWidget::setScale9Enabled, &Layout::setBackGroundImageScale9Enabled>,
     kFixed<&Source::capInsets, &PictureWidget::setCapInsets, &Layout::setBackGroundImageCapInsets>,
 
-    // Texts: the font before the letters, which are then made once
+    // Texts. The font comes first, so that the letters are created only once
     moving<&Source::fontSize,
            [](Text &text, float size) { text.setFontSize(size * Label::kTextScaleFactor); },
            &LabelWidget::setFontSize,
@@ -263,7 +265,7 @@ constexpr Field kFields[] = {
     kFixed<&Source::placeholder, &TextField::setPlaceHolder>,
     kFixed<&Source::text, &LabelWidget::setString, &Button::setTitleText, &Label::setString>,
 
-    // The size, when all is there that gives one
+    // The size comes after everything that it depends on
     moving<&Source::width, [](Node &node, float width) { setSide<&Size::width>(node, width); }>("width"),
     moving<&Source::height, [](Node &node, float height) { setSide<&Size::height>(node, height); }>("height"),
     {readRichText},
@@ -309,7 +311,7 @@ static_assert(int(schema::Align::MAX) == int(RelativeLayoutParameter::RelativeAl
 
 } // namespace
 
-// Unrolled, so that a field which is absent costs a comparison and no call.
+// Unrolled, so that a missing field costs a comparison, but no call.
 void readFields(const Source &source, Node &node) {
     [&]<size_t... rows>(std::index_sequence<rows...>) { (kFields[rows].read(source, node), ...); }
     (std::make_index_sequence<std::size(kFields)>());

@@ -2,7 +2,7 @@
 
 #include <string_view>
 
-// What the fields of a layout's node mean to each class: one table, for the reading and for timelines.
+// The meaning of a layout's fields for each class of nodes. Reading and timelines use the same table.
 
 namespace cocos2d {
 
@@ -11,19 +11,20 @@ namespace schema {
 struct Node;
 }
 
-// Those that the source has and the node's class knows. A number that is none, and an unknown choice, are left out.
+// Sets the fields that the source has and the node's class supports. Skips numbers that are not finite, and unknown
+// choices.
 void readFields(const schema::Node &source, Node &node);
-// Those that need the children.
+// Sets the fields that need the children.
 void readLastFields(const schema::Node &source, Node &node);
 
-// A field that a timeline can move.
+// A field that a timeline can change.
 struct AnimatedField {
     enum class Way { Linear, ByChannel, Jump };
 
-    void (*set)(Node &node, double value) = nullptr; // it ignores a node of a class without the field
+    void (*set)(Node &node, double value) = nullptr; // does nothing if the node's class lacks the field
     Way way = Way::Linear;
 };
-// Without `set` when there is no such field.
+// `set` is null if there is no such field.
 AnimatedField findAnimatedField(std::string_view name);
 
 } // namespace cocos2d

@@ -10,7 +10,7 @@ namespace cocos2d {
 
 namespace {
 
-constexpr size_t kLongestName = 1024; // each track has a copy, and all may name one text
+constexpr size_t kLongestName = 1024; // each track has a copy, and many tracks can refer to one long text
 
 double blendColors(double from, double to, double part) {
     auto getChannel = [](double color, int shift) {

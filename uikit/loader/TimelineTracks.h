@@ -11,7 +11,7 @@ namespace schema {
 struct Timeline;
 }
 
-// A layout's timeline as it is read; all actions of one file share it.
+// The timeline of a layout after parsing. All actions of one file share it.
 struct TimelineTracks {
     struct Key {
         int frame;
@@ -20,16 +20,17 @@ struct TimelineTracks {
     struct Track {
         std::string node;
         AnimatedField field;
-        std::vector<Key> keys; // by frame; never none
+        std::vector<Key> keys; // sorted by frame; never empty
 
-        // Before the first key and after the last, their values. Hot.
+        // Before the first key and after the last one, the value stays the same. Hot path.
         double getValueAt(double frame) const;
     };
 
-    // Null has no tracks and no duration. A track whose property is unknown is logged and left out.
+    // If `source` is null, the result has no tracks and no duration. Tracks with an unknown property are logged and
+    // left out.
     static TimelineTracks read(const schema::Timeline *source, const std::string &layout);
 
-    std::string layout; // its path
+    std::string layout; // path of the layout
     int duration = 0;   // frames
     std::vector<Track> tracks;
 };

@@ -6,7 +6,7 @@
 
 namespace cocos2d {
 
-// A camera sees the nodes whose camera mask has its flag. Scripts know these numbers.
+// A camera sees the nodes whose camera mask contains its flag. Scripts use these numbers.
 enum class CameraFlag : uint16_t {
     DEFAULT = 1,
     USER1 = 1 << 1,
@@ -19,13 +19,13 @@ enum class CameraFlag : uint16_t {
     USER8 = 1 << 8,
 };
 
-// A way to look at a scene, down the negative z axis from the camera's own place. Only Scene::render asks cameras.
+// A view of a scene, from the camera's position along its negative z axis. Only Scene::render() uses cameras.
 class Camera : public Node {
 public:
-    // With the director's projection: at the origin it shows what an ordinary frame shows.
+    // Uses the director's projection: at the origin, the camera shows the same as a frame without cameras.
     static Camera *create() { return makeAutoreleased<Camera>(); }
     static Camera *createPerspective(float verticalDegrees, float aspectRatio, float nearPlane, float farPlane);
-    // It sees so many points to the right of its place and above it.
+    // Shows `width` points to the right of the camera's position, and `height` points above it.
     static Camera *createOrthographic(float width, float height, float nearPlane, float farPlane);
     // Null outside Scene::render.
     static const Camera *getVisitingCamera();
@@ -36,7 +36,7 @@ public:
     Mat4 getViewMatrix() const;
     Mat4 getViewProjectionMatrix() const { return getProjectionMatrix() * getViewMatrix(); }
 
-    // Makes a camera the visiting one for as long as it lives.
+    // Makes a camera the visiting one during the lifetime of this object.
     class Visit {
     public:
         explicit Visit(const Camera &camera) : _outer(getVisitingCamera()) { setVisitingCamera(&camera); }
@@ -55,7 +55,7 @@ protected:
 private:
     static void setVisitingCamera(const Camera *camera);
 
-    std::optional<Mat4> _projection; // none: the director's
+    std::optional<Mat4> _projection; // if empty, the director's
     CameraFlag _cameraFlag = CameraFlag::DEFAULT;
 };
 

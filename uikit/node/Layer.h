@@ -4,7 +4,8 @@
 
 namespace cocos2d {
 
-// A node of the window's size. It is placed by its bottom left corner, and scales and turns round its middle.
+// A node with the size of the window. Its position is that of its bottom left corner, but it scales and rotates around
+// its center.
 class Layer : public Node {
 public:
     static Layer *create() { return makeAutoreleased<Layer>(); }

@@ -6,10 +6,10 @@
 
 namespace cocos2d {
 
-// A layer that is filled with its colour.
+// A layer that is filled with its color.
 class LayerColor : public Layer {
 public:
-    // Of the window's size unless another is given.
+    // Covers the window unless a size is given.
     static LayerColor *create() { return create(Color4B{0, 0, 0, 0}); }
     static LayerColor *create(const Color4B &color) { return makeAutoreleased<LayerColor>(color); }
     static LayerColor *create(const Color4B &color, float width, float height);
@@ -27,7 +27,7 @@ protected:
 
 private:
     BlendFunc _blendFunc = BlendFunc::ALPHA_NON_PREMULTIPLIED;
-    RefPtr<Texture2D> _white; // for a program of the game's, which may be one for pictures
+    RefPtr<Texture2D> _white; // for the game's own shader programs, which may need a texture
     V3F_C4B_T2F_Quad _quad;
     QuadCommand _quadCommand;
 };

@@ -6,7 +6,8 @@
 #include "uikit/event/EventDispatcher.h"
 #include "uikit/shader/GLProgramState.h"
 
-// A node's properties, and its time. The tree is in NodeTree.cpp; spaces and the visit are in NodeTransform.cpp.
+// Properties, actions and timers of a node. The tree is in NodeTree.cpp; coordinate spaces and the visit are in
+// NodeTransform.cpp.
 
 namespace cocos2d {
 
@@ -67,10 +68,10 @@ void Node::setScriptData(void *scriptObject) {
     if (engine && old) engine->releaseScriptObject(old);
 }
 
-// --- Looks
+// --- Appearance
 
 void Node::setVisible(bool visible) {
-    if (visible && !_visible) _dirtyFlags |= FLAGS_DIRTY_MASK; // it has missed what its parents did meanwhile
+    if (visible && !_visible) _dirtyFlags |= FLAGS_DIRTY_MASK; // hidden nodes miss changes of their parents
     _visible = visible;
 }
 
@@ -143,7 +144,7 @@ void Node::passProgramStateOn() {
     forEachPart([this](Node *part) { part->setProgramStateAsPart(getProgramStateForParts()); });
 }
 
-// What has not been set here stays as the part has it.
+// Leaves settings alone that have not been changed in this node.
 void Node::lendLooks(Node &part, bool takesBack) const {
     if (_cameraMask != kDefaultCameraMask) part.setCameraMask(takesBack ? kDefaultCameraMask : _cameraMask);
     if (_globalZOrder != 0 && raisesParts()) part.setGlobalZOrder(takesBack ? 0 : _globalZOrder);

@@ -20,34 +20,37 @@ class Scene;
 
 using NodeList = WalkList<Node>;
 
-// A place in the UI's tree, and the base of everything that is drawn. y points up, degrees turn clockwise. The anchor,
-// a fraction of the content size, is the point that stands at the position and that the node scales and turns round.
+// A node of the UI tree, and the base class of everything that is drawn. y points up, and rotations are in degrees,
+// clockwise. The anchor, a fraction of the content size, is the point at the node's position. The node scales and
+// rotates around it.
 //
-// A parent holds its children. Actions, timers and listeners do not hold their node: they go with it, and they run only
-// while it is in the running scene and not paused. Any of their callbacks may change the tree. Main thread only.
+// A parent holds references to its children. Actions, timers and listeners hold none to their node: they are removed
+// when it is destroyed, and run only while it is in the running scene and not paused. All their callbacks may change
+// the tree. Main thread only.
 class Node : public Ref, public WalkListItem {
 public:
     static constexpr int INVALID_TAG = -1;
-    // Of nodes below each other, the root counted. Whatever walks a tree calls itself for each generation.
+    // Maximum number of levels in a tree, including the root. Limited, because functions that walk a tree are
+    // recursive.
     static constexpr int kMaxTreeDepth = 1000;
-    // Handed down by `visit`: what has changed, here or above, since the last one.
+    // Passed down by visit(): what has changed in this node or its ancestors since the last visit.
     enum : uint32_t { FLAGS_TRANSFORM_DIRTY = 1, FLAGS_CONTENT_SIZE_DIRTY = 2, FLAGS_DIRTY_MASK = 3 };
 
     static Node *create() { return makeAutoreleased<Node>(); }
     Node();
     ~Node() override;
 
-    // A new, autoreleased node of the same class with the same properties and clones of the children. Actions, timers,
-    // listeners and script data stay behind.
+    // Returns a new, autoreleased node of the same class, with the same properties and clones of the children. Actions,
+    // timers, listeners and script data are not copied.
     virtual Node *clone() const;
 
-    // --- Place and size, in the parent's space ---
+    // --- Position and size, in the parent's space ---
 
     virtual void setPosition(const Vec2 &position) { changePlacement(_position, position); }
     void setPosition(float x, float y) { setPosition(Vec2{x, y}); }
     void setPositionX(float x) { setPosition(x, _position.y); }
     void setPositionY(float y) { setPosition(_position.x, y); }
-    // Towards the viewer; it does not change the order of drawing.
+    // Toward the viewer. Does not change the drawing order.
     void setPositionZ(float z) { changePlacement(_positionZ, z); }
     const Vec2 &getPosition() const { return _position; }
     float getPositionX() const { return _position.x; }
@@ -59,7 +62,7 @@ public:
     Vec2 getAnchorPointInPoints() const {
         return {_anchorPoint.x * _contentSize.width, _anchorPoint.y * _contentSize.height};
     }
-    // The position is then that of the unscaled bottom left corner.
+    // If true, the position is that of the unscaled bottom left corner.
     void ignoreAnchorPointForPosition(bool ignore) { changePlacement(_ignoreAnchorPointForPosition, ignore); }
     bool isIgnoreAnchorPointForPosition() const { return _ignoreAnchorPointForPosition; }
 
@@ -74,21 +77,22 @@ public:
     float getScaleX() const { return _scale.x; }
     float getScaleY() const { return _scale.y; }
 
-    // All turns count, so a float would have no room for the steps of what spins for days.
+    // Full turns are kept. Nodes may spin for days, and a float would become too coarse for their steps.
     virtual void setRotation(double degrees) { changePlacement(_rotation, degrees); }
     double getRotation() const { return _rotation; }
 
-    // --- Spaces. A node's own has its origin at the bottom left of its content; the world is the root's parent ---
+    // --- Coordinate spaces. A node's space has its origin at the bottom left of its content. World space is the root's
+    // parent space ---
 
     Mat4 getNodeToParentTransform() const;
     Mat4 getNodeToWorldTransform() const;
     Vec2 convertToWorldSpace(const Vec2 &nodePoint) const;
-    // Of a node that is scaled to nothing: a point outside any content.
+    // If the node is scaled to zero, returns a point outside of any content.
     Vec2 convertToNodeSpace(const Vec2 &worldPoint) const;
-    // Round the content, in the parent's space.
+    // Bounding box of the content, in the parent's space.
     virtual Rect getBoundingBox() const;
 
-    // --- Looks ---
+    // --- Appearance ---
 
     virtual void setVisible(bool visible);
     bool isVisible() const { return _visible; }
@@ -97,33 +101,35 @@ public:
     virtual void setOpacity(uint8_t opacity);
     const Color3B &getColor() const { return _color; }
     uint8_t getOpacity() const { return _opacity; }
-    // The node's own, times what a cascading parent displays.
+    // The node's own value, multiplied by the parent's displayed value if the parent cascades it.
     const Color3B &getDisplayedColor() const { return _displayedColor; }
     uint8_t getDisplayedOpacity() const { return _displayedOpacity; }
-    // Whether the children are tinted and faded with this node; not at first.
+    // If enabled, the children are tinted or faded with this node. Off by default.
     void setCascadeColorEnabled(bool enabled);
     void setCascadeOpacityEnabled(bool enabled);
     bool isCascadeColorEnabled() const { return _cascadeColorEnabled; }
     bool isCascadeOpacityEnabled() const { return _cascadeOpacityEnabled; }
 
-    // Among siblings: by this number, then as they were added; those below 0 come before their parent.
+    // Siblings are drawn by this number, then in the order in which they were added. Those below 0 are drawn before
+    // their parent.
     void setLocalZOrder(int zOrder);
     int getLocalZOrder() const { return _localZOrder; }
-    // Goes before the order of the tree; children do not inherit it, but for the node's own parts.
+    // Takes precedence over the order of the tree. Children do not inherit it, except the node's own parts.
     void setGlobalZOrder(float zOrder);
     float getGlobalZOrder() const { return _globalZOrder; }
     // The flags of the cameras that see this node.
     void setCameraMask(uint16_t mask, bool applyChildren = true);
     uint16_t getCameraMask() const { return _cameraMask; }
 
-    // What the node draws with; null for one that draws nothing. Null gives a node that draws its default back.
+    // The program that draws the node, with its uniform values. Null if the node draws nothing. Setting null restores
+    // the default program of a node that draws.
     virtual void setGLProgramState(GLProgramState *state);
     GLProgramState *getGLProgramState() const { return _glProgramState.get(); }
-    // With the program's shared state.
+    // Uses the program's shared state.
     void setGLProgram(GLProgram *program);
     GLProgram *getGLProgram() const;
 
-    // --- What the game attaches ---
+    // --- Data attached by the game ---
 
     void setTag(int tag) { _tag = tag; }
     int getTag() const { return _tag; }
@@ -131,49 +137,51 @@ public:
     const std::string &getName() const { return _name; }
     void setUserObject(Ref *object) { _userObject = object; }
     Ref *getUserObject() const { return _userObject; }
-    // An object of the current script engine, held through it; may be null.
+    // An object of the current script engine. The node keeps it alive. May be null.
     void setScriptData(void *scriptObject);
     void *getScriptData() const { return _scriptData; }
 
     // --- The tree ---
 
-    // Refuses, with a line in the log, a child that has a parent, is running, would be its own ancestor, or would
-    // make the tree too deep. The shorter forms keep the child's own z order and tag; all of them end in the first.
+    // Logs an error and does nothing if the child has a parent, is running, would be its own ancestor, or would make
+    // the tree too deep. The shorter forms keep the child's own z order and tag. All of them call the first one.
     virtual void addChild(Node *child, int localZOrder, int tag);
     virtual void addChild(Node *child, int localZOrder, const std::string &name);
     void addChild(Node *child, int localZOrder);
     void addChild(Node *child);
-    // Without `cleanup` the actions and timers of the child and all below it wait for the next parent.
+    // If `cleanup` is false, the actions and timers of the child and its descendants continue when it gets a new
+    // parent.
     virtual void removeChild(Node *child, bool cleanup = true);
     virtual void removeAllChildren(bool cleanup = true);
     void removeFromParent(bool cleanup = true);
 
     Node *getParent() const { return _parent; }
-    // The root, when that is a scene.
+    // Returns the root if it is a scene, otherwise null.
     Scene *getScene();
-    // In the order of drawing.
+    // In drawing order.
     virtual const NodeList &getChildren() const;
     size_t getChildrenCount() const { return getChildren().size(); }
-    // The first such child; no grandchild. Null when there is none, and for INVALID_TAG and the empty name.
+    // Return the first match among the children, not among their descendants. Null if there is none, and for
+    // INVALID_TAG and an empty name.
     Node *getChildByTag(int tag) const;
     Node *getChildByName(std::string_view name) const;
 
-    // --- Life in the running scene. Overriders call their base ---
+    // --- Life in the running scene. Overrides must call the base class ---
 
     // Also ends a pause.
     virtual void onEnter();
     virtual void onExit();
-    // Stops the actions and timers of this node and all below it. Listeners stay.
+    // Stops the actions and timers of this node and its descendants. Listeners stay.
     virtual void cleanup();
     bool isRunning() const { return _running; }
 
-    // Of this node alone: its actions, timers and listeners.
+    // These affect the actions, timers and listeners of this node, not those of its children.
     void pause() { _active = false; }
     void resume() { _active = _running; }
     // Running, and not paused.
     bool isActive() const { return _active; }
 
-    // Answers what runs: a clone when the action is in use elsewhere.
+    // Returns the action that runs: a clone if `action` is already in use.
     Action *runAction(Action *action);
     void stopAction(Action *action);
     void stopActionByTag(int tag);
@@ -181,60 +189,64 @@ public:
     Action *getActionByTag(int tag) const;
     size_t getNumberOfRunningActions() const;
 
-    // The callback gets the seconds since its last call. An interval of 0 is every tick. A key that is in use gets the
-    // new timer.
+    // The callback gets the seconds since its last call. An interval of 0 means every tick. Replaces a timer with the
+    // same key.
     void schedule(std::function<void(float)> callback, float interval, const std::string &key);
     void scheduleOnce(std::function<void(float)> callback, float delay, const std::string &key);
     void unschedule(const std::string &key);
     bool isScheduled(const std::string &key) const;
-    // Has `update` called every tick.
+    // Calls update() in every tick.
     void scheduleUpdate();
     virtual void update(float /*seconds*/) {}
 
     // --- Drawing ---
 
-    // Queues the drawing of this node and all below it. Hot; it multiplies only where something has moved, so a
-    // `parentTransform` other than the last one must come with FLAGS_TRANSFORM_DIRTY. It leaves the director's matrix
-    // stacks alone.
+    // Queues the draw commands of this node and its descendants. Hot path: only computes matrices where something has
+    // moved. So if `parentTransform` differs from that of the last visit, pass FLAGS_TRANSFORM_DIRTY. Does not change
+    // the director's matrix stacks.
     virtual void visit(IRenderer *renderer, const Mat4 &parentTransform, uint32_t parentFlags);
-    // Out of turn: with the director's renderer and model-view matrix. The nodes live until they have been drawn.
+    // An extra visit outside of the normal one, with the director's renderer and model-view matrix. Keeps the nodes
+    // alive until they have been drawn.
     void visit();
-    // Queues the node's own commands. `transform` leads from its space to the world, and lasts until the next visit.
+    // Queues the node's own draw commands. `transform` converts from the node's space to the world, and stays valid
+    // until the next visit.
     virtual void draw(IRenderer * /*renderer*/, const Mat4 & /*transform*/, uint32_t /*flags*/) {}
-    // Whether `draw` reaches that point of the node's own space; the clear pixels of a picture count too.
+    // True if draw() covers this point of the node's space. Transparent pixels of a picture count, too.
     virtual bool drawsAt(const Vec2 &nodePoint) const;
 
-    // Where a node comes in the drawing of its tree: compare two with <. For sorting listeners; it allocates.
+    // Position of this node in the drawing order of its tree. Compare two of them with <. Meant for sorting listeners;
+    // allocates memory.
     using DrawOrder = std::vector<std::tuple<int, int, uint64_t>>;
     DrawOrder getDrawOrder() const;
-    // Another number after anything that may have changed the order of running nodes.
+    // Changes whenever the drawing order of running nodes may have changed.
     static uint64_t getDrawOrderRevision() { return s_drawOrderRevision; }
 
 protected:
-    // The two halves of `visit`, for an overrider that queues commands round the second. The first brings
-    // _modelViewTransform up to date and answers the flags to hand on; the second draws children and self in order.
+    // The two halves of visit(), for overrides that queue commands before and after the second. The first updates
+    // _modelViewTransform and returns the flags to pass on. The second draws the children and this node in order.
     uint32_t processParentFlags(const Mat4 &parentTransform, uint32_t parentFlags);
     void visitContents(IRenderer *renderer, uint32_t flags);
     bool isVisitableByVisitingCamera() const { return _cameraMask & s_visitingCameraFlags || !s_visitingCameraFlags; }
 
-    // Whether that child is a part of what the node itself shows, as a button's title is. Parts have the node's global
-    // z order, program and camera mask: those that there are when one of these is set, and those that come later.
+    // True if the child is a part of what this node shows, such as a button's title. Parts use the node's global z
+    // order, program and camera mask, even if they are added later.
     virtual bool isPart(const Node & /*child*/) const { return false; }
     virtual bool raisesParts() const { return true; }
-    // What the parts draw with: the program that the game has set; null for the node's default.
+    // The program for the parts: the one that the game has set, or null if this node uses its default.
     virtual GLProgramState *getProgramStateForParts() const;
-    // From the node that this one is a part of. The program is one for pictures.
+    // Called by the node that this one is a part of. The program is one that draws pictures.
     virtual void setProgramStateAsPart(GLProgramState *state) { setGLProgramState(state); }
     void passProgramStateOn();
-    // For this node alone. False when it has that already.
+    // Sets the program of this node, but not of its parts. Returns false if it has not changed.
     bool drawWith(GLProgramState *state);
 
-    // For the constructor of a node that draws: a key of the program cache, which has to outlive the node.
+    // Call in the constructor of a node that draws. `key` names a program in the program cache. The string must outlive
+    // the node.
     void setDefaultProgram(const char *key);
-    // The displayed colour or opacity has changed.
+    // Called when the displayed color or opacity has changed.
     virtual void updateColor() {}
 
-    // The steps of `clone`: an autoreleased node of this class; the properties of a node of this class; its children.
+    // The steps of clone(): create an autoreleased node of this class, copy the properties, copy the children.
     virtual Node *createCloneInstance() const { return create(); }
     virtual void copyProperties(const Node &source);
     virtual void copyChildren(const Node &source);
@@ -262,7 +274,8 @@ private:
     void updateAffine() const;
     Mat4 applyTo(const Mat4 &parentTransform) const;
     void refreshDisplayedColor();
-    // To a part that has just come, or from one that goes.
+    // Applies the node's program, z order and camera mask to a new part, or takes them back from a part that is
+    // removed.
     void lendLooks(Node &part, bool takesBack) const;
 
     void keepUntilDrawn();
@@ -282,9 +295,9 @@ private:
 
     static constexpr uint16_t kDefaultCameraMask = 1;
     static inline uint64_t s_drawOrderRevision = 0;
-    static inline uint16_t s_visitingCameraFlags = 0; // 0: there is no camera, and everything is seen
+    static inline uint16_t s_visitingCameraFlags = 0; // 0 without a camera: everything is visible
 
-    // What a visit and an action touch lies first and together.
+    // The members that visits and actions use come first, so that they are close together in memory.
     uint8_t _dirtyFlags = FLAGS_DIRTY_MASK;
     mutable bool _affineDirty = false;
     bool _visible = true;
@@ -316,14 +329,14 @@ private:
     bool _ignoreAnchorPointForPosition = false;
     bool _running = false;
     bool _isProtected = false;
-    bool _hasHadActions = false; // these three spare most nodes the look-ups when they go
+    bool _hasHadActions = false; // these three save most nodes the lookups when they are destroyed
     bool _hasHadTimers = false;
     bool _hasHadListeners = false;
     int _tag = INVALID_TAG;
     uint64_t _orderOfArrival = 0;
     Node *_parent = nullptr;
     mutable NodeList _children;
-    NodeList *_protectedChildren = nullptr; // of a ProtectedNode
+    NodeList *_protectedChildren = nullptr; // null unless this is a ProtectedNode
     std::string _name;
     RefPtr<Ref> _userObject;
     void *_scriptData = nullptr;

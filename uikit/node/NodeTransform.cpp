@@ -4,7 +4,7 @@
 #include <cfloat>
 #include <numbers>
 
-// From a node's space to its parent's and the world's, and the visit that carries the transforms down the tree.
+// Coordinate spaces, and the visit that passes the transforms down the tree.
 
 namespace cocos2d {
 
@@ -35,7 +35,7 @@ inline const Node::Affine &Node::getAffine() const {
     return _affine;
 }
 
-// The product with the node's own transform, of which only seven numbers are not the identity's.
+// Multiplies by the node's own transform, in which only seven numbers can differ from the identity.
 inline Mat4 Node::applyTo(const Mat4 &parent) const {
     const Affine &own = getAffine();
     const Mat4::Column x = parent.getColumn(0), y = parent.getColumn(1), z = parent.getColumn(2);
@@ -68,7 +68,7 @@ Vec2 Node::convertToNodeSpace(const Vec2 &worldPoint) const {
 }
 
 Rect Node::getBoundingBox() const {
-    const Size size = getContentSize(); // first: a node may find its size only now
+    const Size size = getContentSize(); // first, because some nodes compute their size only when asked
     return getNodeToParentTransform().transformRect({Vec2::ZERO, size});
 }
 
@@ -92,17 +92,17 @@ inline void Node::drawSelf(IRenderer *renderer, uint32_t flags) {
     if (isVisitableByVisitingCamera())
         draw(renderer, _modelViewTransform, flags);
     else
-        _dirtyFlags |= uint8_t(flags & FLAGS_DIRTY_MASK); // for the camera that does see it
+        _dirtyFlags |= uint8_t(flags & FLAGS_DIRTY_MASK); // for a camera that does see this node
 }
 
 void Node::visitContents(IRenderer *renderer, uint32_t flags) {
     _hasHadChildren ? visitChildren(renderer, flags) : drawSelf(renderer, flags);
 }
 
-// Apart, so that a leaf pays nothing for it.
+// A separate function, so that nodes without children do not pay for it.
 [[gnu::noinline]] void Node::visitChildren(IRenderer *renderer, uint32_t flags) {
     if (_childrenUnsorted) sortAllChildren();
-    // The children of a list, with `between` after those below zero.
+    // Visits the children in a list, and calls `between` after those with a z order below 0.
     auto visitAround = [&](NodeList &children, auto between) {
         bool below = true;
         children.walk([&](Node *child) {
@@ -128,7 +128,7 @@ void Node::visit() {
     const Director *director = Director::getInstance();
     const Mat4 modelView = director->getMatrix(MATRIX_STACK_TYPE::MATRIX_STACK_MODELVIEW);
     visit(director->getRenderer(), modelView, FLAGS_TRANSFORM_DIRTY);
-    _dirtyFlags |= FLAGS_TRANSFORM_DIRTY; // the next visit in turn has another parent transform
+    _dirtyFlags |= FLAGS_TRANSFORM_DIRTY; // the next normal visit has another parent transform
     keepUntilDrawn();
 }
 

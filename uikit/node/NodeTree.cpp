@@ -3,8 +3,9 @@
 #include "uikit/node/Node.h"
 #include "uikit/node/Scene.h"
 
-// Parents and children, their order, and their way into and out of the running scene. Entering, leaving and cleaning up
-// call out, and what is called may change the tree: each step holds its node and looks again before the next.
+// Parents and children, their order, and how they enter and leave the running scene. Entering, leaving and cleaning up
+// run callbacks, which may change the tree. So each step keeps its node alive, and checks the state again before it
+// continues.
 
 namespace cocos2d {
 
@@ -12,7 +13,7 @@ namespace {
 
 uint64_t g_arrivals = 0;
 
-// What one node draws, in order.
+// The drawing order within one node.
 enum Band { kChildrenBelow, kProtectedBelow, kSelf, kProtectedAbove, kChildrenAbove };
 
 template <class Predicate>
@@ -40,7 +41,7 @@ bool Node::mayAdopt(const Node *child) const {
     return !child->_running || refuse("is running by itself");
 }
 
-// The generations from this node down, its own counted.
+// Number of levels from this node down, including itself.
 int Node::getHeight() const {
     int below = 0;
     for (const NodeList *children : {&_children, _protectedChildren})
@@ -108,7 +109,7 @@ void Node::detachChild(Node *child, bool cleanup) {
     if (cleanup) child->cleanup();
 }
 
-// For destructors: a child that somebody else holds lives on as a root.
+// For destructors. A child that is still referenced elsewhere becomes a root.
 void Node::abandonChildren(NodeList &children) {
     for (Node *child : children) child->_parent = nullptr;
     children.walk([&](Node *child) {
@@ -119,7 +120,7 @@ void Node::abandonChildren(NodeList &children) {
     });
 }
 
-// --- Looking
+// --- Lookup
 
 Scene *Node::getScene() {
     Node *root = this;
@@ -150,13 +151,13 @@ void Node::setLocalZOrder(int zOrder) {
 }
 
 void Node::setGlobalZOrder(float zOrder) {
-    const float old = std::exchange(_globalZOrder, std::isnan(zOrder) ? 0 : zOrder); // it is sorted by
+    const float old = std::exchange(_globalZOrder, std::isnan(zOrder) ? 0 : zOrder); // NaN cannot be sorted
     ++s_drawOrderRevision;
     if (old != _globalZOrder && raisesParts())
         forEachPart([this](Node *part) { part->setGlobalZOrder(_globalZOrder); });
 }
 
-// A list that is being walked stays as it is until the next time.
+// A list cannot be sorted while it is walked. It is then sorted the next time.
 void Node::sortAllChildren() const {
     auto drawnBefore = [](const Node *a, const Node *b) {
         return std::tie(a->_localZOrder, a->_orderOfArrival) < std::tie(b->_localZOrder, b->_orderOfArrival);

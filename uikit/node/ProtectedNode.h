@@ -4,9 +4,9 @@
 
 namespace cocos2d {
 
-// A node with parts of its own, such as a button's title. They are children in all but name: getChildren does not
-// list them, removeAllChildren leaves them, and `clone` does not copy them. They are drawn next to the node itself:
-// after the ordinary children below zero, before the others.
+// A node with internal parts, such as a button's title. Parts are like children, but getChildren() does not list them,
+// removeAllChildren() keeps them, and clone() does not copy them. They are drawn next to the node itself: after the
+// children with a z order below 0, and before the others.
 class ProtectedNode : public Node {
 public:
     static ProtectedNode *create() { return makeAutoreleased<ProtectedNode>(); }
@@ -16,7 +16,7 @@ public:
     void addProtectedChild(Node *child, int localZOrder = 0, int tag = INVALID_TAG);
     void removeProtectedChild(Node *child, bool cleanup = true);
     void removeAllProtectedChildren(bool cleanup = true);
-    // In the order of drawing.
+    // In drawing order.
     const NodeList &getProtectedChildren() const;
 
 protected:

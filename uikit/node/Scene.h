@@ -10,12 +10,11 @@ public:
     static Scene *create() { return makeAutoreleased<Scene>(); }
     Scene();
 
-    // It is no child of the scene.
+    // Not a child of the scene.
     Camera *getDefaultCamera() const { return _defaultCamera; }
-    // Those in the tree, from the top down, and then the default one.
+    // The cameras in the tree, parents first, followed by the default camera.
     std::vector<RefPtr<Camera>> getCameras() const;
-    // Visits and draws the scene once for each visible camera. An ordinary frame does without cameras, and so without
-    // this.
+    // Draws the scene once for each visible camera. Normal frames use neither cameras nor this function.
     void render(IRenderer *renderer);
 
 protected:

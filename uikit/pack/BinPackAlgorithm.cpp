@@ -5,7 +5,7 @@
 
 #include <optional>
 
-// Of equally good places the one that is listed first wins, so all lists keep their order.
+// If several places are equally good, the first in the list wins, so all lists keep their order.
 
 namespace cocos2d {
 
@@ -15,7 +15,7 @@ namespace {
 
 int roundDown(int value, int unit) { return value - value % unit; }
 
-// What all four do alike.
+// Base class of the four algorithms.
 class AlignedPacker : public BinPackAlgorithm_Base {
 public:
     bool init(int width, int height, int spacing, int alignX, int alignY) final {
@@ -33,7 +33,7 @@ public:
 
 protected:
     virtual void startOver() = 0;
-    // The width is aligned already.
+    // `width` is already aligned.
     virtual std::optional<BinRect> place(int width, int height) = 0;
 
     int getSpacingX() const { return RoundUp(_spacing, _alignX); }
@@ -42,10 +42,11 @@ protected:
     int _width = 0, _height = 0, _spacing = 0, _alignX = 1, _alignY = 1;
 };
 
-// Best short side fit: the least that is left over on either side decides, then what is left on the other.
+// Best short side fit: finds the place that leaves the least space on its tighter side. If that is equal, the other
+// side decides.
 class BestFit {
 public:
-    // True for a place that is better than all before it.
+    // Returns true if this place is better than all before it.
     bool offer(int leftX, int leftY) {
         const std::pair<int, int> left = std::minmax(leftX, leftY);
         if (left.first < 0 || (_best && left >= *_best)) return false;
@@ -91,10 +92,10 @@ private:
     }
 
     int _usableWidth = 0, _remainingHeight = 0;
-    std::vector<Line> _lines; // those with room
+    std::vector<Line> _lines; // lines that have room left
 };
 
-// Lines whose rows and columns are given back. They fill the texture from its far corner.
+// Lines that release their rows and columns. They fill the texture from the far corner.
 template <bool sharesTallerLines>
 class ReusedLines final : public AlignedPacker {
 public:
@@ -132,7 +133,7 @@ private:
         return BinRect{int(best->columns.allocate(uint32_t(width))), best->y, width, height};
     }
 
-    // No rows are taken for an item that is too wide.
+    // Reserves no rows for an item that is too wide.
     Line *openLine(int width, int height) {
         SpanAllocator columns{uint32_t(_width), uint32_t(_spacing), uint32_t(_alignX)};
         const uint32_t y = columns.canFit(uint32_t(width)) ? _rows.allocate(uint32_t(height)) : SpanAllocator::kNone;

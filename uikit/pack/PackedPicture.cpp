@@ -96,7 +96,8 @@ std::optional<PackedPicture> PackedPicture::prepare(const Image &image) {
     return picture;
 }
 
-// An alpha of bytes can be filled for a picture that has none; one of blocks cannot.
+// If the textures have an A8 alpha, a picture without alpha can be used, because its alpha is filled with opaque bytes.
+// Compressed alpha cannot be filled.
 bool PackedPicture::suits(const PackingFormat &textures) const {
     return format.color == textures.color &&
            (format.alpha == textures.alpha || (!format.alpha && textures.alpha == image::PF_A8));

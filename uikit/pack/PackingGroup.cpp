@@ -15,7 +15,7 @@ Group::MergedSpriteFrame_PackingGroup(std::string name, BinPackAlgorithm_Base::F
       _textureSize(std::min(textureSize, Configuration::getInstance()->getMaxTextureSize())),
       _packingTextureLimit(std::max(packingTextureLimit, 1)) {}
 
-// Over whole blocks only: some packers count from the far edge.
+// Covers whole blocks only, because some algorithms start at the far edge.
 RefPtr<BinPackAlgorithm_Base> Group::createPacker(const BlockGrid &blocks) const {
     const int alignX = blocks.blockWidth, alignY = alignX % blocks.blockHeight ? blocks.blockHeight : alignX;
     RefPtr<BinPackAlgorithm_Base> packer = _packerFactory();
@@ -36,7 +36,7 @@ std::optional<Group::Place> Group::addSpriteFrame(const std::string &fullPath, c
     }
     const std::optional<PackedPicture> picture = PackedPicture::prepare(image);
     if (!picture || (_format && !picture->suits(*_format))) return {};
-    // Blocks that the device lacks would be decoded, the whole texture, at every upload.
+    // If the device does not support the compressed format, it would have to decode the whole texture at every upload.
     if (!hal::g_currentRenderer->isPixelFormatSupported(picture->format.color)) return {};
 
     BinRect bin;

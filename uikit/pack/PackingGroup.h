@@ -6,39 +6,39 @@
 
 namespace cocos2d {
 
-// Shared textures of one size and format, and the way pictures are placed in them. The first picture that it takes
-// decides the format for good: its blocks, or else 32 bits with alpha.
+// Shared textures of one size and format, and the positions of pictures in them. The first picture sets the format for
+// good: its compressed format, or else 32 bits with alpha.
 //
-// Textures of blocks have a copy in memory, so only the last few stay open. The others are retired: they take no more
-// pictures, and go with their last one.
+// Compressed textures have a copy in memory, so only the last few stay open. The others are retired: they accept no
+// more pictures, and are released with their last one.
 class MergedSpriteFrame_PackingGroup {
 public:
     struct Place {
-        Texture2D *texture; // the group holds it
-        BinRect bin;        // what was reserved
+        Texture2D *texture; // owned by the group
+        BinRect bin;        // the reserved space
         BinRect content;    // the picture, without its border
     };
 
-    // The size is cut to the device's largest.
+    // `textureSize` is limited to the device's maximum.
     MergedSpriteFrame_PackingGroup(std::string name, BinPackAlgorithm_Base::Factory packerFactory, int textureSize,
                                    int packingTextureLimit);
 
     const std::string &getName() const { return _name; }
-    // How many it has retired since it was made.
+    // Number of textures retired since the group was created.
     int getRetiredCount() const { return _retiredCount; }
 
-    // None for an image that is empty, too large or of another format.
+    // Empty if the image is empty, too large or has another format.
     std::optional<Place> addSpriteFrame(const std::string &fullPath, const Image &image);
-    // False when the place stays taken: the picture may then be used again.
+    // Returns false if the space stays reserved. The picture can then be used again.
     bool removeSpriteFrame(const std::string &fullPath, const Place &place);
     void flush();
-    // Lets go of all textures.
+    // Releases all textures.
     void reset() { _sheets.clear(); }
 
 private:
     struct Sheet {
         RefPtr<Texture2D> texture;
-        RefPtr<BinPackAlgorithm_Base> packer; // both null when it is retired
+        RefPtr<BinPackAlgorithm_Base> packer; // null after retirement, like `packing`
         std::unique_ptr<PackingTexture> packing;
         int pictureCount = 0;
     };

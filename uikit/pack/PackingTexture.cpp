@@ -16,7 +16,7 @@ image::PixelFormat getAlphaOnDevice(image::PixelFormat format) {
     return device.supportsR8() ? image::PF_R8 : device.supportsL8() ? image::PF_L8 : format;
 }
 
-// All of `from`, to the block of that column and row.
+// Copies all blocks of `source` to the given column and row of `target`.
 void copyBlocks(const uint8_t *source, const BlockGrid &from, uint8_t *target, const BlockGrid &to, int column,
                 int row) {
     const int run = from.twiddled || to.twiddled ? 1 : from.columns;
@@ -26,7 +26,7 @@ void copyBlocks(const uint8_t *source, const BlockGrid &from, uint8_t *target, c
                         size_t(run * from.blockBytes));
 }
 
-// Each colour c becomes c * (a + 1) / 256; the outer two in one product.
+// Each color c becomes c * (a + 1) / 256. Red and blue are multiplied together.
 void premultiply(std::span<uint32_t> pixels) {
     for (uint32_t &pixel : pixels) {
         const uint32_t factor = (pixel >> 24) + 1;
@@ -58,7 +58,7 @@ std::unique_ptr<PackingTexture> PackingTexture::create(const PackingFormat &form
     return packing;
 }
 
-// The area is in blocks.
+// `area` is in blocks.
 void PackingTexture::clearBlocks(std::vector<uint8_t> &blocks, const BinRect &area) const {
     static constexpr uint8_t kZeros[16] = {};
     uint32_t size;
@@ -73,7 +73,7 @@ void PackingTexture::copyImage(const PackedPicture &picture, const BinRect &bin)
     _format.color.IsCompressed() ? copyCompressed(picture, used) : copyPixels(picture, used);
 }
 
-// The border repeats the outermost pixels, so that a filter finds nothing of the neighbours.
+// The border repeats the outermost pixels, so that filtering shows nothing of the neighbors.
 void PackingTexture::copyPixels(const PackedPicture &picture, const BinRect &bin) {
     const int border = picture.borderBlocks;
     const auto pixels = std::make_unique_for_overwrite<uint32_t[]>(size_t(bin.w) * size_t(bin.h));
@@ -95,7 +95,7 @@ void PackingTexture::copyPixels(const PackedPicture &picture, const BinRect &bin
 
 void PackingTexture::copyCompressed(const PackedPicture &picture, const BinRect &bin) {
     const int column = bin.x / _grid.blockWidth, row = bin.y / _grid.blockHeight, border = picture.borderBlocks;
-    // Another picture may have lain where the border is.
+    // The border may still contain blocks of another picture.
     if (border) clearBlocks(_colorBlocks, {column, row, bin.w / _grid.blockWidth, bin.h / _grid.blockHeight});
     copyBlocks(picture.colors.data(), picture.grid, _colorBlocks.data(), _grid, column + border, row + border);
     _dirty = true;

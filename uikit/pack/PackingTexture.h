@@ -7,15 +7,15 @@
 
 namespace cocos2d {
 
-// A shared texture that pictures are still copied into. Pixels go to the device at once; blocks, which a device takes
-// only as a whole, gather in a copy until `flush`.
+// A shared texture that still accepts pictures. Pixels are uploaded immediately. Devices accept compressed textures
+// only as a whole, so compressed blocks are collected in a copy until flush().
 class PackingTexture {
 public:
-    // Null when the device makes no such texture.
+    // Null if the device cannot create the texture.
     static std::unique_ptr<PackingTexture> create(const PackingFormat &format, int side, bool premultiplied);
 
     Texture2D *getTexture() const { return _texture; }
-    // The picture suits the format, and `bin` is a place for it that begins on a block.
+    // The picture must suit the format, and `bin` must begin at a block.
     void copyImage(const PackedPicture &picture, const BinRect &bin);
     void flush();
 

@@ -13,7 +13,7 @@ void SpanAllocator::init(uint32_t total, uint32_t padding, uint32_t alignment) {
     _free = {{0, total}};
 }
 
-// Never 0: a span is known by its offset.
+// Never 0, because a span is identified by its offset.
 uint64_t SpanAllocator::getNeed(uint32_t length) const {
     const uint64_t padded = std::max<uint64_t>(uint64_t(length) + _padding, 1);
     return kivo::common::RoundUp(padded, _alignment);

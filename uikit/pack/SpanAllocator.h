@@ -5,20 +5,21 @@
 
 namespace cocos2d {
 
-// Hands out places along one axis, such as the rows of a texture. A request is cut from the far end of the free span
-// that fits it best, the lowest of equals; what is given back joins its free neighbours.
+// Allocates spans along one axis, such as the rows of a texture. Each request gets the end of the smallest free span
+// that is large enough; if several are equal, the one with the lowest offset. Released spans are joined with their free
+// neighbors.
 class SpanAllocator {
 public:
     static constexpr uint32_t kNone = UINT32_MAX;
 
     SpanAllocator() = default;
     SpanAllocator(uint32_t total, uint32_t padding, uint32_t alignment) { init(total, padding, alignment); }
-    // All is free again. Every request is lengthened by the padding, then rounded up to the alignment.
+    // Frees everything. Each request is extended by `padding`, then rounded up to `alignment`.
     void init(uint32_t total, uint32_t padding, uint32_t alignment);
 
-    // The offset; kNone when there is no room. Even a length of 0 takes a place.
+    // Returns the offset, or kNone if there is no room. A length of 0 takes space, too.
     uint32_t allocate(uint32_t length);
-    // An offset that `allocate` did not answer is ignored.
+    // Ignores an offset that allocate() has not returned.
     void release(uint32_t offset);
 
     bool canFit(uint32_t length) const;
@@ -34,7 +35,7 @@ private:
 
     uint32_t _padding = 0;
     uint32_t _alignment = 1;
-    std::vector<Span> _used, _free; // both by offset
+    std::vector<Span> _used, _free; // both sorted by offset
 };
 
 } // namespace cocos2d

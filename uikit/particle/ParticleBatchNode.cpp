@@ -28,7 +28,7 @@ void ParticleBatchNode::addChild(Node *child, int localZOrder, int tag) {
     Node::addChild(child, localZOrder, tag);
 }
 
-// The blending comes last: the first child would set it.
+// Sets the blending last, because adding the first child changes it.
 Node *ParticleBatchNode::clone() const {
     auto *copy = static_cast<ParticleBatchNode *>(Node::clone());
     copy->_blendFunc = _blendFunc;

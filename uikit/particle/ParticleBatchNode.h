@@ -6,11 +6,11 @@
 
 namespace cocos2d {
 
-// Makes one draw of the particle systems that are its children: they get its texture, and keep that when they leave;
-// they are drawn with its program state, and with its blending, which is that of the first of them.
+// Draws the particle systems that are its children together. They get its texture, and keep it when they are removed.
+// They are drawn with its program state and its blending, which is that of the first child.
 class ParticleBatchNode : public Node {
 public:
-    // Null when there is no such picture.
+    // These return null if there is no such picture.
     static ParticleBatchNode *create(const std::string &file);
     static ParticleBatchNode *createWithTexture(Texture2D *texture);
     explicit ParticleBatchNode(Texture2D &texture);

@@ -9,7 +9,7 @@ namespace {
 
 using C = ParticleConfig;
 
-// A variance has the key with "Variance" after it, or the shorter one that editors write.
+// The key of a variance ends with "Variance", or is a shorter one that editors write.
 struct NumberKey {
     const char *key;
     float C::*value, C::*variance;

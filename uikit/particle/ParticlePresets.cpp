@@ -9,8 +9,8 @@ namespace {
 struct Look {
     int count;
     ParticleConfig config;
-    float height = 0.5f;      // of its place, as a fraction of the window's
-    bool spansWindow = false; // from its left edge to its right
+    float height = 0.5f;      // vertical position, as a fraction of the window's height
+    bool spansWindow = false; // emits along the whole width of the window
 };
 
 constexpr float kSameSize = ParticleConfig::START_SIZE_EQUAL_TO_END_SIZE;
@@ -69,7 +69,7 @@ constexpr Look kRain{900, {
     .startColor = {0.7f, 0.8f, 1, 0.9f}, .endColor = {0.7f, 0.8f, 1, 0.5f}}, 1.02f, true};
 // clang-format on
 
-// What ends, emits all its particles before it does.
+// If the emission has an end, sets the rate so that all particles are emitted before it.
 bool setCount(ParticleSystem &system, int count) {
     if (!system.setTotalParticles(count)) return false;
     if (const float duration = system.getConfig().duration; duration > 0)

@@ -2,8 +2,8 @@
 
 #include "uikit/particle/ParticleSystemQuad.h"
 
-// Particle systems that need no file: ParticleFire, ParticleSnow and so on. They stand in the middle of the window,
-// but fire and smoke near its bottom, and snow and rain all along its top.
+// Particle systems that need no file: ParticleFire, ParticleSnow and so on. They are placed at the center of the
+// window, but fire and smoke near its bottom, and snow and rain all along its top.
 
 // clang-format off
 #define KIVO_PARTICLE_PRESETS(X) \
@@ -16,7 +16,7 @@ template <class Self>
 class ParticlePreset : public ParticleSystemQuad {
 public:
     static Self *create() { return makeAutoreleased<Self>(); }
-    // Null when the count is refused.
+    // Null if the count is refused.
     static Self *createWithTotalParticles(int count);
 
 protected:

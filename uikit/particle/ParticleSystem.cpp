@@ -11,11 +11,11 @@ namespace cocos2d {
 
 namespace {
 
-constexpr double kCountSlack = 1e-4; // frames that add up to a whole particle in decimals may miss it in floats
+constexpr double kCountSlack = 1e-4; // tolerance for rounding errors in the sum of frame times
 
 } // namespace
 
-// Seeded so that a game looks the same each time it is played, and neighbours differ.
+// The seed makes a game look the same each time it is played, but neighboring systems different.
 ParticleSystem::ParticleSystem() : _random(getObjectId() * 2654435761u) {}
 
 bool ParticleSystem::initWithFile(const std::string &file) {
@@ -122,7 +122,7 @@ void ParticleSystem::update(float seconds) {
     if (_autoRemoveOnFinish && !_emitting && _particles.empty()) removeFromParent();
 }
 
-// Each is as old as it would be had it been born at its own moment, so that a long frame makes no clump.
+// Each particle is advanced by the time since its own moment of birth, so that a long frame does not create a clump.
 void ParticleSystem::emit(float seconds) {
     const double left = _config.duration < 0 ? HUGE_VAL : std::max(_config.duration - _elapsed, 0.0);
     const double emitting = std::min<double>(seconds, left), rate = getEmissionRate();

@@ -12,42 +12,43 @@ namespace cocos2d {
 // Emits particles from its origin, and moves them while it is in the running scene. ParticleSystemQuad draws them.
 class ParticleSystem : public Node {
 public:
-    // What the living particles do when the emitter moves. Scripts know these numbers.
+    // What existing particles do when the emitter moves. Scripts use these numbers.
     enum class PositionType {
         FREE,     // they stay where they are in the world
-        RELATIVE, // in the parent
-        GROUPED,  // they go with it
+        RELATIVE, // they stay where they are in the parent
+        GROUPED,  // they move with the emitter
     };
 
-    // Of a ParticleFile. False, with a line in the log, when it is missing or refused. A picture that is missing
-    // leaves the soft dot.
+    // Reads a ParticleFile. Logs an error and returns false if it is missing or refused. If its picture is missing, the
+    // particles are soft dots.
     bool initWithFile(const std::string &file);
-    // The picture is looked for beside `file`.
+    // The picture's name is relative to the folder of `file`.
     bool initWithDictionary(const ValueMap &list, const std::string &file = {});
 
-    // Changes hold for the particles that are born from now on; those of gravity for all.
+    // Changes affect only new particles, except for changes of the gravity, which affect all.
     ParticleConfig &getConfig() { return _config; }
 
-    // How many may live at a time. One that a file could not have is refused, with a line in the log.
+    // Maximum number of particles at a time. Returns false and logs this if the count is negative, or above the limit
+    // for particle files.
     bool setTotalParticles(int count);
     int getTotalParticles() const { return _totalParticles; }
     int getParticleCount() const { return int(_particles.size()); }
-    // Particles a second. Until it is set, and again after setTotalParticles, it is the total in each lifespan.
+    // Particles per second. By default, and again after setTotalParticles(), the total number is emitted per life span.
     void setEmissionRate(float rate) { _emissionRate = rate; }
     float getEmissionRate() const;
 
-    // Emits no more; those that live go on.
+    // Stops emitting. Existing particles continue.
     void stopSystem() { _emitting = false; }
-    // From the beginning, with no particles.
+    // Starts from the beginning, without particles.
     void resetSystem();
     bool isEmitting() const { return _emitting; }
-    // It then leaves its parent when the emission is over and the last particle gone.
+    // If true, the node removes itself from its parent when the emission is over and the last particle is gone.
     void setAutoRemoveOnFinish(bool remove) { _autoRemoveOnFinish = remove; }
     bool isAutoRemoveOnFinish() const { return _autoRemoveOnFinish; }
     void setPositionType(PositionType type);
     PositionType getPositionType() const { return _positionType; }
 
-    // Null is a soft dot.
+    // Null stands for a soft dot.
     virtual void setTexture(Texture2D *texture) = 0;
     virtual Texture2D *getTexture() const = 0;
     void setBlendFunc(const BlendFunc &blend) { _config.blendFunc = blend; }
@@ -56,16 +57,16 @@ public:
     bool isBlendAdditive() const { return _config.blendFunc == BlendFunc::ADDITIVE; }
 
     void onEnter() override;
-    // Hot.
+    // Hot path.
     void update(float seconds) override;
 
 protected:
     using Channels = Mat4::Column; // red, green, blue and alpha, from 0 to 255
     struct Particle {
-        Channels color, colorRate; // rates are changes a second
-        Vec2 position;             // from the emitter as it stood at the birth
+        Channels color, colorRate; // rates are changes per second
+        Vec2 position;             // relative to the emitter's position when the particle was created
         Vec2 velocity;
-        Vec2 birthplace; // getAnchorage of then
+        Vec2 birthplace; // emitter's position at that time, see getAnchorage()
         float radialAccel, tangentialAccel;
         float size, sizeRate;
         float spin, spinRate;
@@ -73,9 +74,10 @@ protected:
     };
 
     ParticleSystem();
-    // In no order.
+    // In no particular order.
     std::span<const Particle> getParticles() const { return _particles; }
-    // Where the emitter is in the space that its particles stay in, and what leads from this node's space to that.
+    // Transform from this node's space to the space in which its particles stay. The translation is the emitter's
+    // position there.
     Mat4 getAnchorage() const;
     void copyProperties(const Node &source) override;
 
@@ -89,7 +91,7 @@ private:
     int _totalParticles = 0;
     std::optional<float> _emissionRate;
     double _elapsed = 0;
-    double _due = 0; // the fraction of a particle that is left over
+    double _due = 0; // fraction of a particle that is carried over to the next frame
     bool _emitting = true;
     bool _autoRemoveOnFinish = false;
     PositionType _positionType = PositionType::FREE;

@@ -15,7 +15,7 @@ namespace cocos2d {
 
 namespace {
 
-// White, with an alpha that falls smoothly to nothing at its edge.
+// White, with an alpha that falls smoothly to 0 at the edge.
 Texture2D *getSoftDot() {
     constexpr int kSide = 32;
     const std::string key = "/cc_soft_dot_image";
@@ -33,7 +33,7 @@ Texture2D *getSoftDot() {
     return cache.addImage(&image, key);
 }
 
-// Rounded, and held within a byte; what is no number is 0. Hot.
+// Rounds and clamps to bytes. NaN becomes 0. Hot path.
 Color4B toBytes(Mat4::Column channels) {
     const __m128i whole = _mm_cvtps_epi32(channels), shorts = _mm_packs_epi32(whole, whole);
     return std::bit_cast<Color4B>(_mm_cvtsi128_si32(_mm_packus_epi16(shorts, shorts)));
@@ -79,7 +79,7 @@ void ParticleSystemQuad::setTextureWithRect(Texture2D *texture, const Rect &rect
     for (V3F_C4B_T2F_Quad &quad : _quads) quad = _blank;
 }
 
-// A shared texture would show other pictures too.
+// A shared texture would also show other pictures, so the picture of a merged frame is loaded again.
 void ParticleSystemQuad::setDisplayFrame(SpriteFrame *frame) {
     if (const auto *merged = dynamic_cast<MergedSpriteFrame *>(frame))
         return setTexture(Director::getInstance()->getTextureCache()->addImage(merged->fullPath));
@@ -94,7 +94,8 @@ void ParticleSystemQuad::updateQuads() {
     const std::span<const Particle> particles = getParticles();
     if (_quads.size() < particles.size()) _quads.resize(particles.size(), _blank);
 
-    // How far the emitter has come since a birth, in its own space: the inverse of the anchorage's two axes.
+    // toX and toY are the inverse of the anchorage's two axes. They convert the way that the emitter has moved since a
+    // particle's birth to the emitter's own space.
     const Mat4 anchorage = getAnchorage();
     const Vec2 here{anchorage.m[12], anchorage.m[13]};
     const Vec2 xAxis{anchorage.m[0], anchorage.m[1]}, yAxis{anchorage.m[4], anchorage.m[5]};

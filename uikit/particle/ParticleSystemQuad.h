@@ -8,10 +8,10 @@ namespace cocos2d {
 class ParticleBatchNode;
 class SpriteFrame;
 
-// Draws each particle as a square of its texture, tinted by the node's own colour and opacity too.
+// Draws each particle as a square with its texture. The node's color and opacity tint it, too.
 class ParticleSystemQuad : public ParticleSystem {
 public:
-    // The first two are null when the file or the count is refused.
+    // The first two return null if the file or the count is refused.
     static ParticleSystemQuad *create(const std::string &file);
     static ParticleSystemQuad *createWithTotalParticles(int count);
     static ParticleSystemQuad *create() { return makeAutoreleased<ParticleSystemQuad>(); }
@@ -19,14 +19,14 @@ public:
 
     void setTexture(Texture2D *texture) override;
     Texture2D *getTexture() const override { return _texture; }
-    // In points from the texture's top left.
+    // `rect` is in points from the top left of the texture.
     void setTextureWithRect(Texture2D *texture, const Rect &rect);
-    // The frame's whole texture, unless it has that already.
+    // Shows the whole texture of the frame. Does nothing if it is already shown.
     void setDisplayFrame(SpriteFrame *frame);
-    // Its parent, when that is one.
+    // The parent if it is a ParticleBatchNode, otherwise null.
     ParticleBatchNode *getBatchNode() const;
 
-    // Hot.
+    // Hot path.
     void draw(IRenderer *renderer, const Mat4 &transform, uint32_t flags) override;
 
 protected:
@@ -40,7 +40,7 @@ private:
     void updateQuads();
 
     RefPtr<Texture2D> _texture;
-    V3F_C4B_T2F_Quad _blank; // with the texture coordinates
+    V3F_C4B_T2F_Quad _blank; // template with the texture coordinates
     std::vector<V3F_C4B_T2F_Quad> _quads;
     QuadCommand _quadCommand;
 };

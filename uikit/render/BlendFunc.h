@@ -4,7 +4,7 @@
 
 namespace cocos2d {
 
-// What the new colour and the one that is there are multiplied by before they are added.
+// Factors for the new color and the existing color, which are then added.
 struct BlendFunc {
     hal::BlendFactor src = hal::BlendFactor::ONE;
     hal::BlendFactor dst = hal::BlendFactor::ZERO;
@@ -14,7 +14,7 @@ struct BlendFunc {
     static const BlendFunc ALPHA_NON_PREMULTIPLIED;
     static const BlendFunc ADDITIVE;
 
-    // What lets a picture's alpha say how much of it is seen.
+    // The blending for a picture whose alpha is its opacity.
     static BlendFunc forAlpha(bool premultiplied) {
         return premultiplied ? ALPHA_PREMULTIPLIED : ALPHA_NON_PREMULTIPLIED;
     }

@@ -11,7 +11,7 @@ namespace cocos2d {
 
 namespace {
 
-// Each is about a sixteenth larger than the one before, which bounds the waste.
+// Each size is about a sixteenth larger than the one before, which limits the waste.
 constexpr int kVertexBuckets[] = {
     4,     8,     12,    16,    20,    24,    28,    32,    36,    40,    44,    48,    52,    56,    60,    64,
     68,    72,    76,    80,    88,    96,    104,   112,   120,   128,   136,   144,   156,   168,   180,   192,
@@ -21,7 +21,7 @@ constexpr int kVertexBuckets[] = {
     4060,  4316,  4588,  4876,  5180,  5504,  5848,  6216,  6604,  7016,  7456,  7924,  8420,  8948,  9508,  10104,
     10736, 11408, 12124, 12884, 13692, 14548, 15460, 16428, 17456, 18548, 19708, 20940, 22248, 23640, 25120, 26692,
     28360, 30132, 32016, 34020, 36148, 38408, 40808, 43360, 46072, 48952, 52012, 55264, 58720, 62392, 65536};
-// A twelfth.
+// Here the steps are about a twelfth.
 constexpr int kIndexBuckets[] = {
     6,      12,     18,     24,     30,     36,     42,     48,     54,     60,    66,    72,    78,    84,
     96,     108,    120,    132,    144,    156,    174,    192,    210,    228,   252,   276,   300,   330,

@@ -7,13 +7,13 @@
 
 namespace cocos2d {
 
-// Both of V3F_C4B_T2F.
+// The buffer contains V3F_C4B_T2F vertices.
 std::shared_ptr<hal::BufferSlots> createQuadSlots(const std::shared_ptr<hal::VertexBuffer> &buffer);
 struct VertexBufferEntry {
     explicit VertexBufferEntry(int count);
     static int roundUp(int count);
 
-    uint32_t frame = 0; // in which it was last taken
+    uint32_t frame = 0; // frame of the last use
     int vertexCount;
     std::shared_ptr<hal::VertexBuffer> vertexBuffer;
     std::shared_ptr<hal::BufferSlots> slots;
@@ -28,8 +28,9 @@ struct IndexBufferEntry {
     std::shared_ptr<hal::IndexBuffer> indexBuffer;
 };
 
-// Buffers in a few fixed sizes, each lent at most once a frame: no upload waits for a draw that still reads it, and a
-// steady UI makes none. Its clock is the director's count of frames. Main thread only.
+// Buffers in a few fixed sizes. Each is used at most once per frame, so that no upload has to wait for a draw that
+// still reads the buffer. A UI that does not change creates no new buffers. Frames are counted by the director. Main
+// thread only.
 template <class Entry>
 class BufferPool {
 public:
@@ -37,17 +38,18 @@ public:
 
     // Lives as long as the process; the director empties it when it ends.
     static BufferPool &getInstance();
-    // The size that a request gets. Above the largest: the request itself, and a line in the log.
+    // The buffer size for a request. If the request is above the largest size, logs an error and returns the request
+    // itself.
     static int getRealVertexNum(int desired) { return Entry::roundUp(desired); }
 
-    // The caller's until `recycle`.
+    // The caller may use the buffer until recycle().
     Entry &getBuffer(int count);
-    // Ends the frame: takes all back, and drops those that have lain idle for too long.
+    // Ends the frame: all buffers are free again, and those that have not been used for too long are released.
     void recycle();
     void releaseAll() { _buckets.clear(); }
 
 private:
-    // The front of each is what was taken last.
+    // The most recently used buffer is the first in each list.
     struct Bucket {
         std::list<Entry> free, used;
     };

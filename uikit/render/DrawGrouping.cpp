@@ -12,7 +12,7 @@ namespace {
 
 constexpr int kMaxCellsASide = 64;
 
-// Also of what is infinite or no number.
+// Clamps to the grid. Also works for infinity and NaN.
 int toCell(float place, int count) { return int(std::min(std::max(0.f, place), float(count - 1))); }
 
 } // namespace
@@ -36,7 +36,7 @@ void DrawGrouping::group(std::span<const KeyRecord> commands, const QuadBounds &
             if (material) _drawsByMaterial[material->firstDraw + material->drawCount++] = draw;
         }
         map.drawOf[i] = draw;
-        if (draw > 0) enter(bounds, cells, draw); // the first draw holds nobody back
+        if (draw > 0) enter(bounds, cells, draw); // the first draw never holds a command back
     }
 }
 
@@ -49,7 +49,8 @@ DrawGrouping::Material &DrawGrouping::findMaterial(uint32_t id) {
     return _materials[slot];
 }
 
-// Gives each material room for as many draws as it has commands. Most flushes have few, so the table begins small.
+// Reserves space for as many draws per material as it has commands. Most flushes have few materials, so the table
+// starts small.
 void DrawGrouping::listMaterials(std::span<const KeyRecord> commands, const MergeMap &map) {
     auto countInto = [&](size_t slots) {
         _materials.assign(slots, {});
@@ -71,7 +72,7 @@ void DrawGrouping::listMaterials(std::span<const KeyRecord> commands, const Merg
 
 // --- The grid
 
-// Cells are about as large as the average command, so that one lies in few, and has few neighbours there.
+// Cells are about as large as the average command, so that a command is in few cells, and has few neighbors there.
 void DrawGrouping::layGrid(std::span<const KeyRecord> commands, const QuadBounds &area, const MergeMap &map) {
     const float width = std::max(area.maxX - area.minX, 1.f), height = std::max(area.maxY - area.minY, 1.f);
     float widths = 1, heights = 1, count = 0;
@@ -88,14 +89,14 @@ void DrawGrouping::layGrid(std::span<const KeyRecord> commands, const QuadBounds
     _originY = area.minY;
     _columnsPerPoint = float(_columns) / width;
     _rowsPerPoint = float(_rows) / height;
-    // Both with ample room, so that moving about allocates nothing.
+    // Reserves ample space for both, so that movement causes no allocations.
     _cells.reserve(size_t(most * most));
     _cells.assign(size_t(_columns * _rows), Cell());
     _evicted.reserve(std::bit_ceil(2 * commands.size()));
     _evicted.clear();
 }
 
-// What reaches beyond the area lies in the cells at its edge.
+// Commands that extend beyond the area are in the cells at its edge.
 inline DrawGrouping::CellRange DrawGrouping::getCells(const QuadBounds &bounds) const {
     return {toCell((bounds.minX - _originX) * _columnsPerPoint, _columns),
             toCell((bounds.minY - _originY) * _rowsPerPoint, _rows),
@@ -103,8 +104,8 @@ inline DrawGrouping::CellRange DrawGrouping::getCells(const QuadBounds &bounds) 
             toCell((bounds.maxY - _originY) * _rowsPerPoint, _rows)};
 }
 
-// A command is left out of the last column and row that it reaches, and a search begins one early to make up for it:
-// so most commands are entered once.
+// A command is not entered into the last column and row that it reaches. To make up for this, a search starts one
+// column and row earlier. So most commands are entered only once.
 inline void DrawGrouping::enter(const QuadBounds &bounds, CellRange cells, int32_t draw) {
     cells.right = std::max(cells.left, cells.right - 1);
     cells.top = std::max(cells.bottom, cells.top - 1);
@@ -125,8 +126,8 @@ inline void DrawGrouping::enter(const QuadBounds &bounds, CellRange cells, int32
     });
 }
 
-// The latest draw of what the bounds overlap, or `latest` if that is later. The newest commands mostly settle it, and
-// the others are looked at only while one of them has a later draw.
+// Returns the highest draw number of the commands that the bounds overlap, but at least `latest`. The newest commands
+// usually settle this. The evicted ones are only checked while one of them has a higher draw number.
 inline float DrawGrouping::findLatestOverlapped(const QuadBounds &bounds, CellRange cells, float latest) const {
     constexpr float slack = QuadBounds::kSlack;
     cells.left = std::max(cells.left - 1, 0);
@@ -156,13 +157,13 @@ inline float DrawGrouping::findLatestOverlapped(const QuadBounds &bounds, CellRa
     return latest;
 }
 
-// The earliest of the material's draws that the command may join; -1 for none.
+// The earliest draw of the material that the command may join, or -1.
 inline int32_t DrawGrouping::findDraw(const Material &material, const QuadBounds &bounds, CellRange cells) const {
     const std::span draws(_drawsByMaterial.data() + material.firstDraw, material.drawCount);
     if (draws.empty()) return -1;
     const auto earliest = int32_t(findLatestOverlapped(bounds, cells, float(draws.front())));
     if (earliest > draws.back()) return -1;
-    // A binary search without branches: they could not be foreseen.
+    // A binary search without branches, because they would be unpredictable.
     const int32_t *found = draws.data();
     for (size_t count = draws.size(); count > 1; count -= count / 2)
         found += count / 2 * (found[count / 2 - 1] < earliest);

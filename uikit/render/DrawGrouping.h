@@ -6,7 +6,7 @@
 
 namespace cocos2d {
 
-// A box in the world. Edges that only touch, or nearly, do not count as overlapping.
+// A box in world space. Boxes whose edges touch, or nearly touch, do not count as overlapping.
 struct QuadBounds {
     static constexpr float kSlack = 0.1f;
 
@@ -18,14 +18,14 @@ struct QuadBounds {
     }
 };
 
-// All that decides which draw a command gets into.
+// Everything that decides which draw a command belongs to.
 struct KeyRecord {
-    uint32_t materialID; // 0: a draw of its own
+    uint32_t materialID; // 0: always a separate draw
     QuadBounds bounds;
 };
 static_assert(sizeof(KeyRecord) == 20, "keys are hashed and compared as bytes");
 
-// For each command the number of its draw. Draws run in the order of their numbers.
+// The draw number of each command. Draws run in ascending order.
 struct MergeMap {
     static constexpr int32_t kCulled = -1;
 
@@ -33,18 +33,19 @@ struct MergeMap {
     int32_t drawCount = 0;
 };
 
-// Finds the draws of a flush. A command joins the earliest draw of its material that does not run before the draw of
-// an earlier command which it overlaps; when there is none, it begins a new one. So the picture is that of drawing
-// them one by one.
+// Combines the commands of a flush into draws. A command joins the earliest draw of its material that does not run
+// before the draw of an earlier command that it overlaps. If there is none, it begins a new draw. So the picture is the
+// same as if the commands were drawn one by one.
 //
-// Neighbours are found through a grid, so the time grows about as the count does. It keeps its room.
+// A grid is used to find neighbors, so the time is roughly proportional to the number of commands. The memory is kept
+// for the next call.
 class DrawGrouping {
 public:
-    // What does not overlap the area is culled.
+    // Commands that do not overlap `area` are culled.
     void group(std::span<const KeyRecord> commands, const QuadBounds &area, MergeMap &map);
 
 private:
-    // Its draws so far lie in _drawsByMaterial, in ascending order.
+    // The draws of one material. Their numbers are in _drawsByMaterial, in ascending order.
     struct Material {
         uint32_t id = 0; // 0: a free slot
         uint32_t commandCount = 0;
@@ -52,15 +53,17 @@ private:
         uint32_t drawCount = 0;
     };
     using Lanes [[gnu::vector_size(16)]] = float;
-    // The four commands that came into it last lie side by side, to be tested at once and without a branch. Draws are
-    // counted in floats here, which hold them exactly; a free lane has draw 0, which holds nobody back.
+    // The last four commands of a cell are stored in SIMD lanes, so that they are tested together, without branches.
+    // Draw numbers are floats here, which represent them exactly. An empty lane has draw 0, which never holds a command
+    // back.
     struct Cell {
         Lanes minX, minY, maxX, maxY, draw;
         uint32_t count;
-        uint32_t evicted;    // the last one to be, counted from 1; 0: none
-        float latestEvicted; // the latest of their draws
+        uint32_t evicted;    // index of the last evicted command plus 1; 0 if there is none
+        float latestEvicted; // highest draw number of the evicted commands
     };
-    // A command that has left the lanes of its cell, and what the cell said of those before it.
+    // A command that had to make room in the lanes of its cell, with the cell's data on the commands that were evicted
+    // before.
     struct Evicted {
         QuadBounds bounds;
         float draw;
@@ -93,14 +96,14 @@ private:
     std::vector<Evicted> _evicted;
 };
 
-// The merge maps of the last flushes, so that a UI which stands still is grouped once.
+// Keeps the results of the last flushes, so that a UI that does not change is grouped only once.
 class MergeMapCache {
 public:
     static constexpr size_t kCapacity = 30;
 
-    // Good until the next call.
+    // Valid until the next call.
     const MergeMap &get(std::span<const KeyRecord> key, const QuadBounds &area);
-    // How often it had to group.
+    // How often a result was not in the cache.
     uint64_t getMissCount() const { return _misses; }
 
 private:

@@ -2,14 +2,15 @@
 
 #include "uikit/render/BlendFunc.h"
 
-// How drawing code sets the states that it shares. Nothing is cached here: the device drops what has not changed.
+// Sets the render states that all drawing code shares. Nothing is cached here, because the device ignores states that
+// have not changed.
 
 namespace cocos2d::GL {
 
-// ONE, ZERO switches blending off; anything else switches it on.
+// ONE and ZERO turn blending off. Anything else turns it on.
 void blendFunc(hal::BlendFactor source, hal::BlendFactor destination);
 inline void blendFunc(const BlendFunc &blend) { blendFunc(blend.src, blend.dst); }
-// Sends all of the kit's states again, after somebody else has drawn.
+// Sends all states of the UI again, after other code has drawn.
 void invalidateStateCache();
 
 // The render interface needs none of these.

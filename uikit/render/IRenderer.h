@@ -10,23 +10,24 @@ namespace cocos2d {
 class GroupCommandManager;
 class RenderCommand;
 
-// Where nodes queue their drawing while the tree is visited. A command is borrowed until `render` or `clean`.
+// Nodes queue their draw commands here while the tree is visited. A command must stay valid until render() or clean().
 class IRenderer {
 public:
     virtual ~IRenderer() = default;
 
     virtual void initGLView() = 0;
     virtual void addCommand(RenderCommand *command, int renderQueue) = 0;
-    // To the queue that was pushed last.
+    // Adds the command to the queue that was pushed last.
     virtual void addCommand(RenderCommand *command) = 0;
-    // The queue of a render texture is told which points of the world that shows; any other shows what the queue does
-    // that was pushed before it.
+    // For the queue of a render texture, `textureArea` is the part of the world that the texture shows. Without it, the
+    // queue shows the same as the one that was pushed before it.
     virtual void pushGroup(int renderQueueID, const std::optional<Rect> &textureArea = {}) = 0;
     virtual void popGroup() = 0;
-    // Of the queue that was pushed last; while commands run, of theirs. None: it shows the window.
+    // The area of the queue that was pushed last, or of the running queue while commands run. Empty if the queue shows
+    // the window.
     virtual std::optional<Rect> getTextureArea() const = 0;
     virtual int createRenderQueue() = 0;
-    // Draws what is queued, and cleans.
+    // Draws the queued commands, then calls clean().
     virtual void render() = 0;
     // Empties the queues.
     virtual void clean() = 0;
@@ -39,7 +40,7 @@ public:
     virtual void clearDrawStats() = 0;
 
     virtual GroupCommandManager *getGroupCommandManager() const = 0;
-    // Whether content of that size, placed by that transform, reaches into what is shown.
+    // True if any part of content with this size and transform can be seen.
     virtual bool checkVisibility(const Mat4 &transform, const Size &size) = 0;
     // Ends the frame for the pooled buffers.
     virtual void recycleBuffers() = 0;

@@ -31,7 +31,7 @@ const MergeMap &QuadBatchMerger::getMergeMap(const QuadBounds &area) {
     return _plainMap;
 }
 
-// Draw by draw, and within each as the commands came. Answers how many quads that makes.
+// Writes the indices draw by draw, and within a draw in the order of the commands. Returns the number of quads.
 int QuadBatchMerger::writeIndices(const MergeMap &map) {
     _draws.reserve(_entries.capacity());
     _draws.assign(size_t(map.drawCount), {});

@@ -7,17 +7,17 @@ namespace cocos2d {
 class QuadCommand;
 class Renderer;
 
-// Turns the commands of one flush into as few draws as the picture allows, all from one upload of indices. Their quads
-// follow each other in the flush's vertex buffer. It keeps its room.
+// Combines the commands of one flush into as few draws as possible, with one upload of indices. Their quads are in the
+// flush's vertex buffer, one after the other. The memory is kept for the next flush.
 class QuadBatchMerger {
 public:
-    // Hot.
+    // Hot path.
     void addCommand(const QuadCommand *command, uint32_t materialID, int quadCount, const QuadBounds &bounds) {
         _mixed |= materialID == 0 || (!_key.empty() && materialID != _key.front().materialID);
         _entries.push_back({command, quadCount});
         _key.push_back({materialID, bounds});
     }
-    // Draws through the renderer what reaches into its shown area, and forgets all.
+    // Draws the commands that are at least partly in the renderer's visible area, and then forgets all of them.
     void process(Renderer &renderer);
     void clear();
 
@@ -27,9 +27,9 @@ private:
         int quadCount;
     };
     struct Draw {
-        const QuadCommand *command = nullptr; // its first
+        const QuadCommand *command = nullptr; // first command of the draw
         int quadCount = 0;
-        int nextQuad = 0; // of the index data, while that is written
+        int nextQuad = 0; // next position in the index data, while it is written
     };
 
     const MergeMap &getMergeMap(const QuadBounds &area);
@@ -37,7 +37,7 @@ private:
 
     std::vector<Entry> _entries;
     std::vector<KeyRecord> _key;
-    bool _mixed = false; // false: all have one material, and there is nothing to find out
+    bool _mixed = false; // false if all commands have one material, so that no grouping is necessary
     MergeMap _plainMap;
     MergeMapCache _cache;
     std::vector<Draw> _draws;

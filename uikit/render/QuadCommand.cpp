@@ -45,7 +45,8 @@ void QuadCommand::init(float globalOrder, const Textures &textures, GLProgramSta
     generateMaterialID();
 }
 
-// The addresses in it cannot be used again for another texture while the id is: the command and its state hold them.
+// The hash includes addresses. No other texture can get the same address while the id is used, because the command and
+// its state hold references.
 void QuadCommand::generateMaterialID() {
     _stateChangeCount = _state->getChangeCount();
     _materialID = MATERIAL_ID_DO_NOT_BATCH;

@@ -14,8 +14,8 @@ namespace hal {
 class Texture2D;
 }
 
-// Quads with their material: textures, blending and a program state. The renderer takes them to the world's
-// coordinates, and draws those of equal materials together. The command holds its material and borrows the quads.
+// Quads with their material: textures, blending and a program state. The renderer converts them to world space, and
+// draws quads with equal materials together. The command holds references to its material, but does not own the quads.
 class QuadCommand : public RenderCommand {
 public:
     using Textures = std::array<Texture2D *, 4>; // by stage; any may be null
@@ -26,20 +26,20 @@ public:
     QuadCommand &operator=(const QuadCommand &);
     ~QuadCommand();
 
-    // Both are hot, and want a state. The first binds a separate alpha texture too, and draws it with the state's own
-    // state for that.
+    // Both need a state. The first also binds a separate alpha texture, and then draws with the state's separate-alpha
+    // state. Hot path.
     void init(float globalOrder, Texture2D *texture, GLProgramState *state, const BlendFunc &blend,
               const V3F_C4B_T2F_Quad *quads, int quadCount, const Mat4 &modelView, uint32_t flags = 0);
     void init(float globalOrder, const Textures &textures, GLProgramState *state, const BlendFunc &blend,
               const V3F_C4B_T2F_Quad *quads, int quadCount, const Mat4 &modelView, uint32_t flags = 0);
 
-    // For an owner whose quads move while the command may be queued.
+    // For an owner whose quads move in memory while the command may be queued.
     void setQuads(const V3F_C4B_T2F_Quad *quads, int quadCount) {
         _quads = quads;
         _quadCount = quadCount;
     }
 
-    // Equal for equal programs, blending, textures and values of uniforms.
+    // Equal if the programs, the blending, the textures and the uniform values are equal.
     uint32_t getMaterialID() const { return _materialID; }
     void useMaterial() const;
 
@@ -50,10 +50,10 @@ public:
 private:
     void generateMaterialID();
 
-    // What the renderer reads of every command lies first.
+    // The members that the renderer reads for every command come first.
     uint32_t _materialID = MATERIAL_ID_DO_NOT_BATCH;
     int _quadCount = 0;
-    uint32_t _stateChangeCount = 0; // that the id was made at
+    uint32_t _stateChangeCount = 0; // change count of the state when the id was computed
     const V3F_C4B_T2F_Quad *_quads = nullptr;
     Mat4 _modelView;
     RefPtr<GLProgramState> _state;

@@ -4,7 +4,8 @@
 
 namespace cocos2d {
 
-// The vertex at a fraction of a sprite's quad, counted from its bottom left, however the picture is turned or flipped.
+// The vertex at a fractional position in a sprite's quad, counted from its bottom left, even if the picture is rotated
+// or flipped.
 inline V2F_C4B_T2F sampleQuad(const V3F_C4B_T2F_Quad &quad, const Vec2 &at) {
     auto mix = [&at](float corner, float right, float top) {
         return corner + (right - corner) * at.x + (top - corner) * at.y;

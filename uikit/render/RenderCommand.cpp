@@ -47,7 +47,7 @@ void GroupCommand::init(float globalOrder) {
     RenderCommand::init(globalOrder);
     IRenderer &renderer = *Director::getInstance()->getRenderer();
     if (_manager == renderer.getGroupCommandManager()) return;
-    giveQueueBack(); // to the renderer of a director that has ended
+    giveQueueBack(); // the old queue belongs to a director that has ended
     _manager = renderer.getGroupCommandManager();
     _renderQueueID = _manager->getGroupID(renderer);
 }

@@ -8,8 +8,8 @@
 #include <functional>
 #include <vector>
 
-// What nodes queue while the tree is visited, and the renderer runs afterwards; QuadCommand has a file of its own. A
-// command is a member of its node, and is given its `init` anew for each frame.
+// The commands that nodes queue while the tree is visited, and that the renderer runs afterwards. QuadCommand has its
+// own file. A command is a member of its node, and is initialized again for each frame.
 
 namespace cocos2d {
 
@@ -17,7 +17,7 @@ class GLProgram;
 class IRenderer;
 class TextureAtlas;
 
-// One that goes while it is queued takes itself out of the queue.
+// If a command is destroyed while it is queued, it removes itself from the queue.
 class RenderCommand {
 public:
     enum class Type : uint8_t {
@@ -29,7 +29,7 @@ public:
         MESH_COMMAND
     };
 
-    // Commands run by this number, then as they were added.
+    // Commands run in ascending order of this number. Equal ones run in the order in which they were added.
     void init(float globalOrder) { _globalOrder = globalOrder; }
     float getGlobalOrder() const { return _globalOrder; }
     Type getType() const { return _type; }
@@ -45,10 +45,10 @@ private:
 
     Type _type;
     float _globalOrder = 0;
-    uint32_t _queuedInRound = 0; // of the renderer that it was last added to
+    uint32_t _queuedInRound = 0; // round of the renderer that it was last added to
 };
 
-// Calls a function in its turn. One that may run scripts holds its node meanwhile.
+// Calls a function when its turn comes. If the function may run scripts, it must keep its node alive.
 class CustomCommand : public RenderCommand {
 public:
     CustomCommand() : RenderCommand(Type::CUSTOM_COMMAND) {}
@@ -60,7 +60,7 @@ public:
     std::function<void()> func;
 };
 
-// Draws all quads of an atlas, which are in the space of the model-view matrix.
+// Draws all quads of an atlas. They are in the space of the model-view matrix.
 class BatchCommand : public RenderCommand {
 public:
     BatchCommand();
@@ -80,7 +80,7 @@ private:
 // Lends a renderer's queues to group commands.
 class GroupCommandManager : public Ref {
 public:
-    // Only the renderer's own manager is asked, so that the renderer is there.
+    // `renderer` must be the one that owns this manager, which may outlive it.
     int getGroupID(IRenderer &renderer);
     void releaseGroupID(int id) { _unusedIDs.push_back(id); }
 
@@ -88,7 +88,7 @@ private:
     std::vector<int> _unusedIDs;
 };
 
-// Runs a queue of its own in its turn; global orders count only within it.
+// Runs its own queue when its turn comes. Global orders count only within that queue.
 //
 //     _group.init(getGlobalZOrder());
 //     renderer->addCommand(&_group);
@@ -102,7 +102,7 @@ public:
     GroupCommand &operator=(const GroupCommand &) = delete;
     ~GroupCommand() { giveQueueBack(); }
 
-    // With a queue of the director's renderer.
+    // Uses a queue of the director's renderer.
     void init(float globalOrder);
     int getRenderQueueID() const { return _renderQueueID; }
 
@@ -113,7 +113,8 @@ private:
     int _renderQueueID = -1;
 };
 
-// Draws geometry of its own. Of neighbours with one id, the first alone begins and ends their batch.
+// Draws its own geometry. If consecutive commands have the same material id, only the first one begins the batch and
+// ends it.
 class MeshCommand : public RenderCommand {
 public:
     virtual uint32_t getMaterialID() const = 0;

@@ -4,7 +4,7 @@
 
 namespace cocos2d {
 
-// With the arrival as a second key; a stable sort would allocate.
+// Uses the arrival as a second key, because a stable sort would allocate memory.
 void RenderQueue::sort() {
     for (std::vector<Ordered> *list : {&_queueNegZ, &_queuePosZ})
         std::ranges::sort(*list, {}, [](const Ordered &entry) { return std::pair(entry.order, entry.arrival); });

@@ -6,12 +6,13 @@
 
 namespace cocos2d {
 
-// Commands in the order of their running: by global order, and equals as they were added. It keeps its room.
+// Commands in the order in which they run: by global order, and equal ones as they were added. The memory is kept for
+// the next frame.
 class RenderQueue {
 public:
-    std::optional<Rect> textureArea; // IRenderer::getTextureArea
+    std::optional<Rect> textureArea; // see IRenderer::getTextureArea
 
-    // Hot.
+    // Hot path.
     void push_back(RenderCommand *command) {
         const float order = command->getGlobalOrder();
         if (order < 0 || order > 0) [[unlikely]] {
@@ -24,10 +25,11 @@ public:
     size_t size() const { return _queueNegZ.size() + _queue0.size() + _queuePosZ.size(); }
     void sort();
     void clear();
-    // Leaves a hole where the command was.
+    // Replaces the command by a hole.
     void forget(const RenderCommand *command);
 
-    // Meets what was there when it began and still is. A walk within a walk of the same queue meets nothing.
+    // Visits the commands that were in the queue at the start and still are. A walk inside a walk of the same queue
+    // does nothing.
     template <class Visit>
     void walk(Visit visit) {
         if (std::exchange(_walked, true)) return;

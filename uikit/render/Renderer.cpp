@@ -16,14 +16,13 @@ using Column = Mat4::Column;
 
 uint32_t g_rounds = 0;
 
-// Mostly one. Never destroyed: a command may live to the very end.
+// Usually one. Never destroyed, because commands may exist until the process ends.
 std::vector<Renderer *> &getRenderers() {
     static auto &renderers = *new std::vector<Renderer *>;
     return renderers;
 }
 
-// Copies quads into the world's coordinates, and answers the box round them. What is no number leaves no mark on it.
-// Hot.
+// Converts quads to world space and returns their bounding box. NaN does not affect the box. Hot path.
 QuadBounds placeQuads(const V3F_C4B_T2F_Quad *quads, int count, const Mat4 &modelView, V3F_C4B_T2F_Quad *placed) {
     const Column x = modelView.getColumn(0), y = modelView.getColumn(1), z = modelView.getColumn(2);
     const Column origin = modelView.getColumn(3);
@@ -32,7 +31,7 @@ QuadBounds placeQuads(const V3F_C4B_T2F_Quad *quads, int count, const Mat4 &mode
         const Column point = x * from.vertices.x + y * from.vertices.y + z * from.vertices.z + origin;
         low = point < low ? point : low;
         high = point > high ? point : high;
-        std::memcpy(static_cast<void *>(&to), &point, sizeof point); // w lands on the colour, which follows
+        std::memcpy(static_cast<void *>(&to), &point, sizeof point); // w overwrites the color, which is set next
         to.colors = from.colors;
         to.texCoords = from.texCoords;
     };
@@ -106,7 +105,7 @@ std::optional<Rect> Renderer::getTextureArea() const {
     return queue ? queue->textureArea : std::nullopt;
 }
 
-// The whole design size is spread over the window, whatever part of it counts as visible.
+// The design size always covers the whole window, whatever part of it counts as visible.
 Rect Renderer::getShownArea() const {
     return getTextureArea().value_or(Rect(Vec2::ZERO, Director::getInstance()->getWinSize()));
 }
@@ -144,7 +143,7 @@ void Renderer::visitRenderQueue(RenderQueue &queue) {
     _runningQueue = outer;
 }
 
-// Of any kind but quads.
+// Runs a command of any type except for quads.
 void Renderer::run(RenderCommand &command) {
     using enum RenderCommand::Type;
     switch (command.getType()) {
@@ -166,7 +165,7 @@ void Renderer::run(RenderCommand &command) {
     }
 }
 
-// A command that no flush could hold is cut into several.
+// A command with too many quads for one flush is divided.
 inline void Renderer::batchQuads(const QuadCommand &command) {
     for (int done = 0, count; done < command.getQuadCount(); done += count) {
         count = std::min(command.getQuadCount() - done, kMaxQuadsPerDraw);

@@ -8,27 +8,27 @@
 
 namespace cocos2d {
 
-// Runs the commands that nodes have queued. Quad commands that follow each other make a flush: one upload of vertices,
-// one of indices, and the few draws that QuadBatchMerger finds. A steady frame allocates nothing. Main thread only.
+// Runs the commands that nodes have queued. Consecutive quad commands form a flush: one upload of vertices, one of
+// indices, and the few draws that QuadBatchMerger finds. A frame without changes allocates nothing. Main thread only.
 class Renderer final : public IRenderer {
 public:
     Renderer();
     ~Renderer() override;
 
-    // Until then `render` only cleans.
+    // Before this call, render() only clears the queues.
     void initGLView() override;
-    // A queue that there is not takes nothing.
+    // Ignores the command if there is no such queue.
     void addCommand(RenderCommand *command, int renderQueue) override;
     void addCommand(RenderCommand *command) override;
     void pushGroup(int renderQueueID, const std::optional<Rect> &textureArea = {}) override;
     void popGroup() override;
     std::optional<Rect> getTextureArea() const override;
-    // In points of the world.
+    // The visible area, in world points.
     Rect getShownArea() const;
     int createRenderQueue() override;
-    // Does nothing when one of its own commands calls it.
+    // Does nothing if one of its own commands calls it.
     void render() override;
-    // Also pops the groups that were left open.
+    // Also closes groups that are still open.
     void clean() override;
     void setClearColor(const Color4F &clearColor) override { _clearColor = clearColor; }
 
@@ -42,7 +42,7 @@ public:
     bool checkVisibility(const Mat4 &transform, const Size &size) override;
     void recycleBuffers() override;
 
-    // For the merger: one draw from the vertices of the flush in progress.
+    // For QuadBatchMerger: one draw with the vertices of the current flush.
     void drawIndexedBatch(const std::shared_ptr<hal::IndexBuffer> &indices, int firstIndex, int triangleCount);
 
 private:
@@ -59,24 +59,24 @@ private:
     void flush3D();
     void flush();
 
-    // They stay where they are: a command may add one while another is walked.
+    // Pointers, because a command may add a queue while another one is being walked.
     std::vector<std::unique_ptr<RenderQueue>> _renderGroups;
     std::vector<int> _commandGroupStack; // empty: queue 0
     const RenderQueue *_runningQueue = nullptr;
     const RefPtr<GroupCommandManager> _groupCommandManager;
-    uint32_t _round; // another number, among all renderers, after each `clean`
+    uint32_t _round; // changes with each clean(); unique among all renderers
 
-    std::vector<V3F_C4B_T2F_Quad> _quads; // in the world's coordinates
+    std::vector<V3F_C4B_T2F_Quad> _quads; // in world space
     int _numQuads = 0;
     QuadBatchMerger _merger;
-    std::shared_ptr<hal::BufferSlots> _vertexSlots; // during a flush
+    std::shared_ptr<hal::BufferSlots> _vertexSlots; // only set during a flush
     MeshCommand *_lastBatchedMeshCommand = nullptr;
 
     bool _glViewAssigned = false;
     bool _rendering = false;
     int _drawnBatches = 0;
     int _drawnVertices = 0;
-    Color4F _clearColor; // only kept: the UI clears no colours
+    Color4F _clearColor; // stored, but not used: the UI does not clear colors
 };
 
 } // namespace cocos2d

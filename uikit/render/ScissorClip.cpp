@@ -31,7 +31,7 @@ void ScissorClip::end() {
     if (GLView *view = Director::getInstance()->getOpenGLView())
         view->setScissorInPoints(_outerPoints.origin.x, _outerPoints.origin.y, _outerPoints.size.width,
                                  _outerPoints.size.height);
-    // The view's rectangle is not the device's when a target was bound since it was set.
+    // If another target has been bound since, the view's rectangle is not that of the device.
     hal::g_currentRenderer->setScissor(_outerPixels.x, _outerPixels.y, _outerPixels.width, _outerPixels.height);
     setScissorTest(_outerTest);
 }

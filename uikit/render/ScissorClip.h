@@ -5,13 +5,13 @@
 
 namespace cocos2d {
 
-// Cuts what is drawn between `begin` and `end` to a rectangle, within whatever cut holds already. Both run while the
-// render queue does, not during the visit. A node that clips has one.
+// Clips everything that is drawn between begin() and end() to a rectangle, in addition to the current clip. Call both
+// while the render queue runs, not during the visit. Each clipping node has one.
 class ScissorClip {
 public:
     // In points of the window.
     void begin(const Rect &rect);
-    // Test and rectangle are as they were before.
+    // Restores the scissor test and the rectangle.
     void end();
 
 private:

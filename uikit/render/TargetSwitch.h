@@ -4,7 +4,7 @@
 
 namespace cocos2d {
 
-// Goes to another target, free of the clips that hold, and back to all as it was.
+// Switches to another target without the current clips, and restores everything afterwards.
 class TargetSwitch {
 public:
     void enter(const std::shared_ptr<hal::OffscreenRenderTarget> &target);

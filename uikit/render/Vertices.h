@@ -3,11 +3,11 @@
 #include "uikit/base/Color.h"
 #include "uikit/base/Geometry.h"
 
-// The vertices as the device reads them: see hal::VertexLayout.
+// The vertices in the layout that the device reads, see hal::VertexLayout.
 
 namespace cocos2d {
 
-// From 0, 0 at the first pixel of a picture's first row.
+// 0, 0 is at the first pixel in the first row of a picture.
 struct Tex2F {
     float u = 0;
     float v = 0;
@@ -44,7 +44,7 @@ struct V3F_C4B_T2F_Quad {
         tr.texCoords = {right, top};
         br.texCoords = {right, bottom};
     }
-    // A rectangle of a texture of that size, from its top left.
+    // `part` is a rectangle from the top left of a texture with the size `whole`.
     void setTexCoords(const Rect &part, const Size &whole) {
         setTexCoords(part.getMinX() / whole.width, part.getMinY() / whole.height, part.getMaxX() / whole.width,
                      part.getMaxY() / whole.height);
@@ -53,7 +53,7 @@ struct V3F_C4B_T2F_Quad {
 };
 static_assert(sizeof(V3F_C4B_T2F_Quad) == 96);
 
-// As many as 16-bit indices reach.
+// The maximum for 16-bit indices.
 inline constexpr int kMaxQuadsPerDraw = 16384;
 
 } // namespace cocos2d

@@ -2,31 +2,31 @@
 
 #include "uikit/node/Node.h"
 
-// What a RichText is made of. An element does not know its text: a change shows with the next layout.
+// A part of a RichText. An element does not know its text, so changes are visible after the next layout.
 
 namespace cocos2d::ui {
 
 class RichElement : public Ref {
 public:
-    // Scripts know these numbers.
+    // Scripts use these numbers.
     enum class Type { TEXT, IMAGE, CUSTOM, BR };
 
     bool init(int tag, const Color3B &color, uint8_t opacity);
-    // Autoreleased.
+    // Returns an autoreleased copy.
     virtual RichElement *clone() const = 0;
 
     Type getType() const { return _type; }
     void setTag(int tag) { _common.tag = tag; }
     int getTag() const { return _common.tag; }
-    // Of the label or the sprite; a custom node keeps its own.
+    // The color and opacity of the label or sprite. A custom node keeps its own.
     void setColor(const Color3B &color) { _common.color = color; }
     Color3B getColor() const { return _common.color; }
     void setOpacity(uint8_t opacity) { _common.opacity = opacity; }
     uint8_t getOpacity() const { return _common.opacity; }
-    // Whether the text's element listener hears of touches on it; not at first.
+    // Whether the text's element listener receives touches on this element. Off by default.
     void setTouchEnabled(bool enabled) { _common.touchEnabled = enabled; }
     bool isTouchEnabled() const { return _common.touchEnabled; }
-    // For the game: nothing opens it.
+    // Only stored for the game. The UI does not open it.
     void setLinkUrl(std::string url) { _common.linkUrl = std::move(url); }
     const std::string &getLinkUrl() const { return _common.linkUrl; }
 
@@ -54,11 +54,11 @@ public:
         std::string fontName;
         float fontSize = 0;
         Color4B textColor = Color4B::WHITE;
-        int outline = -1; // pixels; none unless above 0
+        int outline = -1; // pixels; no outline unless above 0
         Color4B outlineColor = Color4B::BLACK;
         bool shadow = false;
-        int underlineSize = -1; // as the outline
-        Color4B underlineColor; // without alpha, the text's
+        int underlineSize = -1; // pixels; no line unless above 0
+        Color4B underlineColor; // if its alpha is 0, the text color is used
     };
 
     static RichElementText *create(int tag, const Color3B &color, uint8_t opacity, const std::string &text,
@@ -114,7 +114,7 @@ private:
     float _scale = 1;
 };
 
-// Any node, which the element holds. One that has a parent is left out of the text.
+// Shows any node, and holds a reference to it. If the node has a parent already, it is left out of the text.
 class RichElementCustomNode : public RichElement {
 public:
     static RichElementCustomNode *create(int tag, const Color3B &color, uint8_t opacity, Node *customNode);
@@ -122,7 +122,7 @@ public:
     RichElementCustomNode() : RichElement(Type::CUSTOM, Color3B::BLACK) {}
     bool init(int tag, const Color3B &color, uint8_t opacity, Node *customNode);
     bool init(Node *customNode);
-    // With a clone of the node.
+    // Also clones the node.
     RichElementCustomNode *clone() const override;
 
     Node *getCustomNode() const { return _customNode; }
@@ -131,7 +131,7 @@ private:
     RefPtr<Node> _customNode;
 };
 
-// Ends the row of a text that wraps.
+// Ends the row, if the text wraps.
 class RichElementBr : public RichElement {
 public:
     static RichElementBr *create(int tag = -1);

@@ -9,7 +9,7 @@ namespace cocos2d::ui {
 
 namespace {
 
-constexpr float kSlack = 0.1f; // points by which a row may have been used and still be empty
+constexpr float kSlack = 0.1f; // points; if less of a row is used, it counts as empty
 constexpr float kUnderlineDrop = 1;
 
 Size getRoom(const Node &node) {
@@ -27,8 +27,8 @@ RefPtr<Label> makeLabel(const RichElementText::Style &style, const LabelFont &fo
 
 bool isSecondOfPair(char16_t unit) { return (unit & 0xFC00) == 0xDC00; }
 
-// Where a row that begins with the unit `first`, and has so much room, ends: before the first letter whose ink sticks
-// out. Blanks always fit, and so does a rest whose advances do.
+// Returns the end of a row that starts at `first` and has `room` points left: the first letter whose visible part does
+// not fit. Blanks always fit. If the advances of the remaining text fit, all of it fits.
 size_t findRowEnd(std::u16string_view text, std::span<const LetterPlace> places, size_t first, float room) {
     std::optional<size_t> firstInkOut;
     bool isAdvanceOut = false;
@@ -91,7 +91,7 @@ void RichRows::addText(RichElementText &element) {
     _width ? addWrapped(element, font, *whole) : addLabel(element, *whole);
 }
 
-// The label of the whole run measures all its rows.
+// `whole` is the label of the whole run. It provides the measurements for all rows.
 void RichRows::addWrapped(RichElementText &element, const LabelFont &font, Label &whole) {
     std::u16string text;
     StringUtils::UTF8ToUTF16(element.getText(), text);
@@ -124,7 +124,7 @@ void RichRows::addLabel(RichElementText &element, Label &label) {
                            : nullptr});
 }
 
-// --- Places
+// --- Positions
 
 RichRows::Metrics RichRows::place(float verticalSpace) const {
     auto getRow = [this](size_t row) {

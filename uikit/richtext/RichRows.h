@@ -12,11 +12,11 @@ namespace cocos2d::ui {
 
 class LabelFont;
 
-// One layout of a rich text: it makes labels and sprites of the elements, deals them out to rows, and places them. It
-// takes a time that grows as the text's length does.
+// One layout of a rich text. Creates labels and sprites for the elements, distributes them over rows, and positions
+// them. The time is proportional to the length of the text.
 class RichRows {
 public:
-    // What shows an element, or one row's worth of it.
+    // The node that shows an element, or the part of it in one row.
     struct Piece {
         RefPtr<Node> node;
         RefPtr<RichElement> element;
@@ -24,18 +24,18 @@ public:
     };
     struct Metrics {
         Size size;
-        std::vector<float> heights, widths; // of the rows
+        std::vector<float> heights, widths; // one entry per row
     };
 
-    // Without a width all is one row.
+    // Without a width, there is only one row.
     explicit RichRows(std::optional<float> width);
 
     void add(RichElement &element);
     void addNewLine();
 
-    // Gives the pieces their places, from (0, 0) at the bottom left. `verticalSpace` lies above each row.
+    // Positions the pieces, with (0, 0) at the bottom left. `verticalSpace` is added above each row.
     Metrics place(float verticalSpace) const;
-    // In the order of reading.
+    // In reading order.
     std::vector<Piece> takePieces() { return std::move(_pieces); }
 
 private:
@@ -47,7 +47,7 @@ private:
     const std::optional<float> _width;
     float _leftSpaceWidth;
     std::vector<Piece> _pieces;
-    std::vector<size_t> _rowStarts{0}; // in _pieces
+    std::vector<size_t> _rowStarts{0}; // indices in _pieces
 };
 
 } // namespace cocos2d::ui

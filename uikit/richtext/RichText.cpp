@@ -31,7 +31,7 @@ RichText::RichText() : _rendererContainer(makeRef<PieceContainer>()) {
 
 RichText::~RichText() {
     releaseUserObjects();
-    _rendererContainer->removeAllChildren(false); // somebody else may hold a custom node
+    _rendererContainer->removeAllChildren(false); // a custom node may still be used elsewhere
 }
 
 bool RichText::initWithStr(std::string str, const std::string &fontFile, float fontSize, const Size &size) {
@@ -41,13 +41,14 @@ bool RichText::initWithStr(std::string str, const std::string &fontFile, float f
     return true;
 }
 
-// A text that a script has put into itself, by a custom node, is cloned without that one.
+// A script may have put the text into itself through a custom node. The inner copy then has no elements, which ends the
+// recursion.
 void RichText::copyProperties(const Node &source) {
     static std::vector<const Node *> beingCloned;
     const auto &text = static_cast<const RichText &>(source);
     Widget::copyProperties(source);
     setAnchorPoint(text.getAnchorPoint());
-    _metrics = text._metrics; // it is measured at once, and laid out when it is needed
+    _metrics = text._metrics; // the size is known immediately; the layout waits until it is needed
     _rendererContainer->setContentSize(_metrics.size);
     updateContentSize();
     _verticalSpace = text._verticalSpace;
@@ -68,7 +69,7 @@ void RichText::insertElement(RichElement *element, int index) {
 }
 
 void RichText::removeElement(int index) {
-    const RefPtr element(getElement(index)); // goes last: a script may hang on its node
+    const RefPtr element(getElement(index)); // released last, because this may run scripts
     if (!element) return;
     _richElements.erase(_richElements.begin() + index);
     invalidate();
@@ -132,7 +133,7 @@ void RichText::visit(IRenderer *renderer, const Mat4 &parentTransform, uint32_t 
 
 // --- The layout
 
-// A custom node and its element hold each other for as long as it is shown.
+// A custom node and its element hold references to each other while the node is shown.
 void RichText::releaseUserObjects() {
     for (const RichRows::Piece &piece : _pieces)
         if (piece.node->getUserObject() == piece.element) piece.node->setUserObject(nullptr);
@@ -142,9 +143,9 @@ void RichText::formatText() {
     if (!_formatTextDirty) return;
     const RefPtr self(this);
     releaseUserObjects();
-    const auto oldPieces = std::exchange(_pieces, {});   // go last, and so lend the new ones their letters
+    const auto oldPieces = std::exchange(_pieces, {});   // released last, so that new pieces can reuse their letters
     _rendererContainer->removeAllChildren(false);        // custom nodes keep their actions
-    if (!std::exchange(_formatTextDirty, false)) return; // one that left has had the text laid out meanwhile
+    if (!std::exchange(_formatTextDirty, false)) return; // a removed node may have updated the layout already
 
     RichRows rows(isIgnoreContentAdaptWithSize() ? std::nullopt : std::optional(getCustomSize().width));
     for (RichElement *element : std::vector(_richElements)) rows.add(*element);
@@ -174,13 +175,13 @@ RichElement *RichText::findTouched(const Touch &touch) const {
     return nullptr;
 }
 
-// A copy, for the callback may replace itself.
+// Calls a copy, because the callback may replace itself.
 void RichText::reportElement(Touch *touch, Event *event) {
     const ccRichTextTouchCallback callback = _elementCallback;
     if (const RefPtr element = findTouched(*touch)) callback(element, touch, event);
 }
 
-// An element may lie outside the widget's own content; a list above hears of that touch all the same.
+// An element may be outside of the widget's own content. A list above the text receives the touch anyway.
 bool RichText::onTouchBegan(Touch *touch, Event *event) {
     if (isKeptAbove(*touch)) return false;
     const bool isOwn = Widget::onTouchBegan(touch, event);

@@ -6,24 +6,26 @@
 
 namespace cocos2d::ui {
 
-// Runs of text, pictures and nodes: in one row, or, when it does not ignore the size that it is given, wrapped at that
-// width between any two letters. They are laid out anew before the next drawing when the list of elements, the width or
-// that mode has changed. Disabled, it draws nothing.
+// Runs of text, pictures and nodes. They are in one row if the widget ignores its content size. Otherwise they wrap at
+// that width, between any two letters. If the elements, the width or this mode change, the text is laid out again
+// before the next drawing. A disabled text draws nothing.
 //
-// Its anchor is that of the block of rows, which stands at the widget's origin; the widget's own content begins there.
+// The anchor is that of the block of rows, which is placed at the widget's origin. The widget's own content begins
+// there.
 class RichText : public Widget {
 public:
     using ccRichTextTouchCallback = std::function<void(RichElement *, Touch *, Event *)>;
 
     static RichText *create() { return makeAutoreleased<RichText>(); }
-    // From markup (docs/widgets.md), wrapped at that width.
+    // Reads markup (docs/widgets.md), which wraps at the given width.
     static RichText *create(const std::string &str, const std::string &fontFile, float fontSize, const Size &size);
     RichText();
     ~RichText() override;
-    // The markup's elements come behind those that it has.
+    // Adds the elements of the markup after the existing ones.
     bool initWithStr(std::string str, const std::string &fontFile, float fontSize, const Size &size);
 
-    // Of the changed ones in the running scene, so that their new letters go up with this frame's glyph pages.
+    // Lays out the changed texts in the running scene, so that their new letters are uploaded with this frame's glyph
+    // pages.
     static void formatWaitingTexts();
 
     // --- Elements. An index that is out of range does nothing
@@ -34,32 +36,32 @@ public:
     void removeElement(RichElement *element);
     RichElement *getElement(int index) const;
     int getElementCount() const { return int(_richElements.size()); }
-    // And lays it out.
+    // Also updates the layout.
     void clear();
 
     // --- The layout
 
-    // At once, if anything has changed.
+    // Updates the layout immediately if anything has changed.
     void formatText();
-    // Above each row, from the next layout on.
+    // Space above each row. Takes effect at the next layout.
     void setVerticalSpace(float space) { _verticalSpace = space; }
-    // Rows exist only during a layout: a RichElementBr is what ends one.
+    // Does nothing, because rows exist only during a layout. Use a RichElementBr to end a row.
     void addNewLine() {}
-    // Of the rows of the last layout.
+    // The rows of the last layout.
     const std::vector<float> &getLineHeights() const { return _metrics.heights; }
     const std::vector<float> &getLineWidths() const { return _metrics.widths; }
-    // It holds the labels and sprites, each with its element as its user object.
+    // The parent of the labels and sprites. Each of them has its element as its user object.
     Node *getVirtualRenderer() const { return _rendererContainer; }
 
-    // --- Touches, while the widget takes them
+    // --- Touches, if the widget accepts them
 
-    // Hears each step of a touch that lies on an element which takes touches; of several, the first.
+    // Called for every step of a touch on an element that accepts touches. If there are several, the first one is used.
     void addElementTouchEventListener(ccRichTextTouchCallback callback) { _elementCallback.swap(callback); }
-    // A number that is kept for the game's scripts.
+    // Only stored for the game's scripts.
     void setTouchPriority(int priority) { _touchPriority = priority; }
     int getTouchPriority() const { return _touchPriority; }
 
-    // --- As a widget
+    // --- Widget functions
 
     std::string getDescription() const { return "RichText"; }
     void setAnchorPoint(const Vec2 &anchor) override { _rendererContainer->setAnchorPoint(anchor); }

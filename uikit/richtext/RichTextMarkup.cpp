@@ -15,7 +15,7 @@ constexpr int kUnderlineSize = 2;
 enum class Tag { Size, FontName, Outline, Shadow, Link, Image, Color, Underline, Break };
 
 struct TagName {
-    Text name; // a tag need only begin with it
+    Text name; // a tag only has to begin with it
     Tag tag;
     bool needsValue;
 };
@@ -30,7 +30,7 @@ std::optional<Text> findAfter(Text text, Text mark) {
     return at == text.npos ? std::nullopt : std::optional(text.substr(at + mark.size()));
 }
 
-// Both read as far as they can, and answer 0 for what is no number.
+// Both read as far as possible. The result is 0 if the text is not a number.
 float readNumber(Text text) {
     float number = 0;
     kivo::common::ReadNumber(text, number);
@@ -42,7 +42,8 @@ Color4B readColor(Text text) {
     return {uint8_t(rgba >> 24), uint8_t(rgba >> 16), uint8_t(rgba >> 8), uint8_t(rgba)};
 }
 
-// From the first quote to the next, or to the end; all of it when there is none.
+// Returns the text between the first two quotes. If there is only one, reads to the end; if there is none, returns
+// everything.
 std::string readQuoted(Text text) {
     const std::optional<Text> inside = findAfter(text, "\"");
     return std::string(inside ? inside->substr(0, inside->find('"')) : text);
@@ -62,7 +63,7 @@ public:
             const bool closes = rest.starts_with('/');
             const Text tag = rest.substr(closes);
             const auto known = std::ranges::find_if(kTags, [tag](auto &each) { return tag.starts_with(each.name); });
-            if (known == std::end(kTags)) continue; // it is text, but for its '<'
+            if (known == std::end(kTags)) continue; // not a tag: the text continues without the '<'
             const size_t end = tag.find('>');
             if (end == tag.npos) return std::move(_elements);
 
@@ -149,7 +150,7 @@ private:
         add(*image);
     }
 
-    // Only the first line feed ends the row; the others are the label's.
+    // Only the first line feed ends the row. The label handles the others.
     void addSegment(Text segment) {
         addText(segment.substr(0, segment.find('\n')));
         const std::optional<Text> after = findAfter(segment, "\n");

@@ -4,8 +4,8 @@
 
 namespace cocos2d::ui {
 
-// The elements of a text with tags (docs/widgets.md), which begins in that font. Any text can be read, in a time
-// that grows as its length does. `width` is that of the blank row which a line feed makes.
+// Reads text with tags (docs/widgets.md), which starts in the given font. Any text is accepted, and the time is
+// proportional to its length. `width` is that of the blank row that a line feed creates.
 std::vector<RefPtr<RichElement>> parseRichTextMarkup(std::string_view markup, const std::string &fontFile,
                                                      float fontSize, float width);
 

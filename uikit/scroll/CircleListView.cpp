@@ -4,7 +4,7 @@ namespace cocos2d::ui {
 
 namespace {
 
-// Lists of real items need ten at most. Items without height would go round for ever.
+// Lists of real items need ten at most. Without a limit, items that have no height would wrap forever.
 constexpr int kMostWrapsInAStep = 32;
 
 } // namespace
@@ -46,7 +46,7 @@ bool CircleListView::circleScrollVertical(float dy) {
     }
     const float wanted = _inner->getPositionY() + offset;
     const bool hasWrapped = isFree && _wrapsLeft < wrapsBefore;
-    // What is left of a step that is longer than the item brings the next one round.
+    // If the step is longer than the item, the rest of it wraps the next item.
     const float reached = hasWrapped ? std::clamp(wanted, getLowestPosition().y, 0.f) : wanted;
     _inner->setPositionY(reached);
     return hasWrapped && reached != wanted ? circleScrollVertical(wanted - reached) : isFree;

@@ -4,9 +4,9 @@
 
 namespace cocos2d::ui {
 
-// A vertical list without ends: pushed past one, it takes the item at the other, once that is out of sight, and puts it
-// there. That item leaves the scene and enters it again, and loses its actions and timers. The list never bounces
-// vertically; in the other directions it is a plain one.
+// A vertical list without ends. If it is pushed past one end, the item at the other end moves there, as soon as it is
+// out of sight. That item leaves the scene and enters it again, and so loses its actions and timers. The list never
+// bounces vertically. With any other direction, it is a plain list.
 class CircleListView : public ListView {
 public:
     static CircleListView *create() { return makeAutoreleased<CircleListView>(); }
@@ -21,12 +21,12 @@ protected:
 
 private:
     bool circleScrollVertical(float dy);
-    // Where the item lies in the list's own space.
+    // Position of the item in the list's own space.
     Rect findItem(const Widget &item) const;
-    // To the other end; false when it has to stay.
+    // Moves the item to the other end. Returns false if it has to stay.
     bool wrap(Widget &item, bool toEnd);
 
-    int _wrapsLeft = 0; // in this step
+    int _wrapsLeft = 0; // wraps left in this scroll step
 };
 
 } // namespace cocos2d::ui

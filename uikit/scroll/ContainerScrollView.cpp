@@ -25,7 +25,7 @@ void ScrollView::copyChildren(const Node &source) {
     }
 }
 
-// A node tells nobody of a new size.
+// Nodes do not report a new size, so it is checked here.
 void ScrollView::doLayout() {
     if (_container && _container->getParent() != _inner) _container = nullptr;
     const Size size = _container ? _container->getBoundingBox().size : _containerSize;

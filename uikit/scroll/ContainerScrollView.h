@@ -4,14 +4,15 @@
 
 namespace cocos2d::extension {
 
-// A scroll view for any one node, whose size is that of the content. It scrolls both ways, and bounces.
+// A scroll view for a single node, whose size is that of the content. Scrolls in both directions, and bounces.
 class ScrollView : public ui::ScrollView {
 public:
-    // Without a container it has an empty node.
+    // Without a container, uses an empty node.
     static ScrollView *create(const Size &size = {}, Node *container = nullptr);
 
     Node *getContainer() const { return _container; }
-    // Where the container's bottom left corner lies in the view: from (0, 0) into the negative. It leaves no gap.
+    // Position of the container's bottom left corner in the view, from (0, 0) to negative values. Limited so that there
+    // is no gap.
     void setContentOffset(const Vec2 &offset);
     Vec2 getContentOffset();
 

@@ -11,7 +11,7 @@ namespace {
 
 using LinearGravity = LinearLayoutParameter::LinearGravity;
 
-// By ListView::Gravity.
+// Indexed by ListView::Gravity.
 constexpr LinearGravity kGravities[] = {LinearGravity::LEFT, LinearGravity::RIGHT,  LinearGravity::CENTER_HORIZONTAL,
                                         LinearGravity::TOP,  LinearGravity::BOTTOM, LinearGravity::CENTER_VERTICAL};
 
@@ -32,7 +32,7 @@ void ListView::copyProperties(const Node &source) {
     _selectionListener = list._selectionListener;
 }
 
-// Until the next layout the children are not in the order of the items.
+// Copies the items first, because the children may not be in their order until the next layout.
 void ListView::copyChildren(const Node &source) {
     const std::vector<Widget *> &items = static_cast<const ListView &>(source)._items;
     for (const Widget *item : items) insertItem(item->clone(), _items.size());
@@ -60,7 +60,7 @@ void ListView::addChild(Node *child, int localZOrder, int tag) {
         _items.push_back(item);
 }
 
-// From the back, where removing all costs nothing.
+// Searches from the back, so that removing all items is fast.
 void ListView::onChildLeaving(Node *child) {
     const auto place = std::ranges::find(_places | std::views::reverse, child, &Place::item);
     if (place != _places.rend() && child == _touched) place->item = nullptr;
@@ -77,7 +77,7 @@ ssize_t ListView::getIndex(const Widget *item) const {
     return found == _items.end() ? -1 : found - _items.begin();
 }
 
-// --- Their places
+// --- Positions of the items
 
 void ListView::setItemsMargin(float margin) {
     _itemsMargin = margin;
@@ -101,7 +101,7 @@ void ListView::doLayout() {
     if (_refreshDirty) refreshView();
 }
 
-// A parameter that others hold too is not the list's to change.
+// Replaces a parameter that is also used elsewhere, because the list must not change it.
 void ListView::renewLayoutParameter(Widget &item, bool isFirst) const {
     auto *parameter = dynamic_cast<LinearLayoutParameter *>(item.getLayoutParameter());
     if (!parameter || parameter->getReferenceCount() > 1) {
@@ -127,7 +127,7 @@ void ListView::refreshView() {
         renewLayoutParameter(*item, index == 0);
         item->setLocalZOrder(index++);
     }
-    _refreshDirty = false; // before the listener hears of the new size, and asks for it
+    _refreshDirty = false; // before a listener is called, which may ask for the new size
     setInnerContainerSize(isHorizontal() ? Size{length, 0} : Size{0, length});
     _inner->forceDoLayout();
     if (keepsWhatIsSeen() && !before.empty()) keepInPlace(before, scrolled, wasAtEnd);
@@ -148,8 +148,9 @@ ListView::Place ListView::findNow(const Place &before) const {
     return now == _places.end() ? Place{nullptr, before.start, before.start} : *now;
 }
 
-// What comes at the beginning is to be seen, and so is the end of a full chat, which loses its first items but not all.
-// A pressed item stays under the finger, and only when it is let go does the list go there.
+// If the list was at its beginning, new items there are shown. The same applies to the end of a full chat, which loses
+// some of its first items, but not all. A pressed item stays under the finger, and the list goes to that end only after
+// the release.
 void ListView::keepInPlace(const std::vector<Place> &before, float scrolled, bool wasAtEnd) {
     const auto touched = std::ranges::find(before, _touched, &Place::item);
     const bool isSeen = touched != before.end() && touched->end > scrolled && touched->start < scrolled + getLength();
@@ -162,13 +163,13 @@ void ListView::keepInPlace(const std::vector<Place> &before, float scrolled, boo
         if (home) _home = home;
         setScrolled(scrolled + findNow(*touched).start - touched->start);
     } else {
-        if (home == 0 && isMoving()) home = scrolled; // it may be leaving
+        if (home == 0 && isMoving()) home = scrolled; // it may be moving away from the beginning
         setScrolled(home ? *home : findScrolled(before, isSeen ? touched : before.end(), scrolled));
     }
 }
 
-// The first item that is seen whole stays where it is, or the touched one before it. Where there is none, or the
-// touched one has left its place to the next, the last above stays.
+// The first item that is completely visible keeps its position, or the touched item if it is before that one. If there
+// is none, or if the touched item has been removed, the last item above keeps its position.
 float ListView::findScrolled(const std::vector<Place> &before, Touched touched, float scrolled) {
     auto landmark = std::min(touched, std::ranges::lower_bound(before, scrolled, {}, &Place::start));
     const bool isSeen = landmark != before.end() && landmark->start < scrolled + getLength();
@@ -177,8 +178,9 @@ float ListView::findScrolled(const std::vector<Place> &before, Touched touched, 
     const float way = findNow(*landmark).start - landmark->start;
     if (touched == before.end()) return scrolled + way;
 
-    // What comes in sight above the touched one pushes it down. It comes up as that goes, but never higher than where
-    // it was touched. When it closes, or leaves, what is there is to be seen from its top.
+    // Content that appears above the touched item pushes it down. When that content disappears, the item moves up
+    // again, but never higher than where it was touched. If the item shrinks or is removed, the content there is shown
+    // from its top.
     const Place now = findNow(*touched);
     const bool isLower = now.end - now.start < touched->end - touched->start;
     const float held = std::min(_pushed, 0.f);
@@ -188,7 +190,7 @@ float ListView::findScrolled(const std::vector<Place> &before, Touched touched, 
 
 // --- Selection
 
-// The scroll view comes first: it lets go, and takes the highlight away where the touch is no click.
+// Calls the scroll view first, because it may release the touch, and removes the highlight if the touch is not a click.
 void ListView::interceptTouchEvent(TouchEventType type, Widget *sender, Touch *touch) {
     ScrollView::interceptTouchEvent(type, sender, touch);
     if (type == TouchEventType::BEGAN || !sender->isHighlighted()) _touched = nullptr;

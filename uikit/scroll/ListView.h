@@ -4,16 +4,18 @@
 
 namespace cocos2d::ui {
 
-// A scroll view whose content is its items, one below the other or side by side. Each widget that is added to it is an
-// item, until it leaves the inner container in whatever way. The list gives the items their z orders and layout
-// parameters, and lays them out once before the next drawing, however many have changed. What the player sees whole
-// then stays where it is, unless that is the beginning, and so does what he presses. A tapped item opens downwards, or
-// leaves its place to the next. At its end a list that loses its first items as others come below stays there.
+// A scroll view whose content is a column or a row of items. Every widget that is added to it is an item, until it
+// leaves the inner container in whatever way. The list sets the z orders and layout parameters of the items. It lays
+// them out once before the next drawing, however many have changed.
+//
+// Items that are completely visible then keep their position on the screen, unless the list is at its beginning. So
+// does an item that the player presses. An item that grows after a tap grows downwards; if it is removed, the next one
+// takes its place. If a list at its end loses its first items while others are added below, it stays at its end.
 //
 // An index that is out of range does nothing.
 class ListView : public ScrollView, private Layout::Observer {
 public:
-    // Scripts know these numbers. A gravity that is meant for the other direction is left, or top.
+    // Scripts use these numbers. A gravity for the other direction is treated as left or top.
     enum class Gravity { LEFT, RIGHT, CENTER_HORIZONTAL, TOP, BOTTOM, CENTER_VERTICAL };
     enum class EventType { ON_SELECTED_ITEM_START /* touched */, ON_SELECTED_ITEM_END /* selected */ };
 
@@ -30,25 +32,25 @@ public:
     void removeAllItems() { removeAllChildren(); }
     Widget *getItem(ssize_t index) const { return size_t(index) < _items.size() ? _items[size_t(index)] : nullptr; }
     const std::vector<Widget *> &getItems() const { return _items; }
-    // -1 for a widget that is none.
+    // -1 if the widget is not an item.
     ssize_t getIndex(const Widget *item) const;
 
     using ScrollView::addChild;
     void addChild(Node *child, int localZOrder, int tag) override;
 
-    // --- Their places
+    // --- Positions of the items
 
-    // Between two of them.
+    // The distance between two items.
     void setItemsMargin(float margin);
     float getItemsMargin() const { return _itemsMargin; }
     void setGravity(Gravity gravity);
-    // The items lie side by side only in a horizontal list.
+    // The items are side by side only in a horizontal list.
     void setDirection(Direction direction) override;
     void setLayoutType(Type) override {}
     void requestDoLayout() override { _refreshDirty = true; }
     void doLayout() override;
 
-    // --- Selection, by a touch on a widget that takes touches: the item, or one within it
+    // --- Selection, by a touch on the item or on a widget inside it. That widget must accept touches
 
     ssize_t getCurSelectedIndex() const { return _curSelectedIndex; }
     // A drag selects nothing.
@@ -56,13 +58,13 @@ public:
     void interceptTouchEvent(TouchEventType type, Widget *sender, Touch *touch) override;
 
 protected:
-    // False when the index is out of range, or the widget cannot be added.
+    // Returns false if the index is out of range, or if the widget cannot be added.
     bool insertItem(Widget *item, size_t index);
     bool needsRefresh() const { return _refreshDirty; }
     virtual void onItemRemoved(size_t /*index*/) {}
-    // A list that places its content by itself does not.
+    // Whether visible items keep their position after a layout. False for a list that positions its content by itself.
     virtual bool keepsWhatIsSeen() const { return true; }
-    // An item is touched, or clicked.
+    // Called when an item is touched or clicked.
     virtual void selectedItemEvent(EventType event) { reportSelection(event); }
     void reportSelection(EventType event) { reportEvent(_selectionListener, int(event)); }
     Node *createCloneInstance() const override { return create(); }
@@ -73,10 +75,10 @@ protected:
 
 private:
     struct Place {
-        const Widget *item; // null: the touched one, which has left since
-        float start, end;   // from the beginning of the content
+        const Widget *item; // null if this is the touched item, and it has been removed
+        float start, end;   // distances from the beginning of the content
     };
-    using Touched = std::vector<Place>::const_iterator; // the end: none that is in sight
+    using Touched = std::vector<Place>::const_iterator; // end() if no touched item is visible
 
     void onChildChanged() override { _refreshDirty = true; }
     void onChildLeaving(Node *child) override;
@@ -84,21 +86,21 @@ private:
     void renewLayoutParameter(Widget &item, bool isFirst) const;
     void refreshView();
     float getLength() const { return isHorizontal() ? getContentSize().width : getContentSize().height; }
-    // From the beginning of the content to that of the view.
+    // Distance from the beginning of the content to the beginning of the view.
     float getScrolled() const;
-    // As far as there is content.
+    // Limited to the length of the content.
     void setScrolled(float scrolled);
-    // Of no length where its item has left.
+    // The result has no length if the item has been removed.
     Place findNow(const Place &before) const;
-    // After a layout, all that they are told is as of before it.
+    // Call after a layout. The arguments describe the state before it.
     void keepInPlace(const std::vector<Place> &before, float scrolled, bool wasAtEnd);
     float findScrolled(const std::vector<Place> &before, Touched touched, float scrolled);
 
-    std::vector<Widget *> _items;     // the inner container holds them
-    std::vector<Place> _places;       // as of the last layout, without those that have left
-    const Widget *_touched = nullptr; // last, and not dragged; to be compared alone
-    float _pushed = 0;                // by how much what is seen above it has grown since it was touched
-    std::optional<float> _home;       // where the list goes when it is let go: an end of the content
+    std::vector<Widget *> _items;     // owned by the inner container
+    std::vector<Place> _places;       // from the last layout, without items that have been removed
+    const Widget *_touched = nullptr; // item of the last touch, unless dragged; only compare the pointer
+    float _pushed = 0;                // growth of the visible content above that item since the touch
+    std::optional<float> _home;       // end of the content to which the list goes after the touch
     float _itemsMargin = 0;
     Gravity _gravity = Gravity::CENTER_VERTICAL;
     bool _refreshDirty = false;

@@ -5,8 +5,8 @@ namespace cocos2d::ui {
 namespace {
 
 constexpr float kTurnSeconds = 0.25f;
-constexpr float kFlickSpeed = 300;   // points a second
-constexpr float kShortestFlick = 20; // points: a quick tap that slips is none
+constexpr float kFlickSpeed = 300;   // points per second
+constexpr float kShortestFlick = 20; // points; a quick tap that slips is not a flick
 
 } // namespace
 
@@ -20,7 +20,7 @@ void PageView::copyProperties(const Node &source) {
     _turnListener = static_cast<const PageView &>(source)._turnListener;
 }
 
-// The page that is shown stays so when the view's size changes, and when pages before it go.
+// The current page stays visible if the view's size changes, and if pages before it are removed.
 void PageView::doLayout() {
     if (!needsRefresh()) return;
     const Size size = getContentSize();
@@ -46,7 +46,7 @@ void PageView::scrollToPage(ssize_t index) {
     if (std::exchange(_curPageIndex, index) != index) reportEvent(_turnListener, int(EventType::TURNING));
 }
 
-// What goes further up or down is for a list on the page, and leaves the pages where they were.
+// A drag that goes further up or down than sideways is for a list on the page, and does not turn the page.
 void PageView::endRecordSlidAction() {
     const Vec2 dragged = getDragged();
     const bool isAside = std::abs(dragged.x) >= std::abs(dragged.y);

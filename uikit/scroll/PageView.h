@@ -4,7 +4,8 @@
 
 namespace cocos2d::ui {
 
-// A row of pages, each of the view's size, of which one is shown. A drag turns to the nearest, a flick to the next.
+// A row of pages, each with the size of the view. One of them is shown. A drag turns to the nearest page, and a flick
+// to the next.
 class PageView : public ListView {
 public:
     enum class EventType { TURNING };
@@ -13,11 +14,11 @@ public:
     PageView();
 
     void addPage(Widget *page) { pushBackCustomItem(page); }
-    // An index that is out of range does nothing.
+    // Does nothing if the index is out of range.
     void scrollToPage(ssize_t index);
-    // From the moment at which it begins to turn there; 0 without pages.
+    // Changes as soon as the view begins to turn. 0 without pages.
     ssize_t getCurPageIndex() const { return _curPageIndex; }
-    // Hears that it turns to another page.
+    // Called when the view turns to another page.
     void addEventListener(EventCallback listener) { _turnListener.swap(listener); }
 
     void endRecordSlidAction() override;
@@ -34,7 +35,7 @@ private:
     Vec2 getPositionOf(ssize_t index) const { return {-float(index) * getContentSize().width, 0}; }
 
     ssize_t _curPageIndex = 0;
-    float _pageWidth = 0; // with which the view has gone to its page; 0: it has to go there again
+    float _pageWidth = 0; // page width for which the view is positioned; 0 if it must be positioned again
     EventCallback _turnListener;
 };
 

@@ -2,19 +2,19 @@
 
 #include "uikit/event/Touch.h"
 
-// The content, the scroll step and the touches. What moves by itself is in ScrollViewMotion.cpp.
+// The content, the scroll step and the touches. Movement without a touch is in ScrollViewMotion.cpp.
 
 namespace cocos2d::ui {
 
 namespace {
 
-constexpr float kDragThreshold = 5;     // points of the world, up to which a touch on a widget is still its own
-constexpr float kBounceReach = 1 / 3.f; // of the view
+constexpr float kDragThreshold = 5;     // points in the world; up to here, a touch on a widget is not a drag
+constexpr float kBounceReach = 1 / 3.f; // fraction of the view
 
-// And no click any more.
+// A drag is no longer a click.
 bool isDrag(const Touch &touch) { return touch.getLocation().distance(touch.getStartLocation()) > kDragThreshold; }
 
-// What is no number is `high`.
+// NaN becomes `high`.
 float limit(float value, float low, float high) { return value < high ? std::min(std::max(value, low), high) : high; }
 
 } // namespace
@@ -27,7 +27,7 @@ ScrollView::ScrollView() : _inner(Layout::create()) {
 
 ScrollView::~ScrollView() = default;
 
-// The listener comes last, and so hears nothing of this.
+// Copies the listener last, so that it is not called for these changes.
 void ScrollView::copyProperties(const Node &source) {
     const auto &view = static_cast<const ScrollView &>(source);
     setDirection(view._direction);
@@ -38,7 +38,7 @@ void ScrollView::copyProperties(const Node &source) {
     _scrollListener = view._scrollListener;
 }
 
-// A copy, for the listener may replace itself.
+// Calls a copy, because the listener may replace itself.
 void ScrollView::reportScroll(EventType event) {
     if (const EventCallback listener = _scrollListener) listener(this, int(event));
 }
@@ -55,7 +55,7 @@ void ScrollView::setInnerContainerSize(const Size &size) {
     const Vec2 offset{0, oldHeight - _inner->getContentSize().height};
     if (_travel) _travel->from += offset, _travel->to += offset;
     if (!scrollsDown()) _inner->setPosition(_inner->getPosition() + offset);
-    ScrollView::scrollChildren(offset.x, offset.y); // a circle list takes no item round for it
+    ScrollView::scrollChildren(offset.x, offset.y); // not the override: a circle list must not wrap items here
     _inner->setPosition(keepInside(_inner->getPosition()));
     _bounce.reset();
 }
@@ -78,7 +78,7 @@ void ScrollView::onSizeChanged() {
     requestDoLayout();
 }
 
-// --- Places
+// --- Positions
 
 Vec2 ScrollView::getLowestPosition() const {
     const Size view = getContentSize(), inner = _inner->getContentSize();
@@ -172,8 +172,8 @@ void ScrollView::onTouchCancelled(Touch *touch, Event *event) {
     handleReleaseLogic(touch);
 }
 
-// A drag stays one when it comes back to where it began, and when the view has let go of it. What stops a glide is one
-// from the start.
+// A drag is still a drag if it comes back to where it began, and if the view has released the touch. A touch that stops
+// a glide is a drag from the start.
 void ScrollView::interceptTouchEvent(TouchEventType type, Widget *sender, Touch *touch) {
     if (type == TouchEventType::BEGAN && isTouchEnabled()) handlePressLogic(touch);
     if (type == TouchEventType::BEGAN && touch == _dragger) _dragger = nullptr;
@@ -190,12 +190,13 @@ void ScrollView::interceptTouchEvent(TouchEventType type, Widget *sender, Touch 
     Layout::interceptTouchEvent(type, sender, touch);
 }
 
-// Also from a second widget at that place, when the first has let it through.
+// Also for a second widget at the same position, if the first has let the touch through.
 bool ScrollView::keepsTouch(const Touch &touch) const {
     return (isFlung() || (_stopsGlide && _touch == &touch)) && isTouchEnabled() && isReachable(touch);
 }
 
-// Of views inside each other that scroll along an axis, one alone follows the touch there until it ends.
+// If several views inside each other scroll along an axis, only one of them follows the touch there, until the touch
+// ends.
 void ScrollView::shareTouch(const Touch &touch, Widget *sender) {
     std::vector<ScrollView *> views; // from the innermost out
     for (Widget *widget = sender; widget; widget = widget->getWidgetParent())
@@ -238,13 +239,13 @@ void ScrollView::handlePressLogic(Touch *touch) {
     _recentMoveOffset = Vec2::ZERO;
 }
 
-// Widgets that do not swallow their touches each bring the same move.
+// Several widgets may report the same move, if they do not swallow their touches.
 void ScrollView::handleMoveLogic(Touch *touch) {
     if (touch != _touch || !isDraggable() || std::exchange(_followedTo, touch->getLocation()) == touch->getLocation())
         return;
     const Vec2 delta =
         keepToShare(convertToNodeSpace(touch->getLocation()) - convertToNodeSpace(touch->getPreviousLocation()));
-    if (delta == Vec2::ZERO) return; // it moves another view
+    if (delta == Vec2::ZERO) return; // the touch moves another view
     _recentMoveOffset += delta;
     const Vec2 offset = keepToDirection(delta);
     if (_direction != Direction::NONE) scrollChildren(offset.x, offset.y);
@@ -254,7 +255,7 @@ void ScrollView::handleReleaseLogic(Touch *touch) {
     if (touch != _touch) return;
     const RefPtr self(this);
     _dragged = keepToShare(getWay(*touch));
-    // A click leaves a short glide, too, and the next one is to be heard.
+    // Even a click causes a short glide. This must not count as thrown, because the next click would only stop it.
     const bool isThrown = isDrag(*touch) && keepToDirection(_dragged).length() > kDragThreshold;
     _touch = nullptr;
     endRecordSlidAction();
@@ -262,11 +263,13 @@ void ScrollView::handleReleaseLogic(Touch *touch) {
     _recentMoveOffset = Vec2::ZERO;
 }
 
-// Nobody tells of a touch that is dropped, nor of one whose widget has left the scene: then only the view holds it. Nor
-// does one end with the view's readiness to be dragged, when a widget in the view has it.
+// The view is not notified if a touch is dropped, or if the touched widget has left the scene. Then only the view still
+// references the touch. A touch on a widget also goes on when the view can no longer be dragged, so this is checked,
+// too.
 bool ScrollView::hasLostItsTouch() const { return _touch && (_touch->getReferenceCount() == 1 || !isDraggable()); }
 
-// Where a hand has sent it, it is at rest when it comes back. A way that the game has begun goes on.
+// Ends a movement that a drag has started, so that the content is at rest when the view comes back. Scrolling that the
+// game has started continues.
 void ScrollView::onEnter() {
     if (std::exchange(_touch, nullptr) || isFlung()) {
         const std::optional<Travel> travel = _travel;

@@ -6,14 +6,16 @@
 
 namespace cocos2d::ui {
 
-// A window on a larger layout, the inner container, which holds the children. The player drags it, also by a widget in
-// it, whose click that drag then is not; let go, it glides on, and a touch that stops the glide is no click either. It
-// is vertical at first, clips, and shows the top left of its content.
+// A window to a larger layout, the inner container, which holds the children. The player can drag the content, also by
+// a widget in it; such a drag is not a click on the widget. After the release, the content glides on. A touch that
+// stops the glide is not a click, either. By default, the view scrolls vertically, clips its content, and shows the top
+// left of it.
 //
-// Drags and all scrolling that takes time go through the scroll step. Any listener may change or destroy the view.
+// Drags and all scrolling that takes time go through the scroll step, scrollChildren(). Any listener may change or
+// destroy the view.
 class ScrollView : public Layout {
 public:
-    // Scripts know these numbers.
+    // Scripts use these numbers.
     enum class Direction { NONE, VERTICAL, HORIZONTAL, BOTH };
     enum class EventType { SCROLL_TO_TOP, SCROLL_TO_BOTTOM, SCROLL_TO_LEFT, SCROLL_TO_RIGHT, SCROLLING };
 
@@ -25,11 +27,12 @@ public:
 
     // Anchored at its bottom left.
     Layout *getInnerContainer() const { return _inner; }
-    // It is never smaller than the view. The content's top left stays where it is, unless that would leave a gap.
+    // The container is never smaller than the view. The top left of the content keeps its position, unless this would
+    // leave a gap.
     void setInnerContainerSize(const Size &size);
     const Size &getInnerContainerSize();
 
-    // These are the inner container's.
+    // These refer to the inner container.
     using Layout::addChild;
     void addChild(Node *child, int localZOrder, int tag) override { _inner->addChild(child, localZOrder, tag); }
     void removeChild(Node *child, bool cleanup = true) override { _inner->removeChild(child, cleanup); }
@@ -40,44 +43,44 @@ public:
     void requestDoLayout() override { _inner->requestDoLayout(); }
     void doLayout() override { _inner->doLayout(); }
 
-    // --- How it moves
+    // --- Movement
 
     virtual void setDirection(Direction direction) { _direction = direction; }
     Direction getDirection() const { return _direction; }
-    // The content may then go a third of the view beyond an edge, and comes back. Not at first.
+    // If enabled, the content can go beyond an edge by a third of the view, and then comes back. Off by default.
     void setBounceEnabled(bool enabled) { _bounceEnabled = enabled; }
     bool isBounceEnabled() const { return _bounceEnabled; }
     void setInertiaScrollEnabled(bool enabled) { _inertiaScrollEnabled = enabled; }
     bool isInertiaScrollEnabled() const { return _inertiaScrollEnabled; }
-    // A clone does not take these three over.
-    // Of the glide, in points a second squared: what is negative slows it down.
+    // A clone does not copy these three settings.
+    // Acceleration of the glide, in points per second squared. Negative values slow it down.
     void setAccelerationRelease(float acceleration) { _accelerationRelease = acceleration; }
-    // The way back takes one over this many seconds. With 0 or less the content stays out.
+    // The content comes back from beyond an edge in 1 / `scale` seconds. With 0 or less, it stays there.
     void setBounceScale(float scale) { _bounceScale = scale; }
-    // Whether the glide begins with the speed of the last moves, not with the average of the whole drag.
+    // If true, the glide begins with the speed of the last moves, not with the average of the whole drag.
     void setAutoScrollSpeedLastAverage(bool enabled) { _autoScrollSpeedLastAverage = enabled; }
 
     void addEventListener(EventCallback listener) { _scrollListener.swap(listener); }
 
-    // --- Going to a place, in percent of the way from the left and from the top. An axis without one, and one along
-    // which the view does not scroll, stays as it is
+    // --- Scrolling to a position, in percent of the way from the left and from the top. An axis without a value does
+    // not move, and neither does one along which the view does not scroll
 
     struct Percent {
         std::optional<float> x, y;
     };
-    // At once, and without a word to the listener.
+    // Jumps there immediately, without calling the listener.
     void jumpToPercent(const Percent &percent);
-    // At an even speed, or attenuated: slowing down to a stop.
+    // Scrolls at a constant speed. If `attenuated` is true, slows down to a stop instead.
     void scrollToPercent(const Percent &percent, float seconds, bool attenuated);
 
-    // The scroll step: tells the listener, and moves the content. False when an edge has stopped it, which is told too.
-    // Hot.
+    // The scroll step: calls the listener, and moves the content. Returns false if an edge has stopped it, which is
+    // also reported to the listener. Hot path.
     virtual bool scrollChildren(float dx, float dy);
-    // A touch has let go.
+    // Called when a touch has been released.
     virtual void endRecordSlidAction();
 
     void interceptTouchEvent(TouchEventType type, Widget *sender, Touch *touch) override;
-    // One that stops it.
+    // True for a touch that stops the content.
     bool keepsTouch(const Touch &touch) const override;
     void update(float seconds) override;
     void onEnter() override;
@@ -91,33 +94,34 @@ protected:
     Node *createCloneInstance() const override { return create(); }
     void copyProperties(const Node &source) override;
 
-    // Points: a content that is so near an edge counts as being there, for it rests on the last whole pixel before.
+    // In points. If the content is this close to an edge, it counts as being there, because it stops at the last whole
+    // pixel before the edge.
     static constexpr float kAtEdge = 3;
-    // Whether its content goes on that way along an axis: to the left or to the bottom of it, when the way is positive.
+    // True if there is more content along an axis. A positive `way` asks for content at the left or at the bottom.
     virtual bool hasRoom(float way, float Vec2::*axis) const;
     // The lowest position of the inner container that leaves no gap; the highest is (0, 0).
     Vec2 getLowestPosition() const;
 
     bool isPressed() const { return _touch; }
-    // Or on its way by itself.
+    // True if the view is touched, or is moving by itself.
     bool isMoving() const { return _touch || _travel || _glide; }
-    // By the last drag, and nobody has sent it elsewhere since.
+    // True if the last drag has set the content moving, and nothing has sent it elsewhere since.
     bool isThrown() const { return _isThrown; }
     void reportScroll(EventType event);
     // Both take a position of the inner container.
     void jumpToDestination(const Vec2 &position);
     void scrollToDestination(const Vec2 &position, float seconds, bool attenuated);
-    // Moves the container under a content that stays where it is on the screen.
+    // Moves the container so that the content stays where it is on the screen.
     void shiftInnerContainer(const Vec2 &offset);
-    // Of the touch that has just let go: its whole way in the view's space, without the axes along which another view
-    // has followed it, and its average in points a second.
+    // These describe the touch that has just been released: its whole movement in the view's space, without axes along
+    // which another view has followed it, and its average speed in points per second.
     const Vec2 &getDragged() const { return _dragged; }
     Vec2 getReleaseVelocity() const;
 
     const RefPtr<Layout> _inner;
 
 private:
-    // A way of the inner container that takes a given time.
+    // A movement of the inner container that takes a given time.
     struct Travel {
         enum class Pace { EVEN, SLOWING, GENTLE };
 
@@ -126,7 +130,7 @@ private:
         Pace pace;
         double elapsed = 0;
 
-        // Answers where it is now.
+        // Returns the new position.
         Vec2 advance(float interval);
         bool isOver() const;
     };
@@ -134,10 +138,10 @@ private:
         Vec2 direction;
         float speed, acceleration;
         double elapsed = 0;
-        Vec2 hidden; // the part of its way that is not shown yet, less than a pixel
-        Vec2 shown;  // where that has left the content
+        Vec2 hidden; // part of the movement that is not shown yet, less than a pixel
+        Vec2 shown;  // position of the content after the last step
     };
-    // To follow a touch along an axis: the highest gets it, and of equals the innermost.
+    // A view's claim to follow a touch along an axis. The highest claim wins; if several are equal, the innermost view.
     enum class Claim { NONE, SCROLLS, BOUNCES, HAS_ROOM, WAS_GLIDING };
 
     bool scrollsAcross() const { return _direction == Direction::HORIZONTAL || _direction == Direction::BOTH; }
@@ -153,14 +157,14 @@ private:
     void shareTouch(const Touch &touch, Widget *sender);
     Claim getClaim(const Touch &touch, float Vec2::*axis) const;
     Vec2 keepToShare(const Vec2 &offset) const;
-    // In the view's space.
+    // Movement of the touch, in the view's space.
     Vec2 getWay(const Touch &touch) const;
     bool hasLostItsTouch() const;
     bool isDraggable() const { return isTouchEnabled() && isOpen(); }
 
-    // A drag has sent the content off, and it is on its way.
+    // True if a drag has set the content moving, and it has not stopped yet.
     bool isFlung() const;
-    // Of the window's, in the view's space.
+    // The size of a window pixel in the view's space.
     Vec2 getPixelSize() const;
     void restOnPixel();
     void stopMoving();
@@ -177,24 +181,24 @@ private:
     float _accelerationRelease = -1000;
     float _bounceScale = 5;
     Size _wantedInnerSize;
-    Size _viewSize; // to which the inner container has been fitted
+    Size _viewSize; // size of the view to which the inner container has been adapted
     EventCallback _scrollListener;
 
-    RefPtr<Touch> _touch;            // that presses it: one at a time
-    bool _stopsGlide = false;        // the touch
-    const Touch *_dragger = nullptr; // that has dragged it by a widget; to be compared alone
-    std::optional<Vec2> _share;      // 1 along an axis on which it follows the touch, else 0; nothing before a drag
-    Vec2 _followedTo;                // where it was at its last move, in the world
+    RefPtr<Touch> _touch;            // touch that presses the view; only one at a time
+    bool _stopsGlide = false;        // the touch has stopped a glide
+    const Touch *_dragger = nullptr; // touch that dragged the view by a widget; may dangle, so only compare it
+    std::optional<Vec2> _share;      // 1 for an axis on which the view follows the touch, else 0; empty before a drag
+    Vec2 _followedTo;                // position of the touch at its last move, in the world
     Vec2 _dragged;
-    Vec2 _recentMoveOffset; // the touch's moves, each halved for every frame since
-    float _slidTime = 0;    // seconds that it has lasted
+    Vec2 _recentMoveOffset; // sum of the touch's moves; halved in every frame
+    float _slidTime = 0;    // duration of the touch in seconds
     float _lastFrameInterval = 0;
 
     bool _isThrown = false;
     std::optional<Travel> _travel;
     std::optional<Glide> _glide;
     std::optional<Travel> _bounce;
-    uint32_t _motionCount = 0; // changes when a listener stops or replaces what is being stepped
+    uint32_t _motionCount = 0; // changes when the current movement is stopped or replaced, for example by a listener
 };
 
 } // namespace cocos2d::ui

@@ -3,18 +3,18 @@
 #include "uikit/event/Touch.h"
 #include "uikit/scroll/ScrollView.h"
 
-// How a scroll view moves by itself: to a destination, on after a drag, and back from beyond an edge.
+// How a scroll view moves without a touch: to a destination, on after a drag, and back from beyond an edge.
 
 namespace cocos2d::ui {
 
 namespace {
 
-constexpr float kShortestSlide = 0.016f; // seconds: a press that is no longer has no speed
-constexpr float kTopSpeed = 1000;        // points a second
-constexpr float kPixelSlack = 1e-3f;     // of a pixel that a place may lie beside it
+constexpr float kShortestSlide = 0.016f; // seconds; a shorter touch has no speed
+constexpr float kTopSpeed = 1000;        // points per second
+constexpr float kPixelSlack = 1e-3f;     // tolerance for a position on a whole pixel, in pixels
 
-// The place next to this one, from `lowest` to 0, that is a whole number of pixels: of `step` each, from `origin` on.
-// The same when there is none.
+// Returns the position closest to `place`, from `lowest` to 0, that is on a whole pixel. `origin` is the pixel of
+// position 0, and `step` the number of pixels per point. Returns `place` if there is no such position.
 float findPixel(float place, float lowest, float origin, float step) {
     const float pixel = origin + place * step;
     if (std::abs(pixel - std::round(pixel)) < kPixelSlack) return place;
@@ -30,7 +30,7 @@ float findPixel(float place, float lowest, float origin, float step) {
 
 bool ScrollView::Travel::isOver() const { return !(elapsed + kTimeSlack < seconds); }
 
-// Slowing, it begins at twice the average speed, which falls evenly to nothing; gentle, it begins and ends at rest.
+// SLOWING begins at twice the average speed, which decreases evenly to 0. GENTLE begins and ends at rest.
 Vec2 ScrollView::Travel::advance(float interval) {
     elapsed += interval;
     if (isOver()) return to;
@@ -41,7 +41,7 @@ Vec2 ScrollView::Travel::advance(float interval) {
     return from + (to - from) * float(way);
 }
 
-// --- Beginning
+// --- Start and stop
 
 void ScrollView::stopMoving() {
     _travel.reset();
@@ -88,7 +88,7 @@ Vec2 ScrollView::getPixelSize() const {
     return {getSize(world.m), getSize(world.m + 4)};
 }
 
-// On a whole pixel of the window, for there texts are sharp.
+// Moves the content to a whole pixel of the window, because texts are sharp there.
 void ScrollView::restOnPixel() {
     const Vec2 lowest = getLowestPosition(), scale = Director::getInstance()->getPixelsPerPoint();
     const Vec2 origin = convertToWorldSpace({0, 0}), step = convertToWorldSpace({1, 1}) - origin;
@@ -98,7 +98,7 @@ void ScrollView::restOnPixel() {
     _inner->setPosition(place);
 }
 
-// The listener is told last, and may send the content elsewhere.
+// Calls the listener last, because it may send the content elsewhere.
 bool ScrollView::checkNeedBounce() {
     const Vec2 from = _inner->getPosition(), to = keepInside(from);
     if (!_bounceEnabled || from == to) return false;
@@ -108,7 +108,7 @@ bool ScrollView::checkNeedBounce() {
     return true;
 }
 
-// --- A frame
+// --- Every frame
 
 void ScrollView::update(float seconds) {
     if (hasLostItsTouch()) handleReleaseLogic(_touch);
@@ -128,11 +128,11 @@ void ScrollView::stepTravel(float seconds) {
     if (motion == _motionCount && (!isFree || _travel->isOver())) endAutoScroll();
 }
 
-// It is shown to go by whole pixels, as under a finger: what is sharp stays so.
+// The content moves by whole pixels, as it does under a finger, so that it stays sharp.
 void ScrollView::stepGlide(float seconds) {
     const uint32_t motion = _motionCount;
     const auto [direction, speed, acceleration, before, rest, shown] = *_glide;
-    const Vec2 hidden = _inner->getPosition() == shown ? rest : Vec2::ZERO; // else somebody has put it elsewhere
+    const Vec2 hidden = _inner->getPosition() == shown ? rest : Vec2::ZERO; // else it has been moved by something else
     const double after = _glide->elapsed += seconds;
     const Vec2 offset = direction * float((speed + acceleration * (before + after) / 2) * seconds);
     shiftInnerContainer(hidden);

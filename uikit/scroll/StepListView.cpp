@@ -32,7 +32,7 @@ void StepListView::onItemRemoved(size_t index) {
         --_step.firstItemIdx;
 }
 
-// `room` lies between the pointer's line and the list's edge.
+// `room` is the distance between the pointer's line and the list's edge.
 void StepListView::addPad(size_t index, const Widget &neighbour, float room) {
     const Size size = neighbour.getFootprint().size;
     Widget *pad = Widget::create();
@@ -48,7 +48,7 @@ void StepListView::InitialForStep(int firstPointedItemIdx) {
     _step.firstItemIdx += int(getItems().size() - oldCount);
     addPad(getItems().size(), getRealItem(_step.itemCount - 1), _step.pointerPos.y);
     forceDoLayout();
-    if (!isReal(firstPointedItemIdx)) return; // the scrolling's listener has been at the items
+    if (!isReal(firstPointedItemIdx)) return; // the scroll listener may have changed the items
 
     _inner->setPositionY(_inner->getPositionY() + getWayToPointer(firstPointedItemIdx));
     _step.reportedIdx = firstPointedItemIdx;
@@ -63,13 +63,13 @@ float StepListView::getWayToPointer(int idx) const {
 void StepListView::SetSelectedItemIdx(int idx) {
     if (!isReal(idx)) return;
     const RefPtr self(this);
-    // A touch leaves a number of another count in the selected index, which may happen to be this one.
+    // After a touch, the selected index is one of the base class. It may happen to be the same number.
     const bool isNew = idx != _curSelectedIndex || idx != _step.reportedIdx;
     _curSelectedIndex = _step.reportedIdx = idx;
     if (isNew) reportSelection(EventType::ON_SELECTED_ITEM_END);
     doLayout();
 
-    // Unless a listener has chosen another meanwhile.
+    // A listener may have chosen another item.
     if (getDirection() == Direction::VERTICAL && isReal(idx) && _step.reportedIdx == idx)
         scrollToDestination(_inner->getPosition() + Vec2{0, getWayToPointer(idx)}, _step.autoScrollTime,
                             _step.attenuated);

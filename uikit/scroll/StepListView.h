@@ -4,12 +4,11 @@
 
 namespace cocos2d::ui {
 
-// A vertical list that comes to rest with the middle of an item on the pointer's line, and selects that item. It never
-// glides.
+// A vertical list that stops with the center of an item on the pointer's line, and selects that item. It never glides.
 //
-// Only the real items count: those of its own pushBackCustomItem, insertCustomItem and the addChild that takes a name.
-// They stand together, and the indices of this class count from the first of them. The base's count the pads too, as
-// does the selected index that a touch on an item leaves behind.
+// Only real items count: those added by this class's pushBackCustomItem() and insertCustomItem(), and by the addChild()
+// that takes a name. They are next to each other, and the indices of this class count from the first of them. The
+// indices of the base class also count the pads, and so does the selected index after a touch on an item.
 class StepListView : public ListView {
 public:
     static StepListView *create() { return makeAutoreleased<StepListView>(); }
@@ -20,12 +19,12 @@ public:
     void SetAutoScrollTime(float seconds) { _step.autoScrollTime = seconds; }
     void SetAttenuated(bool isAttenuated) { _step.attenuated = isAttenuated; }
 
-    // Once, when the items are in: adds a blank pad before and behind them, so that each can reach the pointer, and
-    // puts this one there.
+    // Call once, after the items have been added. Adds a blank pad before and after them, so that each item can reach
+    // the pointer, and moves the given item to the pointer.
     void InitialForStep(int firstPointedItemIdx);
-    // Scrolls that item to the pointer, and tells the selection's listener if it is a new one.
+    // Scrolls the item to the pointer, and calls the selection listener if the item is a new one.
     void SetSelectedItemIdx(int idx);
-    // Selects the item that is nearest the pointer; of two, the upper.
+    // Selects the item that is nearest to the pointer. If two are equally near, selects the upper one.
     void endRecordSlidAction() override;
 
     using ListView::addChild;
@@ -41,20 +40,20 @@ protected:
     void copyChildren(const Node &source) override;
 
 private:
-    // What a clone takes over.
+    // The state that a clone copies.
     struct Stepping {
         Vec2 pointerPos;
         float autoScrollTime = 0.2f;
         bool attenuated = true;
-        int firstItemIdx = 0; // of the real items, among all
+        int firstItemIdx = 0; // index of the first real item among all items
         int itemCount = 0;
-        int reportedIdx = 0; // the real item that the game takes to be at the pointer
+        int reportedIdx = 0; // the real item that was last reported as being at the pointer
     };
 
     bool isReal(int idx) const { return idx >= 0 && idx < _step.itemCount; }
     Widget &getRealItem(int idx) const { return *getItem(_step.firstItemIdx + idx); }
     void addPad(size_t index, const Widget &neighbour, float room);
-    // Upwards.
+    // Distance from the item up to the pointer.
     float getWayToPointer(int idx) const;
 
     Stepping _step;

@@ -90,7 +90,7 @@ bool GLProgram::initWithFilenames(const std::string &vShaderFilename, const std:
 void GLProgram::addDefine(const std::string &name, const std::string &value) {
     _vertexShader->setDefine(name, value);
     _fragmentShader->setDefine(name, value);
-    _stale |= _uniformsVersion != 0; // before that there may be no sources
+    _stale |= _uniformsVersion != 0; // before that, there may be no sources
 }
 
 void GLProgram::updateUniforms() {
@@ -157,7 +157,7 @@ void GLProgram::setUniformsForBuiltins(const Mat4 &modelView) {
         setUniform(&_builtInUniforms[kRandom], Vec4{getRandom01(), getRandom01(), getRandom01(), getRandom01()});
 }
 
-// The time goes by the count of frames, not by the clock.
+// The time depends on the number of frames, not on the clock.
 void GLProgram::setTimeUniforms() {
     const Director &director = *Director::getInstance();
     const double t = director.getShaderTime();

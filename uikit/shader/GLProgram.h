@@ -12,13 +12,13 @@
 
 namespace cocos2d {
 
-// A vertex and a fragment shader that draw together, and their uniforms. Those that the kit sets itself are
-// CC_PMatrix, CC_MVMatrix, CC_MVPMatrix, CC_Time, CC_SinTime, CC_CosTime, CC_Random01 and CC_Texture0 to CC_Texture3;
-// the values of all others are a GLProgramState's. It needs the render interface to exist. Main thread only.
+// A vertex and a fragment shader that are used together, and their uniforms. The UI itself sets CC_PMatrix,
+// CC_MVMatrix, CC_MVPMatrix, CC_Time, CC_SinTime, CC_CosTime, CC_Random01 and CC_Texture0 to CC_Texture3. The values of
+// all others come from a GLProgramState. The render interface must exist. Main thread only.
 class GLProgram : public Ref {
 public:
-    // The keys of the program cache. Quad commands hand their quads over in the world's coordinates, and so want those
-    // that apply no model-view matrix.
+    // The keys of the program cache. Quad commands pass their quads in world space, so they need programs that do not
+    // apply a model-view matrix.
     static constexpr char SHADER_NAME_POSITION_TEXTURE_COLOR[] = "ShaderPositionTextureColor";
     static constexpr char SHADER_NAME_POSITION_TEXTURE_COLOR_NO_MVP[] = "ShaderPositionTextureColor_noMVP";
     static constexpr char SHADER_NAME_POSITION_GRAYSCALE[] = "ShaderPositionTextureColorGray_noMVP";
@@ -36,11 +36,11 @@ public:
     static constexpr char SHADER_NAME_LABEL_DISTANCEFIELD_GLOW[] = "ShaderLabelDFGlow";
     static constexpr char SHADER_NAME_LABEL_NORMAL[] = "ShaderLabelNormal";
     static constexpr char SHADER_NAME_LABEL_OUTLINE[] = "ShaderLabelOutline";
-    // What follows a key in that of a variant; in this order where both do.
+    // Suffixes for the keys of variants. If both apply, they are in this order.
     static constexpr char SUFFIX_SEPARATE_ALPHA[] = "_SeparateAlpha";
     static constexpr char SUFFIX_NO_MV[] = "_NoMV";
 
-    // Null when a text or a file is missing, and when the pair does not compile; the engine logs why.
+    // Null if a text or a file is missing, or if the pair does not compile. The engine logs the reason.
     static GLProgram *createWithByteArrays(const char *vShaderByteArray, const char *fShaderByteArray);
     static GLProgram *createWithFilenames(const std::string &vShaderFilename, const std::string &fShaderFilename);
     static hal::HighLevelLanguage getShaderLanguage();
@@ -48,53 +48,54 @@ public:
     GLProgram();
     ~GLProgram() override;
 
-    // --- The sources. After any change the pair is compiled by updateUniforms, or else when it is next used
+    // --- Sources. After a change, the pair is compiled by updateUniforms(), or when it is next used
 
     bool initWithByteArrays(const char *vShaderByteArray, const char *fShaderByteArray);
     bool initWithFilenames(const std::string &vShaderFilename, const std::string &fShaderFilename);
-    // "1" switches the macro on, anything else off.
+    // Defines the macro as 1 if the value is "1", otherwise as 0.
     void addDefine(const std::string &name, const std::string &value = "1");
     void setExtraDefinition(const std::string &) {}
     void reset() {}
-    // Compiles the pair and lists its uniforms anew.
+    // Compiles the pair and lists its uniforms again.
     void updateUniforms();
     void updateUniformsIfStale() {
         if (_stale) updateUniforms();
     }
-    // Whether the last compilation succeeded.
+    // True if the last compilation succeeded.
     bool isCompiled() const { return _compiled; }
 
-    // --- The uniforms
+    // --- Uniforms
 
-    // An array stands under its name without the subscript. Good until the next updateUniforms.
+    // The name of an array has no subscript. Valid until the next updateUniforms().
     std::span<const hal::Uniform> getUserUniforms() const { return _userUniforms; }
-    // Another number after each updateUniforms.
+    // Changes with each updateUniforms().
     uint32_t getUniformsVersion() const { return _uniformsVersion; }
-    // Never null: for a name that the pair lacks, with a line in the log, a record that setters pass by.
+    // Never null. If the pair has no such uniform, logs this and returns a record that the setters ignore.
     const hal::Uniform *getUniform(std::string_view name) const;
     bool usesModelViewMatrix() const;
 
-    // No more is read than is given, nor written than the uniform holds. Hot.
+    // Reads at most `size` bytes, and writes no more than the uniform holds. Hot path.
     void setUniformBytes(const hal::Uniform *uniform, const void *data, size_t size);
-    // Of floats or ints in any shape: a number, a Vec4, a Mat4, a std::array.
+    // Accepts floats or ints in any shape: a number, a Vec4, a Mat4, a std::array.
     template <class Value>
     void setUniform(const hal::Uniform *uniform, const Value &value) {
         static_assert(std::is_trivially_copyable_v<Value> && !std::is_pointer_v<Value> && alignof(Value) == 4);
         setUniformBytes(uniform, &value, sizeof value);
     }
 
-    // --- Drawing. Hot
+    // --- Drawing (hot path)
 
     void use();
     void setUniformsForBuiltins(const Mat4 &modelView);
-    // With the director's.
+    // Uses the director's model-view matrix.
     void setUniformsForBuiltins();
 
-    // The program that draws the same from a texture with a separate alpha texture. One that would lead back to this
-    // one is refused.
+    // The program that draws the same from a texture with a separate alpha texture. Logs an error and does nothing if
+    // that program leads back to this one.
     void setSeparateAlphaProgram(GLProgram *program);
     GLProgram *getSeparateAlphaProgram() const { return _separateAlphaProgram; }
-    // Of such a program: it gets the alpha texture at stage 0, not the colours there and the alpha at stage 1.
+    // For a separate-alpha program. If true, it gets the alpha texture at stage 0. Otherwise it gets the colors at
+    // stage 0 and the alpha at stage 1.
     void setTextureUseOnlyAlpha(bool only) { _textureUseOnlyAlpha = only; }
     bool isTextureUseOnlyAlpha() const { return _textureUseOnlyAlpha; }
 

@@ -10,7 +10,7 @@ GLProgramCache *g_cache = nullptr;
 
 const std::string kFolder = "common/shader/zidaruz/";
 
-// What the variant for a separate alpha texture reads, where there is one.
+// The textures that the variant for a separate alpha texture reads, if there is such a variant.
 enum class Alpha { NoVariant, WithColors, Alone };
 
 struct DefaultProgram {
@@ -18,10 +18,10 @@ struct DefaultProgram {
     const char *vertexFile = nullptr;
     const char *fragmentFile = nullptr;
     Alpha alpha = Alpha::NoVariant;
-    bool hasNoMV = false; // a variant for quads that come in the world's coordinates
+    bool hasNoMV = false; // also has a variant for quads in world space
 };
 
-// By type.
+// The index is the type.
 constexpr DefaultProgram kDefaults[] = {
     {GLProgram::SHADER_NAME_POSITION_TEXTURE_COLOR, "positiontexturecolor.vs", "positiontexturecolor.ps",
      Alpha::WithColors},
@@ -46,7 +46,7 @@ constexpr DefaultProgram kDefaults[] = {
      Alpha::Alone, true},
     {GLProgram::SHADER_NAME_LABEL_NORMAL, "labelnormal.vs", "labelnormal.ps", Alpha::Alone, true},
     {GLProgram::SHADER_NAME_LABEL_OUTLINE, "labeloutline.vs", "labeloutline.ps", Alpha::WithColors, true},
-    // From here on only for a game that has put programs under these keys, and brings the files.
+    // The rest is only for a game that has put programs under these keys, and that brings the files.
     {"Shader3DPosition", "3d_positiontex.vs", "3d_color.ps"},
     {"Shader3DPositionTexture", "3d_positiontex.vs", "3d_colortex.ps"},
     {"Shader3DSkinPositionTexture", "3d_skinpositiontex.vs", "3d_colortex.ps"},
@@ -108,7 +108,7 @@ GLProgram *GLProgramCache::find(std::string_view key) const {
     return found == _programs.end() ? nullptr : found->second;
 }
 
-// Most textures have no separate alpha: the program for those that do is compiled when it is used.
+// Most textures have no separate alpha, so the program for those that have one is compiled when it is first used.
 GLProgram *GLProgramCache::findOrMake(std::string_view key) {
     if (GLProgram *program = find(key)) return program;
     static const std::vector<Variant> own = listVariants(kOwnTypeCount);

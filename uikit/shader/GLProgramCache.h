@@ -6,23 +6,23 @@
 
 namespace cocos2d {
 
-// The programs by key. The kit's own, from the files in common/shader/zidaruz/, and their variants are made when they
-// are first asked for; one whose files fail is there all the same. Main thread only.
+// Programs by key. The UI's own programs, from the files in common/shader/zidaruz/, and their variants are created when
+// they are first requested. If the files of one cannot be loaded, it exists anyway. Main thread only.
 class GLProgramCache : public Ref {
 public:
     static GLProgramCache *getInstance();
     static void destroyInstance();
 
-    // Null when there is none. To make one of the kit's own, the render interface has to be there.
+    // Null if there is no such program. Creating one of the UI's own needs the render interface.
     GLProgram *getGLProgram(std::string_view key);
-    // In place of the one that has the key. Null is ignored.
+    // Replaces a program with the same key. Ignores null.
     void addGLProgram(GLProgram *program, const std::string &key);
 
-    // Whoever asks for one of the kit's own from now on gets a new program.
+    // After this, requests for the UI's own programs create new ones.
     void loadDefaultGLPrograms();
-    // Into the programs that there are, but for the grey one.
+    // Loads the files into the existing programs again, except for the gray one.
     void reloadDefaultGLPrograms();
-    // The files of one row of the table of defaults.
+    // Loads the files of one row in the table of default programs.
     static void loadDefaultGLProgram(GLProgram *program, int type);
 
 private:

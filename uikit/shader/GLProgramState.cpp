@@ -8,7 +8,7 @@ namespace cocos2d {
 
 namespace {
 
-// Of the types that a state applies as bytes; 0 for any other.
+// Size of a type that a state applies as bytes, or 0 for any other.
 size_t getSize(hal::ConstantType type) {
     using enum hal::ConstantType;
     switch (type) {
@@ -59,7 +59,8 @@ void GLProgramState::init(GLProgram &program) {
     bindUniforms();
 }
 
-// Takes the program's records as they are now. Its own samplers stay, and so does each value whose name does.
+// Takes over the program's current list of uniforms. Keeps the state's own samplers, and the values of uniforms whose
+// names still exist.
 void GLProgramState::bindUniforms() {
     std::vector<UniformValue> old = std::exchange(_values, {});
     for (const hal::Uniform &uniform : _program->getUserUniforms()) {
@@ -73,7 +74,7 @@ void GLProgramState::bindUniforms() {
     ++_changeCount;
 }
 
-// --- Finding
+// --- Lookup
 
 UniformValue *GLProgramState::find(UniformKey key) {
     updateUniformsAndAttributes();
@@ -95,7 +96,7 @@ UniformValue *GLProgramState::findToSet(UniformKey key) {
     return value;
 }
 
-// The separate-alpha state, if it is to be told too. It has locations of its own, so the key becomes the name.
+// Returns the separate-alpha state if it needs the value, too. It has other locations, so `key` is changed to the name.
 GLProgramState *GLProgramState::passOn(UniformKey &key) {
     if (const UniformValue *value = key.byName ? nullptr : find(key)) key = value->uniform.name;
     return key.byName ? _separateAlphaProgramState : nullptr;
@@ -133,7 +134,7 @@ void GLProgramState::setUniformTexture(UniformKey key, Texture2D *texture) {
 
 void GLProgramState::setUniformTexture(UniformKey key, const std::shared_ptr<hal::Texture2D> &texture) {
     if (GLProgramState *other = passOn(key)) other->setUniformTexture(key, texture);
-    // Programs list no samplers: the state makes a record of its own for one.
+    // Programs do not list samplers, so the state adds its own record.
     if (!key.name.empty() && key.name.back() >= '0' && key.name.back() <= '9' && !find(key)) {
         const int unit = key.name.back() - '0';
         _values.push_back({{std::string(key.name), 1, hal::ConstantType::SAMPLER2D, unit}});
@@ -192,7 +193,7 @@ GLProgramStateCache *GLProgramStateCache::getInstance() {
 GLProgramState *GLProgramStateCache::getGLProgramState(GLProgram *program) {
     if (!program) return nullptr;
     RefPtr<GLProgramState> &state = _states[program->getObjectId()];
-    // Somebody may have given the shared state another program.
+    // The shared state may have been given another program.
     if (!state || state->getGLProgram() != program) state = makeRef<GLProgramState>(*program);
     return state;
 }

@@ -12,7 +12,7 @@ namespace hal {
 class Texture2D;
 }
 
-// A uniform of a program state: by its name, or by what getUniformLocation has answered.
+// A uniform of a program state, given by its name or by the result of getUniformLocation().
 struct UniformKey {
     UniformKey(const char *uniformName) : name(uniformName) {}
     UniformKey(const std::string &uniformName) : name(uniformName) {}
@@ -23,7 +23,7 @@ struct UniformKey {
     bool byName = true;
 };
 
-// What a state holds for one uniform; zeros until it is set.
+// The value of one uniform in a state. Zero until it is set.
 struct UniformValue {
     using Callback = std::function<void(GLProgram *, const hal::Uniform *)>;
 
@@ -31,14 +31,15 @@ struct UniformValue {
     std::array<uint8_t, sizeof(Mat4)> bytes{};
     std::shared_ptr<hal::Texture2D> texture;
     int textureUnit = 0;
-    Callback callback; // sets it at every draw, in place of the rest
+    Callback callback; // if set, sets the uniform at every draw instead of the values above
 };
 
-// The values of a program's uniforms, which it sets before a draw. They go by name, and so outlast a new compilation
-// of the program. Setting a uniform that is not there costs a line in the log and nothing else. Main thread only.
+// The values of a program's uniforms, which are set before a draw. They are found by name, so they survive a new
+// compilation of the program. Setting a uniform that does not exist only logs a line. Main thread only.
 class GLProgramState : public Ref {
 public:
-    // All three are null without a program. The first is the caller's own, the others are shared by all who ask.
+    // All three return null without a program. The first creates a new state. The others return a state that all
+    // callers share.
     static GLProgramState *create(GLProgram *program);
     static GLProgramState *getOrCreateWithGLProgram(GLProgram *program);
     static GLProgramState *getOrCreateWithGLProgramName(const std::string &name);
@@ -46,9 +47,10 @@ public:
     explicit GLProgramState(GLProgram &program) { init(program); }
 
     GLProgram *getGLProgram() const { return _program; }
-    // Another program begins without values. Null is ignored.
+    // A new program starts without values. Ignores null.
     void setGLProgram(GLProgram *program);
-    // For the program's separate-alpha program, if it had one; it is given every value too.
+    // The state for the program's separate-alpha program, or null if it had none when it was set. Receives every value,
+    // too.
     GLProgramState *getSeparateAlphaProgramState() const { return _separateAlphaProgramState; }
 
     // --- Values
@@ -59,26 +61,26 @@ public:
     void setUniformVec3(UniformKey key, const Vec3 &value) { setBytes(key, &value, sizeof value); }
     void setUniformVec4(UniformKey key, const Vec4 &value) { setBytes(key, &value, sizeof value); }
     void setUniformMat4(UniformKey key, const Mat4 &value) { setBytes(key, &value, sizeof value); }
-    // Quads of such a state are never drawn together with others. The callback does not change the state.
+    // Quads with such a state are never drawn together with others. The callback must not change the state.
     void setUniformCallback(UniformKey key, const UniformValue::Callback &callback);
     // The last digit of a sampler's name is the stage that the texture is bound to.
     void setUniformTexture(UniformKey key, Texture2D *texture);
     void setUniformTexture(UniformKey key, const std::shared_ptr<hal::Texture2D> &texture);
 
     int getUniformCount();
-    // From 1 to the count, until the program is compiled anew; 0 when there is none.
+    // From 1 to the count, and valid until the program is compiled again. 0 if there is no such uniform.
     int getUniformLocation(const std::string &name);
-    // Null when there is none.
+    // Null if there is no such uniform.
     const UniformValue *getUniformValue(UniformKey key) { return find(key); }
-    // The bytes that tell this value from others. False for a callback, and for a type that is not applied.
+    // Bytes that distinguish this value from others. Returns false for a callback, and for a type that is not applied.
     bool getUniformValueData(int location, std::span<uint8_t, sizeof(Mat4)> buffer, int *size);
-    // Another number after every change of a value or of the program. Hot.
+    // Changes with every change of a value or of the program. Hot path.
     uint32_t getChangeCount() {
         updateUniformsAndAttributes();
         return _changeCount;
     }
 
-    // --- Drawing. Hot
+    // --- Drawing (hot path)
 
     void apply(const Mat4 &modelView) {
         applyGLProgram(modelView);

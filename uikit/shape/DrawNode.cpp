@@ -7,18 +7,19 @@
 
 #include <numbers>
 
-// The program of the shapes draws only where the texture coordinates are no longer than 1: that rounds dots and ends,
-// and softens their edges. One for pictures gets a disc as its texture, which does the same.
+// The program for shapes draws only where the length of the texture coordinates is at most 1. This makes dots and line
+// ends round, and softens their edges. A program for pictures gets the texture of a disc, which has the same effect.
 
 namespace cocos2d {
 
 namespace {
 
-constexpr float kLongestMitre = 4; // in widths of the border
+constexpr float kLongestMitre = 4; // in multiples of the border width
 
 constexpr float kLargestReach = 2;
 
-// How far the triangles of a dot or a line lead, in radii: a point further than it, for the soft pixels of its edge.
+// How far the triangles of a dot or a line extend, in multiples of the radius. This is one point more than the radius,
+// for the soft pixels at the edge.
 float getReach(float radius) { return std::min(1 + 1 / std::abs(radius), kLargestReach); }
 
 template <class PointAt>
@@ -29,7 +30,7 @@ std::vector<Vec2> trace(unsigned segments, PointAt pointAt) {
     return points;
 }
 
-// The last point is the first again.
+// The last point is the same as the first.
 std::vector<Vec2> traceCircle(const Vec2 &center, float radius, float angle, unsigned segments, const Vec2 &scale) {
     return trace(segments, [&](float t) {
         const float turn = angle + (t < 1 ? t : 0) * 2 * std::numbers::pi_v<float>;
@@ -37,7 +38,8 @@ std::vector<Vec2> traceCircle(const Vec2 &center, float radius, float angle, uns
     });
 }
 
-// White, from the middle to the right and up, with room for the reach; it is mirrored for the rest.
+// A quarter of a white disc, from the center to the right and up, with space for the reach. The other quarters are
+// mirrored.
 RefPtr<Texture2D> makeDisc() {
     constexpr int kRadius = 128, kSide = int(kRadius * kLargestReach);
     std::vector<Color4B> texels;
@@ -93,12 +95,12 @@ void DrawNode::clear() {
 
 // --- Filled
 
-// Mesa's software renderer may show nothing of a draw that ends with a triangle without area.
+// Skips triangles without area. If a draw ends with one, Mesa's software renderer may show nothing of it.
 void DrawNode::addTriangle(const V2F_C4B_T2F &a, const V2F_C4B_T2F &b, const V2F_C4B_T2F &c) {
     if ((b.vertices - a.vertices).cross(c.vertices - a.vertices) != 0) add(kTriangles, {a, b, c});
 }
 
-// In the order of a strip.
+// The corners are in the order of a triangle strip.
 void DrawNode::addQuad(const V2F_C4B_T2F &a, const V2F_C4B_T2F &b, const V2F_C4B_T2F &c, const V2F_C4B_T2F &d) {
     addTriangle(a, b, c);
     addTriangle(d, c, b);
@@ -138,7 +140,7 @@ void DrawNode::drawPolygon(std::span<const Vec2> corners, const Color4F &fill, f
     if (borderWidth > 0 && border.a > 0) addBorder(corners, borderWidth, border.toColor4B());
 }
 
-// Mitred, so that no pixel of a translucent border is drawn twice.
+// The corners are mitered, so that no pixel of a translucent border is drawn twice.
 void DrawNode::addBorder(std::span<const Vec2> corners, float width, const Color4B &color) {
     const size_t count = corners.size();
     auto getSide = [&](size_t i, float side) {
@@ -163,7 +165,7 @@ void DrawNode::drawSolidCircle(const Vec2 &center, float radius, float angle, un
 
 // --- Points and lines
 
-// Their program, unlike that of the rest, does not premultiply.
+// The program for points does not premultiply, unlike the others.
 void DrawNode::drawPoint(const Vec2 &point, float size, const Color4F &color) {
     if (size > 0) add(kPoints, {{point, color.toColor4B().premultiplied(), {size, 0}}});
 }
@@ -233,7 +235,7 @@ bool DrawNode::drawsAsPicture(const Batch &batch) const {
     return batch.count && batch.type != hal::PrimitiveType::POINTS && !program.usesModelViewMatrix();
 }
 
-// The shapes' program multiplies their colours by the alpha; those of points and pictures take them as they are.
+// The program for shapes multiplies the colors by the alpha. The programs for points and pictures use them as they are.
 std::span<const V2F_C4B_T2F> DrawNode::fade(const Batch &batch) const {
     const uint8_t opacity = getDisplayedOpacity();
     const bool isPicture = drawsAsPicture(batch);
@@ -251,14 +253,14 @@ std::span<const V2F_C4B_T2F> DrawNode::fade(const Batch &batch) const {
     return faded;
 }
 
-// A program of the game's own is for what is filled, and one for pictures for the lines, too.
+// The game's own program draws the filled shapes. If it is one for pictures, it draws the lines, too.
 void DrawNode::onDraw(Batch &batch) {
     static const std::string kPointProgram = GLProgram::SHADER_NAME_POSITION_COLOR_TEXASPOINTSIZE;
     static const std::string kLineProgram = GLProgram::SHADER_NAME_POSITION_LENGTH_TEXTURE_COLOR;
     if (!batch.count || !batch.stream.upload(fade(batch))) return;
     GLProgramState *state = getGLProgramState();
     if (drawsAsPicture(batch)) {
-        if (!_disc) _disc = makeDisc(); // here, for the program may be new since the visit
+        if (!_disc) _disc = makeDisc(); // created here, because the program may have changed since the visit
         _disc->getHalTexture()->bind(0);
     } else if (batch.type != hal::PrimitiveType::TRIANGLES) {
         state = GLProgramState::getOrCreateWithGLProgramName(batch.type == hal::PrimitiveType::POINTS ? kPointProgram

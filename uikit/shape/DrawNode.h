@@ -9,13 +9,13 @@
 
 namespace cocos2d {
 
-// Shapes, which stay until `clear`. Whatever the order of the calls, all that is filled is drawn first, then the
-// points, then the lines, which are one pixel wide. The node's own colour does not count.
+// Draws shapes, which stay until clear(). Whatever the order of the calls, filled shapes are drawn first, then points,
+// then lines. Lines are one pixel wide. The node's color has no effect.
 class DrawNode : public Node {
 public:
-    // Of one circle or curve; more are cut to this.
+    // Limit for one circle or curve. Higher numbers are reduced to it.
     static constexpr unsigned kMaxSegments = 10000;
-    // Of each kind; a shape beyond it is dropped.
+    // Limit for each kind of shape. A shape that exceeds it is dropped.
     static constexpr size_t kMaxVertices = 1 << 22;
 
     static DrawNode *create() { return makeAutoreleased<DrawNode>(); }
@@ -24,14 +24,14 @@ public:
     // --- Filled
 
     void drawDot(const Vec2 &center, float radius, const Color4F &color);
-    // With round ends.
+    // A line with round ends.
     void drawSegment(const Vec2 &from, const Vec2 &to, float radius, const Color4F &color);
     void drawTriangle(const Vec2 &a, const Vec2 &b, const Vec2 &c, const Color4F &color);
-    // A convex one. The border reaches so far to either side of the edge.
+    // The polygon must be convex. The border extends by `borderWidth` to both sides of the edge.
     void drawPolygon(std::span<const Vec2> corners, const Color4F &fill, float borderWidth, const Color4F &border);
     void drawSolidPoly(std::span<const Vec2> corners, const Color4F &color) { drawPolygon(corners, color, 0, {}); }
     void drawSolidRect(const Vec2 &origin, const Vec2 &destination, const Color4F &color);
-    // The first corner lies at `angle`, in radians counter-clockwise from +x.
+    // The first corner is at `angle`, in radians counterclockwise from +x.
     void drawSolidCircle(const Vec2 &center, float radius, float angle, unsigned segments, const Vec2 &scale,
                          const Color4F &color);
 
@@ -51,13 +51,13 @@ public:
     void drawCubicBezier(const Vec2 &origin, const Vec2 &control1, const Vec2 &control2, const Vec2 &destination,
                          unsigned segments, const Color4F &color);
 
-    // It keeps its room.
+    // Keeps the memory for new shapes.
     void clear();
     void setBlendFunc(const BlendFunc &blend) { _blendFunc = blend; }
     const BlendFunc &getBlendFunc() const { return _blendFunc; }
 
     void draw(IRenderer *renderer, const Mat4 &transform, uint32_t flags) override;
-    // Only what is filled counts.
+    // True only for filled shapes.
     bool drawsAt(const Vec2 &nodePoint) const override;
 
 protected:
@@ -68,7 +68,7 @@ private:
     struct Batch {
         hal::PrimitiveType type;
         std::vector<V2F_C4B_T2F> vertices; // all of them are uploaded at every draw
-        size_t count = 0;                  // in use
+        size_t count = 0;                  // vertices in use
         VertexStream stream;
         CustomCommand command;
     };
@@ -79,7 +79,7 @@ private:
     void addQuad(const V2F_C4B_T2F &a, const V2F_C4B_T2F &b, const V2F_C4B_T2F &c, const V2F_C4B_T2F &d);
     void addBorder(std::span<const Vec2> corners, float width, const Color4B &color);
     bool drawsAsPicture(const Batch &batch) const;
-    std::span<const V2F_C4B_T2F> fade(const Batch &batch) const; // as opaque as the node
+    std::span<const V2F_C4B_T2F> fade(const Batch &batch) const; // with the node's opacity applied
     void onDraw(Batch &batch);
 
     std::array<Batch, 3> _batches;

@@ -6,7 +6,7 @@
 
 namespace cocos2d {
 
-// The settings of a ribbon behind a moving node. It gathers no points, and so never draws.
+// Only stores the settings of a ribbon behind a moving node. It collects no points, and never draws.
 class MotionStreak : public Node {
 public:
     // Null without a texture.

@@ -13,12 +13,12 @@ namespace cocos2d {
 namespace {
 
 constexpr float kFullTurn = 2 * std::numbers::pi_v<float>;
-constexpr float kNothing = 1e-5f; // less is rounding, as of a quarter turn's cosine, or too little to be seen
+constexpr float kNothing = 1e-5f; // smaller values are rounding errors, or too small to be seen
 
-// What is no number is 0.
+// Clamps to the range from 0 to `highest`. NaN becomes 0.
 float limitTo(float highest, float value) { return value > 0 ? std::min(value, highest) : 0; }
 
-// Where a ray from within the unit square leaves it.
+// The point at which a ray from inside the unit square leaves it.
 Vec2 getExit(const Vec2 &from, const Vec2 &direction) {
     auto reach = [](float start, float step) {
         return step > kNothing ? (1 - start) / step : step < -kNothing ? -start / step : 2;
@@ -35,7 +35,7 @@ ProgressTimer::ProgressTimer(Sprite *sprite) {
     _customCommand.func = [this] { onDraw(); };
 }
 
-// The sprite is shared: it is only read, and it may be this node's own ancestor.
+// The sprite is shared, not cloned. It is only read, and it may even be an ancestor of this node.
 Node *ProgressTimer::createCloneInstance() const { return create(_sprite); }
 
 void ProgressTimer::copyProperties(const Node &source) {
@@ -56,10 +56,10 @@ void ProgressTimer::setSprite(Sprite *sprite) {
 void ProgressTimer::setPercentage(float percentage) { _percentage = limitTo(100, percentage); }
 void ProgressTimer::setMidpoint(const Vec2 &midpoint) { _midpoint = {limitTo(1, midpoint.x), limitTo(1, midpoint.y)}; }
 
-// --- What is shown
+// --- The visible part
 
-// A triangle up to each corner that the sweep has passed, and one to its end; none without area, as in a DrawNode. The
-// reverse is the mirror image.
+// Creates a triangle to each corner that the sweep has passed, and one to its end. Skips triangles without area, like
+// DrawNode. If reversed, everything is mirrored.
 ProgressTimer::Outline ProgressTimer::getSector() const {
     auto mirror = [this](const Vec2 &point) { return _reverseDirection ? Vec2{1 - point.x, point.y} : point; };
     const Vec2 center = mirror(_midpoint), top{center.x, 1};
@@ -81,7 +81,7 @@ ProgressTimer::Outline ProgressTimer::getSector() const {
     return outline;
 }
 
-// A strip: the bar, or a ring round it.
+// A triangle strip: the bar, or a ring around it.
 ProgressTimer::Outline ProgressTimer::getBar() const {
     auto getRange = [this](float middle, float rate) {
         const float length = limitTo(1, 1 - rate + rate * _percentage / 100);
@@ -122,7 +122,7 @@ bool ProgressTimer::drawsAt(const Vec2 &nodePoint) const {
     return false;
 }
 
-// Made anew each time, for the sprite may have changed, or have been moved to another shared texture.
+// Creates the vertices for each draw, because the sprite may have changed, or may have moved to another shared texture.
 void ProgressTimer::onDraw() {
     const Texture2D *texture = _sprite ? _sprite->getTexture() : nullptr;
     if (!texture || !texture->getHalTexture() || _sprite->getTextureRect().size.isEmpty()) return;

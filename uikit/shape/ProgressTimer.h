@@ -6,11 +6,11 @@
 
 namespace cocos2d {
 
-// Shows a part of a sprite, which is not its child: a sector or a bar. It takes the sprite's size, and is anchored at
-// its middle. Its own colour and opacity multiply the sprite's.
+// Shows a part of a sprite: a sector or a bar. The sprite is not a child. The node takes over its size, and is anchored
+// at its center. Its own color and opacity are multiplied by the sprite's.
 class ProgressTimer : public Node {
 public:
-    // Scripts know these numbers.
+    // Scripts use these numbers.
     enum class Type { RADIAL, BAR };
 
     static ProgressTimer *create(Sprite *sprite) { return makeAutoreleased<ProgressTimer>(sprite); }
@@ -21,17 +21,18 @@ public:
     Sprite *getSprite() const { return _sprite; }
     void setType(Type type) { _type = type; }
     Type getType() const { return _type; }
-    // Held between 0 and 100.
+    // Clamped to the range from 0 to 100.
     void setPercentage(float percentage);
     float getPercentage() const { return _percentage; }
 
-    // A fraction of the picture: what the sector turns round, and where the bar grows from.
+    // A fraction of the picture: the center of the sector, or the point from which the bar grows.
     void setMidpoint(const Vec2 &midpoint);
     const Vec2 &getMidpoint() const { return _midpoint; }
-    // For each axis: 1 grows from nothing, 0 is always whole. Both are 1 at first.
+    // For each axis, 1 grows from nothing, and 0 always has the full length. Both are 1 by default.
     void setBarChangeRate(const Vec2 &rate) { _barChangeRate = rate; }
     const Vec2 &getBarChangeRate() const { return _barChangeRate; }
-    // A sector sweeps clockwise from the top, and reversed the other way. A reversed bar shows what lies round it.
+    // A sector grows clockwise from the top, or counterclockwise if reversed. A reversed bar shows everything around
+    // the bar.
     void setReverseDirection(bool reverse) { _reverseDirection = reverse; }
     bool isReverseDirection() const { return _reverseDirection; }
 
@@ -43,7 +44,7 @@ protected:
     void copyProperties(const Node &source) override;
 
 private:
-    // Fractions of the picture; at most five triangles, or a strip.
+    // Fractions of the picture. At most five triangles, or a triangle strip.
     struct Outline {
         std::array<Vec2, 15> points;
         int count = 0;
@@ -66,7 +67,7 @@ private:
     CustomCommand _customCommand;
 };
 
-// Takes a progress timer from the percentage that it has to this one. Any other node is left alone.
+// Changes the percentage of a progress timer from its current value to this one. Does nothing on other nodes.
 class ProgressTo : public ActionInterval {
 public:
     static ProgressTo *create(float seconds, float percentage) {

@@ -10,15 +10,15 @@ namespace cocos2d {
 
 class GLProgramState;
 
-// A node's own buffer of flat vertices, which it fills anew before each draw.
+// A node's own buffer of 2D vertices, which is filled again before each draw.
 class VertexStream {
 public:
-    // The buffer takes their size. False when they did not reach the device.
+    // Adapts the size of the buffer. Returns false if the vertices did not reach the device.
     bool upload(std::span<const V2F_C4B_T2F> vertices);
-    // For vertices in the node's space. A program that applies no model-view matrix is one for vertices in the world's:
-    // its projection does both.
+    // For vertices in the node's space. A program that does not apply a model-view matrix expects world space, so its
+    // projection includes the matrix.
     static void useProgram(GLProgramState &state, const Mat4 &modelView);
-    // With the program, textures and blending that are set. It counts as a batch.
+    // Uses the current program, textures and blending. Counts as a batch.
     void draw(hal::PrimitiveType type, int firstVertex, int vertexCount) const;
 
 private:

@@ -8,13 +8,13 @@ namespace cocos2d {
 // Sprite frames that are shown one after the other, each for the same time.
 class Animation : public Ref {
 public:
-    // Null, with a line in the log, when a frame is null.
+    // Logs an error and returns null if a frame is null.
     static Animation *createWithSpriteFrames(const std::vector<SpriteFrame *> &frames, float delayPerUnit = 0);
     Animation(const std::vector<SpriteFrame *> &frames, float delayPerUnit)
         : _frames(frames.begin(), frames.end()), _delayPerUnit(delayPerUnit) {}
 
     const std::vector<RefPtr<SpriteFrame>> &getFrames() const { return _frames; }
-    float getDelayPerUnit() const { return _delayPerUnit; } // seconds a frame
+    float getDelayPerUnit() const { return _delayPerUnit; } // seconds per frame
     float getDuration() const { return _delayPerUnit * float(_frames.size()); }
 
 private:
@@ -22,7 +22,7 @@ private:
     const float _delayPerUnit;
 };
 
-// Plays an animation on a sprite, which keeps the last frame. On any other node it only takes the time.
+// Plays an animation on a sprite, which keeps the last frame. Any other node is not changed.
 class Animate : public ActionInterval {
 public:
     // Null without an animation.

@@ -22,7 +22,7 @@ void AtlasNode::setItems(std::span<const int> items) {
     const float scale = Director::getInstance()->getContentScaleFactor();
     const Size whole = getTexture()->getContentSizeInPixels(), cell = _itemSize * scale;
     const Rect picture = getTexture()->getPictureRect();
-    // Both may be 0, which gives no number at all.
+    // Both sides may be 0, and the quotient then is NaN.
     auto fit = [](float side, float step) {
         return side / step >= 1 ? int(std::min<float>(side / step, INT16_MAX)) : 0;
     };
@@ -38,7 +38,7 @@ void AtlasNode::setItems(std::span<const int> items) {
     }
     updateColor();
     setContentSize({float(items.size()) * _itemSize.width, _itemSize.height});
-    // Queued out of turn, it still points at the quads that there were.
+    // The command may still be queued from an extra visit, with a pointer to the old quads.
     _quadCommand.setQuads(atlas.peekQuads(), atlas.getTotalQuads());
 }
 

@@ -6,7 +6,7 @@
 
 namespace cocos2d {
 
-// A node that shows cells of a texture which is a grid of equal ones. They are numbered row by row from its top left.
+// A node that shows cells of a texture. The texture is a grid of equal cells, numbered row by row from the top left.
 class AtlasNode : public Node {
 public:
     Texture2D *getTexture() const { return _textureAtlas->getTexture(); }
@@ -16,11 +16,11 @@ public:
     void draw(IRenderer *renderer, const Mat4 &transform, uint32_t flags) override;
 
 protected:
-    // A cell's size is in points, and above 0.
+    // The size of a cell is in points, and must be above 0.
     AtlasNode(Texture2D &texture, const Size &itemSize);
 
     const Size &getItemSize() const { return _itemSize; }
-    // Shows these cells side by side, and takes their size. One that the texture lacks leaves a gap.
+    // Shows these cells side by side, and adapts the content size. A cell that the texture lacks leaves a gap.
     void setItems(std::span<const int> items);
     void updateColor() override;
     void copyProperties(const Node &source) override;
@@ -32,10 +32,10 @@ private:
     QuadCommand _quadCommand;
 };
 
-// One line of text whose bytes are such cells, from `startCharMap` on.
+// One line of text. Each byte shows a cell; `startCharMap` is the byte of the first cell.
 class LabelAtlas : public AtlasNode {
 public:
-    // Null without a picture, and for a cell without size.
+    // Null without a picture, or if the cells have no size.
     static LabelAtlas *create(const std::string &text, const std::string &charMapFile, int itemWidth, int itemHeight,
                               int startCharMap);
     static LabelAtlas *createWithTexture(const std::string &text, Texture2D *texture, const Size &itemSize,

@@ -40,7 +40,7 @@ void MergedSpriteFrameMgr::start() {
     for (const MergeGroupConfig &config : g_kitSettings.mergeGroups) registerGroup(config);
 }
 
-// The formats are only checked, and the pattern is not used: a group takes what it can of the listed paths.
+// The formats are only checked, and the pattern is not used: a group takes every listed path that it can.
 void MergedSpriteFrameMgr::registerGroup(const MergeGroupConfig &config) {
     start();
     const char *name = config.name.c_str();
@@ -103,7 +103,8 @@ auto MergedSpriteFrameMgr::pack(const std::string &fullPath) -> Frames::iterator
         const int retired = group.getRetiredCount();
         const std::optional<Group::Place> place = listed ? group.addSpriteFrame(fullPath, image) : std::nullopt;
         if (!place) continue;
-        // Unused pictures that a packer would not give back must not keep a retired texture.
+        // Some packers cannot release a single picture. Drop those that are unused, so that they do not keep a retired
+        // texture alive.
         if (group.getRetiredCount() != retired)
             std::erase_if(_frames, [this](const auto &entry) { return forgetIfUnused(entry); });
         logWithLevel(kLogNotice, "MergedSpriteFrameMgr::addSpriteFrame %s", fullPath.c_str());
@@ -111,7 +112,7 @@ auto MergedSpriteFrameMgr::pack(const std::string &fullPath) -> Frames::iterator
         return _frames.emplace(fullPath, MergedFrameEntry{frame, &group, *place}).first;
     }
     if (listed) _refused.insert(fullPath);
-    // The caller goes there next, and need not decode it again.
+    // The caller loads the picture as a texture next, and so does not have to decode it again.
     if (image.getData()) Director::getInstance()->getTextureCache()->addImage(&image, fullPath);
     return _frames.end();
 }
@@ -134,7 +135,7 @@ void MergedSpriteFrameMgr::removeSpriteFrame(MergedFrameUse &use) {
     if (forgetIfUnused(*use._entry)) _frames.erase(use._entry);
 }
 
-// --- Starting over
+// --- Reset
 
 void MergedSpriteFrameMgr::clearAll() {
     for (MergedFrameUse *use : _users) use->_list = &_orphans;
@@ -144,7 +145,7 @@ void MergedSpriteFrameMgr::clearAll() {
     for (Group &group : _groups) group.reset();
 }
 
-// A callback destroys its own use, and may destroy others.
+// A callback destroys its own MergedFrameUse, and may destroy others.
 void MergedSpriteFrameMgr::resetAll() {
     clearAll();
     while (!_orphans.empty()) {

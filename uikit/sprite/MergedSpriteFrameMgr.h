@@ -13,8 +13,8 @@ namespace cocos2d {
 class MergedFrameUse;
 struct MergeGroupConfig;
 
-// A frame in a shared texture. Its place is the picture's only while somebody has a use of it, so whoever is handed one
-// asks for its file.
+// A frame in a shared texture. The picture stays at its position only while it is in use. So code that receives such a
+// frame must not use the rectangle, but load `fullPath`.
 class MergedSpriteFrame final : public SpriteFrame {
 public:
     MergedSpriteFrame(Texture2D &texture, const Rect &rect, std::string path)
@@ -23,32 +23,33 @@ public:
     const std::string fullPath;
 };
 
-// Packs loose pictures into a few shared textures, so that many of them are one draw. Only listed paths are merged, and
-// only while KitSettings::mergeEnabled is on; its groups are registered at the first need. Main thread only.
+// Packs separate pictures into a few shared textures, so that many of them are one draw. Only listed paths are merged,
+// and only if KitSettings::mergeEnabled is on. The groups of the settings are registered when they are first needed.
+// Main thread only.
 class MergedSpriteFrameMgr {
 public:
     static constexpr char EVENT_RESET[] = "__cc_RESET_MERGED_SPRITEFRAME";
-    // The frame is gone: its user is to load the file anew.
+    // Called when the frame has been dropped. The user must load the file again.
     using ResetCallback = std::function<void(const std::string &fullPath)>;
 
     // Lives as long as the process.
     static MergedSpriteFrameMgr *getInstance();
 
-    // Groups are asked in the order of their registration. One with values that are not valid is logged and left out.
+    // Groups are tried in the order in which they were registered. A group with invalid values is logged and ignored.
     void registerGroup(const MergeGroupConfig &config);
     // The full path of a picture that may be merged.
     void insertMergeSpritePath(const std::string &path) { _mergePaths.insert(path); }
 
-    // Packs the picture unless it is packed. Null when it is to have a texture of its own.
+    // Packs the picture if necessary. Null if the picture needs its own texture.
     std::unique_ptr<MergedFrameUse> addSpriteFrame(const std::string &path, ResetCallback onReset);
-    // Null for a picture that is not packed now.
+    // Null if the picture is not packed at the moment.
     SpriteFrame *getSpriteFrame(const std::string &path) const;
 
-    // The director calls it before it draws.
+    // The director calls this before it draws.
     void flushPackingTextures();
     // Drops all frames and textures, calls back every user, and then sends EVENT_RESET.
     void resetAll();
-    // For the director's end: the groups go too, and nobody is called. The listed paths stay.
+    // Called when the director ends. Removes the groups, too, and calls back no users. The listed paths stay.
     void shutDown();
 
 private:
@@ -72,13 +73,13 @@ private:
     bool _started = false;
     std::list<Group> _groups;
     std::set<std::string> _mergePaths;
-    std::set<std::string> _refused; // since the last reset
+    std::set<std::string> _refused; // paths that could not be packed since the last reset
     Frames _frames;
     Users _users;
-    Users _orphans; // whose frames have been dropped
+    Users _orphans; // users whose frames have been dropped
 };
 
-// Keeps a merged picture in its place for as long as it lives. A reset ends that.
+// Keeps a merged picture at its position while this object exists, or until a reset.
 class MergedFrameUse {
 public:
     MergedFrameUse(const MergedFrameUse &) = delete;
@@ -93,7 +94,7 @@ private:
 
     RefPtr<MergedSpriteFrame> _frame;
     MergedSpriteFrameMgr::ResetCallback _onReset;
-    MergedSpriteFrameMgr::Frames::iterator _entry; // while it is among the users
+    MergedSpriteFrameMgr::Frames::iterator _entry; // only valid while this object is in _users
     MergedSpriteFrameMgr::Users *_list = nullptr;
     MergedSpriteFrameMgr::Users::iterator _place;
 };

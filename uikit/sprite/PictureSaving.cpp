@@ -22,7 +22,8 @@ bool PictureSaving::write() const {
 void PictureSaving::onSaveToFile() {
     if (!write()) logWithLevel(kLogError, "cocos2d: RenderTexture: cannot save %s", _path.c_str());
     if (!_callback || _listener) return; // a group that was queued twice runs twice
-    // Not from within the queue: a script may destroy what is being drawn, and what it queues would be lost.
+    // Call back after the frame, not from the render queue. A script may destroy what is being drawn, and what it
+    // queues would be lost.
     _listener = EventDispatcher::getInstance()->addCustomEventListener(
         Director::EVENT_AFTER_DRAW, [self = RefPtr(this)](EventCustom *) { self->callBack(); });
 }

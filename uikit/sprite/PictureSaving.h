@@ -8,7 +8,7 @@ namespace cocos2d {
 
 class EventListener;
 
-// One file that waits for its turn in the render queue; the director holds it.
+// One file that will be written when its turn in the render queue comes. The director keeps this object alive.
 class PictureSaving : public Ref {
 public:
     PictureSaving(RenderTexture &texture, std::string path, Image::Format format, bool withAlpha,
@@ -27,7 +27,7 @@ private:
     const bool _withAlpha;
     const RenderTexture::SaveCallback _callback;
     CustomCommand _command;
-    EventListener *_listener = nullptr; // which holds this
+    EventListener *_listener = nullptr; // holds a reference to this object
 };
 
 } // namespace cocos2d

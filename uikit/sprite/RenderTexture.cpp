@@ -13,9 +13,10 @@ namespace cocos2d {
 
 namespace {
 
-constexpr float kLargestSide = 1 << 20; // pixels; only so that it is an int
+constexpr float kLargestSide = 1 << 20; // pixels; only makes sure that a side fits into an int
 
-// Where light was added to a clear place, alpha is less than the colours need: it then rises to the brightest of them.
+// Divides the colors by their alpha. Where light was added to a clear pixel, the alpha is too low for the colors, so it
+// is raised to the brightest channel.
 Color4B toStraight(const Color4B &premultiplied) {
     const auto &[r, g, b, a] = premultiplied;
     const int alpha = std::max({r, g, b, a});
@@ -26,7 +27,7 @@ Color4B toStraight(const Color4B &premultiplied) {
 
 } // namespace
 
-// --- Making it
+// --- Creation
 
 RenderTexture *RenderTexture::create(int width, int height, Texture2D::PixelFormat, unsigned) {
     auto *texture = makeAutoreleased<RenderTexture>();
@@ -77,9 +78,9 @@ Node *RenderTexture::clone() const {
     return copy;
 }
 
-// --- Drawing into it
+// --- Drawing to the texture
 
-// What has no area, or is no number, is ignored.
+// Ignores areas that are empty or contain NaN.
 void RenderTexture::setVirtualViewport(const Vec2 &corner, const Rect &fullRect, const Rect &fullViewport) {
     if (!_halTexture) return;
     int width, height;
@@ -105,7 +106,7 @@ void RenderTexture::end() { RenderTexturePass::close(*this); }
 
 void RenderTexture::visit(IRenderer *renderer, const Mat4 &parentTransform, uint32_t parentFlags) {
     if (!isVisible()) return;
-    // The children miss the visits while they are not drawn.
+    // The children miss visits while they are not drawn, so their transforms have to be updated.
     const uint32_t flags = processParentFlags(parentTransform, parentFlags) | FLAGS_TRANSFORM_DIRTY;
     if (!_sprite || !isVisitableByVisitingCamera()) return;
     if (_sprite->getParent() == this) _sprite->visit(renderer, _modelViewTransform, flags);
@@ -116,7 +117,7 @@ void RenderTexture::visit(IRenderer *renderer, const Mat4 &parentTransform, uint
     end();
 }
 
-// --- Reading it
+// --- Reading the texture
 
 RefPtr<Image> RenderTexture::readImage(bool straight) const {
     if (!_halTexture) return nullptr;

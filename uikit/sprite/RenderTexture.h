@@ -9,44 +9,47 @@ namespace hal {
 class OffscreenRenderTarget;
 }
 
-// A texture that nodes are drawn into, and a sprite that shows it centred on this node's position. The texture holds
-// the world from its origin to the given size. It is clear at first, and nothing ever clears it again.
+// A texture that nodes are drawn to, and a sprite that shows it, centered on this node's position. The texture shows
+// the world from its origin to the given size. It is clear at first, and nothing clears it again.
 //
 //     texture->begin();
 //     node->visit();
 //     texture->end();
 //
-// only queues: the drawing comes with the next frame. Such pairs nest.
+// This only queues the drawing, which happens in the next frame. Such pairs can be nested.
 class RenderTexture : public Node {
 public:
     using SaveCallback = std::function<void(RenderTexture *, const std::string &fullPath)>;
 
-    // In points. Null for a size that the device refuses. It has 32 bits whatever the format, and no depth or stencil.
+    // The size is in points. Null if the device refuses it. The texture always has 32 bits per pixel, and no depth or
+    // stencil buffer.
     static RenderTexture *create(int width, int height, Texture2D::PixelFormat = Texture2D::PixelFormat::RGBA8888,
                                  unsigned depthStencilFormat = 0);
     RenderTexture();
     ~RenderTexture() override;
     bool initWithWidthAndHeight(int width, int height);
-    // Of the same size, and clear.
+    // The clone has the same size, and is clear.
     Node *clone() const override;
 
     Sprite *getSprite() const { return _sprite; }
 
-    // --- Drawing into it
+    // --- Drawing to the texture
 
     virtual void begin();
-    // Also ends those that were begun since. Nothing without a `begin`; one without an `end` lasts for its frame.
+    // Also ends the pairs that were begun inside this one. Does nothing without a begin(). A begin() without an end()
+    // lasts until the end of its frame.
     virtual void end();
-    // It then holds the whole window, as the director projects it.
+    // If true, the texture shows the whole window, as the director projects it.
     void setKeepMatrix(bool keep) { _keepMatrix = keep; }
-    // Of a picture that is as large as `fullViewport`, in pixels, the texture then holds the part whose corner is the
-    // given point of `fullRect`. That is the window with a kept matrix, and else what it would hold anyway.
+    // Makes the texture show a part of a larger picture, whose size in pixels is that of `fullViewport`. The part
+    // begins at `corner`, which is a point of `fullRect`. The larger picture is the window if the matrix is kept, and
+    // otherwise what the texture would normally show.
     void setVirtualViewport(const Vec2 &corner, const Rect &fullRect, const Rect &fullViewport);
-    // Its other children, which are not seen themselves, are drawn into it every frame.
+    // If enabled, the other children are drawn to the texture in every frame. They are not visible themselves.
     void setAutoDraw(bool autoDraw) { _autoDraw = autoDraw; }
     bool isAutoDraw() const { return _autoDraw; }
 
-    // --- What scripts give `beginWithClear` and its likes; it is only kept
+    // --- Values that scripts pass to `beginWithClear` and similar functions. They are only stored
 
     struct ClearValues {
         Color4F color;
@@ -56,16 +59,16 @@ public:
     };
     ClearValues &getClearValues() { return _clearValues; }
 
-    // --- Reading it
+    // --- Reading the texture
 
-    // What has been drawn so far, top row first unless `flip` is false; its colours do not have their alpha in them.
-    // Null when it cannot be read. Waits for the device.
+    // Returns what has been drawn so far, top row first unless `flip` is false. The colors are not premultiplied. Null
+    // if the texture cannot be read. Waits for the device.
     RefPtr<Image> newImage(bool flip = true) const;
-    // The same as it looks over black. Its alpha means nothing.
+    // The same, as it looks on black. Its alpha has no meaning.
     RefPtr<Image> newOpaqueImage() const { return readImage(false); }
-    // Writes below the writable path when the commands queued before it have run, and calls back after that frame. A
-    // file that cannot be written is logged, and the callback comes all the same. The first goes by the name: JPEG
-    // unless it has ".png".
+    // Writes the file below the writable path when the commands queued before it have run, and calls back after that
+    // frame. If the file cannot be written, this is logged, and the callback is called anyway. The first overload saves
+    // a PNG if the name contains ".png", otherwise a JPEG.
     bool saveToFile(const std::string &filename, bool isRGBA = true, SaveCallback callback = nullptr);
     bool saveToFile(const std::string &filename, Image::Format format, bool isRGBA = true,
                     SaveCallback callback = nullptr);
@@ -77,7 +80,7 @@ private:
     RefPtr<Image> readImage(bool straight) const;
 
     Size _size;
-    Rect _shownPart{0, 0, 1, 1}; // of what is projected, as fractions
+    Rect _shownPart{0, 0, 1, 1}; // part of the projected area, as fractions
     std::shared_ptr<hal::Texture2D> _halTexture;
     std::shared_ptr<hal::OffscreenRenderTarget> _renderTarget;
     RefPtr<Sprite> _sprite;

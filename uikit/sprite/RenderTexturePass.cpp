@@ -11,7 +11,7 @@ namespace {
 constexpr auto kProjection = MATRIX_STACK_TYPE::MATRIX_STACK_PROJECTION;
 constexpr float kDepth = 1024; // points before and behind the texture
 
-// A projection that fills the target with that part of what it filled it with.
+// Changes a projection so that the given part of its picture fills the target.
 Mat4 enlarge(const Rect &part, const Mat4 &projection) {
     if (part == Rect(0, 0, 1, 1)) return projection;
     Mat4 enlarged = Mat4::IDENTITY;

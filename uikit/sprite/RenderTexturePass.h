@@ -7,23 +7,24 @@ namespace cocos2d {
 
 class Node;
 
-// One `begin` of a render texture with its `end`; a frame may have several of one texture. The director holds it until
-// it is drawn. Its two commands stand round its group, so that they run in pairs whatever is queued within.
+// One pair of begin() and end() of a render texture. A frame may have several pairs for one texture. The director keeps
+// this object alive until it is drawn. Its two commands surround its group, so that they run in pairs, whatever is
+// queued inside.
 class RenderTexturePass : public Ref {
 public:
     struct View {
         std::shared_ptr<hal::OffscreenRenderTarget> target;
-        bool keepsMatrix = false; // of the director; else the world from its origin on is projected
+        bool keepsMatrix = false; // the director's matrix; otherwise the world is projected from its origin on
         Size projected;           // points
-        Rect shownPart;           // of what is projected, as fractions
+        Rect shownPart;           // part of the projected area, as fractions
     };
 
     RenderTexturePass(Node &owner, View view);
-    // A script may drop a texture that it has begun.
+    // Closes the pass if it is open, because a script may release a texture between begin() and end().
     ~RenderTexturePass() override;
 
     void open(IRenderer &renderer);
-    // The last pass of that owner, with those that were opened since. Nothing when none is open.
+    // Closes the last pass of this owner, and those that were opened after it. Does nothing if none is open.
     static void close(const Node &owner);
 
 private:

@@ -31,7 +31,7 @@ Texture2D *getWhiteTexture() {
 
 } // namespace
 
-// --- Making it
+// --- Creation
 
 Sprite *Sprite::create(const std::string &filename) {
     auto *sprite = makeAutoreleased<Sprite>();
@@ -122,7 +122,7 @@ std::unique_ptr<MergedFrameUse> Sprite::useMerged(const std::string &filename) {
         filename, [this](const std::string &fullPath) { reloadMerged(fullPath); });
 }
 
-// The old use goes last: it may be of the same picture.
+// Releases the old use last, because it may be one of the same picture.
 bool Sprite::showMerged(const std::string &filename) {
     std::unique_ptr<MergedFrameUse> use = useMerged(filename);
     if (!use) return false;
@@ -131,7 +131,7 @@ bool Sprite::showMerged(const std::string &filename) {
     return true;
 }
 
-// Wherever the picture lies now, the sprite shows the same part of it in the same way.
+// The picture may have moved. The sprite shows the same part of it, in the same way.
 void Sprite::reloadMerged(const std::string &fullPath) {
     const Vec2 corner = _rect.origin - _spriteFrame->getRect().origin;
     const Size size = _rect.size, untrimmedSize = _untrimmedSize, contentSize = Node::getContentSize();
@@ -143,9 +143,9 @@ void Sprite::reloadMerged(const std::string &fullPath) {
     if (blend != BlendFunc::forAlpha(premultiplied)) _blendFunc = blend;
 }
 
-// --- What it shows
+// --- The picture
 
-// A picture with a border round it becomes a frame, so that later rectangles count from the picture's own corner.
+// A picture with a border becomes a frame, so that later rectangles are relative to the picture's own corner.
 void Sprite::showWhole(Texture2D *texture) {
     if (!texture || !texture->getRegion()) {
         initWithTexture(texture, {Vec2::ZERO, texture ? texture->getContentSize() : Size::ZERO});
@@ -229,7 +229,7 @@ void Sprite::updateQuad() {
     const Rect place(margin / 2 + Vec2{_flippedX ? -_offset.x : _offset.x, _flippedY ? -_offset.y : _offset.y},
                      _rect.size);
     _quad.setCorners(place);
-    _cullsItself = place.getMinX() >= 0 && place.getMinY() >= 0; // the test knows only boxes from the origin on
+    _cullsItself = place.getMinX() >= 0 && place.getMinY() >= 0; // checkVisibility() needs boxes from the origin on
 
     const Size whole = _texture->getContentSize();
     const Rect stored(_rect.origin, _rectRotated ? Size{_rect.size.height, _rect.size.width} : _rect.size);
@@ -240,7 +240,7 @@ void Sprite::updateQuad() {
     if (_flippedY) std::tie(tl, bl, tr, br) = std::tuple(bl, tl, br, tr);
 }
 
-// --- Looks
+// --- Appearance
 
 void Sprite::setOpacityModifyRGB(bool modify) {
     _opacityModifyRGB = modify;

@@ -8,53 +8,54 @@ namespace cocos2d {
 
 class MergedFrameUse;
 
-// A node that shows a rectangle of a texture, anchored at its middle. Rectangles are in points from the texture's top
-// left. It blends as its texture's premultiplied flag says when it gets that texture. The picture of a file
-// may lie in a shared texture (MergedSpriteFrameMgr), where the sprite keeps its place for as long as it shows it.
+// A node that shows a rectangle of a texture, anchored at its center. Rectangles are in points from the top left of the
+// texture. When the sprite gets a texture, its blending is set according to the texture's premultiplied flag. The
+// picture of a file may be in a shared texture (MergedSpriteFrameMgr). It keeps its position there while the sprite
+// shows it.
 class Sprite : public Node {
 public:
-    // White, and without size until it has a rectangle.
+    // White, and without a size until it gets a rectangle.
     static Sprite *create() { return createWithTexture(nullptr, Rect::ZERO); }
-    // These are null when there is no such picture.
+    // These return null if there is no such picture.
     static Sprite *create(const std::string &filename);
     static Sprite *create(const std::string &filename, const Rect &rect);
     static Sprite *createWithTexture(Texture2D *texture);
     static Sprite *createWithSpriteFrame(SpriteFrame *frame);
     static Sprite *createWithSpriteFrameName(const std::string &name);
-    // Without a texture it is white.
+    // White if `texture` is null.
     static Sprite *createWithTexture(Texture2D *texture, const Rect &rect, bool rotated = false);
     // A clone without the children.
     static Sprite *createAlike(const Sprite &source);
 
-    // It shows nothing until one of the `init` operations.
+    // Shows nothing until one of the `init` functions is called.
     Sprite();
     ~Sprite() override;
     virtual bool initWithFile(const std::string &filename);
     bool initWithTexture(Texture2D *texture, const Rect &rect, bool rotated = false);
     bool initWithSpriteFrame(SpriteFrame *frame);
 
-    // --- What it shows
+    // --- The picture
 
-    // The whole picture; of a file that does not load, nothing.
+    // Shows the whole picture, or nothing if the file cannot be loaded.
     virtual void setTexture(const std::string &filename);
-    // The rectangle stays; the frame of another texture goes. Null is plain white.
+    // Keeps the rectangle. If the texture changes, the frame is dropped. Null stands for plain white.
     virtual void setTexture(Texture2D *texture);
     Texture2D *getTexture() const { return _texture; }
 
-    // Null and a name that the cache lacks change nothing.
+    // Null, and a name that is not in the cache, change nothing.
     virtual void setSpriteFrame(SpriteFrame *frame);
     void setSpriteFrame(const std::string &name);
-    // Of what it shows now.
+    // A frame with what the sprite shows now.
     SpriteFrame *getSpriteFrame() const;
 
-    // Within the sprite's frame, when it has one. The content size follows.
+    // `rect` is relative to the sprite's frame, if there is one. Also changes the content size.
     void setTextureRect(const Rect &rect);
-    // Within the texture.
+    // `rect` is relative to the texture.
     void setTextureRect(const Rect &rect, bool rotated, const Size &untrimmedSize);
     const Rect &getTextureRect() const { return _rect; }
     bool isTextureRectRotated() const { return _rectRotated; }
 
-    // Only the picture turns over, not the children.
+    // These flip the picture, but not the children.
     void setFlippedX(bool flipped);
     void setFlippedY(bool flipped);
     bool isFlippedX() const { return _flippedX; }
@@ -62,7 +63,7 @@ public:
 
     void setBlendFunc(const BlendFunc &blend) { _blendFunc = blend; }
     const BlendFunc &getBlendFunc() const { return _blendFunc; }
-    // Whether the opacity darkens the colour, as a premultiplied texture needs it.
+    // If true, the opacity also darkens the color, as premultiplied textures need it.
     void setOpacityModifyRGB(bool modify);
     bool isOpacityModifyRGB() const { return _opacityModifyRGB; }
 
@@ -85,7 +86,7 @@ private:
     void showFrame(SpriteFrame &frame);
     void updateQuad();
 
-    // What a draw reads lies first.
+    // The members that a draw reads come first.
     RefPtr<Texture2D> _texture;
     BlendFunc _blendFunc = BlendFunc::ALPHA_NON_PREMULTIPLIED;
     bool _hasQuad = false;
@@ -94,7 +95,7 @@ private:
     QuadCommand _quadCommand;
 
     RefPtr<SpriteFrame> _spriteFrame;
-    std::unique_ptr<MergedFrameUse> _mergedUse; // of that frame
+    std::unique_ptr<MergedFrameUse> _mergedUse; // keeps this frame in its shared texture
     Rect _rect;
     Size _untrimmedSize;
     Vec2 _offset; // of the frame, before flipping

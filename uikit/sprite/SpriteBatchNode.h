@@ -6,11 +6,11 @@
 
 namespace cocos2d {
 
-// Lends its blending and its program state to all sprites below it that show its texture. Having one material, they
-// are one draw; anything else below it is drawn as anywhere.
+// Applies its blending and program state to all sprites below it that show its texture. They have one material then,
+// and are drawn together. Other nodes below it are drawn as usual.
 class SpriteBatchNode : public Node {
 public:
-    // Null when there is no such picture.
+    // These return null if there is no such picture.
     static SpriteBatchNode *create(const std::string &filename);
     static SpriteBatchNode *createWithTexture(Texture2D *texture);
     explicit SpriteBatchNode(Texture2D &texture);
@@ -19,7 +19,7 @@ public:
     void setBlendFunc(const BlendFunc &blend) { _blendFunc = blend; }
     const BlendFunc &getBlendFunc() const { return _blendFunc; }
 
-    // The innermost one that is being visited; mostly null.
+    // The innermost one that is being visited; usually null.
     static const SpriteBatchNode *getVisiting() { return s_visiting; }
     using Node::visit;
     void visit(IRenderer *renderer, const Mat4 &parentTransform, uint32_t parentFlags) override;

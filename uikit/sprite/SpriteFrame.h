@@ -4,11 +4,12 @@
 
 namespace cocos2d {
 
-// A picture that is a part of a texture. All is in points; the rectangle counts from the texture's top left.
+// A picture that is a part of a texture. All values are in points. The rectangle is relative to the top left of the
+// texture.
 //
-// A sheet may have trimmed the picture's clear edges: it then had the original size, and the offset leads from the
-// middle of that to the middle of what is left, y up. A rotated one is stored a quarter turn clockwise; the
-// rectangle's size is that before the turn.
+// A sheet may have trimmed the clear edges of the picture. `originalSize` is the size before that. `offset` leads from
+// the center of the original picture to the center of the rest, with y up. A rotated picture is stored with a quarter
+// turn clockwise; the size of the rectangle is that before the rotation.
 class SpriteFrame : public Ref {
 public:
     // Null without a texture.

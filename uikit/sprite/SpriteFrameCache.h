@@ -13,23 +13,23 @@ public:
     static SpriteFrameCache *getInstance();
     static void destroyInstance();
 
-    // Adds the frames of a sheet (SpriteSheet.h) whose names are new. Its picture is the one that it names, else the
-    // ".png" of its own name. A sheet that is broken, or has no picture, adds nothing and is logged.
+    // Adds the frames of a sheet (SpriteSheet.h) whose names are new. The sheet names its picture; otherwise, it is the
+    // ".png" with the sheet's own name. If the sheet is broken or has no picture, logs an error and adds nothing.
     void addSpriteFramesWithFile(const std::string &plist);
-    // In place of one that has the name. Null is ignored.
+    // Replaces a frame with the same name. Ignores null.
     void addSpriteFrame(SpriteFrame *frame, const std::string &name);
-    // Null, with a line in the log, when there is none.
+    // Null if there is no such frame, which is logged.
     SpriteFrame *getSpriteFrameByName(const std::string &name) const;
     bool hasSpriteFrame(const std::string &name) const { return _frames.contains(name); }
 
-    // Those that only the cache holds.
+    // Removes the frames that only the cache uses.
     void removeUnusedSpriteFrames();
 
 private:
     SpriteFrameCache() = default;
 
     std::map<std::string, RefPtr<SpriteFrame>> _frames;
-    std::set<std::string> _loadedSheets; // full paths of those whose frames are all there
+    std::set<std::string> _loadedSheets; // full paths of sheets whose frames are all in the cache
 };
 
 } // namespace cocos2d

@@ -9,7 +9,7 @@ namespace cocos2d {
 
 namespace {
 
-// The numbers of a text that has this shape, in which '#' stands for one. Blanks may stand anywhere between.
+// Reads the numbers of a text with this shape, in which '#' stands for a number. There may be blanks between all parts.
 bool scan(const Value &value, std::string_view shape, std::initializer_list<float *> numbers) {
     const std::string text = value.asString();
     const char *next = text.c_str();
@@ -27,7 +27,7 @@ bool scan(const Value &value, std::string_view shape, std::initializer_list<floa
     return true;
 }
 
-// One that is left out keeps its values.
+// If the pair is missing, the two numbers keep their values.
 bool scanPair(const Value &value, float &first, float &second) {
     return value.isNull() || scan(value, "{#,#}", {&first, &second});
 }

@@ -7,7 +7,7 @@
 
 namespace cocos2d {
 
-// What a sheet's property list says, in pixels; SpriteFrame tells what the numbers mean.
+// The content of a sheet's property list, in pixels. SpriteFrame explains the values.
 //
 //   frames      name -> frame "{{x,y},{w,h}}", and optionally rotated, offset "{x,y}", sourceSize "{w,h}"
 //   metadata    textureFileName
@@ -20,7 +20,7 @@ struct SpriteSheet {
         Size sourceSize;
     };
 
-    // Nothing when there are no `frames`, or one of them is broken. The log names what is wrong in `file`.
+    // Empty if there are no `frames`, or if one of them is broken. Errors are logged with the name `file`.
     static std::optional<SpriteSheet> parse(const ValueMap &list, const std::string &file);
 
     std::string textureFileName; // may be empty

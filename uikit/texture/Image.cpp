@@ -66,7 +66,8 @@ bool Image::initWithImageFile(const std::string &path) {
 bool Image::initWithImageFileThreadSafe(const std::string &fullPath) {
     Data file;
     if (!FileUtils::getInstance()->readFile(fullPath, file) || !initWithImageData(file.asSpan())) return false;
-    if (_pyramid) image::HideFilling(*_pyramid->GetSurface(0)->GetData(), true); // as scripts can say of a texture
+    // The pixels may be premultiplied: a script can say so of the texture later.
+    if (_pyramid) image::HideFilling(*_pyramid->GetSurface(0)->GetData(), true);
     return true;
 }
 

@@ -10,10 +10,10 @@ namespace cocos2d {
 
 class Image;
 
-// Decodes picture files in the order of their coming. Its owner's thread alone calls it.
+// Decodes picture files in the order in which they were added. Only the owner's thread may call it.
 class ImageLoaderThread {
 public:
-    // The owner's again when it is done, or when the thread has ended.
+    // The owner may access the job again when `done` is true, or when the thread has ended.
     struct Job {
         std::string fullPath;
         Image *image = nullptr;
@@ -23,9 +23,9 @@ public:
 
     ~ImageLoaderThread() { stop(); }
 
-    // Starts the thread unless it runs.
+    // Starts the thread if it is not running.
     void add(Job &job);
-    // Waits for the job in hand; the others stay in line.
+    // Waits for the current job. The others stay in the queue.
     void stop();
 
 private:

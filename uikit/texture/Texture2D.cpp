@@ -31,7 +31,7 @@ struct PixelFormatInfo {
 struct FormatRow {
     PixelFormat format;
     const char *name;
-    image::PixelFormat layout; // of the pixels that a texture is given
+    image::PixelFormat layout; // format of the data to upload
     PixelFormatInfo info;
 };
 
@@ -94,7 +94,7 @@ const char *Texture2D::getStringForFormat() const {
     return row ? row->name : "";
 }
 
-// --- Making it
+// --- Creation
 
 Texture2D::Texture2D() = default;
 Texture2D::~Texture2D() = default;
@@ -196,7 +196,7 @@ void Texture2D::upload(int level, int x, int y, int width, int height, const voi
     if (!data) return;
     std::shared_ptr<image::SurfaceData> converted;
     if (_givenLayout) {
-        // Pixels as one long row, which needs no padding; the bytes are only borrowed.
+        // Treats the pixels as one long row, which needs no padding. `bytes` does not own the data.
         const image::SharedBytes bytes(image::SharedBytes(), static_cast<uint8_t *>(const_cast<void *>(data)));
         const uint32_t rows = _givenLayout.IsCompressed() ? uint32_t(height) : 1;
         const auto given = image::SurfaceDataSharedMemory::Create(bytes, 0, _givenLayout,
@@ -211,7 +211,7 @@ void Texture2D::releaseGLTexture() {
     _region.reset();
 }
 
-// --- Facts
+// --- Properties
 
 Size Texture2D::getContentSize() const {
     return getContentSizeInPixels() / Director::getInstance()->getContentScaleFactor();

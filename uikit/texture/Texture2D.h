@@ -15,17 +15,17 @@ class Image;
 enum class TextHAlignment;
 enum class TextVAlignment;
 
-// One level of a picture, its rows without gaps and the top one first.
+// One mipmap level, top row first, without gaps between the rows.
 struct MipmapInfo {
     const uint8_t *address = nullptr;
     int len = 0; // bytes
 };
 
-// A picture on the device. It is empty until one of the `init` operations, each of which replaces what it held, clamps
-// and filters trilinearly, and clears the premultiplied flag. Main thread only.
+// A texture on the device. It is empty until one of the `init` functions is called. Each of them replaces the old
+// pixels, sets clamping and trilinear filtering, and clears the premultiplied flag. Main thread only.
 class Texture2D : public Ref {
 public:
-    // Scripts know these numbers. The letters of the 32-bit ones are in the order of the bytes.
+    // Scripts use these numbers. The names of the 32-bit formats give the order of the bytes.
     // clang-format off
     enum class PixelFormat {
         NONE = -1, AUTO, BGRA8888, RGBA8888, RGB888, RGB565, A8, I8, AI88, RGBA4444, RGB5A1, PVRTC4, PVRTC4A, PVRTC2,
@@ -38,39 +38,41 @@ public:
         hal::TextureWrap wrapT = hal::TextureWrap::CLAMP_TO_EDGE;
     };
 
-    // NONE when there is none.
+    // NONE if there is no matching format.
     static PixelFormat getPixelFormatForTextureFormat(hal::TextureFormat format);
-    // 0 for a format without info.
+    // 0 if the format is unknown.
     static int getBitsPerPixelForFormat(PixelFormat format);
-    // What a texture of an image reports as its format; its pixels are the image's all the same.
+    // The format that textures made from images report. It does not change their pixels.
     static void setDefaultAlphaPixelFormat(PixelFormat format) { s_defaultAlphaPixelFormat = format; }
     static PixelFormat getDefaultAlphaPixelFormat() { return s_defaultAlphaPixelFormat; }
 
     Texture2D();
     ~Texture2D() override;
 
-    // --- Making it
+    // --- Creation
 
-    // Both are false, and change nothing, for an unknown format, too few bytes or a size that the device refuses. A
-    // level without an address is left unwritten.
+    // Both return false and change nothing if the format is unknown, there are too few bytes, or the device refuses the
+    // size. A level with a null address is not written.
     bool initWithData(const void *data, size_t dataLen, PixelFormat format, int pixelsWide, int pixelsHigh);
     bool initWithMipmaps(std::span<const MipmapInfo> mipmaps, PixelFormat format, int pixelsWide, int pixelsHigh);
-    // Of an image that the device cannot take it has the size, but no pixels.
+    // If the device cannot take the image, the texture has the size, but no pixels.
     bool initWithImage(Image *image) { return initWithImage(image, s_defaultAlphaPixelFormat); }
     bool initWithImage(Image *image, PixelFormat format);
     bool initWithHalTexture(std::shared_ptr<hal::Texture2D> texture);
-    // A white text as Device::getTextureDataForText draws it; all is in pixels. False when that gives nothing.
+    // Draws a white text like Device::getTextureDataForText(). Lengths are in pixels. Returns false if the text gives
+    // no picture.
     bool initWithString(const std::string &text, const std::string &fontName, float fontSize, const Size &dimensions,
                         TextHAlignment hAlignment, TextVAlignment vAlignment);
-    // Unwritten, to pack pictures into.
+    // Creates a texture without content, to pack pictures into.
     bool initWithImagePixelFormat(kivo::image::PixelFormat format, int pixelsWide, int pixelsHigh);
 
-    // In the format that it was made with. False without pixels on the device, and for a rectangle beside them.
+    // `data` has the format that the texture was created with. Returns false if the texture has no pixels on the
+    // device, or if the rectangle is not inside the texture.
     bool updateWithData(const void *data, int offsetX, int offsetY, int width, int height);
-    // Lets go of the pixels; size, format and separate alpha stay.
+    // Releases the pixels. The size, format and separate alpha stay.
     void releaseGLTexture();
 
-    // --- Facts
+    // --- Properties
 
     int getPixelsWide() const { return _pixelsWide; }
     int getPixelsHigh() const { return _pixelsHigh; }
@@ -78,14 +80,14 @@ public:
     Size getContentSize() const; // points
     float getMaxS() const { return _pixelsWide ? 1 : 0; }
     float getMaxT() const { return _pixelsHigh ? 1 : 0; }
-    // Where the picture lies in a texture that has a border round it, as that of a block file has; in pixels.
+    // Position of the picture in a texture that has a border around it, as in a block file. In pixels.
     const std::optional<Rect> &getRegion() const { return _region; }
-    // That region, or else the whole texture.
+    // The region if there is one, otherwise the whole texture.
     Rect getPictureRect() const { return _region.value_or(Rect(Vec2::ZERO, getContentSizeInPixels())); }
 
     PixelFormat getPixelFormat() const { return _pixelFormat; }
     int getBitsPerPixelForFormat() const { return getBitsPerPixelForFormat(_pixelFormat); }
-    // Empty for a format without a name.
+    // Empty if the format has no name.
     const char *getStringForFormat() const;
     bool hasMipmaps() const { return _hasMipmaps; }
     bool hasPremultipliedAlpha() const { return _hasPremultipliedAlpha; }
@@ -93,14 +95,15 @@ public:
     std::string getDescription() const;
 
     const std::shared_ptr<hal::Texture2D> &getHalTexture() const { return _halTexture; }
-    // Both name no layout when there are no such pixels.
+    // Both return an empty format if there are no such pixels.
     kivo::image::PixelFormat getHalPixelFormat() const;
     kivo::image::PixelFormat getSeparateAlphaHalPixelFormat() const;
 
-    // --- The alpha channel in a texture of its own, as its red
+    // --- A separate texture for the alpha channel, which is stored in its red channel
 
     Texture2D *getSeparateAlphaTexture() const { return _separateAlphaTexture; }
-    // Refuses one whose own alpha leads back here: they would hold each other for good.
+    // Logs an error and does nothing if the separate alpha of `texture` leads back to this texture, because they would
+    // keep each other alive.
     void setSeparateAlphaTexture(Texture2D *texture);
     bool hasAlphaAtlas() const { return _separateAlphaTexture; }
 
@@ -113,7 +116,7 @@ public:
     void setAntiAliasTexParameters() { setAntiAliased(true); }
     void generateMipmap();
 
-    // A texture does not draw itself; the program is only kept. "ShaderPositionTexture" unless another is set.
+    // Textures do not draw themselves, so the program is only stored. The default is "ShaderPositionTexture".
     GLProgram *getGLProgram() const;
     void setGLProgram(GLProgram *program);
     void drawAtPoint(const Vec2 &) {}
@@ -134,7 +137,7 @@ private:
     bool _hasPremultipliedAlpha = false;
     bool _hasMipmaps = false;
     bool _antialiasEnabled = true;
-    kivo::image::PixelFormat _givenLayout; // of the pixels that it is given, where the device's differ from it
+    kivo::image::PixelFormat _givenLayout; // format of uploaded data; empty if the device uses the same
     std::optional<Rect> _region;
     RefPtr<GLProgram> _shaderProgram;
 };

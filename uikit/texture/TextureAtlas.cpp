@@ -117,7 +117,7 @@ void TextureAtlas::drawNumberOfQuads(int count, int start) {
     for (const int end = start + count; start < end;) {
         Range &range = _ranges[size_t(start / kMaxQuadsPerDraw)];
         const int from = start % kMaxQuadsPerDraw, base = start - from, to = std::min(end - base, kMaxQuadsPerDraw);
-        // From the range's first quad on, for a write gives up what lies outside it.
+        // Starts at the first quad of the range, because a write discards everything outside of the written bytes.
         if (range.uploaded < to && range.vertexBuffer->update(0, to * kQuadSize, peekQuads(base))) range.uploaded = to;
         hal::g_currentRenderer->drawIndexedPrimitives(hal::PrimitiveType::TRIANGLES, range.bufferSlots, _indexBuffer,
                                                       6 * from, 2 * (to - from));

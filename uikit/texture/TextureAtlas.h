@@ -8,15 +8,15 @@
 
 namespace cocos2d {
 
-// A row of quads that show one texture. It draws them itself, from buffers that it makes at the first draw, or lends
-// them to a QuadCommand. An operation on a range that is not there does nothing. Main thread only.
+// An array of quads that show one texture. It draws them itself, with buffers that are created at the first draw, or
+// lends them to a QuadCommand. Operations on an invalid range do nothing. Main thread only.
 class TextureAtlas : public Ref {
 public:
     using Quad = V3F_C4B_T2F_Quad;
-    // Some 400 MB; more is refused like memory that is not to be had.
+    // About 400 MB. A larger capacity is refused like a lack of memory.
     static constexpr int kMaxCapacity = 1 << 22;
 
-    // Null when `init` fails.
+    // These return null if the initialization fails.
     static TextureAtlas *create(const std::string &file, int capacity);
     static TextureAtlas *createWithTexture(Texture2D *texture, int capacity);
     ~TextureAtlas() override;
@@ -26,25 +26,25 @@ public:
     Texture2D *getTexture() const { return _texture; }
     void setTexture(Texture2D *texture) { _texture = texture; }
 
-    // --- The quads: the first getTotalQuads of getCapacity are in use
+    // --- Quads. The first getTotalQuads() of getCapacity() are in use
 
     int getTotalQuads() const { return _totalQuads; }
     int getCapacity() const { return int(_quads.size()); }
-    // New quads are zero. A failure empties the atlas.
+    // New quads are zero. If this fails, the atlas is empty.
     bool resizeCapacity(int capacity);
-    // For writing: they are uploaded at the next draw. Good until the capacity changes.
+    // For writing: all quads are uploaded again at the next draw. Valid until the capacity changes.
     Quad *getQuads() {
         _dirty = true;
         return _quads.data();
     }
     const Quad *peekQuads(int index = 0) const { return _quads.data() + index; }
 
-    // Anywhere below the capacity; the quads up to it are then in use.
+    // `index` may be anywhere below the capacity. All quads up to it are then in use.
     void updateQuad(const Quad &quad, int index);
     void insertQuad(const Quad &quad, int index) { insertQuads({&quad, 1}, index); }
     void insertQuads(std::span<const Quad> quads, int index);
     void insertQuadFromIndex(int oldIndex, int newIndex) { moveQuadsFromIndex(oldIndex, 1, newIndex); }
-    // Those between make way.
+    // The quads in between move to make room.
     void moveQuadsFromIndex(int oldIndex, int amount, int newIndex);
     void removeQuadAtIndex(int index) { removeQuadsAtIndex(index, 1); }
     void removeQuadsAtIndex(int index, int amount);
@@ -52,18 +52,18 @@ public:
     void fillWithEmptyQuadsFromIndex(int index, int amount);
     void increaseTotalQuadsWith(int amount);
 
-    // --- Drawing, with the program and the blending that are set. Without a texture nothing is drawn
+    // --- Drawing with the current program and blending. Without a texture, nothing is drawn
 
     void drawQuads() { drawNumberOfQuads(_totalQuads); }
     void drawNumberOfQuads(int count, int start = 0);
     void listenRendererRecreated() { _dirty = _buffersDirty = true; }
 
 private:
-    // 16-bit indices reach kMaxQuadsPerDraw quads, so each such range has a buffer of its own.
+    // 16-bit indices reach only kMaxQuadsPerDraw quads, so each such range has its own buffer.
     struct Range {
         std::shared_ptr<hal::VertexBuffer> vertexBuffer;
         std::shared_ptr<hal::BufferSlots> bufferSlots;
-        int uploaded = 0; // so many quads from its first are on the device as they are here
+        int uploaded = 0; // number of quads, from the first on, that are up to date on the device
     };
 
     void setupBuffers();

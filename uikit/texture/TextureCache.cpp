@@ -21,7 +21,7 @@ std::string getFullPath(const std::string &path) { return FileUtils::getInstance
 
 struct TextureCache::Request {
     ImageLoaderThread::Job job;
-    RefPtr<Image> image; // null: an earlier request brings the same file
+    RefPtr<Image> image; // null if an earlier request loads the same file
     Callback callback;
 };
 
@@ -112,7 +112,7 @@ void TextureCache::deliverOne() {
     if (request->callback) request->callback(texture);
 }
 
-// Callbacks go last: letting go of one may run scripts.
+// Release the callbacks last, because this may run scripts.
 void TextureCache::unbindImageAsync(const std::string &path) {
     const std::string fullPath = getFullPath(path);
     std::vector<Callback> unbound;
@@ -127,7 +127,7 @@ void TextureCache::unbindAllImageAsync() {
 
 void TextureCache::waitForQuit() { _loader->stop(); }
 
-// --- The table
+// --- Cache
 
 TextureCache::Textures::const_iterator TextureCache::find(const std::string &key) const {
     if (const auto found = _textures.find(key); found != _textures.end()) return found;
@@ -165,7 +165,7 @@ Texture2D *TextureCache::getWhiteTexture() {
     return _white;
 }
 
-// Twice: an alpha texture is unused only when its colour texture has gone.
+// Two passes, because an alpha texture is only unused after its color texture has been removed.
 void TextureCache::removeUnusedTextures() {
     for (int pass = 0; pass < 2; ++pass)
         std::erase_if(_textures, [](const auto &entry) {

@@ -10,8 +10,8 @@ namespace cocos2d {
 
 class ImageLoaderThread;
 
-// The textures by key, which for a file is its full path. The director has one. Main thread only: the loader thread
-// sees images and paths, never the table.
+// Textures by key. The key of a file is its full path. The director owns the cache. Main thread only: the loader thread
+// uses images and paths, but never the cache.
 class TextureCache : public Ref {
 public:
     using Callback = std::function<void(Texture2D *)>;
@@ -19,37 +19,37 @@ public:
     TextureCache();
     ~TextureCache() override;
 
-    // Both answer what is cached, and null when no texture can be made.
+    // Both return the cached texture if there is one, and null if no texture can be created.
     Texture2D *addImage(const std::string &path);
     Texture2D *addImage(Image *image, const std::string &key);
-    // Reads the file anew into the texture that it has.
+    // Reads the file again into its existing texture.
     bool reloadTexture(const std::string &path);
 
-    // Calls back at once with what is cached. Otherwise a thread decodes the file, and a later tick makes the texture;
-    // one a tick, in order. A file that does not load is logged, and nobody is called. "a.alpha.png", when there is
-    // one, follows "a.png" and becomes its separate alpha texture.
+    // If the texture is cached, calls back immediately. Otherwise a thread decodes the file, and a later tick creates
+    // the texture; one per tick, in order. If a file cannot be loaded, this is logged, and the callback is not called.
+    // If there is an "a.alpha.png", it is loaded after "a.png", and becomes its separate alpha texture.
     virtual void addImageAsync(const std::string &path, Callback callback);
-    // The textures come all the same, without a call.
+    // These drop the callbacks. The textures are still loaded.
     void unbindImageAsync(const std::string &path);
     void unbindAllImageAsync();
-    // Ends the thread. What it has not begun waits until addImageAsync starts it again.
+    // Ends the thread. Files that it has not begun wait until addImageAsync() starts the thread again.
     void waitForQuit();
 
-    // The key, else the full path that it has as a file's name.
+    // Looks for the key, then for the full path of a file with that name.
     Texture2D *getTextureForKey(const std::string &key) const;
     Texture2D *getTextureForExactKey(const std::string &key) const;
 
-    // One white texel, in no table: for a colour without a picture that a program for pictures draws.
+    // One white texel, which is not in the cache. For plain colors that are drawn with a program for pictures.
     Texture2D *getWhiteTexture();
 
     void removeTexture(Texture2D *texture);
     void removeTextureForKey(const std::string &key);
     void removeAllTextures();
-    // Those that only the cache holds, and their alpha textures.
+    // Removes textures that only the cache uses, and their alpha textures.
     void removeUnusedTextures();
 
     std::string getDescription() const;
-    // A line for each texture with its size and memory, and their sum.
+    // One line for each texture with its size and memory, then the total.
     std::string getCachedTextureInfo() const;
 
 private:

@@ -28,7 +28,7 @@ Data refuse(const char *reason) {
     return {};
 }
 
-// The room grows with what comes out, so that no length in a header is paid for in advance.
+// The buffer grows with the output, so that a false length in a header cannot make it allocate too much.
 Data inflateAll(Bytes packed, int window, size_t limit) {
     z_stream stream{};
     if (packed.size() > UINT_MAX || inflateInit2(&stream, window) != Z_OK) return refuse("there is no memory for it");

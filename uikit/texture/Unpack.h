@@ -2,7 +2,7 @@
 
 #include "uikit/base/Data.h"
 
-// The two wrappings that a picture's file may come in: gzip, and CCZ, which is zlib data behind a header:
+// Unpacks picture files that are packed with gzip or CCZ. CCZ is zlib data after a header:
 //
 //   0   "CCZ!"; "CCZp" is encrypted, and refused
 //   4   compression, 0 for zlib    16 bits, big-endian like the rest
@@ -12,11 +12,11 @@
 
 namespace cocos2d {
 
-// A picture of 8192 x 8192 x 4 bytes with its smaller levels fits.
+// Enough for a picture of 8192 x 8192 x 4 bytes with its mipmaps.
 inline constexpr size_t kMaxUnpackedSize = size_t(384) << 20;
 
 bool isPacked(std::span<const uint8_t> file);
-// Empty when the file is not packed, is broken or would be larger than the limit. Any thread may call.
+// Empty if the file is not packed, is broken, or would be larger than the limit. Thread-safe.
 Data unpack(std::span<const uint8_t> file, size_t limit = kMaxUnpackedSize);
 
 } // namespace cocos2d

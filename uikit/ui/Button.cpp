@@ -61,7 +61,7 @@ void Button::setTitleColor(const Color3B &color) {
     if (_title) _title->setTextColor(Color4B(color));
 }
 
-// --- Size and looks
+// --- Size and appearance
 
 Size Button::getVirtualRendererSize() const {
     const bool isOnlyTitle = !_pictures[kNormal].get() && _title && !_title->getString().empty();

@@ -7,8 +7,8 @@
 
 namespace cocos2d::ui {
 
-// A picture for each state, and a title in the middle. A state without a picture shows the normal one; a button without
-// that has its title's size.
+// A picture for each state, and a centered title. A state without a picture shows the normal one. Without a normal
+// picture, the button has the size of its title.
 class Button : public PictureWidget {
 public:
     enum Picture : size_t { kNormal, kPressed, kDisabled };
@@ -38,7 +38,7 @@ public:
     }
     bool supportsDeferredTexture() const override { return true; }
 
-    // White, and in the default font at 14 points.
+    // White, in the default font at 14 points, unless set otherwise.
     void setTitleText(const std::string &text);
     std::string getTitleText() const;
     void setTitleFontName(const std::string &name);

@@ -18,7 +18,7 @@ void CheckBox::copyProperties(const Node &source) {
     _listener = checkBox._listener;
 }
 
-// The touch callback sees the new state.
+// Changes the state first, so that the touch callback sees the new one.
 void CheckBox::reportTouch(TouchEventType type) {
     if (type != TouchEventType::ENDED) return Widget::reportTouch(type);
     _selected = !_selected;

@@ -6,7 +6,7 @@
 
 namespace cocos2d::ui {
 
-// A box that a click ticks and unticks. The tick lies in its middle, and is stretched as much as the box is.
+// A box that a click ticks and unticks. The tick is centered, and stretched as much as the box.
 class CheckBox : public PictureWidget {
 public:
     enum Picture : size_t { kBox, kTick };
@@ -16,7 +16,7 @@ public:
                             TextureResType kind = TextureResType::LOCAL);
     CheckBox() { Widget::setTouchEnabled(true); }
 
-    // The listener hears only of clicks.
+    // The listener is only called for clicks.
     void setSelected(bool selected) { _selected = selected; }
     bool isSelected() const { return _selected; }
     void addEventListener(EventCallback listener) { _listener.swap(listener); }

@@ -15,13 +15,13 @@ void ImageView::copyProperties(const Node &source) {
     _loadCallback = static_cast<const ImageView &>(source)._loadCallback;
 }
 
-// A copy, for the callback may replace itself.
+// Calls a copy, because the callback may replace itself.
 void ImageView::loadDeferredTexture() {
     PictureWidget::loadDeferredTexture();
     if (const auto callback = _loadCallback) callback(this);
 }
 
-// Hot: most of a long list is off the screen.
+// Hot path: most items of a long list are off the screen.
 void ImageView::draw(IRenderer *renderer, const Mat4 &transform, uint32_t) {
     if (renderer->checkVisibility(transform, Node::getContentSize())) drawPicture(_picture, renderer, transform);
 }

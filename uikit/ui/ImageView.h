@@ -17,7 +17,8 @@ public:
     }
     bool supportsDeferredTexture() const override { return true; }
     void loadDeferredTexture() override;
-    // Hears that the turn of a picture which had to wait has come; of no other load.
+    // Called when the turn of a picture that had to wait has come, even if it cannot be loaded. Not called for other
+    // loads.
     void setLoadCallback(std::function<void(ImageView *)> callback) { _loadCallback.swap(callback); }
 
     void draw(IRenderer *renderer, const Mat4 &transform, uint32_t flags) override;

@@ -11,7 +11,7 @@ void LabelFont::setName(const std::string &name) {
     FileUtils &files = *FileUtils::getInstance();
     std::string found;
     _isFound = !name.empty() && files.getFontPathByName(name, found);
-    // A family goes by its name, for a file may hold several.
+    // A family keeps its name, because a file may contain several.
     _name = _isFound && found == name ? files.fullPathForFilename(name) : name;
 }
 

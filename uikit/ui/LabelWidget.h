@@ -6,9 +6,9 @@
 
 namespace cocos2d::ui {
 
-// The base of the widgets that are one label. It has the size of the label's box, and on a side where that has none
-// that of the text. When it does not ignore the size that it is given, that is the box. Each change lays the label out
-// at once.
+// Base class of widgets that consist of one label. The widget has the size of the label's box. On a side where the box
+// is 0, it has the size of the text. If the widget does not ignore its content size, that is the box. Each change lays
+// out the label immediately.
 class LabelWidget : public Widget {
 public:
     virtual void setString(const std::string &text);
@@ -22,7 +22,7 @@ public:
     void setTextColor(const Color4B &color) { _label->setTextColor(color); }
     const Color4B &getTextColor() const { return _label->getTextColor(); }
 
-    // The label's box: a side of 0 follows the text.
+    // The label's box. A side of 0 adapts to the text.
     void setTextAreaSize(const Size &size);
     const Size &getTextAreaSize() const { return _label->getDimensions(); }
     void setTextHorizontalAlignment(TextHAlignment alignment);
@@ -30,16 +30,16 @@ public:
     void setTextVerticalAlignment(TextVAlignment alignment);
     TextVAlignment getTextVerticalAlignment() const { return _label->getVerticalAlignment(); }
 
-    // At the widget's bottom left corner, so both have one space.
+    // At the widget's bottom left corner, so both have the same coordinates.
     Label *getVirtualRenderer() const { return _label; }
     Size getVirtualRendererSize() const override;
     void ignoreContentAdaptWithSize(bool ignore) override;
     void setContentSize(const Size &size) override;
 
 protected:
-    // In the default font at 10 points.
+    // Uses the default font at 10 points.
     explicit LabelWidget(Label *label);
-    // For a clone: the source's label as a whole, with its effects and spacings.
+    // For clones. Copies the whole label of the source, with its effects and spacing.
     explicit LabelWidget(const LabelWidget *source);
 
     void setFont(const std::string &name, float size);

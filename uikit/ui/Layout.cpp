@@ -47,7 +47,7 @@ void Layout::onSizeChanged() {
     _layoutDirty = true;
 }
 
-// --- Placing the children
+// --- Positioning the children
 
 void Layout::setLayoutType(Type type) {
     _layoutType = type;
@@ -87,7 +87,7 @@ void Layout::removeChild(Node *child, bool cleanup) {
     onChildChanged();
 }
 
-// From the back, where a list loses an item at no cost.
+// Starts from the back, because lists remove their last item fastest.
 void Layout::removeAllChildren(bool cleanup) {
     const RefPtr self(this);
     const std::vector<RefPtr<Node>> children(getChildren().begin(), getChildren().end());

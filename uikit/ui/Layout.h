@@ -9,22 +9,22 @@ class LayerColor;
 
 namespace cocos2d::ui {
 
-// A panel: a widget of the size that it is given, anchored at its bottom left, which may have a background, cut its
-// children to its area, and place those of them that are widgets.
+// A panel of the size that it is given, anchored at its bottom left. It can have a background, clip its children to its
+// area, and position those children that are widgets.
 class Layout : public Widget, public TouchClip {
 public:
-    // Scripts know these numbers.
+    // Scripts use these numbers.
     enum class ClippingType {
-        STENCIL, // where no layer of the stencil buffer is to be had, the other
-        SCISSOR, // cheaper, but a turned layout cuts to the upright box round it
+        STENCIL, // if the stencil buffer has no free layer, SCISSOR is used
+        SCISSOR, // cheaper, but a rotated layout clips to the upright box around it
     };
     enum class BackGroundColorType { NONE, SOLID };
     enum class Type { ABSOLUTE, VERTICAL, HORIZONTAL, RELATIVE }; // see LayoutManagers.h
 
-    // For a list, which keeps books on the children of its container.
+    // For a list, which keeps track of its container's children.
     class Observer {
     public:
-        // One has come, or has another size or parameter.
+        // A child was added or removed, or has another size or layout parameter.
         virtual void onChildChanged() = 0;
         virtual void onChildLeaving(Node *child) = 0;
 
@@ -36,19 +36,19 @@ public:
     Layout();
     ~Layout() override;
 
-    // --- Placing the children. It is done before the next drawing when one has come or gone, or has another size or
-    // parameter, and when the layout has another size or type
+    // --- Positioning the children. This is done before the next drawing if a child was added or removed, if the size
+    // or layout parameter of a child has changed, or if the size or type of the layout has
 
     virtual void setLayoutType(Type type);
     virtual Type getLayoutType() const { return _layoutType; }
-    // For any other change.
+    // For all other changes.
     virtual void requestDoLayout() { _layoutDirty = true; }
-    // At once.
+    // Positions the children immediately.
     void forceDoLayout();
-    // At once, if anything has changed. Hot.
+    // Positions the children immediately if anything has changed. Hot path.
     virtual void doLayout();
 
-    // From a widget below it.
+    // Called by a widget in this layout.
     void onChildChanged();
     void setObserver(Observer *observer) { _observer = observer; }
 
@@ -65,7 +65,7 @@ public:
     ClippingType getClippingType() const { return _clippingType; }
     bool clipsAway(const Vec2 &worldPoint) const override;
 
-    // --- The background: a colour, and a picture over it
+    // --- The background: a color, and a picture over it
 
     void setBackGroundColorType(BackGroundColorType type);
     BackGroundColorType getBackGroundColorType() const;
@@ -82,7 +82,7 @@ public:
     }
     bool supportsDeferredTexture() const override { return true; }
     void removeBackGroundImage();
-    // The picture then fills the layout; otherwise it has its own size, in the middle.
+    // If enabled, the picture fills the layout. Otherwise it is centered, in its own size.
     void setBackGroundImageScale9Enabled(bool enabled);
     bool isBackGroundImageScale9Enabled() const { return _backGround.scale9Enabled; }
     void setBackGroundImageCapInsets(const Rect &insets);
@@ -93,7 +93,7 @@ public:
     void visit(IRenderer *renderer, const Mat4 &parentTransform, uint32_t parentFlags) override;
 
 protected:
-    // A raised panel's background would hide the children.
+    // If the background were raised together with the panel, it would hide the children.
     bool raisesParts() const override { return false; }
     void onSizeChanged() override;
     std::span<PictureSlot> getPictures() override { return {&_picture, 1}; }
@@ -122,13 +122,13 @@ private:
     BackGround _backGround;
     RefPtr<LayerColor> _colorRender;
     PictureSlot _picture;
-    RefPtr<Scale9Sprite> _backGroundImage; // the slot's, as it stands in the tree
-    // Most layouts never clip.
+    RefPtr<Scale9Sprite> _backGroundImage; // sprite of the slot that was added as a child
+    // Null at first, because most layouts never clip.
     std::unique_ptr<Stencil> _stencil;
     std::unique_ptr<ScissorCommands> _scissor;
 };
 
-// Layouts that begin with a type.
+// Layouts that start with a given type.
 template <Layout::Type kType>
 class Box : public Layout {
 public:

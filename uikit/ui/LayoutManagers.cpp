@@ -15,14 +15,14 @@ namespace {
 using Align = RelativeLayoutParameter::RelativeAlign;
 using Gravity = LinearLayoutParameter::LinearGravity;
 
-// Where something goes along one axis of a frame; low is left and bottom.
+// Where a widget goes along one axis of a frame. Low is left or bottom.
 enum Side { kBelowLow, kLow, kMiddle, kHigh, kAboveHigh };
 
 struct Sides {
     Side x, y;
 };
 
-// By RelativeAlign.
+// Indexed by RelativeAlign.
 // clang-format off
 constexpr Sides kAlignments[] = {
     {kLow, kHigh},
@@ -43,16 +43,17 @@ float findLowEdge(Side side, float frameLow, float frameHigh, float length, floa
     return (side == kHigh ? frameHigh : frameLow) - highMargin - length;
 }
 
-// On a whole pixel, for between two pictures are blurred. A text goes there by itself, where it is drawn.
+// Moves a picture to a whole pixel, because it would be blurred between two. Texts do this themselves when they are
+// drawn.
 float sharpen(const Widget &widget, float place) {
     const bool isText = dynamic_cast<const LabelWidget *>(&widget);
     return isText ? place : findPixel(place, Director::getInstance()->getContentScaleFactor());
 }
 
-// Answers the widget's room, with its margins.
+// Returns the space that the widget takes, with its margins.
 Rect place(Widget &widget, Sides sides, const Rect &frame) {
     const Margin margin = widget.getLayoutParameter() ? widget.getLayoutParameter()->getMargin() : Margin();
-    widget.setPosition(Vec2::ZERO); // so that nothing of the old place, which may be no number, comes into the new
+    widget.setPosition(Vec2::ZERO); // the old position may be NaN, and must not affect the new one
     const auto [offset, size] = widget.getFootprint();
     Vec2 corner{findLowEdge(sides.x, frame.getMinX(), frame.getMaxX(), size.width, margin.left, margin.right),
                 findLowEdge(sides.y, frame.getMinY(), frame.getMaxY(), size.height, margin.bottom, margin.top)};
@@ -110,10 +111,10 @@ void layOutRelative(std::span<Widget *const> widgets, const Size &size) {
     };
 
     std::unordered_set<Widget *> met;
-    std::vector<Widget *> chain; // each waits for the next
+    std::vector<Widget *> chain; // each one depends on the next
     for (Widget *next : widgets) {
         for (; next && met.insert(next).second; next = findNeighbour(*next)) chain.push_back(next);
-        if (std::ranges::count(chain, next)) chain.pop_back(); // it closes a circle
+        if (std::ranges::count(chain, next)) chain.pop_back(); // it refers back to the chain
         for (; !chain.empty(); chain.pop_back()) {
             Widget &widget = *chain.back();
             const RelativeLayoutParameter *parameter = getRelative(widget);

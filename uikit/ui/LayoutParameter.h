@@ -5,8 +5,8 @@
 
 #include <string>
 
-// What a widget asks of the Layout above it. A parameter does not know its widgets: a change counts from the next
-// layout on. Scripts know the numbers of the enumerations.
+// Tells a Layout how to position a widget. A parameter does not know its widgets, so a change takes effect at the next
+// layout. Scripts use the numbers of the enumerations.
 
 namespace cocos2d::ui {
 
@@ -15,7 +15,7 @@ public:
     void setMargin(const Margin &margin) { _margin = margin; }
     const Margin &getMargin() const { return _margin; }
 
-    // Autoreleased.
+    // Returns an autoreleased copy.
     virtual LayoutParameter *clone() const = 0;
 
 private:
@@ -25,7 +25,7 @@ private:
 // For a column or a row.
 class LinearLayoutParameter : public LayoutParameter {
 public:
-    // Across the direction of the layout. One that is meant for the other direction is left, or top.
+    // Alignment across the direction of the layout. A gravity for the other direction is treated as left or top.
     enum class LinearGravity { NONE, LEFT, TOP, RIGHT, BOTTOM, CENTER_VERTICAL, CENTER_HORIZONTAL };
 
     static LinearLayoutParameter *create() { return makeAutoreleased<LinearLayoutParameter>(); }
@@ -43,7 +43,7 @@ private:
     LinearGravity _gravity = LinearGravity::NONE;
 };
 
-// For a place at the layout's edges, or beside another widget in it.
+// For a position at the layout's edges, or next to another widget in it.
 class RelativeLayoutParameter : public LayoutParameter {
 public:
     enum class RelativeAlign {
@@ -83,10 +83,10 @@ public:
 
     void setAlign(RelativeAlign align) { _align = align; }
     RelativeAlign getAlign() const { return _align; }
-    // By which the others name this widget; without one, its own name.
+    // The name that other widgets use to refer to this one. If it is empty, they use the widget's own name.
     void setRelativeName(const std::string &name) { _name = name; }
     const std::string &getRelativeName() const { return _name; }
-    // The one that a LOCATION is counted from.
+    // The widget that a LOCATION alignment refers to.
     void setRelativeToWidgetName(const std::string &name) { _otherName = name; }
     const std::string &getRelativeToWidgetName() const { return _otherName; }
 

@@ -4,10 +4,11 @@
 
 namespace cocos2d::ui {
 
-// A picture of which a part is shown. It is cut off; with nine slices it is squeezed, and keeps both its ends.
+// Shows a part of a picture. The rest is cut off. With nine slices, the picture is squeezed instead, and keeps both its
+// ends.
 class LoadingBar : public PictureWidget {
 public:
-    // The side from which it fills. Scripts know these numbers.
+    // The side from which the bar fills. Scripts use these numbers.
     enum class Direction { LEFT, RIGHT };
 
     static LoadingBar *create(const std::string &name = "", float percent = 100);
@@ -20,7 +21,7 @@ public:
     }
     bool supportsDeferredTexture() const override { return true; }
 
-    // Held within 0 to 100.
+    // Clamped to the range from 0 to 100.
     void setPercent(float percent);
     float getPercent() const { return _percent; }
     void setDirection(Direction direction);

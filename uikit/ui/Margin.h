@@ -2,7 +2,7 @@
 
 namespace cocos2d::ui {
 
-// The room that a layout leaves round a widget, in points.
+// The space that a layout leaves around a widget, in points.
 struct Margin {
     float left = 0;
     float top = 0;

@@ -25,7 +25,7 @@ Ref *create() {
 
 } // namespace
 
-// A table, not an object beside each class: the linker leaves out what nobody names.
+// One table, instead of an object next to each class, because the linker leaves out files that nothing refers to.
 ObjectFactory::ObjectFactory()
     : _creators{
           {"Widget", create<Widget>},

@@ -7,16 +7,16 @@ namespace cocos2d {
 
 class Ref;
 
-// Makes objects by the names of their classes. It knows all widgets from the start. Main thread only.
+// Creates objects by the names of their classes. All widgets are known from the start. Main thread only.
 class ObjectFactory {
 public:
-    // Answers an autoreleased object.
+    // Returns an autoreleased object.
     using Creator = Ref *(*)();
 
     // Lives as long as the process.
     static ObjectFactory *getInstance();
 
-    // Null for a name that is not known.
+    // Null if the name is unknown.
     Ref *createObject(std::string_view name) const;
 
 private:

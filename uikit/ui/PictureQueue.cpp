@@ -27,7 +27,7 @@ void PictureQueue::add(Widget *widget) {
         scheduler.schedule([this](float) { step(); }, this, kStepInterval, kStepKey);
 }
 
-// A widget leaves the queue before it is loaded: its callback may give it another picture, or clear the queue.
+// A widget leaves the queue before it is loaded, because its callback may request another picture, or clear the queue.
 void PictureQueue::step() {
     using Clock = std::chrono::steady_clock;
     const Clock::time_point start = Clock::now();

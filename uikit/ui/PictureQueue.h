@@ -8,25 +8,27 @@ namespace cocos2d::ui {
 
 class Widget;
 
-// Gives widgets their pictures a few a frame: those that are not in memory, while `loadsAtOnce` is off. The settings
-// outlast whatever waits. Main thread only.
+// Loads the pictures of widgets over several frames. Only used for pictures that are not in memory, and while
+// `loadsAtOnce` is off. The settings survive clear(). Main thread only.
 class PictureQueue {
 public:
     static PictureQueue &getInstance();
 
     void setLoadsAtOnce(bool atOnce) { _loadsAtOnce = atOnce; }
     bool loadsAtOnce() const { return _loadsAtOnce; }
-    // A step begins no further widget after so many seconds, or so many widgets.
+    // A step loads no further widget after this many seconds, or this many widgets.
     void setLimits(float seconds, int count) {
         _limitSeconds = seconds;
         _limitCount = count;
     }
 
-    // The queue holds it until its turn. One that is there already, or cannot wait, is ignored.
+    // The queue keeps the widget alive until its turn. Ignores a widget that is already waiting, or does not support
+    // it.
     void add(Widget *widget);
-    // The step, 60 times a second while any waits. A widget that nobody else holds is dropped, and does not count.
+    // Called 60 times per second while widgets are waiting. A widget that nothing else references is dropped, and does
+    // not count.
     void step();
-    // Those that wait do not get their pictures.
+    // Waiting widgets do not get their pictures.
     void clear();
 
 private:

@@ -20,7 +20,7 @@ bool isInMemory(const std::string &name, Kind kind) {
            MergedSpriteFrameMgr::getInstance()->getSpriteFrame(name);
 }
 
-// A file that is not there yet may be when its turn comes.
+// A file that does not exist yet may exist when the picture is loaded.
 std::string resolve(const std::string &name, Kind kind) {
     if (kind == Kind::PLIST) return name;
     const FileUtils &files = *FileUtils::getInstance();
@@ -55,7 +55,7 @@ void PictureSlot::clear() { copy({}); }
 
 Size PictureSlot::getSize() const { return _sprite ? _sprite->getOriginalSize() : Size::ZERO; }
 
-// --- Waiting
+// --- Loading later
 
 bool PictureSlot::isAvailable(const std::string &name, Kind kind) {
     return (kind == Kind::LOCAL && FileUtils::getInstance()->isAbsolutePath(name)) || isInMemory(name, kind);

@@ -6,8 +6,8 @@ namespace cocos2d::ui {
 
 class Scale9Sprite;
 
-// One picture of a widget, and the name of one that it waits for. Every load makes a new sprite, which the widget
-// sizes, places and draws.
+// One picture of a widget, and the name of a picture that it waits for. Every load creates a new sprite, which the
+// widget sizes, positions and draws.
 class PictureSlot {
 public:
     using Kind = Widget::TextureResType;
@@ -15,35 +15,35 @@ public:
     PictureSlot();
     ~PictureSlot();
 
-    // One that does not load is logged, and leaves the slot empty.
+    // If the picture cannot be loaded, logs an error and leaves the slot empty.
     void load(const std::string &name, Kind kind);
-    // It reads no file and asks no cache.
+    // Reads no file, and does not use the caches.
     void copy(const PictureSlot &source);
     void clear();
 
-    // --- Waiting
+    // --- Loading later
 
-    // Loading it would read no file; an absolute name counts so.
+    // True if loading the picture would read no file. An absolute name counts as available.
     static bool isAvailable(const std::string &name, Kind kind);
-    // A file is looked for now: one beside a layout is loaded long after that was built.
+    // Looks for the file now, because the layout's folder is not known any more when the picture is loaded.
     void remember(const std::string &name, Kind kind);
-    // Nothing when it does not wait. When the file is not there, the old picture stays.
+    // Does nothing if no picture is waiting. If the file does not exist, the old picture stays.
     void loadRemembered();
     bool isWaiting() const { return _isWaiting; }
     bool waitsNeedlessly() const;
-    // That is the picture which it waits for, or else shows.
+    // True if the slot waits for this picture, or shows it and does not wait.
     bool isOf(const std::string &name, Kind kind) const;
 
-    // --- What it shows
+    // --- The picture
 
-    // Null while it is empty.
+    // Null if the slot is empty.
     Scale9Sprite *get() const { return _sprite; }
-    // Of the picture itself; zero while it is empty.
+    // Size of the picture itself. Zero if the slot is empty.
     Size getSize() const;
 
 private:
     RefPtr<Scale9Sprite> _sprite;
-    std::string _name; // of the last that it was given; empty when that did not load
+    std::string _name; // last requested picture; empty if it could not be loaded
     Kind _kind = Kind::LOCAL;
     bool _isWaiting = false;
 };

@@ -34,7 +34,7 @@ Size PictureWidget::getVirtualRendererSize() const {
     return first.get() ? first.getSize() : getCustomSize();
 }
 
-// A side that it has not been given is the picture's, for good.
+// A side that has not been set gets the length of the picture, and keeps it.
 void PictureWidget::onPicturesChanged() {
     if (isIgnoreContentAdaptWithSize()) return updateContentSize();
     setContentSize(fillSides(getCustomSize(), getVirtualRendererSize()));
@@ -57,7 +57,7 @@ void PictureWidget::placeUnstretched(const PictureSlot &picture, const Vec2 &mid
     picture.get()->setPosition(middle);
 }
 
-// A picture may have missed frames, in which the widget moved.
+// The picture may have missed visits in which the widget moved, so its transform is updated each time.
 void PictureWidget::drawPicture(const PictureSlot &picture, IRenderer *renderer, const Mat4 &transform) const {
     Scale9Sprite *sprite = picture.get();
     if (!sprite) return;

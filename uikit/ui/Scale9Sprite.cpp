@@ -12,16 +12,16 @@ struct Range {
     float from, to;
 };
 
-// The three slices of one axis.
+// One of the three slices along an axis.
 struct Slice {
     Range source; // fractions of the sprite's quad
     Range place;  // points of the node
 };
 
-// What is no number is the lowest.
+// Clamps to the range. NaN becomes the lowest value.
 float limitTo(const Range &range, float value) { return value > range.from ? std::min(value, range.to) : range.from; }
 
-// `stored` is what a sheet has left of the picture's length, `middle` the part that stretches.
+// `stored` is the part of the picture's length that the sheet has kept, and `middle` the part that stretches.
 std::array<Slice, 3> cut(float length, Range stored, Range middle, float wanted) {
     middle.from = limitTo({0, length}, middle.from);
     middle.to = limitTo({middle.from, length}, middle.to);
@@ -35,7 +35,7 @@ std::array<Slice, 3> cut(float length, Range stored, Range middle, float wanted)
         const float whole = edges[i + 1] - edges[i];
         auto toFraction = [&](float at) { return (at - stored.from) / (stored.to - stored.from); };
         auto toPlace = [&](float at) { return std::lerp(places[i], places[i + 1], (at - edges[i]) / whole); };
-        // A middle without length is one line of the picture, drawn out.
+        // If the middle has no length, one line of the picture is stretched.
         slices[i] = {{toFraction(part.from), toFraction(part.to)},
                      whole > 0 ? Range{toPlace(part.from), toPlace(part.to)} : Range{places[i], places[i + 1]}};
     }
@@ -127,7 +127,7 @@ void Scale9Sprite::updateQuads() {
     const Size picture = getOriginalSize(), size = getContentSize();
     if (size.isEmpty() || picture.isEmpty()) return;
 
-    // With y up, and turned over with the picture.
+    // With y up, and flipped like the picture.
     Rect middle = _scale9Enabled ? getCapInsets() : Rect(Vec2::ZERO, picture);
     if (_sprite->isFlippedX()) middle.origin.x = picture.width - middle.getMaxX();
     if (!_sprite->isFlippedY()) middle.origin.y = picture.height - middle.getMaxY();

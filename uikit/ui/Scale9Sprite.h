@@ -4,35 +4,36 @@
 
 namespace cocos2d::ui {
 
-// Stretches a picture to its content size but for the corners, which shrink only where there is no room for them. It
-// is anchored at its middle, and has the picture's size at first.
+// Stretches a picture to its content size, except for the corners, which shrink only if there is no room for them. It
+// is anchored at its center, and at first has the size of the picture.
 class Scale9Sprite : public Node {
 public:
-    // It shows nothing until it gets a picture.
+    // Shows nothing until it gets a picture.
     static Scale9Sprite *create() { return makeAutoreleased<Scale9Sprite>(); }
-    // These are null when there is no such picture.
+    // These return null if there is no such picture.
     static Scale9Sprite *create(const std::string &file);
     static Scale9Sprite *createWithSpriteFrame(SpriteFrame *frame, const Rect &capInsets = Rect::ZERO);
     static Scale9Sprite *createWithSpriteFrameName(const std::string &name, const Rect &capInsets = Rect::ZERO);
-    // With the same picture, and all else as at first.
+    // Takes over the picture. Everything else has its default.
     static Scale9Sprite *createAlike(const Scale9Sprite &source);
     Scale9Sprite();
 
-    // Each gives it the picture's size; false changes nothing. A file is always taken whole, with the default insets.
+    // These change the size to that of the picture. If one returns false, nothing has changed. A file is always used as
+    // a whole, with the default insets.
     bool initWithFile(const std::string &file, const Rect &rect = Rect::ZERO, const Rect &capInsets = Rect::ZERO);
     bool initWithSpriteFrame(SpriteFrame *frame, const Rect &capInsets = Rect::ZERO);
     bool initWithSpriteFrameName(const std::string &name, const Rect &capInsets = Rect::ZERO);
 
-    // The middle part, in points from the picture's top left. All zeros stand for the middle third.
+    // The center part, in points from the picture's top left. All zeros stand for the middle third.
     void setCapInsets(const Rect &insets) { _capInsets = insets, _stale = true; }
     Rect getCapInsets() const;
-    // Off, the whole picture is stretched evenly.
+    // If disabled, the whole picture is stretched evenly.
     void setScale9Enabled(bool enabled) { _scale9Enabled = enabled, _stale = true; }
     bool isScale9Enabled() const { return _scale9Enabled; }
-    // Only what lies between these fractions of its width is drawn, as of a bar that fills.
+    // Draws only the part between these fractions of the width, as for a bar that fills.
     void setShownPart(float from, float to) { _shownFrom = from, _shownTo = to, _stale = true; }
     Size getOriginalSize() const { return _sprite ? _sprite->getContentSize() : Size::ZERO; }
-    // It holds the picture, with its blending and flips, and is in no tree. Null without a picture.
+    // Holds the picture, with its blending and flips. Not a part of any tree. Null without a picture.
     Sprite *getSprite() const { return _sprite; }
 
     void setContentSize(const Size &size) override;
@@ -53,7 +54,8 @@ private:
     bool _scale9Enabled = true;
     bool _stale = true;
     int _quadCount = 0;
-    // The sprite's, as it was sliced: a merged picture moves when the shared textures are reset.
+    // The sprite's quad when it was sliced. The current one differs if a merged picture has moved, because the shared
+    // textures were reset.
     V3F_C4B_T2F_Quad _source;
     std::array<V3F_C4B_T2F_Quad, 9> _quads;
     QuadCommand _quadCommand;

@@ -22,7 +22,8 @@ void Slider::setPercent(int percent) {
     onSizeChanged();
 }
 
-// Whole pixels lie between the ball's corner and the middle of the slider, by which that is placed: so it is sharp.
+// The ball is positioned relative to the slider's center. Its corner is a whole number of pixels away from there, which
+// keeps the ball sharp.
 void Slider::onSizeChanged() {
     PictureWidget::onSizeChanged();
     const Vec2 middle = Vec2{getContentSize().width, getContentSize().height} / 2;
@@ -31,7 +32,7 @@ void Slider::onSizeChanged() {
     placeUnstretched(_pictures[kBall], {middle.x + findPixel(corner, pixels) + half, middle.y});
 }
 
-// A thin bar is as easy to hit as its ball is high.
+// A thin bar can be touched in the full height of the ball.
 bool Slider::hitTest(const Vec2 &worldPoint) const {
     const Scale9Sprite *ball = _pictures[kBall].get();
     if (!ball) return Widget::hitTest(worldPoint);
@@ -39,7 +40,7 @@ bool Slider::hitTest(const Vec2 &worldPoint) const {
     return Rect(Vec2::ZERO, getContentSize()).unionWithRect(round).containsPoint(convertToNodeSpace(worldPoint));
 }
 
-// Also one that lets those above know.
+// Checks isKeptAbove() even if the slider reports its touches to the widgets above.
 bool Slider::onTouchBegan(Touch *touch, Event *event) {
     return !isKeptAbove(*touch) && PictureWidget::onTouchBegan(touch, event);
 }

@@ -6,9 +6,9 @@
 
 namespace cocos2d::ui {
 
-// A bar with a ball, which goes where the bar is touched and follows the drag. Who takes the ball beside its middle
-// does not move it by that. The slider keeps its touches from the widgets above it, so that a list stands still
-// meanwhile.
+// A bar with a ball, which moves to where the bar is touched, and follows the drag. If the ball is touched beside its
+// center, it does not jump. The slider does not report its touches to the widgets above it, so that a list does not
+// scroll at the same time.
 class Slider : public PictureWidget {
 public:
     enum Picture : size_t { kBar, kBall };
@@ -23,7 +23,8 @@ public:
     void loadSlidBallTextureNormal(const std::string &name, TextureResType kind = TextureResType::LOCAL) {
         loadPicture(kBall, name, kind);
     }
-    // Held within 0 to 100, where the ball's middle is at the bar's ends. The listener hears only of touches.
+    // Clamped to the range from 0 to 100, where the ball's center is at the ends of the bar. The listener is only
+    // called for touches.
     void setPercent(int percent);
     int getPercent() const { return _percent; }
     void addEventListener(EventCallback listener) { _listener.swap(listener); }
@@ -44,7 +45,7 @@ private:
 
     std::array<PictureSlot, 2> _pictures;
     int _percent = 0;
-    float _grip = 0; // from the touch to the ball's middle
+    float _grip = 0; // from the touch to the ball's center
     EventCallback _listener;
 };
 

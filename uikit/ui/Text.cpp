@@ -9,7 +9,7 @@ Text *Text::create(const std::string &text, const std::string &fontName, float f
     return widget;
 }
 
-// With the default palette, which must not take away the colour that the text begins in.
+// Uses the default palette. That changes the label's color, so the color in which the text begins is set again.
 Text::Text(const Text *source)
     : LabelWidget(source), _richTextEnabled(source->_richTextEnabled), _savedIgnoreSize(source->_savedIgnoreSize) {
     if (!_richTextEnabled) return;
@@ -19,7 +19,7 @@ Text::Text(const Text *source)
 
 Node *Text::createCloneInstance() const { return static_cast<Node *>((new Text(this))->autorelease()); }
 
-// --- As Label's
+// --- The same as in Label
 
 void Text::enableOutline(const Color4B &color, int width) {
     _label->enableOutline(color, width);
@@ -58,7 +58,7 @@ void Text::setRichMode(bool enabled, const std::string &colorDefName) {
         _label->setColor(getColor());
         setColor(Color3B::WHITE);
         _savedIgnoreSize = isIgnoreContentAdaptWithSize();
-    } else { // what is seen is the widget's colour again
+    } else { // the widget gets the visible color back
         setColor(Color4B(_label->getColor()).tinted(Color4B(getColor())).toColor3B());
         _label->setColor(Color3B::WHITE);
     }

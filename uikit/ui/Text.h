@@ -8,11 +8,11 @@ namespace cocos2d::ui {
 class Text : public LabelWidget {
 public:
     static Text *create() { return makeAutoreleased<Text>(); }
-    // An empty font name is the default font.
+    // An empty font name stands for the default font.
     static Text *create(const std::string &text, const std::string &fontName, float fontSize);
     Text() : LabelWidget(Label::create()) {}
 
-    // --- As Label's
+    // --- The same as in Label
 
     void enableOutline(const Color4B &color, int width = 1);
     void enableGlow(const Color4B &color);
@@ -25,12 +25,12 @@ public:
 
     // --- Markup (docs/ui-text.md)
 
-    // On, the text begins in the widget's colour, which becomes white for good, and the widget has its text's size
-    // until the mode is off again. The palette is taken only when the mode goes on.
+    // If enabled, the text begins in the widget's color, which becomes white permanently, and the widget has the size
+    // of its text until the mode is disabled. The palette is only used when the mode is enabled.
     void setRichMode(bool enabled, const std::string &colorDefName = "");
     void setRichtextHeightKerning(float spacing);
     float getRichtextHeightKerning() const { return _label->getRichtextHeightKerning(); }
-    // The name of the run at a point of the widget's space; empty when there is none.
+    // Name of the run at a point in the widget's space, or an empty string.
     std::string getClickEvent(const Vec2 &point) const { return _richTextEnabled ? _label->getClickEvent(point) : ""; }
 
 protected:

@@ -9,13 +9,13 @@ namespace cocos2d::ui {
 
 namespace {
 
-constexpr int kBeforeAllNodes = -1;   // a priority: a button that swallows the touch must not keep it from the field
-constexpr float kBlinkSeconds = 0.5f; // shown, and as long hidden
+constexpr int kBeforeAllNodes = -1;   // priority: the field must also see touches that a button swallows
+constexpr float kBlinkSeconds = 0.5f; // visible, then hidden for the same time
 const std::string kBlinkKey = "blink";
 
 } // namespace
 
-// The label, which tells its field. A script may keep it longer than that lives.
+// The label, which notifies its field. It may outlive the field, if a script keeps it.
 class TextField::Input : public TextFieldTTF {
 public:
     TextField *field = nullptr;
@@ -127,7 +127,7 @@ void TextField::onAttached() {
         detachWithIME();
         return false;
     });
-    // By then it is known whether something that lies over the field has got the touch.
+    // Only when the touch ends is it known whether something above the field has received it.
     const auto end = [this](Touch *, Event *) {
         if (!_isTouched) detachWithIME();
     };
@@ -139,7 +139,7 @@ void TextField::onAttached() {
     reportEvent(_listener, int(EventType::ATTACH_WITH_IME));
 }
 
-// Also when another field took the keyboard before this one had been told that it has it.
+// Does nothing if another field took the keyboard before this one was notified that it has it.
 void TextField::onDetached() {
     if (!_caret) return;
     const RefPtr self(this);
@@ -155,7 +155,7 @@ void TextField::onSizeChanged() {
     placeCaret();
 }
 
-// Where the first letter will stand. What has no box grows around its middle.
+// Where the first letter will appear. A text without a box grows around its center.
 Rect TextField::findCaretInNothing() const {
     const RefPtr letter = makeRef<Label>();
     LabelFont(getFontName(), getFontSize()).applyTo(*letter);
@@ -166,7 +166,7 @@ Rect TextField::findCaretInNothing() const {
     return {room.width * float(getTextHorizontalAlignment()) / 2 - 1, room.height - above, 0, height};
 }
 
-// It stays lit while the player types.
+// The caret stays visible while the player types.
 void TextField::placeCaret() {
     if (!_caret) return;
     const std::optional<Rect> inside = getInput().findCaretInside();

@@ -8,16 +8,16 @@ class TextLine;
 
 namespace cocos2d::ui {
 
-// A text that the player types. A click attaches it to the keyboard; a touch of anything else detaches it, and so do
-// Return, leaving the scene and being hidden or disabled, also with what it lies in. Meanwhile a caret blinks behind
-// the text.
+// A text that the player types. A click attaches the field to the keyboard. It is detached by a touch on anything else,
+// by Return, when it leaves the scene, and when it or one of its ancestors is hidden or disabled. While it is attached,
+// a caret blinks after the text.
 class TextField : public LabelWidget {
 public:
-    // The last two are of what the player does, not of setString.
+    // The last two are only for input by the player, not for setString().
     enum class EventType { ATTACH_WITH_IME, DETACH_WITH_IME, INSERT_TEXT, DELETE_BACKWARD };
 
     static TextField *create() { return makeAutoreleased<TextField>(); }
-    // An empty font name is the default font.
+    // An empty font name stands for the default font.
     static TextField *create(const std::string &placeholder, const std::string &fontName, float fontSize);
     TextField();
     ~TextField() override;
@@ -25,7 +25,7 @@ public:
     void setString(const std::string &text) override;
     void setPlaceHolder(const std::string &text);
     const std::string &getPlaceHolder() const;
-    // In characters; what is beyond is cut off, also of the text that is there. 0 or less, as at first, is no limit.
+    // In characters. Cuts off the rest, also of the current text. 0 or less, the default, means no limit.
     void setMaxLength(int length);
     int getMaxLength() const { return _maxLength; }
     // Shows a dot for each character.
@@ -56,8 +56,8 @@ private:
 
     int _maxLength = 0;
     EventCallback _listener;
-    // All of it only while it is attached.
-    bool _isTouched = false; // the latest touch that began over it has come here
+    // These are only used while the field is attached.
+    bool _isTouched = false; // the last touch that began over the field has reached it
     RefPtr<EventListenerTouchOneByOne> _elsewhereListener;
     RefPtr<TextLine> _caret;
 };

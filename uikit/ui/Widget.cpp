@@ -96,7 +96,7 @@ void Widget::loadDeferredTexture() {
     onPicturesChanged();
 }
 
-// What the source shows is in memory, and needs no queue.
+// Pictures that the source shows are in memory, and do not have to wait.
 void Widget::copyPictures(Widget &source) {
     const std::span<PictureSlot> pictures = getPictures(), originals = source.getPictures();
     for (size_t number = 0; number < pictures.size(); ++number) {
@@ -110,7 +110,7 @@ void Widget::copyPictures(Widget &source) {
 
 // --- State
 
-// It will not hear the end of a touch that holds it.
+// The widget will not be notified when the current touch ends.
 void Widget::onExit() {
     setHighlighted(false);
     ProtectedNode::onExit();
@@ -184,7 +184,7 @@ void Widget::onTouchMoved(Touch *touch, Event *) {
 
 void Widget::onTouchEnded(Touch *touch, Event *) {
     _touchEndPosition = touch->getLocation();
-    _highlighted &= isReachable(*touch); // first: those above may move it
+    _highlighted &= isReachable(*touch); // first, because the widgets above may move this one
     propagateTouchEvent(TouchEventType::ENDED, touch);
     const bool clicked = isHighlighted();
     setHighlighted(false);
@@ -197,7 +197,7 @@ void Widget::onTouchCancelled(Touch *touch, Event *) {
     reportTouch(TouchEventType::CANCELED);
 }
 
-// A copy, for the callback may replace itself.
+// Calls a copy, because the callback may replace itself.
 void Widget::reportTouch(TouchEventType type) {
     if (const TouchCallback callback = _touchCallback) callback(this, type);
     if (type == TouchEventType::ENDED && !_callbackName.empty())

@@ -15,131 +15,135 @@ namespace cocos2d::ui {
 class LayoutParameter;
 class PictureSlot;
 
-// A node that can be pressed, anchored at its middle. It hands its colour and opacity on to its children.
+// A node that can be pressed, anchored at its center. Its color and opacity also apply to its children.
 //
-// A touch counts when it begins within the content, the widget and all above it are visible and enabled, and nothing
-// above has clipped the place away. At each step the widgets above hear of it first, and then the callback.
+// A touch counts if it begins inside the content, if the widget and all its ancestors are visible and enabled, and if
+// none of them clips that point. At each step of a touch, the widgets above are notified first, and then the callback
+// is called.
 class Widget : public ProtectedNode {
 public:
-    // Scripts know these numbers.
+    // Scripts use these numbers.
     enum class TouchEventType { BEGAN, MOVED, ENDED /* inside */, CANCELED /* or ended outside */ };
     enum class TextureResType { LOCAL /* a file */, PLIST /* the name of a sprite frame */ };
     using TouchCallback = std::function<void(Widget *, TouchEventType)>;
-    // The number is one of the class's EventType.
+    // The number is a value of the class's EventType.
     using EventCallback = std::function<void(Widget *, int)>;
 
     static Widget *create() { return makeAutoreleased<Widget>(); }
     Widget();
     ~Widget() override;
-    // With its callbacks.
+    // Also copies the callbacks.
     Widget *clone() const override { return static_cast<Widget *>(ProtectedNode::clone()); }
 
     // --- Size
 
-    // While it ignores the size that it is given, as at first, it has that of what it shows.
+    // If true, which is the default, the widget has the size of what it shows, and ignores the size that it is given.
     virtual void ignoreContentAdaptWithSize(bool ignore);
     bool isIgnoreContentAdaptWithSize() const { return _ignoreSize; }
     void setContentSize(const Size &size) override;
-    // The one that it was given.
+    // The size that the widget was given.
     const Size &getCustomSize() const { return _customSize; }
-    // That of what it shows; a plain widget's is the one that it was given.
+    // The size of what the widget shows. For a plain widget, the size that it was given.
     virtual Size getVirtualRendererSize() const { return _customSize; }
 
-    // How a Layout above it is to place it; null at first.
+    // Tells a Layout above how to position the widget. Null by default.
     void setLayoutParameter(LayoutParameter *parameter);
     LayoutParameter *getLayoutParameter() const { return _layoutParameter; }
-    // The room that it takes in its parent: scaled, but not turned. A negative size stays so.
+    // The space that the widget takes in its parent: scaled, but not rotated. A negative size stays negative.
     Rect getFootprint() const;
 
-    // --- Pictures, by their number in the order in which the class takes them
+    // --- Pictures, by their number in the order in which the class uses them
 
-    // An empty name, and a number that the class does not have, are ignored. A picture that does not load is logged,
-    // and leaves none.
+    // Ignores an empty name, and a number that the class does not have. If the picture cannot be loaded, this is
+    // logged, and the widget has none.
     void loadPicture(size_t number, const std::string &name, TextureResType kind = TextureResType::LOCAL);
-    // One that is not in memory waits in the picture queue, and the old one shows meanwhile. The one that it
-    // has, or waits for, is ignored.
+    // A picture that is not in memory waits in the picture queue, and the old one stays visible until then. Does
+    // nothing if the widget already shows this picture, or waits for it.
     void loadPictureDeferred(size_t number, const std::string &name, TextureResType kind = TextureResType::LOCAL);
-    // The first while the queue's switch is on, else the second.
+    // Calls loadPicture() while the queue's loadsAtOnce() is on, otherwise loadPictureDeferred().
     void requestPicture(size_t number, const std::string &name, TextureResType kind = TextureResType::LOCAL);
-    // Otherwise all are loaded at once.
+    // If false, all pictures are loaded immediately.
     virtual bool supportsDeferredTexture() const { return false; }
-    // Its turn has come.
+    // Called when the widget's turn in the picture queue has come.
     virtual void loadDeferredTexture();
 
     // --- State
 
     void setEnabled(bool enabled) { _enabled = enabled; }
     bool isEnabled() const { return _enabled; }
-    // While a touch holds it. Whoever takes this away turns the click into a cancel.
+    // True while a touch holds the widget. If it is set to false during a touch, the click becomes a cancel.
     void setHighlighted(bool highlighted) { _highlighted = highlighted; }
     bool isHighlighted() const { return _enabled && _highlighted; }
 
     // --- Touches
 
-    // Not at first.
+    // Off by default.
     virtual void setTouchEnabled(bool enabled);
     bool isTouchEnabled() const { return _touchListener; }
-    // Whether its touches go no further; so at first.
+    // If true, the widget's touches are not passed on. On by default.
     void setSwallowTouches(bool swallow);
     bool isSwallowTouches() const { return _swallowTouches; }
-    // Whether the widgets above it hear of its touches; so at first.
+    // If true, the widgets above are notified of this widget's touches. On by default.
     void setPropagateTouchEvents(bool propagate) { _propagateTouchEvents = propagate; }
     bool isPropagateTouchEvents() const { return _propagateTouchEvents; }
-    // In place of the one before.
+    // Replaces the previous callback.
     void addTouchEventListener(TouchCallback callback) { _touchCallback.swap(callback); }
-    // A click dispatches the custom event of this name, after the touch callback; the widget is its user data.
+    // A click dispatches a custom event with this name, after the touch callback. The widget is its user data.
     void setCallbackName(const std::string &name) { _callbackName = name; }
     const std::string &getCallbackName() const { return _callbackName; }
-    // Hears, after the class's own listener, that a widget was ticked, slid, typed in, selected from or turned.
+    // Called after the class's own listener, when a widget was ticked, slid, typed in, selected from or turned.
     void addGenericEventListener(EventCallback callback) { _genericCallback.swap(callback); }
 
-    // Whether a point of the world lies within the content.
+    // True if a point in the world is inside the content.
     virtual bool hitTest(const Vec2 &worldPoint) const;
-    // In the world.
+    // In world coordinates.
     const Vec2 &getTouchBeganPosition() const { return _touchBeganPosition; }
     const Vec2 &getTouchMovePosition() const { return _touchMovePosition; }
     const Vec2 &getTouchEndPosition() const { return _touchEndPosition; }
 
-    // A widget below this one is touched. It hands that on upwards. Both widgets live until it is over.
+    // Called when a widget below this one is touched. Passes the call on to the next widget above. Both widgets stay
+    // alive during the call.
     virtual void interceptTouchEvent(TouchEventType type, Widget *sender, Touch *touch);
-    // Whether a touch is for this widget alone, whatever it has met in it.
+    // True if a touch is only for this widget, whatever it has hit inside.
     virtual bool keepsTouch(const Touch &) const { return false; }
-    // The nearest one above it, whatever lies between.
+    // The nearest ancestor that is a widget.
     Widget *getWidgetParent() const;
 
     void onExit() override;
 
 protected:
-    // The listener's steps; the widget lives until they are over. The first answers whether the touch counts.
+    // The steps of a touch. The widget stays alive during the calls. The first returns true if the touch counts.
     virtual bool onTouchBegan(Touch *touch, Event *event);
     virtual void onTouchMoved(Touch *touch, Event *event);
     virtual void onTouchEnded(Touch *touch, Event *event);
     virtual void onTouchCancelled(Touch *touch, Event *event);
-    // Tells the callback. An overrider does on ENDED what a click does.
+    // Calls the touch callback. Overrides react to a click when `type` is ENDED.
     virtual void reportTouch(TouchEventType type);
-    // Tells the class's own listener, then the generic one. A copy, for a listener may replace itself.
+    // Calls the class's own listener, then the generic one. `listener` is a copy, because a listener may replace
+    // itself.
     void reportEvent(EventCallback listener, int number);
-    // It and all above it are visible and enabled.
+    // True if the widget and all its ancestors are visible and enabled.
     bool isOpen() const;
-    // And none has clipped that point of the world away.
+    // Also false if one of them clips this point of the world.
     bool isOpenAt(const Vec2 &worldPoint) const;
-    // The touch is on a pixel that shows it.
+    // True if the touch is on a pixel where the widget is visible.
     bool isReachable(const Touch &touch) const;
-    // For one that acts as soon as it is pressed, or does not let those above know: it has to leave that touch alone.
+    // True if a widget above keeps the touch for itself. A widget must check this if it reacts as soon as it is
+    // pressed, or if it does not notify the widgets above. It must then ignore the touch.
     bool isKeptAbove(const Touch &touch) const;
     void propagateTouchEvent(TouchEventType type, Touch *touch);
 
     virtual void onSizeChanged() {}
-    // Its size while it does not ignore the one that it was given.
+    // The size for a widget that does not ignore the size that it was given.
     virtual Size getGivenSize() const { return _customSize; }
-    // The first, with the other's sides where it has none.
+    // Returns `size`, but takes sides that are 0 from `other`.
     static Size fillSides(const Size &size, const Size &other) {
         return {size.width != 0 ? size.width : other.width, size.height != 0 ? size.height : other.height};
     }
-    // For an overrider of getVirtualRendererSize, when the answer has changed.
+    // Call if an overridden getVirtualRendererSize() returns another value than before.
     void updateContentSize();
 
-    // A class with pictures has them side by side, and shows them anew when it is told.
+    // A class with pictures returns them here, and shows them again when onPicturesChanged() is called.
     virtual std::span<PictureSlot> getPictures() { return {}; }
     virtual void onPicturesChanged() {}
 
@@ -158,7 +162,7 @@ private:
     bool _highlighted = false;
     bool _swallowTouches = true;
     bool _propagateTouchEvents = true;
-    bool _waitsForPictures = false; // the queue's
+    bool _waitsForPictures = false; // set by PictureQueue
     Vec2 _touchBeganPosition, _touchMovePosition, _touchEndPosition;
     RefPtr<EventListenerTouchOneByOne> _touchListener;
     RefPtr<LayoutParameter> _layoutParameter;

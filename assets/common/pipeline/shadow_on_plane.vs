@@ -17,7 +17,7 @@ void Shade()
     float3 place;
     float4 unused;
     PlaceVertex(place, unused);
-    // A light that runs along the plane throws no shadow on it.
+    // A light that is parallel to the plane casts no shadow on it.
     float way = abs(LightDir.y) > 1e-6 ? (plane_height - place.y) / LightDir.y : -1.0;
     place += way * LightDir;
     place.y = plane_height;

@@ -15,7 +15,7 @@ void Shade()
     {
         float3 bits = floor(frac((float(i) + 0.5) / float3(2.0, 4.0, 8.0)) * 2.0);
         float4 corner = mul(float4(2.0 * bits - 1.0, 1.0), box_mat);
-        // A box that reaches behind the camera may show anywhere.
+        // A box that reaches behind the camera may cover any part of the view.
         low = corner.w > 1e-6 ? min(low, corner.xy / corner.w) : float2(-1e9, -1e9);
         high = corner.w > 1e-6 ? max(high, corner.xy / corner.w) : float2(1e9, 1e9);
     }

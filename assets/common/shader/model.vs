@@ -6,7 +6,7 @@ BEGIN_INPUTS
     INPUT(float3, normal, NORMAL)
     INPUT(float2, texcoord0, TEXCOORD0)
 #if SWAYS
-    INPUT(float4, blendIndices, BLENDINDICES) // which plant of its batch
+    INPUT(float4, blendIndices, BLENDINDICES) // index of the plant in its batch
 #endif
 #if NORMAL_MAP_ENABLE
     INPUT(float3, tangent, TANGENT)
@@ -14,8 +14,8 @@ BEGIN_INPUTS
 #if LIGHT_MAP_ENABLE
     INPUT(float2, texcoord1, TEXCOORD1)
 #if INSTANCE_HAS_LIGHT_MAP
-    INPUT(float4, texcoord3, TEXCOORD3) // the light map's scale, in yzw
-    INPUT(float4, texcoord4, TEXCOORD4) // size and corner of the instance's part of it
+    INPUT(float4, texcoord3, TEXCOORD3) // yzw: the scale of the light map
+    INPUT(float4, texcoord4, TEXCOORD4) // size and corner of the instance's part of the light map
 #endif
 #endif
 END_INPUTS

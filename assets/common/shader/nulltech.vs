@@ -8,6 +8,6 @@ END_VARYINGS
 
 void Shade()
 {
-    SetPosition(float4(2.0, 2.0, 2.0, 1.0)); // outside the picture
+    SetPosition(float4(2.0, 2.0, 2.0, 1.0)); // off screen
     OUT(place) = IN(position);
 }

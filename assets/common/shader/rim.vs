@@ -1,4 +1,4 @@
-// A mesh for a pass that shades it by how it is turned to the camera.
+// Draws a mesh for a pass that shades it by its angle to the camera.
 BEGIN_INPUTS
 #include "mesh_inputs.inc"
     INPUT(float3, normal, NORMAL)

@@ -17,7 +17,7 @@ void Shade()
     float c = cos(RotationY), s = sin(RotationY);
     float3 direction = float3(own.x * c + own.z * s, own.y, own.z * c - own.x * s);
 
-    // Turned with the camera but not moved, and halfway between the planes that would cut it.
+    // Rotate the sky with the camera, but do not move it. Its depth is halfway between the planes that would clip it.
     float4 clipPosition = mul(float4(mul(float4(direction, 0.0), view).xyz, 1.0), projection);
     clipPosition.z = 0.5 * clipPosition.w;
     SetPosition(clipPosition);

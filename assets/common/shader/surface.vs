@@ -1,4 +1,4 @@
-// A mesh for a pass that needs only its shape and its picture.
+// Draws a mesh for a pass that needs only its shape and its texture.
 BEGIN_INPUTS
 #include "mesh_inputs.inc"
 #if SURFACE_HAS_PICTURE

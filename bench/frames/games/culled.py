@@ -7,7 +7,7 @@ init = stage.load
 
 
 def cpu_seconds():
-    return sum(os.times()[:2])  # time.clock tells the time that has passed
+    return sum(os.times()[:2])  # time.clock would return the elapsed time
 
 
 def start():

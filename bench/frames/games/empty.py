@@ -1,4 +1,4 @@
-"""Nothing, with every module in."""
+"""An empty scene, with all modules loaded."""
 import game3d
 
 import stage

@@ -1,4 +1,4 @@
-"""10,000 billboards that fall and fade, all of it on the processor."""
+"""10,000 billboards that fall and fade, simulated on the CPU."""
 from math3d import vector
 
 import stage
@@ -13,6 +13,7 @@ def start():
 
     def step(frame):
         count = world.get_total_particle_num()
-        assert frame < 5 or 9700 <= count <= 10300, "%d particles live" % count  # the first frames emit ahead
+        # The first frames emit particles in advance.
+        assert frame < 5 or 9700 <= count <= 10300, "%d particles live" % count
 
     stage.play(step)

@@ -1,4 +1,4 @@
-"""100 characters, each at its own phase of one clip."""
+"""100 characters that play the same animation, each at a different time."""
 import stage
 
 CLIP = 1000.0  # milliseconds

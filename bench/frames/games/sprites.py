@@ -1,11 +1,11 @@
-"""5,000 sprites of four textures that take turns. Every tenth moves, over or under its neighbour."""
+"""5,000 sprites that use four textures in turn. Every tenth sprite moves, over or under its neighbor."""
 import game3d
 
 import stage
 
 
 def init(argument):
-    stage.load(argument)  # the UI wants the world before it
+    stage.load(argument)  # the UI needs the world module to be loaded first
     game3d.load_plugin("zidaruz.dll")
 
 

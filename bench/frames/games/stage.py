@@ -1,4 +1,4 @@
-"""What the games share. Their camera makes a unit of the plane z = 0 one pixel."""
+"""Shared by the games. With this camera, one unit in the plane z = 0 is one pixel."""
 import math
 
 import game3d
@@ -27,8 +27,8 @@ def make_scene():
 
 
 def grid(columns, rows, beyond=(0, 0, 0, 0)):
-    """The middles of the cells of a grid over the window, by rows; with so many more to the left, below, to the right
-    and above."""
+    """Returns the centers of the cells of a grid over the window, row by row. `beyond` adds columns and rows outside of
+    the window: to the left, below, to the right, and above."""
     left, below, right, above = beyond
     for row in xrange(-below, rows + above):
         for column in xrange(-left, columns + right):
@@ -43,7 +43,7 @@ def place(name, scene, x, y, z):
 
 
 def play(step=None):
-    """Calls `step` in every frame, with its number."""
+    """Calls `step` in every frame, with the number of the frame."""
     game3d.show_render_info(False)
     game3d.set_scene_delta_time(1000.0 / 60)
     frames = [0]

@@ -28,7 +28,7 @@ public:
         header.WriteText("RIFF");
         header.Write<uint32_t>(uint32_t(dataSize) + GetHeaderSize() - 8);
         header.WriteText("WAVEfmt ");
-        header.Write<uint32_t>(16); // the size of what follows, up to "data"
+        header.Write<uint32_t>(16); // size of the following fields, up to "data"
         header.Write<uint16_t>(1);  // PCM
         header.Write<uint16_t>(uint16_t(GetChannels()));
         header.Write<uint32_t>(GetSampleRate());
@@ -44,7 +44,7 @@ private:
     common::ByteWriter bytes_;
 };
 
-// What both AMR encoders share: a codec's state, and a mark for a header.
+// Base class of both AMR encoders. Holds the state of the codec, and the signature that is the file's header.
 class CodecEncoder : public AudioEncoder {
 public:
     CodecEncoder(std::string_view mark, void *(*open)(), void (*close)(void *))
@@ -60,7 +60,7 @@ public:
     void WriteHeader(void *out, int32_t) const override { mark_.copy(static_cast<char *>(out), mark_.size()); }
 
 protected:
-    static constexpr size_t kFrameRoom = 640; // bytes
+    static constexpr size_t kFrameRoom = 640; // in bytes
 
     std::unique_ptr<void, void (*)(void *)> codec_;
 
@@ -80,7 +80,7 @@ public:
 
     int32_t Encode(Chunk chunk) override {
         if (!codec_ || chunk.size() != kAmrFrameSamples) return 0;
-        // The codec filters its input where it lies, whatever its declaration says.
+        // Make a copy, because the codec modifies its input, although it is declared const.
         int16_t samples[kAmrFrameSamples];
         std::ranges::copy(chunk, samples);
         uint8_t frame[kFrameRoom];
@@ -90,7 +90,8 @@ public:
     }
 
 private:
-    // The modes' bits a second are held against the sample rate: 8,000 Hz gives 7.95 kbit/s.
+    // Chooses the highest bit rate (in bit/s) that is not greater than the sample rate (in Hz). So 8000 Hz results in
+    // 7.95 kbit/s.
     Mode GetMode() const {
         static constexpr int32_t kBitRates[] = {4750, 5150, 5900, 6700, 7400, 7950, 10200, 12200};
         const auto reached = std::ranges::upper_bound(kBitRates, GetSampleRate()) - kBitRates;
@@ -108,7 +109,7 @@ public:
         waiting_.clear();
     }
 
-    // A block is no whole number of frames: what is left waits for the next.
+    // The size of a block is not a multiple of the frame size. The remaining samples are kept for the next call.
     int32_t Encode(Chunk chunk) override {
         if (!codec_) return 0;
         constexpr int kMode = 8; // 23.85 kbit/s

@@ -8,10 +8,10 @@
 
 namespace kivo::audio {
 
-// What all encoders keep.
+// Base class of all encoders.
 class AudioEncoder : public IAudioEncoder {
 public:
-    // By its name; WAV for any other.
+    // Creates an encoder by its name. Returns a WAV encoder if the name is unknown.
     static std::unique_ptr<IAudioEncoder> Create(std::string_view format);
 
     void SetCallback(Callback callback) override { callback_ = callback; }

@@ -33,7 +33,7 @@ bool VoiceRecorder::Init(int32_t channels, int32_t sampleRate, const char *forma
     std::unique_ptr<IAudioEncoder> encoder = AudioEncoder::Create(format ? format : "");
     encoder->SetSampleRate(sampleRate);
     encoder->SetBitsPerSample(16);
-    encoder->SetChannels(1); // it gets the first one alone
+    encoder->SetChannels(1); // the recorder only passes on the first channel
     if (!encoder->Init()) {
         LogWarning("Init %s audio encoder failed", encoder->GetName());
         return false;
@@ -58,7 +58,7 @@ bool VoiceRecorder::Start() {
 
 void VoiceRecorder::Stop() {
     if (!std::exchange(isRecording_, false)) return;
-    // After a failed start the microphone may be another recorder's.
+    // If the start has failed, another recorder may be using the microphone.
     System *system = service_.GetFModSystem();
     if (std::exchange(hasMicrophone_, false) && system) system->RecordStop();
     buffer_.reset();

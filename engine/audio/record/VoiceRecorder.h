@@ -27,7 +27,7 @@ public:
 
 private:
     ~VoiceRecorder() override { Stop(); }
-    // Null when there is none.
+    // Returns the reason why recording is not possible, or null if it is.
     const char *FindObstacle(int32_t channels, int32_t sampleRate) const;
 
     IAudio &service_;

@@ -11,7 +11,7 @@
 #include <LinearMath/btAabbUtil2.h>
 #include <btBulletDynamicsCommon.h>
 
-// All in the mesh's space, where no other is named. Hot.
+// Everything is in the mesh's space, unless stated otherwise. Hot path.
 namespace kivo::collision {
 
 namespace {
@@ -19,17 +19,18 @@ namespace {
 template <class T>
 using Few = boost::container::static_vector<T, 32>;
 
-constexpr btScalar kSame = 0.05f;     // by the slack: places no further apart are one
-constexpr btScalar kSunk = 0.1f;      // by the slack: so deep a body may lie in its ground
-constexpr btScalar kAlong = 0.7f;     // the cosine between a normal and what leads along its side rather than off it
-constexpr btScalar kOnePlane = 0.99f; // the cosine between two normals
-constexpr btScalar kOneWay = 1e-10f;  // the squared distance between two normals with the same sole
+constexpr btScalar kSame = 0.05f;     // times the slack: points closer than this count as one
+constexpr btScalar kSunk = 0.1f;      // times the slack: how deep a body may lie in its ground
+constexpr btScalar kAlong = 0.7f;     // cosine to a normal; directions with a smaller one run along the surface
+constexpr btScalar kOnePlane = 0.99f; // cosine between two normals that count as equal
+constexpr btScalar kOneWay = 1e-10f;  // squared distance between two normals for which a sole can be reused
 
 struct Motion {
     btVector3 way = {0, 0, 0}, turn = {0, 0, 0};
 };
 
-// At a place in the world, in so many seconds. The forces come only after the contacts.
+// Returns how far an object moves in `seconds`, at a position in the world. Includes the forces on it, because Bullet
+// applies them only after it has found the contacts.
 Motion GetMotionOf(const btCollisionObject &object, const btVector3 &place, btScalar seconds) {
     const btRigidBody *body = btRigidBody::upcast(&object);
     if (!body || body->isStaticObject()) return {};
@@ -38,7 +39,7 @@ Motion GetMotionOf(const btCollisionObject &object, const btVector3 &place, btSc
             body->getAngularVelocity() * seconds};
 }
 
-// One body and one mesh, in one substep.
+// Finds the contacts of one body and one mesh, in one substep.
 class Meeting final : public btTriangleCallback {
 public:
     Meeting(const btCollisionObjectWrapper &body, const btCollisionObjectWrapper &mesh, const btDispatcherInfo &info,
@@ -49,24 +50,24 @@ public:
 
 private:
     struct Triangle {
-        btVector3 corners[3], front, inwards[3]; // the last from its edges
-        btVector3 under = {0, 0, 0};             // its normal, if all of the body is on that side
+        btVector3 corners[3], front, inwards[3]; // `front` is the normal, `inwards` points away from each edge
+        btVector3 under = {0, 0, 0};             // the normal, if all of the body is on that side
     };
-    // What of the body comes down first on whatever faces the other way.
+    // The face, edge, or corner of the body that comes down first on ground with this normal.
     struct Sole {
         btVector3 normal = {0, 0, 0};
         Polygon places;
-        btScalar fall = 0; // the furthest of any of them
+        btScalar fall = 0; // how far the fastest of these points comes down in the substep
     };
     // How the body lies on one side of a triangle.
     struct Landing {
         Sole sole;
-        Polygon on;                      // what of it is over the triangle
-        btScalar lowest = 0;             // of the sole
-        btScalar depth = BT_LARGE_FLOAT; // of what is over the triangle
+        Polygon on;                      // the part of the sole above the triangle
+        btScalar lowest = 0;             // height of the lowest point of the sole
+        btScalar depth = BT_LARGE_FLOAT; // how deep the lowest point of `on` is in the ground
     };
     struct Contact {
-        btVector3 place, normal; // of the body
+        btVector3 place, normal; // the position is on the body
         btScalar height;
     };
     class EdgeFilter;
@@ -99,14 +100,14 @@ private:
     btManifoldResult &result_;
     PairManifolds &manifolds_;
     const btTransform pose_;
-    const btScalar slack_, same_, sunk_; // what is nearer than the slack touches
-    btVector3 way_, turn_;               // of the body against the mesh, by the end of the substep
-    btVector3 min_, max_;                // of the body's box, now and by the end of the substep
-    btVector3 half_;                     // of the body, by its own axes
-    Sole sole_;                          // the last one: next to each other, triangles face alike
-    Few<Contact> feet_, cuts_;           // of its soles: their own corners, and where the edges of triangles cut them
-    btScalar leastWorth_ = 0;            // of the cuts
-    Few<Triangle> edges_;                // of triangles that it does not stand on
+    const btScalar slack_, same_, sunk_; // anything closer than slack_ touches
+    btVector3 way_, turn_;               // motion of the body relative to the mesh in this substep
+    btVector3 min_, max_;                // bounds of the body during the substep
+    btVector3 half_;                     // half extents of the body along its own axes
+    Sole sole_;                          // the last one, because adjacent triangles often have the same normal
+    Few<Contact> feet_, cuts_;           // contacts at corners of soles, and where triangle edges cut soles
+    btScalar leastWorth_ = 0;            // of the cuts, once there is no room for more
+    Few<Triangle> edges_;                // triangles that it does not stand on, but may touch at an edge
     bool isWhole_ = false;               // it stands on all corners of a sole
 };
 
@@ -142,12 +143,13 @@ void Meeting::Find() {
         VisitBox(static_cast<const btBoxShape &>(ground).getHalfExtentsWithMargin());
     for (Triangle &triangle : edges_)
         if (!Stand(triangle)) TouchEdges(triangle);
-    // Of places no further apart than the slack Bullet keeps the last on a side: the deepest, as of a corner on a ramp
-    // that rises from the floor. The others stay in their order, or a pole that leans against a wall rolls off.
+    // If contacts on one side are closer together than the slack, Bullet keeps only the last one. So move the deepest
+    // behind the others, for example for a corner on a ramp that rises from the floor. Keep the order of all others, or
+    // a pole that leans against a wall rolls off.
     for (auto foot = feet_.begin(); foot != feet_.end(); ++foot)
         for (auto other = feet_.begin(); other != foot; ++other)
             if (other->height < foot->height && other->place.distance(foot->place) < slack_) std::swap(*other, *foot);
-    // Whoever stands on all his corners is carried besides by what reaches deeper into him alone.
+    // If the body stands on all corners of a sole, keep only the cuts that reach deeper into it than these corners.
     const auto isLevel = [&](const Contact &cut) {
         return std::ranges::any_of(
             feet_, [&](const Contact &foot) { return IsOneSide(foot, cut) && cut.height >= foot.height - same_; });
@@ -167,13 +169,13 @@ void Meeting::Find() {
     forEach(false, [&](const Contact &contact, PairManifolds::Part part) { Foresee(contact, part); });
 }
 
-// No higher than what a corner of the body stands on.
+// Whether a position is no higher than the ground under one of the body's corners.
 bool Meeting::IsOnGround(const btVector3 &place) const {
     return std::ranges::any_of(
         feet_, [&](const Contact &foot) { return foot.normal.dot(place - foot.place) + foot.height <= same_; });
 }
 
-// The sides that the body is before.
+// Passes on the triangles of those sides of the box that face the body.
 void Meeting::VisitBox(const btVector3 &half) {
     bool isInside = true;
     for (int axis = 0; axis < 3; ++axis) {
@@ -188,7 +190,7 @@ void Meeting::VisitBox(const btVector3 &half) {
             corner[turned] = -corner[turned];
             side[i] = corner;
         }
-        if (height < 0) std::swap(side[1], side[3]); // outwards
+        if (height < 0) std::swap(side[1], side[3]); // so that the triangles face outwards
         btVector3 one[] = {side[0], side[1], side[2]}, other[] = {side[0], side[2], side[3]};
         processTriangle(one, 0, 0);
         processTriangle(other, 0, 0);
@@ -233,7 +235,7 @@ Meeting::Landing Meeting::Land(const Triangle &triangle, const btVector3 &normal
     return landing;
 }
 
-// False if it may still touch an edge.
+// Adds the contacts of the body with the triangle's surface. Returns false if the body may still touch an edge.
 bool Meeting::Stand(Triangle &triangle) {
     const auto &corners = triangle.corners;
     const btScalar wayOut = FindWayOut(triangle);
@@ -247,7 +249,7 @@ bool Meeting::Stand(Triangle &triangle) {
 
     const auto &[normal, sole, fall] = landing.sole;
     if (landing.depth > wayOut) {
-        // The round sole of a barrel has more than its corners.
+        // The sole of a barrel is round, and larger than the polygon between its four corners.
         const bool isFlat = sole.size() > 2;
         if (-landing.lowest <= (isFlat ? wayOut : sunk_)) triangle.under = normal;
         return false;
@@ -263,7 +265,8 @@ bool Meeting::Stand(Triangle &triangle) {
     return true;
 }
 
-// What a script moves may leap past the middle of whoever lies on it.
+// Whether the body stood on this side of the triangle in the last substep. A script may move the ground so far at once
+// that the center of the body ends up behind it.
 bool Meeting::HasStoodOn(const Triangle &triangle) const {
     bool hasStood = false;
     const btVector3 normal = mesh_.getWorldTransform().getBasis() * triangle.front;
@@ -277,9 +280,10 @@ bool Meeting::HasStoodOn(const Triangle &triangle) const {
     return hasStood;
 }
 
-// How far the body must go at least to get off a triangle, past its edges. No way leads into the ground, unless the
-// body has gone it, as between two walls that it just fits. Off a side that tiles hide between them, it is only as far
-// up as the body has sunk: such a side stops nothing.
+// Returns the shortest way for the body to get off the triangle, past its edges. It cannot lead into the ground that
+// the body stands on, except for the little that the body has already sunk in, as between two walls that it just fits
+// between. For a side that is hidden between two tiles, the way is only as long as the body has sunk in: such a side
+// stops nothing.
 btScalar Meeting::FindWayOut(const Triangle &triangle) const {
     const auto &[a, b, c] = triangle.corners;
     btScalar least = BT_LARGE_FLOAT;
@@ -298,8 +302,8 @@ btScalar Meeting::FindWayOut(const Triangle &triangle) const {
     return least;
 }
 
-// False if it does not touch there yet. Of two grounds below each other, such as both sides of a tile, the upper one
-// carries.
+// If the body already has a contact at this position and on this side, updates its height and returns true. If there
+// are two surfaces below each other, such as both sides of a tile, the upper one carries the body.
 bool Meeting::RaiseKnown(Few<Contact> &contacts, const Contact &contact) const {
     const auto known = std::ranges::find_if(contacts, [&](const Contact &other) {
         return IsOneSide(other, contact) && IsSame(other.place, contact.place);
@@ -316,7 +320,7 @@ void Meeting::AddFoot(const Contact &foot, size_t soleSize) {
     isWhole_ |= size_t(std::ranges::count_if(feet_, isBeside)) >= soleSize;
 }
 
-// Of many, the deepest carry it, and then those that are furthest out.
+// If there are too many cuts, keeps the deepest ones, and then those furthest from the center of the body.
 void Meeting::AddCut(const Contact &cut) {
     const auto getWorth = [&](const Contact &known) {
         return known.height < -same_ ? BT_LARGE_FLOAT * (1 - known.height) : known.place.distance2(pose_.getOrigin());
@@ -338,7 +342,8 @@ void Meeting::Add(const Contact &contact, PairManifolds::Part part) {
                             contact.height);
 }
 
-// Bullet takes none that is further away. It slows the body down so far that it just gets there.
+// Adds a contact that the body only reaches during this substep. addContactPoint would reject it as too far away.
+// Bullet slows the body down so that it just gets there.
 void Meeting::Foresee(const Contact &contact, PairManifolds::Part part) {
     const btCollisionObject &body = *body_.getCollisionObject(), &mesh = *mesh_.getCollisionObject();
     const btTransform &space = mesh_.getWorldTransform();
@@ -352,7 +357,8 @@ void Meeting::Foresee(const Contact &contact, PairManifolds::Part part) {
     manifolds_.On(point.m_normalWorldOnB, part).addManifoldPoint(point, true);
 }
 
-// Hands on what Bullet finds. An edge that is no higher than what the body stands on is no obstacle: it is a seam.
+// Passes on the contacts that Bullet finds, except those no higher than the ground under the body: these are seams
+// between triangles, not obstacles.
 class Meeting::EdgeFilter final : public btManifoldResult {
 public:
     EdgeFilter(const Meeting &meeting, const btCollisionObjectWrapper &other, const btVector3 &under)
@@ -362,7 +368,7 @@ public:
     }
     void addContactPoint(const btVector3 &normal, const btVector3 &place, btScalar distance) override {
         if (meeting_.IsOnGround(meeting_.mesh_.getWorldTransform().invXform(place))) return;
-        // What is under the body may carry it, but is not in its way.
+        // A triangle under the body may carry it, but must not push it sideways.
         const btVector3 &side = under_.isZero() ? normal : under_;
         meeting_.Choose(side, PairManifolds::Part::Corners);
         meeting_.result_.addContactPoint(side, place, distance * side.dot(normal));

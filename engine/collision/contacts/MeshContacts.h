@@ -6,9 +6,10 @@ class btCollisionDispatcher;
 
 namespace kivo::collision {
 
-// Where bodies touch triangles, for a world's dispatcher. Bullet finds one point in a substep, so what falls flat is
-// thrown aside and never lies still, and what slides stumbles over the seams. Here it is the whole face, edge or corner
-// that comes down on a triangle. Boxes are such ground, too, for whatever stands or lies on them with a round side.
+// Finds the contacts between bodies and triangles, in place of Bullet's own algorithm. Bullet finds one point per
+// substep: a body that lands flat is thrown aside and never comes to rest, and a sliding body trips over the edges
+// between triangles. This class finds the contacts of the whole face, edge, or corner that comes down on a triangle. It
+// also handles capsules and cylinders on boxes.
 class MeshContacts {
 public:
     explicit MeshContacts(btCollisionDispatcher &dispatcher);

@@ -6,19 +6,19 @@ class btDispatcher;
 
 namespace kivo::collision {
 
-// Where one body touches one mesh. Bullet keeps four points in a manifold, so the floor would lose its own to a wall,
-// and a heap to the floor around it: each side has a manifold of its own. Whoever reads manifolds may thus find a pair
-// more than once. Hot.
+// The contact manifolds of one body and one mesh. A Bullet manifold holds only four points, so contacts with a wall
+// would replace those with the floor, and contacts with the floor those with a bump. So there is a manifold for each
+// direction and part. Code that reads the dispatcher's manifolds may find the same pair several times. Hot path.
 class PairManifolds {
 public:
-    enum class Part { Corners, Bumps }; // of the body, and of the mesh under a face of it
+    enum class Part { Corners, Bumps }; // corners of the body, or bumps of the mesh under one of its faces
 
     PairManifolds(btDispatcher &dispatcher, const btCollisionObject &body, const btCollisionObject &mesh);
     ~PairManifolds();
     PairManifolds(const PairManifolds &) = delete;
     PairManifolds &operator=(const PairManifolds &) = delete;
 
-    // The normal is the world's.
+    // `normal` is in world space.
     btPersistentManifold &On(const btVector3 &normal, Part part);
     btPersistentManifold &GetAny() const;
     void ForEach(auto visit) const {
@@ -27,10 +27,10 @@ public:
     }
 
 private:
-    static constexpr size_t kWays = 6; // in which a normal may point most of all
+    static constexpr size_t kWays = 6; // main directions of a normal: +x, -x, +y, -y, +z, -z
 
     btDispatcher &dispatcher_;
-    std::array<btPersistentManifold *, 2 *kWays> sides_ = {}; // one at least
+    std::array<btPersistentManifold *, 2 *kWays> sides_ = {}; // at least one is not null
 };
 
 } // namespace kivo::collision

@@ -12,9 +12,9 @@ namespace kivo::collision {
 
 namespace {
 
-constexpr btScalar kRollingFriction = 0.05f; // by the weight: the steepest slope on which something round lies still
+constexpr btScalar kRollingFriction = 0.05f; // times the weight; also the steepest slope on which a ball rests
 
-// Null for what is not round, and for what does not move by itself.
+// Returns null if the object is not round, or does not move by itself.
 btRigidBody *GetRoller(const btCollisionObject &object) {
     if (!object.isActive() || object.isStaticOrKinematicObject()) return nullptr;
     const int shape = object.getCollisionShape()->getShapeType();
@@ -23,13 +23,13 @@ btRigidBody *GetRoller(const btCollisionObject &object) {
     return isRound ? ColObject::Of(object) : nullptr;
 }
 
-// About its own axis, as far as that lies along the ground.
+// Returns the part of `spin` about the body's own axis, as far as that axis lies along the ground.
 btVector3 GetOwnPart(const btVector3 &spin, const btRigidBody &body, const btVector3 &normal) {
     const btVector3 own = body.getWorldTransform().getBasis().getColumn(1), lying = own - normal * normal.dot(own);
     return lying * lying.dot(spin);
 }
 
-// A cylinder falls over as freely as a box.
+// Returns the part of `spin` that rolling friction slows down. A cylinder falls over as freely as a box.
 btVector3 GetRollingPart(const btVector3 &spin, const btRigidBody &body, const btVector3 &normal) {
     return body.getCollisionShape()->getShapeType() == CYLINDER_SHAPE_PROXYTYPE ? GetOwnPart(spin, body, normal) : spin;
 }
@@ -45,8 +45,8 @@ btScalar GetRadius(const btCollisionShape &shape) {
     }
 }
 
-// It turns about the point where it touches, so its middle slows down with it. Bullet's own rolling friction takes no
-// impulse for more than 1, which is the weight of 6 kg in a substep.
+// The body rolls about the contact point, so slowing the rotation also slows the center. Bullet's own rolling friction
+// is not used because it counts impulses above 1 as 1, which is the weight of only 6 kg in a substep.
 void SlowDown(btRigidBody &body, const btVector3 &groundSpin, const btVector3 &place, const btVector3 &normal,
               btScalar impulse) {
     const btVector3 spin = GetRollingPart(body.getAngularVelocity() - groundSpin, body, normal);
@@ -62,7 +62,8 @@ void SlowDown(btRigidBody &body, const btVector3 &groundSpin, const btVector3 &p
     body.setLinearVelocity(body.getLinearVelocity() - lost.cross(arm));
 }
 
-// What moves by itself takes up the spin that the other loses: what both have together stays, and heaps come to rest.
+// For two bodies that can both move. The other body gains the spin that this one loses, so the total stays the same and
+// heaps come to rest.
 void SlowEachOther(btRigidBody &body, btRigidBody &other, const btVector3 &normal, btScalar impulse) {
     btVector3 spin = body.getAngularVelocity() - other.getAngularVelocity();
     if (body.getCollisionShape()->getShapeType() != SPHERE_SHAPE_PROXYTYPE) spin = GetOwnPart(spin, body, normal);

@@ -4,8 +4,8 @@ class btDispatcher;
 
 namespace kivo::collision {
 
-// Balls, barrels and capsules come to rest on the ground, as on grass; on slopes above one in twenty they roll on. To
-// be called when a substep's impulses are known, and before it moves the bodies. Hot.
+// Slows down balls, barrels, and capsules, so that they come to rest on the ground, as on grass. On slopes steeper than
+// 1 in 20 they keep rolling. Call when the impulses of a substep are known, and before the bodies are moved. Hot path.
 void SlowRolling(btDispatcher &dispatcher);
 
 } // namespace kivo::collision

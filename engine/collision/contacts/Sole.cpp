@@ -8,8 +8,9 @@ namespace kivo::collision {
 
 namespace {
 
-constexpr btScalar kStanding = 0.7f; // a cylinder stands while its axis leans by less than this sine
-// By less than this it trembles, and stands on the same corners. On others in each substep it would rock.
+constexpr btScalar kStanding = 0.7f; // sine of the lean up to which a cylinder stands on its face
+// A cylinder that leans by less than this only trembles, and keeps its corners. With new corners in each substep it
+// would rock.
 constexpr btScalar kUpright = 0.01f;
 
 Polygon FindSoleOfBox(btVector3 corner, const btVector3 &down) {

@@ -10,12 +10,13 @@ namespace kivo::collision {
 
 using Polygon = boost::container::static_vector<btVector3, 8>; // or a line, or a point
 
-// What of a shape comes down first, in its own space: the corners of a face, the ends of an edge, or one point. What is
-// round has corners where it would stand. The direction has the length 1. Hot.
+// Returns the part of a shape that comes down first: the corners of a face, the ends of an edge, or one point. A round
+// face is replaced by the corners on which it would stand. `down` is a unit vector. All are in the shape's own space.
+// Hot path.
 Polygon FindSole(const btConvexShape &shape, const btVector3 &down);
 
-// What of it lies on the inner side of an edge, or beyond it by no more than the tolerance. Each edge adds a corner at
-// most. Hot.
+// Cuts off what is beyond an edge by more than `tolerance`. `inwards` points to the side that is kept. Adds at most one
+// corner. Hot path.
 Polygon Clip(const Polygon &polygon, const btVector3 &edge, const btVector3 &inwards, btScalar tolerance);
 
 } // namespace kivo::collision

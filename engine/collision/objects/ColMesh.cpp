@@ -17,7 +17,7 @@ ColMesh::ColMesh(std::shared_ptr<ColMeshData> data, float friction)
 }
 
 void ColMesh::Reserve(size_t vertexCount, size_t triangleCount) {
-    // The shape points into the arrays.
+    // A finished shape points into the arrays, so they must not be reallocated.
     if (vertexCount == 0 || triangleCount == 0 || data_->GetShape()) return;
     data_->vertices.reserve(vertexCount);
     data_->indices.reserve(3 * triangleCount);
@@ -42,7 +42,7 @@ bool ColMesh::AddTriangles(const Triangles &triangles) {
         data_->vertices.push_back(ToPhysics(vertex));
     }
 
-    // The other space is the mirror image, so the corners go round the other way, unless a transform mirrors them, too.
+    // Physics space is mirrored, so reverse the order of the corners, unless the transform mirrors them as well.
     const bool isMirrored = transform && transform->IsMirrored();
     const ColSystem::Defaults &defaults = GetColSystem().GetDefaults();
     const uint32_t removed = defaults.removalColor, plain = defaults.triangleColor;

@@ -11,11 +11,11 @@ class ColMesh final : public ColObject, public IColMesh {
 public:
     static constexpr float kFriction = 0.7f;
 
-    // On data that has its shape, it is finalized from the start.
+    // If `data` already has its shape, the mesh is finalized from the start.
     ColMesh(std::shared_ptr<ColMeshData> data, float friction);
     using ColObject::Release;
 
-    // 0, with a warning, for a triangle that there is not.
+    // Logs a warning and returns 0 if there is no such triangle.
     uint32_t GetTriangleColor(int triangle) const override;
     std::shared_ptr<ColMeshData> GetMeshData() const override { return data_; }
 
@@ -36,7 +36,7 @@ public:
 
 private:
     std::shared_ptr<ColMeshData> data_;
-    std::shared_ptr<ColMeshData> replaced_; // it has the shape until the other is finalized
+    std::shared_ptr<ColMeshData> replaced_; // owns the current shape until data_ is finalized
 };
 
 } // namespace kivo::collision

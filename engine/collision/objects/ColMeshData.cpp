@@ -9,10 +9,10 @@ using common::ByteReader;
 
 namespace {
 
-// The hierarchy widens its bounds by 1, which is lost in the rounding of larger numbers than this.
+// Bullet extends the bounds of the hierarchy by 1. For larger coordinates than this, rounding would undo that.
 constexpr float kLargestPreciseNumber = 1e6f;
 
-// As many as the count before them says, if the file has them.
+// Reads a count, then that many numbers. The reader fails if the file has fewer.
 template <class T>
 void ReadNumbers(ByteReader &reader, std::vector<T> &out) {
     const std::span bytes = reader.ReadBytes(uint64_t(std::max(reader.Read<int32_t>(), 0)) * sizeof(T));
@@ -45,7 +45,7 @@ bool ColMeshData::BuildShape() {
         min.setMin(vertex);
         max.setMax(vertex);
     }
-    // Else the shape would walk all triangles six times to find it.
+    // Otherwise the shape would visit all triangles six times to find its bounds.
     interface_.setPremadeAabb(min, max);
 
     usesStoredHierarchy_ = hierarchy_ && hierarchy_->Fits(vertices, indices);

@@ -10,26 +10,28 @@
 
 namespace kivo::collision {
 
-// The triangles of collision meshes and their shape. Once that is built they never change, and meshes share them.
+// The triangles of a collision mesh, and the shape built from them. Once there is a shape, the geometry never changes,
+// so several meshes can share it.
 class ColMeshData {
 public:
-    // Sound numbers in the physics' space, three indices into them for each triangle, and a colour for each.
+    // Vertices in physics space, all within the limits. Each triangle has three indices and one color.
     std::vector<btVector3> vertices;
     std::vector<int32_t> indices;
     std::vector<uint32_t> colors;
 
     int GetTriangleCount() const { return int(indices.size() / 3); }
 
-    // False without triangles. A hierarchy that has been read is used if it fits them.
+    // Returns false if there are no triangles, or if the shape exists already. Uses the hierarchy from the file if it
+    // fits.
     bool BuildShape();
     btBvhTriangleMeshShape *GetShape() const { return shape_.get(); }
     bool UsesStoredHierarchy() const { return usesStoredHierarchy_; }
 
-    // A stored record is the count of vertices and their three floats, the count of colours and those, the count of
-    // indices and those; one with a hierarchy goes on with that. False for a damaged one.
+    // File format: number of vertices, then three floats for each; number of colors, then the colors; number of
+    // indices, then the indices. With "Bvh", the hierarchy follows. Both return false if the record is damaged.
     bool ReadMeshRecord(common::ByteReader &reader);
     bool ReadMeshRecordWithBvh(common::ByteReader &reader);
-    // With the hierarchy. It has its shape.
+    // Writes a record with the hierarchy. Requires the shape.
     void Write(common::ByteWriter &writer) const;
 
 private:

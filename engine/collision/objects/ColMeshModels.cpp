@@ -12,10 +12,11 @@ namespace kivo::collision {
 
 namespace {
 
-// Of a node's flags.
+// Bits of a node's flags.
 constexpr uint32_t kCollidesUnseen = 0x1, kCollides = 0x10;
 
-// A character without a shape for collisions gives what is drawn, as it is bound; any other model nothing.
+// Returns the model's collision mesh. If a character has none, returns what is drawn, in its bind pose. For other
+// models without a collision mesh, returns nothing.
 Triangles GetTriangles(const world::IModel &model) {
     if (const world::MeshGeometryPart *part = model.GetCollisionMesh())
         return {part->positions, part->indices, part->colors};
@@ -24,7 +25,7 @@ Triangles GetTriangles(const world::IModel &model) {
     return {drawn.GetPositions(), drawn.indices};
 }
 
-// From the world's space to that of an object which has the node's position and rotation.
+// Transforms from world space to the space of an object that has the node's position and rotation, but no scale.
 Matrix GetInversePose(const world::ISpaceNode &node) {
     world::Transform pose = node.GetWorldTransform();
     pose.scale = {1, 1, 1};
@@ -34,7 +35,7 @@ Matrix GetInversePose(const world::ISpaceNode &node) {
     return inverse;
 }
 
-// At every place where it is drawn.
+// Adds the triangles once for each instance of the model.
 void AddModelTriangles(IColMesh &mesh, const world::IModel &model, const Matrix &fromWorld) {
     const Triangles own = GetTriangles(model);
     const auto add = [&](Matrix place) {

@@ -10,8 +10,8 @@ namespace {
 
 constexpr float kFriction = 0.5f;
 constexpr int kHeld = btCollisionObject::CF_STATIC_OBJECT | btCollisionObject::CF_KINEMATIC_OBJECT;
-constexpr float kLongestPause = 0.25f; // seconds, between two moves of one journey
-constexpr float kMostAcceleration = 4; // from one of them to the next
+constexpr float kLongestPause = 0.25f; // seconds; after a longer pause, a new movement begins
+constexpr float kMostAcceleration = 4; // largest ratio between two successive speeds of a movement
 
 std::atomic<int> g_liveCount = 0;
 std::atomic<uint16_t> g_nextSerial = 0;
@@ -44,7 +44,7 @@ void ColObject::Release() {
     if (--references_ == 0) delete this;
 }
 
-// --- Its scene
+// --- Scene
 
 ISceneCol *ColObject::GetSceneCol() const { return scene_; }
 
@@ -68,7 +68,7 @@ void ColObject::ForceUpdate() {
     if (scene_) scene_->GetDynamicsWorld().updateSingleAabb(this);
 }
 
-// --- Its place
+// --- Position
 
 void ColObject::SetPosition(const Vector3 &position) {
     if (!IsWithinLimits(position)) return;
@@ -82,14 +82,14 @@ void ColObject::SetRotation(const Matrix3 &rotation) {
     Place(btTransform(ToPhysics(rotation), getWorldTransform().getOrigin()));
 }
 
-// Models place what is bound to them in every frame, whether it has moved or not.
+// Models call this in every frame for the objects that are bound to them, whether these have moved or not.
 void ColObject::Place(const btTransform &pose) {
-    state_.pose = pose; // from which Bullet also takes a kinematic body's
+    state_.pose = pose; // Bullet also reads the pose of kinematic bodies here
     if (pose == getWorldTransform()) return;
     WakeAround();
     setWorldTransform(pose);
     updateInertiaTensor();
-    // Only a kinematic body in a scene has travelled here: its speed follows from where it was.
+    // A kinematic body in a scene keeps its old pose here, because its velocity is computed from it.
     if (!scene_ || !isKinematicObject()) setInterpolationWorldTransform(pose);
     if (scene_) return scene_->GetDynamicsWorld().OnPlaced(*this);
     setLinearVelocity({0, 0, 0});
@@ -100,7 +100,8 @@ void ColObject::Reshape(btCollisionShape &shape) {
     MeetAnew([&] { setCollisionShape(&shape); });
 }
 
-// Bullet asks who meets only when two boxes do, and keeps their contacts for as long.
+// Applies a change that affects what the body collides with. Bullet only checks that when two bounding boxes begin to
+// overlap, and keeps the contacts until they separate.
 void ColObject::MeetAnew(auto change) {
     JoinStep();
     WakeAround();
@@ -131,10 +132,10 @@ void ColObject::SetCarriers(std::span<const world::ISpaceObject *const> models) 
     if (std::ranges::equal(models, carriers_)) return;
     JoinStep();
     carriers_.assign(models.begin(), models.end());
-    if (scene_) scene_->GetDynamicsWorld().refreshBroadphaseProxy(this); // it forgets its contacts with them
+    if (scene_) scene_->GetDynamicsWorld().refreshBroadphaseProxy(this); // removes its contacts with them
 }
 
-// --- What it is
+// --- Filters, mass and flags
 
 void ColObject::SetMask(uint16_t mask) {
     JoinStep();
@@ -163,7 +164,8 @@ void ColObject::SetFlags(int flags) {
     SetKind(mass_, flags);
 }
 
-// Bullet asks what a body is, and gives it gravity and a filter by that, only when it comes into the world.
+// Bullet chooses the gravity and the filter of a body when it is added to the world. So a body that becomes static,
+// kinematic, or neither is removed and added again.
 void ColObject::SetKind(float mass, int flags) {
     if (mass == mass_ && flags == getCollisionFlags()) return;
     PhysicsWorld *const world = scene_ ? &scene_->GetDynamicsWorld() : nullptr;
@@ -171,7 +173,7 @@ void ColObject::SetKind(float mass, int flags) {
     if (world && isAnother) world->removeRigidBody(this);
 
     mass_ = mass;
-    // With a mass, one that is held would take a push and not carry it out.
+    // A static or kinematic body with a mass would take up impulses without moving.
     const float movedMass = flags & kHeld ? 0 : mass;
     btVector3 inertia(0, 0, 0); // a mesh never turns
     if (convexShape_) convexShape_->calculateLocalInertia(movedMass, inertia);
@@ -179,13 +181,14 @@ void ColObject::SetKind(float mass, int flags) {
     setCollisionFlags(flags);
     updateInertiaTensor();
     if (isAnother) {
-        // Bullet moves none that has fallen asleep, and what it would push stays asleep with it.
+        // Bullet does not move a kinematic body that is asleep, and the bodies that it should push would stay asleep,
+        // too.
         forceActivationState(isKinematicObject() ? DISABLE_DEACTIVATION : ACTIVE_TAG);
-        state_.pose = getWorldTransform(); // as its last substep has left it
+        state_.pose = getWorldTransform(); // the pose after its last substep
         setInterpolationWorldTransform(state_.pose);
         way_ = turn_ = {};
         if (MovesByItself())
-            SetVelocities(getLinearVelocity(), getAngularVelocity()); // the hand's, which has thrown it
+            SetVelocities(getLinearVelocity(), getAngularVelocity()); // the velocity of the hand that threw it
         else
             SetVelocities({0, 0, 0}, {0, 0, 0});
     }
@@ -197,12 +200,12 @@ void ColObject::SetKind(float mass, int flags) {
     WakeAround();
 }
 
-// --- Its speed
+// --- Velocity
 
 void ColObject::SetVelocities(const btVector3 &linear, const btVector3 &angular) {
     setLinearVelocity(linear);
     setAngularVelocity(angular);
-    setInterpolationLinearVelocity(linear); // with which it is shown until the next substep
+    setInterpolationLinearVelocity(linear); // to extrapolate it until the next substep
     setInterpolationAngularVelocity(angular);
 }
 
@@ -230,7 +233,8 @@ Vector3 ColObject::GetAngularVelocity() const {
     return TurnToWorld(getAngularVelocity());
 }
 
-// One that is put twice in a row, as by a character who gets up elsewhere, goes on in no direction.
+// A movement continues if it roughly keeps its direction and speed. This also excludes two teleports in a row, as for a
+// character that gets up elsewhere.
 bool ColObject::Journey::GoesOn(const btVector3 &velocity, float seconds) {
     if (velocity.isZero()) {
         if ((pause_ += seconds) > kLongestPause) velocity_.setZero();
@@ -246,17 +250,17 @@ void ColObject::Travel(float seconds) {
     travelTime_ = seconds;
     saveKinematicState(seconds);
     btVector3 linear = getLinearVelocity(), angular = getAngularVelocity();
-    if (start_.getBasis() == getWorldTransform().getBasis()) angular.setZero(); // by rounding, Bullet finds a slow turn
+    if (start_.getBasis() == getWorldTransform().getBasis()) angular.setZero(); // rounding would give a slow rotation
     if (!way_.GoesOn(linear, seconds)) linear.setZero();
     if (!turn_.GoesOn(angular, seconds)) angular.setZero();
     if (linear.isZero()) start_.setOrigin(getWorldTransform().getOrigin());
     if (angular.isZero()) start_.setBasis(getWorldTransform().getBasis());
     SetVelocities(linear, angular);
-    // Whatever touches one that is awake never rests.
+    // Bodies that touch an awake kinematic body never fall asleep, so put it to sleep while it stands still.
     forceActivationState(linear.isZero() && angular.isZero() ? ISLAND_SLEEPING : DISABLE_DEACTIVATION);
 }
 
-// Bullet's own way of turning would straighten a pose that mirrors.
+// Bullet's own integration of the rotation would remove the mirroring from a mirrored pose.
 void ColObject::TravelOn(float share) {
     if (share >= 1) return setWorldTransform(state_.pose);
     btTransform pose = start_;

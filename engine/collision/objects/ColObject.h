@@ -20,7 +20,7 @@ namespace kivo::collision {
 class ColMeshData;
 class SceneCol;
 
-// So that its reciprocal stays a sound number. 0 stays 0.
+// Keeps the mass large enough for a finite reciprocal. 0 stays 0.
 inline float LimitMass(float mass) { return mass > 0 ? std::max(mass, 1e-6f) : 0; }
 
 class ColObject : public IColObject, public btRigidBody {
@@ -38,21 +38,23 @@ public:
     const ColUserData &GetUserData() const { return userData_; }
     // Null for a mesh.
     const btConvexShape *GetConvexShape() const { return convexShape_.get(); }
-    // What only bodies of triangles have.
+    // Only for bodies made of triangles.
     virtual uint32_t GetTriangleColor(int) const { return 0; }
     virtual std::shared_ptr<ColMeshData> GetMeshData() const { return nullptr; }
 
-    // Where it is shown, between two substeps.
+    // The pose in which it is shown, which may be between two substeps.
     const btTransform &GetShownPose() const { return state_.pose; }
     bool IsCarriedBy(const world::ISpaceObject &model) const { return std::ranges::count(carriers_, &model); }
 
     void OnAddToScene(SceneCol &scene);
-    // The scene's reference on the wrapper, for it to drop when it is in order again.
+    // Returns the scene's reference to the script wrapper. The scene drops it when its own state is consistent again,
+    // because that may run script code.
     [[nodiscard]] _object *OnRemoveFromScene();
-    // If it is kinematic: its speed follows from how far it has been moved in so many seconds. It sets out anew from
-    // where it was, for the others come along only step by step; one that has been put somewhere is there at once.
+    // For kinematic bodies, before the substeps. Computes the velocity from how far the body has been moved in
+    // `seconds`. The body then starts again at its old position, and TravelOn moves it step by step, so that others
+    // come along. A body that was teleported is at its new position immediately.
     void Travel(float seconds);
-    void TravelOn(float share); // of that way
+    void TravelOn(float share); // share of that movement, from 0 to 1
 
     // --- IColObject
 
@@ -85,15 +87,16 @@ protected:
     ColObject(ColKind kind, float friction);
     ~ColObject() override;
 
-    // Outside a scene it is nobody's but its caller's, who may be the loader thread.
+    // Waits for the physics step if the object is in a scene. Otherwise the object belongs to the calling thread, which
+    // may be the loader thread.
     void JoinStep() const;
     void Reshape(btCollisionShape &shape);
 
 private:
-    // Tells a way, on which a script moves it step by step, from a place where it has been put.
+    // Distinguishes between a body that a script moves step by step, and one that it teleports.
     class Journey {
     public:
-        // With its velocity since the last substeps. False when it has been put here.
+        // `velocity` is the average since the last substeps. Returns false if the body has been teleported.
         bool GoesOn(const btVector3 &velocity, float seconds);
 
     private:
@@ -109,18 +112,18 @@ private:
     void WakeAround();
 
     ColUserData userData_;
-    BoneMotionState state_; // where scripts find it
+    BoneMotionState state_; // the pose that scripts get
     std::unique_ptr<btConvexShape> convexShape_;
     SceneCol *scene_ = nullptr;
     python::ScriptLink link_;
     std::atomic<int> references_ = 1;
-    float mass_ = 0;                                // which Bullet knows only while it moves by itself
-    bool hasOwnMask_ = false, hasOwnGroup_ = false; // for collisions: given while in the scene
+    float mass_ = 0;                                // Bullet gets 0 while the body is static or kinematic
+    bool hasOwnMask_ = false, hasOwnGroup_ = false; // set while in a scene, and so used for collisions
     Journey way_, turn_;
     btTransform start_;
     float travelTime_ = 0;
     Matrix boneMatrix_ = math3d::kIdentity;
-    std::vector<const world::ISpaceObject *> carriers_; // only compared: they may have gone since
+    std::vector<const world::ISpaceObject *> carriers_; // only compared: may have been deleted
 };
 
 } // namespace kivo::collision

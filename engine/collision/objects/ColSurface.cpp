@@ -18,7 +18,7 @@ class Forwarder final : public IColSurface::IVisitor {
 public:
     explicit Forwarder(btTriangleCallback &callback) : callback_(callback) {}
 
-    // The physics' space is the mirror image, so the corners go round the other way.
+    // Physics space is mirrored, so reverse the order of the corners.
     void OnTriangle(int index, const Vector3 (&corners)[3]) override {
         btVector3 triangle[] = {ToPhysics(corners[2]), ToPhysics(corners[1]), ToPhysics(corners[0])};
         callback_.processTriangle(triangle, 0, index);
@@ -34,14 +34,15 @@ const btVector3 ColSurface::Shape::kUnscaled(1, 1, 1);
 
 ColSurface::Shape::Shape(std::shared_ptr<const IColSurface> surface)
     : surface_(std::move(surface)), bounds_(surface_->GetBounds()) {
-    m_shapeType = FAST_CONCAVE_MESH_PROXYTYPE; // Bullet takes the custom type for a field of distances
+    m_shapeType = FAST_CONCAVE_MESH_PROXYTYPE; // Bullet takes the custom type for a distance field
 }
 
 void ColSurface::Shape::getAabb(const btTransform &pose, btVector3 &min, btVector3 &max) const {
     btTransformAabb(Unconverted(bounds_.half), getMargin(), pose * Unturned(ToPhysics(bounds_.GetCenter())), min, max);
 }
 
-// Bullet gives the box around the whole way. Rays and sweeps know more, and a long one would meet far fewer triangles.
+// Bullet passes the box around the whole path. For rays and sweeps, use the path itself: a long one touches far fewer
+// triangles than its box.
 void ColSurface::Shape::processAllTriangles(btTriangleCallback *callback, const btVector3 &min,
                                             const btVector3 &max) const {
     btVector3 from = (min + max) / 2, to = from;
@@ -49,7 +50,7 @@ void ColSurface::Shape::processAllTriangles(btTriangleCallback *callback, const 
     if (const auto *ray = dynamic_cast<const btTriangleRaycastCallback *>(callback)) {
         from = ray->m_from, to = ray->m_to, end = &ray->m_hitFraction;
     } else if (const auto *sweep = dynamic_cast<const btTriangleConvexcastCallback *>(callback)) {
-        // To its end: within the margin, a triangle is hit before the box gets there.
+        // Ignore the sweep's hit fraction: because of the margin, a triangle is hit before the box gets there.
         from = sweep->m_triangleToWorld.invXform(sweep->m_convexShapeFrom.getOrigin());
         to = sweep->m_triangleToWorld.invXform(sweep->m_convexShapeTo.getOrigin());
     }

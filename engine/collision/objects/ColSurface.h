@@ -7,7 +7,7 @@
 
 namespace kivo::collision {
 
-// A body of triangles that somebody else holds, all of the system's default colour.
+// A body whose triangles are stored elsewhere, see IColSurface. All have the system's default color.
 class ColSurface final : public ColObject {
 public:
     explicit ColSurface(std::shared_ptr<const IColSurface> surface);

@@ -5,9 +5,9 @@
 
 namespace kivo::collision {
 
-// Contacts are looked for once in a substep, so what flies by more than its own size would pass a thin wall unseen.
-// From there on Bullet feels ahead, with a ball that is smaller than the body: a full one would stumble over the ground
-// that the body slides on.
+// Contacts are searched once per substep, so a body that moves by more than its own size could pass through a thin
+// wall. Above that speed, Bullet sweeps a ball ahead of the body. The ball is smaller than the body: otherwise it would
+// get caught on the ground that the body slides on.
 inline void StopAtThinWalls(btRigidBody &body, const btConvexShape &shape) {
     btVector3 min, max;
     shape.getAabb(btTransform::getIdentity(), min, max);

@@ -24,7 +24,7 @@ constexpr size_t kCheckedHeaderSize = 7;
 constexpr uint32_t kRecordSize = 84, kPlainNodeSize = 48, kNodeSize = 16, kSubtreeSize = 20;
 constexpr float kLargestQuantum = 65534;
 
-// Its data; the reader fails for another code.
+// Returns the chunk's data. The reader fails if the chunk has another code.
 std::span<const uint8_t> ReadChunk(ByteReader &reader, std::string_view code) {
     if (reader.ReadText(4) != code) reader.Fail();
     const auto length = reader.Read<uint32_t>();
@@ -40,7 +40,7 @@ ByteReader ReadArray(ByteReader &reader, uint32_t count, uint32_t elementSize) {
 }
 
 void WriteChunkHeader(ByteWriter &writer, std::string_view code, uint32_t elementSize, int count, const char *type) {
-    // The structures have the same numbers in the descriptions for both sizes of pointers.
+    // The structures have the same indices in the 32-bit and in the 64-bit description.
     static const struct : btDefaultSerializer { using btDefaultSerializer::getReverseType; } types;
     writer.WriteText(code);
     writer.Write<uint32_t>(elementSize * uint32_t(count));
@@ -65,7 +65,7 @@ void WriteBox(ByteWriter &writer, const auto &node) {
     for (const uint16_t value : node.m_quantizedAabbMax) writer.Write<uint16_t>(value);
 }
 
-// In nodes, with itself.
+// Number of nodes in the branch, including this one.
 int64_t GetBranchSize(const btQuantizedBvhNode &node) {
     return node.isLeafNode() ? 1 : -int64_t(node.m_escapeIndexOrTriangleIndex);
 }
@@ -90,7 +90,7 @@ bool MeshHierarchy::Read(ByteReader &reader) {
     m_curNodeIndex = record.Read<int32_t>();
     m_useQuantization = record.Read<int32_t>() != 0;
     const auto plainNodeCount = record.Read<uint32_t>(), nodeCount = record.Read<uint32_t>();
-    record.Skip(16); // the pointers, and the mode: the plain walk finds the same as the others
+    record.Skip(16); // the pointers and the traversal mode: all modes find the same
     const auto subtreeCount = record.Read<uint32_t>();
 
     ReadArray(reader, plainNodeCount, kPlainNodeSize);
@@ -115,7 +115,7 @@ bool MeshHierarchy::Read(ByteReader &reader) {
     return true;
 }
 
-// With one step of slack, for whoever has rounded otherwise.
+// Allows for one quantization step, because another program may have rounded differently.
 bool MeshHierarchy::Holds(const btQuantizedBvhNode &leaf, const btVector3 &min, const btVector3 &max) const {
     const btVector3 low = (min - m_bvhAabbMin) * m_bvhQuantization, high = (max - m_bvhAabbMin) * m_bvhQuantization;
     bool holds = true;
@@ -150,7 +150,7 @@ bool MeshHierarchy::Fits(std::span<const btVector3> vertices, std::span<const in
             if (!Holds(node, min, max)) return false;
             continue;
         }
-        // The left branch comes right after it, and the right one after that.
+        // The left branch follows the node directly, and the right branch follows the left one.
         const int64_t end = i + GetBranchSize(node);
         if (end > count || i + 2 >= end) return false;
         const int64_t right = i + 1 + GetBranchSize(nodes[i + 1]);
@@ -175,7 +175,7 @@ void MeshHierarchy::Write(ByteWriter &writer) const {
 
     WriteChunkHeader(writer, "ARAY", kNodeSize, nodeCount, "btQuantizedBvhNodeData");
     for (int i = 0; i < nodeCount; ++i) {
-        // The array has a spare node, which nobody has filled.
+        // The array has a spare node that is not initialized.
         const btQuantizedBvhNode node = i < m_curNodeIndex ? m_quantizedContiguousNodes[i] : btQuantizedBvhNode{};
         WriteBox(writer, node);
         writer.Write<int32_t>(node.m_escapeIndexOrTriangleIndex);

@@ -12,16 +12,17 @@ class ByteWriter;
 
 namespace kivo::collision {
 
-// The quantized tree of boxes over a mesh's triangles, and its stored form. That is what Bullet's serializer wrote in
-// 32-bit programs; today's writes another, so both directions are done by hand.
+// The quantized bounding volume hierarchy of a mesh, which can be read from and written to files. The format is that of
+// Bullet's serializer in 32-bit programs. The current serializer writes another one, so both directions are done by
+// hand.
 class MeshHierarchy final : public btOptimizedBvh {
 public:
-    // A leaf numbers its triangle within a part of the mesh, and the part in the bits above.
+    // A leaf stores the index of its triangle within a part of the mesh, and the index of the part in the bits above.
     static constexpr int kTrianglesInPart = 1 << (31 - MAX_NUM_PARTS_IN_BITS);
 
-    // False when the chunks are not as they must be. What they hold is not looked at.
+    // Returns false if the chunks are malformed. Their content is not checked, see Fits.
     bool Read(common::ByteReader &reader);
-    // Whether it is one tree, with a leaf for each of these triangles, and every box holds what lies below it.
+    // Whether this is a single tree with one leaf for each of these triangles, and every box contains what is below it.
     bool Fits(std::span<const btVector3> vertices, std::span<const int32_t> indices) const;
     void Write(common::ByteWriter &writer) const;
 

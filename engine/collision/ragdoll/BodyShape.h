@@ -9,9 +9,9 @@ class btConvexShape;
 
 namespace kivo::collision {
 
-// The shape that a description names by "RBType" and "Size": "Sphere" of radius x, "Box" of these half extents, or
-// "Capsule" of radius x and height y. Null, with an error line that names the file, for any other type and for a
-// negative size.
+// Creates the shape for "RBType" and "Size" in a description: a "Sphere" with radius x, a "Box" with these half
+// extents, or a "Capsule" with radius x and height y. For any other type and for a negative size, logs an error that
+// names the file, and returns null.
 std::unique_ptr<btConvexShape> MakeBodyShape(const std::string &type, const math3d::Vector3 &size, const char *file);
 
 } // namespace kivo::collision

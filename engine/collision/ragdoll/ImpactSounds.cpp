@@ -16,7 +16,8 @@ namespace {
 
 constexpr float kLeastDepth = 1, kLeastSquaredSpeed = 80;
 
-// Of all that a part meets in a substep. The corners of a face share the blow, and so do two floors below one part.
+// The impact on one part in a substep, over all its contacts: the corners of a face share an impact, and so do two
+// floors below one part.
 struct Blow {
     const RagdollPart *part;
     float depth = 0, spared = 0;
@@ -30,7 +31,7 @@ struct Blow {
             if (point.getDistance() > 0) spared += point.getAppliedImpulse() * yield * kSubstep;
         }
     }
-    // A contact that was foreseen counts as deep as it would have become in the substep.
+    // A contact that was found before the bodies touched counts by how deep it would have become in the substep.
     bool IsHard() const { return std::max(depth, spared) >= kLeastDepth; }
 };
 

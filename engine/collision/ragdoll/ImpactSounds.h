@@ -9,10 +9,11 @@ class btDispatcher;
 
 namespace kivo::collision {
 
-// Once, at full volume. Nothing for the empty name, and without the audio service. Main thread.
+// Plays a sound event once, at full volume. Does nothing if the name is empty or there is no audio service. Main thread
+// only.
 void PlaySoundAt(const std::string &name, const math3d::Vector3 &place);
 
-// The sounds of ragdolls' bodies that have struck something: found by the step, played by the main thread.
+// Impact sounds of ragdolls. The physics step calls Gather, and then the main thread calls Play.
 class ImpactSounds {
 public:
     void Gather(btDispatcher &dispatcher);

@@ -11,14 +11,15 @@ namespace kivo::collision {
 
 struct ConstraintRecord;
 
-// A hinge's limits count from the direction in which the second body lies, seen from the joint's frame on that body.
-// 0 for a body on the hinge's axis.
+// Returns the angle from which the limits of a hinge are measured: the direction to the center of the second body, in
+// the joint's frame on that body. 0 if the center is on the hinge's axis.
 float GetHingeAngle(const btTransform &frameB);
-// A cone's x axis points at the second body's centre, and its y axis stays as near to the given one as it can. The
-// frame as given where either has no direction.
+// Rotates the frame of a cone joint so that its x axis points at the center of the second body. The y axis stays as
+// close to the given one as possible. Returns the frame unchanged if either direction is undefined.
 btTransform AimConeFrame(const btTransform &frameB);
 
-// The joint's places grow with `scale`. Null, with an error line that names the file, for an unknown type.
+// `scale` applies to the positions of the joint. For an unknown type, logs an error that names the file, and returns
+// null.
 std::unique_ptr<btTypedConstraint> MakeJoint(const ConstraintRecord &record, btRigidBody &a, btRigidBody &b,
                                              float scale, const char *file);
 

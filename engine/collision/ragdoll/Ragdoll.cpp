@@ -23,7 +23,7 @@ float Smallest(const Vector3 &v) { return std::min({v.x, v.y, v.z}); }
 
 } // namespace
 
-// --- Building
+// --- Creation
 
 Ragdoll::Ragdoll(world::IModel &model) : ModelGuest(model) {}
 Ragdoll::~Ragdoll() = default;
@@ -40,7 +40,7 @@ Ragdoll *Ragdoll::Create(world::IModel &model, const RagdollConstructInfo &info)
     return ragdoll.release();
 }
 
-// A body whose bone the model lacks is left out, and later ones move up.
+// Skips a body if the model lacks its bone. The indices of later bodies then decrease by 1.
 bool Ragdoll::AddPart(BodyRecord record) {
     int bone = kNoBone;
     Vector3 scale = {1, 1, 1};
@@ -55,7 +55,7 @@ bool Ragdoll::AddPart(BodyRecord record) {
         scale = Scaled(Abs(scale), record.scale);
     } else if (const world::ISpaceNode *node = model_.GetSpaceNode();
                node && Smallest(node->GetWorldScale()) >= kLeastScale) {
-        // Only its proportions: the rest comes with every activation.
+        // Use only the proportions of the node's scale. Rescale applies its size, each time the ragdoll is activated.
         scale = node->GetWorldScale() / Smallest(node->GetWorldScale());
     }
     if (Smallest(record.size) >= 0) record.size = Scaled(record.size, Abs(scale));
@@ -84,7 +84,7 @@ void Ragdoll::Rescale() {
     for (const ConstraintRecord &record : jointRecords_) AddJoint(record);
 }
 
-// --- On and off
+// --- Activation
 
 Matrix Ragdoll::GetModelFrame(const RagdollPart &part) const {
     if (part.GetBone() != kNoBone) return model_.GetPhysicsBones()->GetBoneMatrix(part.GetBone(), BoundsSpace::World);
@@ -101,7 +101,7 @@ bool Ragdoll::PlaceOnBones() {
 void Ragdoll::Activate() {
     Rescale();
     if (world::IPhysicsBones *bones = model_.GetPhysicsBones()) {
-        // They may have been cleared.
+        // ClearBoneMatrices may have moved them out of sight.
         if (!PlaceOnBones()) bones->ResetBones();
         std::vector<uint8_t> driven;
         for (const auto &part : parts_)
@@ -126,7 +126,7 @@ void Ragdoll::Deactivate() {
     for (const auto &pin : std::exchange(pins_, {})) GetWorld().removeConstraint(pin.get());
     for (const auto &part : parts_) {
         GetWorld().removeRigidBody(part.get());
-        // Or its next fall would begin as this one has ended.
+        // Otherwise the next fall would start with the velocities of this one.
         part->setLinearVelocity({0, 0, 0});
         part->setAngularVelocity({0, 0, 0});
     }
@@ -166,14 +166,14 @@ void Ragdoll::ClearBoneMatrices() {
     if (!bonePoses_.empty()) model_.GetPhysicsBones()->SetBones(bonePoses_);
 }
 
-// --- A step. Hot
+// --- Physics step (hot path)
 
 void Ragdoll::BeforeCommands() {
     hasJustExploded_ = false;
     if (std::exchange(isStuckCheckPending_, false)) CheckStucking();
 }
 
-// The first body does not count.
+// Ignores the first body.
 void Ragdoll::UpdateBounds() {
     if (parts_.empty()) return bounds_.SetMinMax({-1, -1, -1}, {1, 1, 1});
     btVector3 low(FLT_MAX, FLT_MAX, FLT_MAX), high = -low, min, max;
@@ -197,7 +197,7 @@ void Ragdoll::SyncToModel() {
             bonePoses_.push_back({part->GetBone(), part->GetFrame()});
             continue;
         }
-        // It carries the whole model, with the bones of the bodies that come after it.
+        // This body moves the whole model, including the bones of the bodies after it.
         if (world::ISpaceNode *node = model_.GetSpaceNode()) node->SetWorldMatrix(part->GetFrame());
         break;
     }
@@ -206,7 +206,7 @@ void Ragdoll::SyncToModel() {
 
 void Ragdoll::PostStepUpdate() {
     SyncToModel();
-    // One body has no bounds, and the node keeps those of the pose.
+    // A ragdoll with a single body has no bounds, and the node keeps those of the pose.
     if (parts_.size() > 1 && !bounds_.half.IsZero()) model_.GetSpaceNode()->SetBounding(bounds_, BoundsSpace::World);
 }
 

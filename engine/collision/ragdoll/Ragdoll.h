@@ -9,25 +9,25 @@ class btGeneric6DofConstraint;
 
 namespace kivo::collision {
 
-// Its building and its frame are in Ragdoll.cpp, what is done to it in RagdollActions.cpp.
+// Creation and updates are in Ragdoll.cpp; pins, forces, and the recorder are in RagdollActions.cpp.
 class Ragdoll final : public ModelGuest<IRagdoll> {
 public:
-    // Null, with an error line, for a body that cannot be built; a joint that cannot is left out.
+    // Logs an error and returns null if a body cannot be created. Leaves out joints that cannot be created.
     static Ragdoll *Create(world::IModel &model, const RagdollConstructInfo &info);
 
-    // --- For its scene's step, in this order. They touch nothing of the world's
+    // --- Called by the scene's physics step, in this order. They do not touch nodes and bones
 
     void BeforeCommands();
     void ExplodeSync(const Vector3 &center, float radius, float impulse);
-    // Earlier in this step, by itself.
+    // Whether this ragdoll's own Explode has run earlier in this step.
     bool HasJustExploded() const { return hasJustExploded_; }
     bool RunRecorder(float seconds);
     void UpdateBounds();
-    // By a static body or by a pin, so that it may swing.
+    // Whether it hangs from a static body or a pin, so that it may swing.
     bool IsHeld() const { return hasStaticPart_ || !pins_.empty(); }
     float GetGravityScale() const { return gravityScale_; }
 
-    // Then, on the main thread.
+    // Called after the step, on the main thread.
     void PostStepUpdate();
 
     // --- IRagdoll
@@ -62,7 +62,7 @@ private:
     bool AddPart(BodyRecord record);
     bool AddJoint(const ConstraintRecord &record);
     void Rescale();
-    // Of its bone or node, in the world, now.
+    // The current world transform of the part's bone, or of the node.
     Matrix GetModelFrame(const RagdollPart &part) const;
     bool PlaceOnBones();
 
@@ -71,7 +71,7 @@ private:
     void Activate() override;
     void Deactivate() override;
 
-    // For the main thread: waits for a step that runs.
+    // Waits for a running physics step. For the main thread.
     const Parts &JoinParts() const;
     void CheckStucking();
     bool IsHeldFast(const RagdollPart &part) const;
@@ -79,9 +79,9 @@ private:
 
     Parts parts_;
     std::vector<std::unique_ptr<btTypedConstraint>> joints_;
-    std::vector<ConstraintRecord> jointRecords_; // one for each
+    std::vector<ConstraintRecord> jointRecords_; // one for each joint
     std::vector<std::unique_ptr<btGeneric6DofConstraint>> pins_;
-    std::vector<world::IPhysicsBones::Pose> bonePoses_; // only for its room
+    std::vector<world::IPhysicsBones::Pose> bonePoses_; // a member only to reuse its memory
     RagdollRecorder recorder_;
     std::string activeSound_;
     float builtScale_ = 1, gravityScale_ = 1;

@@ -19,7 +19,7 @@ constexpr int kStuckPasses = 3;
 
 utils::Random g_random;
 
-// A shape that is in no world, for tests against bodies.
+// A shape outside of the world, for contact tests against bodies.
 struct Probe : btCollisionObject {
     Probe(btCollisionShape &shape, const Vector3 &place) {
         setCollisionShape(&shape);
@@ -27,7 +27,7 @@ struct Probe : btCollisionObject {
     }
 };
 
-// Hands each point to a function, with whether the probe is the point's first body.
+// Calls `onPoint` for each contact point. `isProbeFirst` tells whether the probe is the first body of the point.
 template <class OnPoint>
 struct ProbeCallback : btCollisionWorld::ContactResultCallback {
     ProbeCallback(const Probe &ownProbe, OnPoint ownOnPoint) : probe(ownProbe), onPoint(ownOnPoint) {}
@@ -88,13 +88,13 @@ bool Ragdoll::SetBoneConstraintTarget(int index, const Matrix &target) {
     GetColSystem().JoinStep();
     const btTransform wanted = ToPhysics(target);
     btTransform &frame = pins_[size_t(index)]->getFrameOffsetA();
-    // One that is carried must not be left hanging where its carrier has paused.
+    // If a carried ragdoll fell asleep while its carrier paused, it has to wake up when the carrier goes on.
     if (!(std::exchange(frame, wanted) == wanted))
         for (const auto &part : parts_) part->Wake();
     return true;
 }
 
-// --- Speeds
+// --- Velocities
 
 void Ragdoll::ScaleLinearVelocity(const Vector3 &factors) {
     for (const auto &part : JoinParts())
@@ -149,7 +149,7 @@ void Ragdoll::SetDamping(float linear, float angular) {
     for (const auto &part : JoinParts()) part->setDamping(linear, angular);
 }
 
-// By the bones, so that it is right also while they are animated.
+// Uses the bones, so that the result is also correct while they are animated.
 Vector3 Ragdoll::GetCenterOfMass() const {
     btVector3 moment(0, 0, 0);
     float mass = 0;
@@ -162,7 +162,7 @@ Vector3 Ragdoll::GetCenterOfMass() const {
     return model_.GetSpaceNode() ? model_.GetSpaceNode()->GetWorldPosition() : Vector3{};
 }
 
-// --- Its own explosion
+// --- Explosion
 
 void Ragdoll::Explode(const Vector3 &center, float radius, float impulse) {
     if (scene_ && !parts_.empty() && AreWithinLimits(center, radius, impulse))
@@ -188,9 +188,10 @@ void Ragdoll::ExplodeSync(const Vector3 &center, float radius, float impulse) {
     hasJustExploded_ = true;
 }
 
-// --- Coming free of the level
+// --- Moving out of walls
 
-// By a pin, or by a joint with a static body. A body lists only its joints, so the ragdoll's own lists are walked.
+// Whether the part is connected to a pin or to a static body. Bullet's list of a body's constraints lacks the pins, so
+// search the ragdoll's own lists.
 bool Ragdoll::IsHeldFast(const RagdollPart &part) const {
     const auto holds = [&](const auto &constraint) {
         const btRigidBody &a = constraint->getRigidBodyA(), &b = constraint->getRigidBodyB();
@@ -199,7 +200,8 @@ bool Ragdoll::IsHeldFast(const RagdollPart &part) const {
     return !part.isStaticObject() && (std::ranges::any_of(joints_, holds) || std::ranges::any_of(pins_, holds));
 }
 
-// Bodies that are held fast cannot give way by themselves: they move as far as the box round the ragdoll has to.
+// Bodies that are held fast cannot move out of a wall by themselves. They are moved as far as the ragdoll's bounding
+// box has to move to be free.
 void Ragdoll::CheckStucking() {
     for (const auto &part : parts_) GetWorld().updateSingleAabb(part.get());
     const auto isHeldFast = [this](const auto &part) { return IsHeldFast(*part); };
@@ -233,7 +235,7 @@ void Ragdoll::CheckStucking() {
     }
 }
 
-// --- The recorder
+// --- Recorder
 
 void Ragdoll::QueueRecorder() {
     if (scene_ && !std::exchange(isRecorderQueued_, true)) scene_->GetCommands().Add(RecorderCommand{this});

@@ -34,7 +34,8 @@ BodyRecord ReadBody(const XmlDoc &element) {
     return body;
 }
 
-// Without a limit a hinge turns all the way: it has two ends, and a cone spans.
+// Without a limit, the joint can turn all the way. A hinge has a lower and an upper limit, but a cone has the sizes of
+// its ranges.
 ConstraintRecord ReadConstraint(const XmlDoc &element) {
     const std::string type = xml::String(element, "ConstraintType");
     return {type,
@@ -59,7 +60,7 @@ bool IsSoundConstraint(const ConstraintRecord &joint) {
 SoundNames SoundNames::Read(const XmlDoc &element) {
     SoundNames names = {xml::String(element, "ActiveSound")};
     xml::ForEachChild(element, "RigidBodys", [&](const XmlDoc &body) { names.bodies.push_back(ReadBody(body).sound); });
-    element.FindChild("Constraints")->Skip({}); // the element may be a copy of the ragdoll's whole description
+    element.FindChild("Constraints")->Skip({}); // marks it as read: this may be a copy of the whole description
     return names;
 }
 

@@ -9,8 +9,8 @@
 
 namespace kivo::collision {
 
-// docs/collision.md tells what the entries mean. All numbers are sound; kinds, sizes and indices are judged when a
-// ragdoll is built.
+// docs/collision.md explains the entries. All numbers are within the limits. Types, sizes, and indices are only checked
+// when a ragdoll is created.
 struct BodyRecord {
     std::string boneName, type, sound;
     math3d::Vector3 size, scale;
@@ -33,7 +33,7 @@ struct ConstraintRecord {
     math3d::Vector3 limit;
 };
 
-// The names of sounds in an element: its own, and those of its bodies.
+// The names of the sounds in a description: the ragdoll's own, and one for each body.
 struct SoundNames {
     static SoundNames Read(const utils::XmlDoc &element);
 
@@ -42,7 +42,7 @@ struct SoundNames {
 };
 
 struct RagdollConstructInfo final : IRagdollConstructInfo {
-    // Null, with an error line, without bodies and for a number that cannot be simulated.
+    // Logs an error and returns null if there are no bodies, or if a number cannot be simulated.
     static std::unique_ptr<RagdollConstructInfo> Read(const utils::XmlDoc &element);
 
     void Release() override { delete this; }

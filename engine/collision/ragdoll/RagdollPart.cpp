@@ -10,8 +10,8 @@ namespace kivo::collision {
 namespace {
 
 constexpr float kRestTime = 1; // seconds
-// How far a part may get in that time, by its radius, and be at rest. What lies trembles to and fro for long. What
-// hangs is slow twice in each period, where it is highest.
+// A part is at rest if it moves by less than this in that time, relative to its radius. Lying parts tremble for a long
+// time. Hanging parts are slow twice in each swing, at the highest points, so their limit is smaller.
 constexpr float kLooseTravel = 0.3f, kHeldTravel = 0.02f;
 
 } // namespace
@@ -24,7 +24,7 @@ RagdollPart::RagdollPart(Ragdoll &ragdoll, BodyRecord record, uint8_t bone)
     setFriction(record_.friction);
     setRestitution(record_.restitution);
     setDamping(record_.damping.x, record_.damping.y);
-    setSleepingThresholds(BT_LARGE_FLOAT, BT_LARGE_FLOAT); // Bullet only counts the time
+    setSleepingThresholds(BT_LARGE_FLOAT, BT_LARGE_FLOAT); // so that Bullet only measures the time
 }
 
 RagdollPart::~RagdollPart() = default;
@@ -75,7 +75,7 @@ void RagdollPart::CheckRest(bool isSampled) {
     if (getActivationState() == ISLAND_SLEEPING) return;
     if (isSampled) {
         const btTransform &pose = getWorldTransform();
-        // Squared: of its centre and, by turning, of its surface.
+        // Squared movement of the center, and of the surface due to rotation.
         float travel = pose.getOrigin().distance2(restPose_.getOrigin());
         for (int i = 0; i < 3; ++i)
             travel += (half_[i] * (pose.getBasis().getColumn(i) - restPose_.getBasis().getColumn(i))).length2();

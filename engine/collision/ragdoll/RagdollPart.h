@@ -17,17 +17,18 @@ class Ragdoll;
 // One body of a ragdoll, at an offset from its bone, or from the model's node if that is kNoBone.
 class RagdollPart final : public btRigidBody {
 public:
-    // Null for any other body. Hot.
+    // Returns null for any other body. Hot path.
     static const RagdollPart *Of(const btCollisionObject &body) {
         const ColUserData *data = ColUserData::Of(body);
         return data && data->kind == ColKind::RagdollPart ? static_cast<const RagdollPart *>(&body) : nullptr;
     }
     static RagdollPart *Of(btCollisionObject &body) { return const_cast<RagdollPart *>(Of(std::as_const(body))); }
 
-    // It has no shape yet. The record's size and position are as in a model of scale 1.
+    // It has no shape until Resize. The record's size and position are those for a model of scale 1.
     RagdollPart(Ragdoll &ragdoll, BodyRecord record, uint8_t bone);
     ~RagdollPart() override;
-    // False, with an error line, when that gives no shape; it then keeps the one that it has. Outside a scene only.
+    // Builds the shape for this scale. If that fails, logs an error, keeps the old shape, and returns false. Call only
+    // outside a scene.
     bool Resize(float scale);
 
     Ragdoll &GetRagdoll() const { return ragdoll_; }
@@ -37,23 +38,25 @@ public:
     const btTransform &GetOffset() const { return offset_; }
 
     const btTransform &GetShownPose() const { return state_.pose; }
-    // Of its bone or node, by that.
+    // The world transform of the bone or node that results from the pose in which the body is shown.
     Matrix GetFrame() const { return ToWorld(state_.pose * inverseOffset_, frameScale_); }
     const Vector3 &GetFrameScale() const { return frameScale_; }
-    // It jumps there. The frame's scale is kept for GetFrame; an unsound frame gives false and changes nothing.
+    // Teleports the body to where it belongs for this world transform of its bone or node. Keeps the scale for
+    // GetFrame. Returns false and changes nothing if the transform is out of range.
     bool PlaceOn(const Matrix &frame);
     void Place(const btTransform &pose);
 
-    // The world's, by its ragdoll's scale.
+    // Sets the world's gravity, times the ragdoll's gravity scale.
     void TakeGravity(const btVector3 &gravity);
 
-    // --- Its rest. Bullet puts it to sleep with all that it touches or is joined to, when each of them wants to, and
-    // wakes them together
+    // --- Sleeping. Bullet puts bodies that touch or are joined to sleep only when all of them want to, and wakes them
+    // together
 
     void Wake();
-    // After each substep; a few times a second it is also seen how far it has come. Hot.
+    // Called after each substep. `isSampled` is true a few times per second, to check how far the body has moved. Hot
+    // path.
     void CheckRest(bool isSampled);
-    // It has been moved, and that is no unrest.
+    // Called when the body is moved with its scene, which does not count as movement.
     void MoveRest(const btVector3 &step) { restPose_.getOrigin() += step; }
 
 private:
@@ -63,17 +66,17 @@ private:
     btTransform offset_, inverseOffset_;
     Vector3 frameScale_ = {1, 1, 1};
     uint8_t bone_;
-    btTransform restPose_ = btTransform::getIdentity(); // near which it has been since it was last seen to move
-    btVector3 half_;                                    // of its box, in its own frame
+    btTransform restPose_ = btTransform::getIdentity(); // the body has been near this pose since it last moved
+    btVector3 half_;                                    // half extents of its bounding box, in its own space
     float radius_ = 0;
     std::unique_ptr<btConvexShape> shape_;
     BodyRecord record_;
 };
 
-// --- What explosions share
+// --- Shared by all explosions
 
 inline constexpr float kLift = 0.5f;                  // added to the y of a jointed body's direction
-inline constexpr float kNoDirection = 1.4210855e-14f; // a squared length
+inline constexpr float kNoDirection = 1.4210855e-14f; // squared length; shorter vectors have no direction
 
 inline void WakeIfSleeping(btRigidBody &body) {
     if (body.getActivationState() == ISLAND_SLEEPING) body.activate();

@@ -24,7 +24,7 @@ bool RagdollRecorder::Run(std::span<const std::unique_ptr<RagdollPart>> parts, f
             times_.push_back(now_);
             for (const auto &part : parts) poses_.push_back(part->GetShownPose());
         }
-        if (!times_.empty()) now_ += seconds; // it begins with a fall
+        if (!times_.empty()) now_ += seconds; // the recording starts when the ragdoll begins to fall
         if ((timeLeft_ -= seconds) > 0) return false;
     } else if (mode_ == Mode::Replaying && !times_.empty()) {
         now_ = std::max(now_ - seconds, 0.0);
@@ -35,8 +35,8 @@ bool RagdollRecorder::Run(std::span<const std::unique_ptr<RagdollPart>> parts, f
     return true;
 }
 
-// Between the last snapshot before this time and the first behind it. Those behind that are done with, and at the start
-// of the record so are all.
+// Interpolates between the last snapshot before `now_` and the first one after it. Deletes the snapshots after that,
+// and all of them at the start of the recording.
 void RagdollRecorder::Show(std::span<const std::unique_ptr<RagdollPart>> parts) {
     while (times_.size() > 1 && times_[times_.size() - 2] >= now_) times_.pop_back();
     const size_t last = times_.size() - 1, first = last * parts.size();
@@ -46,7 +46,7 @@ void RagdollRecorder::Show(std::span<const std::unique_ptr<RagdollPart>> parts) 
     for (size_t i = 0; i < parts.size(); ++i) {
         const btTransform &pose = poses_[first + i];
         parts[i]->Place(isBetween ? Mix(poses_[first + i - parts.size()], pose, share) : pose);
-        parts[i]->Wake(); // or one that had come to rest would stay where the record ends
+        parts[i]->Wake(); // otherwise a sleeping body would stay where the recording ends
     }
     if (now_ == 0) times_.clear();
 }

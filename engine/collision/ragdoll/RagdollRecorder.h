@@ -10,8 +10,8 @@ namespace kivo::collision {
 
 class RagdollPart;
 
-// Keeps a ragdoll's poses, one for each update in which it is on and time passes, and shows them again in reverse, as
-// fast as time passes then.
+// Records a ragdoll's pose in each update in which it is active and time passes, and plays the poses backwards at the
+// same speed.
 class RagdollRecorder {
 public:
     void StartRecord(float seconds);
@@ -20,7 +20,7 @@ public:
     void Move(const btVector3 &step) {
         for (btTransform &pose : poses_) pose.getOrigin() += step;
     }
-    // True when it has nothing more to do.
+    // Returns true when there is nothing more to do.
     bool Run(std::span<const std::unique_ptr<RagdollPart>> parts, float seconds, bool isOn);
 
 private:
@@ -30,9 +30,9 @@ private:
 
     Mode mode_ = Mode::Idle;
     float timeLeft_ = 0;
-    double now_ = 0;                 // seconds of the record: how long it is, then how much of it is left
-    std::vector<double> times_;      // of the snapshots
-    std::vector<btTransform> poses_; // snapshot after snapshot
+    double now_ = 0;                 // seconds: length of the recording, later how much of it is left
+    std::vector<double> times_;      // seconds, one for each snapshot
+    std::vector<btTransform> poses_; // one for each part, snapshot after snapshot
 };
 
 } // namespace kivo::collision

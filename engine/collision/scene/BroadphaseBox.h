@@ -4,7 +4,7 @@
 
 namespace kivo::collision {
 
-// The bodies whose boxes, as last refreshed, meet this one.
+// Calls `visit` for each body whose bounding box, as last refreshed, overlaps this one.
 template <class Visit>
 void ForEachInBox(btCollisionWorld &world, const btVector3 &min, const btVector3 &max, Visit visit) {
     struct Callback final : btBroadphaseAabbCallback {
@@ -18,8 +18,8 @@ void ForEachInBox(btCollisionWorld &world, const btVector3 &min, const btVector3
     world.getBroadphase()->aabbTest(min, max, callback);
 }
 
-// The bodies whose boxes, as last refreshed, a shape may meet on its way. The corners are its own, as seen from its
-// origin.
+// Calls `visit` for each body whose bounding box, as last refreshed, a shape may touch on its way. `min` and `max` are
+// the bounds of the shape, relative to its origin.
 template <class Visit>
 void ForEachOnWay(btCollisionWorld &world, const btVector3 &from, const btVector3 &to, const btVector3 &min,
                   const btVector3 &max, Visit visit) {

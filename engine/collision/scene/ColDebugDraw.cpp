@@ -10,7 +10,7 @@ namespace kivo::collision {
 constexpr int kWarningLevel = -20;
 
 void ColDebugDraw::Draw(btCollisionWorld &world) {
-    // Only for the moment: the physics thread would call a drawer that the world kept.
+    // Set the drawer only while drawing. If the world kept it, the physics thread would call it, too.
     world.setDebugDrawer(this);
     world.debugDrawWorld();
     world.setDebugDrawer(nullptr);

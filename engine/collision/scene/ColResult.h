@@ -8,7 +8,7 @@
 namespace kivo::collision {
 
 struct ColResult final : IColResult {
-    // The list keeps its room.
+    // Keeps the memory of the list.
     void Reset() {
         color = 0;
         hitObjects.clear();

@@ -1,4 +1,4 @@
-// A run of records, each a 32-bit tag and its body.
+// A collision file is a sequence of records: a 32-bit tag, then its data.
 
 #include "engine/collision/scene/CollisionFile.h"
 
@@ -29,7 +29,7 @@ constexpr Matrix3 kUnturned = {{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}};
 
 using MeshPtr = common::Held<ColMesh>;
 
-// --- The cache: what the file of a path has held, for as long as all its meshes live. Main thread only
+// --- Cache: the meshes of each loaded path, for as long as all of them are in use. Main thread only
 
 struct CachedMesh {
     std::weak_ptr<ColMeshData> data;
@@ -54,7 +54,7 @@ void Place(ColMesh &mesh, const CachedMesh &entry, const Vector3 &offset) {
 
 // --- Reading
 
-// Of several chunks the last counts. Null when there is none, or it is damaged.
+// If there are several chunks, the last one counts. Returns null if there is none, or if it is damaged.
 MeshPtr ReadMeshObject(ByteReader &reader) {
     MeshPtr mesh;
     const int64_t size = reader.Read<int32_t>();
@@ -89,7 +89,7 @@ bool ReadPlacement(ByteReader &reader, Tag tag, CachedMesh &entry) {
 
 bool ReadFile(ByteReader reader, ISceneCol &scene, const Vector3 &offset, CachedFile &entries) {
     MeshPtr mesh;
-    // A tag that ends the file has no effect.
+    // A tag without data at the end of the file is ignored.
     while (reader.Remaining() > sizeof(Tag)) {
         const auto tag = reader.Read<Tag>();
         if (tag == Tag::Mesh) {

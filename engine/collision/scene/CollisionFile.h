@@ -9,7 +9,8 @@ namespace kivo::collision {
 class ColObject;
 class ISceneCol;
 
-// Collision files hold meshes with their places; docs/collision.md has their layout. See ISceneCol's Load and Save.
+// Collision files contain meshes with their positions and rotations. docs/collision.md describes the format. See Load
+// and Save in ISceneCol.
 bool LoadCollisionFile(ISceneCol &scene, const char *path, const math3d::Vector3 &offset);
 bool SaveCollisionFile(std::span<ColObject *const> objects, const char *path, bool append);
 

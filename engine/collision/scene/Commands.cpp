@@ -10,7 +10,7 @@ namespace {
 
 constexpr float kReachInRadii = 1.5f;
 
-// Those that can be pushed and whose boxes meet this one.
+// Calls `visit` for each body that can be pushed and whose bounding box overlaps this one.
 void ForEachMovableBody(SceneCol &scene, const Vector3 &center, const Vector3 &half, auto visit) {
     const btVector3 middle = ToPhysics(center), extent = Unconverted(half);
     ForEachInBox(scene.GetDynamicsWorld(), middle - extent, middle + extent, [&](btCollisionObject &object) {

@@ -5,13 +5,14 @@
 #include <variant>
 #include <vector>
 
-// What waits for the start of a scene's next step: plain values, which the main thread queues and the step runs.
+// Commands that wait for the start of a scene's next physics step. They are plain values: the main thread queues them,
+// and the step runs them.
 namespace kivo::collision {
 
 class Ragdoll;
 class SceneCol;
 
-// Run answers whether the command is finished; else it runs again in the next step.
+// Run returns true if the command is finished. Otherwise it runs again in the next step.
 struct ImpulseCommand {
     bool Run(SceneCol &scene, float seconds) const;
 
@@ -42,13 +43,13 @@ using Command = std::variant<ImpulseCommand, ExplodeCommand, ExplodeRagdollComma
 
 class CommandQueue {
 public:
-    // The main thread's, also while a step runs.
+    // Main thread only, even while a step is running.
     void Add(const Command &command) { queued_.push_back(command); }
     void Remove(const Ragdoll &ragdoll);
     void MoveWithScene(const math3d::Vector3 &offset);
-    // Between two steps: hands them over.
+    // Hands the queued commands over. Called between two steps.
     void BeginStep();
-    // The step's.
+    // Called by the step.
     void Run(SceneCol &scene, float seconds);
 
 private:

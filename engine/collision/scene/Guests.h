@@ -11,19 +11,19 @@ namespace kivo::collision {
 class BulletVehicle;
 class Ragdoll;
 
-// A ragdoll or a vehicle that knows a scene, simulated or not.
+// A ragdoll or a vehicle that is bound to a scene, whether it is simulated or not.
 class IGuest {
 public:
-    // It takes its bodies out and leaves the list.
+    // Must remove its bodies from the scene, and itself from the list.
     virtual void LeaveSceneCol() = 0;
-    // Its bodies have been moved.
+    // Called when its bodies have been moved.
     virtual void MoveWithScene(const math3d::Vector3 &offset) = 0;
 
 protected:
     ~IGuest() = default;
 };
 
-// Those of one scene, and what an update does for them beside the simulation.
+// The guests of one scene, and the work that an update does for them in addition to the simulation.
 class Guests {
 public:
     void Add(IGuest &guest) { all_.push_back(&guest); }
@@ -32,18 +32,18 @@ public:
     void MoveWithScene(const math3d::Vector3 &offset) {
         for (IGuest *guest : all_) guest->MoveWithScene(offset);
     }
-    // Those that are simulated.
+    // Guests that are simulated.
     void Add(Ragdoll &ragdoll) { ragdolls_.push_back(&ragdoll); }
     void Remove(Ragdoll &ragdoll) { std::erase(ragdolls_, &ragdoll); }
     void Add(BulletVehicle &vehicle) { vehicles_.push_back(&vehicle); }
     void Remove(BulletVehicle &vehicle) { std::erase(vehicles_, &vehicle); }
 
-    // --- The step's, in this order. Hot
+    // --- Called by the physics step, in this order (hot path)
 
     void BeforeCommands();
     void AfterSubstep(btDispatcher &dispatcher);
     void AfterSimulation();
-    // Then, on the main thread: moves nodes and bones, and plays sounds.
+    // Called after the step, on the main thread. Moves nodes and bones, and plays sounds.
     void FinishStep();
 
 private:

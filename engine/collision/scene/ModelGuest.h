@@ -10,8 +10,8 @@
 
 namespace kivo::collision {
 
-// What ragdolls and vehicles share; I is the interface. It is bound to the collision scene of its model's scene, and is
-// simulated there while it is active. The model, the scene and it may end in any order.
+// Base class of ragdolls and vehicles; `I` is their interface. A guest is bound to the collision scene of its model's
+// scene, and is simulated there while it is active. Model, scene, and guest may be destroyed in any order.
 template <class I>
 class ModelGuest : public I, private IGuest {
 public:
@@ -39,14 +39,15 @@ protected:
     explicit ModelGuest(world::IModel &model) : model_(model) { bounds_.SetEmpty(); }
     virtual ~ModelGuest() = default;
 
-    // These four come with the step joined.
+    // No physics step is running when these four are called.
     virtual void OnBind() {}
     virtual void OnUnbind() {}
     virtual void Activate() = 0;
     virtual void Deactivate() = 0;
     void MoveWithScene(const Vector3 &offset) override { bounds_ = Moved(bounds_, offset); }
 
-    // For what runs there also while it is not active.
+    // Binds it to the collision scene, which is created if necessary. For features that also work while the guest is
+    // not active.
     void NeedColScene() {
         if (world::IScene *scene = FindScene()) BindTo(*scene, true);
     }

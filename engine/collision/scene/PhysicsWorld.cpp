@@ -12,13 +12,14 @@ namespace kivo::collision {
 
 namespace {
 
-constexpr float kShownDepth = 0.1f; // by the radius of a body: so deep it may be seen in others
-// By the same radius. On a shorter way in a substep a body comes through nothing, unless it is so deep in it already.
+constexpr float kShownDepth = 0.1f; // times the radius of a body: how deep it may be shown in others
+// Both times the same radius. A body that moves by less than kLeastWay in a substep cannot pass through anything,
+// unless it is already in it by kSunkenDepth.
 constexpr float kLeastWay = 0.2f, kSunkenDepth = 0.3f;
-constexpr btScalar kForesight = 0.1f;       // by its way in a substep
+constexpr btScalar kForesight = 0.1f;       // times the movement in a substep
 constexpr unsigned kSubstepsPerSample = 15; // a quarter of a second
 
-void Wake(btCollisionObject &object) { object.activate(); } // nothing that stands still by itself
+void Wake(btCollisionObject &object) { object.activate(); } // does nothing for static and kinematic bodies
 
 bool Carries(const btCollisionObject &simulated, const btCollisionObject &other) {
     const ColUserData *data = ColUserData::Of(simulated);
@@ -26,7 +27,8 @@ bool Carries(const btCollisionObject &simulated, const btCollisionObject &other)
     return object && object->IsCarriedBy(*data->model);
 }
 
-// Of a mesh, the origin may lie outside of it.
+// Returns the object's origin. For a mesh that can move, returns the center of its bounds, because its origin may be
+// outside.
 btVector3 GetMiddle(const btCollisionObject &object) {
     const btTransform &pose = object.getWorldTransform();
     const btCollisionShape &shape = *object.getCollisionShape();
@@ -36,8 +38,8 @@ btVector3 GetMiddle(const btCollisionObject &object) {
     return (min + max) / 2;
 }
 
-// Not a vehicle, whose middle may lie outside of its shapes; nor who hangs by something, for that may drag him round a
-// post.
+// Whether the body must be kept from passing through walls. Not for vehicles, whose center may be outside of their
+// shapes, and not for ragdolls that hang from something, which may be dragged around a post.
 bool StaysOutOfWalls(const btRigidBody &body) {
     if (!body.isActive() || body.isStaticOrKinematicObject()) return false;
     const RagdollPart *part = RagdollPart::Of(body);
@@ -64,7 +66,7 @@ bool PhysicsWorldParts::PairFilter::needBroadphaseCollision(btBroadphaseProxy *a
 PhysicsWorld::PhysicsWorld(btCollisionConfiguration &configuration)
     : PhysicsWorldParts(configuration), btDiscreteDynamicsWorld(&dispatcher, &broadphase, &solver, &configuration) {
     setLatencyMotionStateInterpolation(false);
-    getDispatchInfo().m_allowedCcdPenetration = 0; // in units, which would let the smallest bodies through
+    getDispatchInfo().m_allowedCcdPenetration = 0; // an absolute distance; the default would let small bodies through
 }
 
 void PhysicsWorld::WakeAround(btRigidBody &body) {
@@ -73,7 +75,7 @@ void PhysicsWorld::WakeAround(btRigidBody &body) {
     body.getAabb(min, max);
     const btVector3 reach = btVector3(1, 1, 1) * gContactBreakingThreshold;
     ForEachInBox(*this, min - reach, max + reach, [&](btCollisionObject &object) {
-        if (!Carries(object, body)) Wake(object); // or the trembling of one who lies would keep him awake
+        if (!Carries(object, body)) Wake(object); // otherwise objects that follow a ragdoll would keep it awake
     });
 }
 
@@ -103,7 +105,8 @@ int PhysicsWorld::stepSimulation(btScalar seconds, int mostSubsteps, btScalar su
     return btDiscreteDynamicsWorld::stepSimulation(seconds, mostSubsteps, substep);
 }
 
-// Bullet takes the time of the substeps, which is now longer and now shorter than that of the frames.
+// Replaces Bullet's version, which uses the time of the substeps. That may be longer or shorter than the time of the
+// frames in which the bodies were moved.
 void PhysicsWorld::saveKinematicState(btScalar simulated) {
     const btScalar seconds = std::max(std::exchange(journeyTime_, 0.f), simulated / 2); // however short a frame is
     travellers_.clear();
@@ -129,7 +132,7 @@ void PhysicsWorld::internalSingleStepSimulation(btScalar seconds) {
         const btScalar leastWay = kLeastWay * body.getCcdMotionThreshold();
         if (GetMiddle(body).distance2(getFrom(body)) > leastWay * leastWay) HoldBack(body, getFrom(body));
     }
-    // In a heap, others press it on slowly.
+    // In a heap, others may press a body through a wall slowly. So check all bodies that are already deep in something.
     for (const btPersistentManifold *contact :
          std::span(getDispatcher()->getInternalManifoldPointer(), size_t(getDispatcher()->getNumManifolds())))
         for (const btCollisionObject *object : {contact->getBody0(), contact->getBody1()}) {
@@ -143,8 +146,8 @@ void PhysicsWorld::internalSingleStepSimulation(btScalar seconds) {
         }
 }
 
-// The contacts that it has foreseen stop what is fast. Bullet would also hold it back from where others are that fly
-// ahead of it at the same speed.
+// Contacts that were found in advance stop fast bodies. Bullet's own continuous detection is off, because it would also
+// stop a body where others are that fly ahead of it at the same speed.
 void PhysicsWorld::integrateTransforms(btScalar seconds) {
     SlowRolling(*getDispatcher());
     getDispatchInfo().m_useContinuous = false;
@@ -157,12 +160,14 @@ void PhysicsWorld::integrateTransforms(btScalar seconds) {
     }
 }
 
-// Contacts push a body out on the side where its middle is. So that must never come through what stands still, however
-// thin the body is and whatever pushes it. Who is inside already, as of a lift or of a door that has closed, gets out.
+// Contacts push a body out on the side where its center is. So the center must never pass through something static,
+// however thin the body is and whatever pushes it. A body that is already inside, as of a lift or of a door that has
+// closed, can get out.
 void PhysicsWorld::HoldBack(btRigidBody &body, const btVector3 &from) {
     const btVector3 to = GetMiddle(body);
     if (from == to || !StaysOutOfWalls(body)) return;
-    // Who has come to lie just in the surface would be through with the next step. Who has contacts lies further out.
+    // If the center stopped just in the surface, it would be through in the next step, so look a little further. Bodies
+    // with contacts are not affected, because their center is further out.
     btScalar foresight = kForesight;
     if (const btScalar radius = body.getCcdMotionThreshold(); radius > 0)
         foresight = std::min(foresight, kLeastWay * radius / from.distance(to));
@@ -187,7 +192,8 @@ bool PhysicsWorld::MayTouch(const btRigidBody &body, btBroadphaseProxy &other) {
            getDispatcher()->needsCollision(&body, object);
 }
 
-// What is shown further on than its last substep would be seen inside of what the next one stops it at.
+// Bodies are shown extrapolated from their last substep. Limits this, or they would be seen inside of what stops them
+// in the next substep.
 void PhysicsWorld::synchronizeMotionStates() {
     for (int i = 0; i < m_nonStaticRigidBodies.size(); ++i) {
         btRigidBody &body = *m_nonStaticRigidBodies[i];
@@ -199,7 +205,7 @@ void PhysicsWorld::synchronizeMotionStates() {
     btDiscreteDynamicsWorld::synchronizeMotionStates();
 }
 
-// Of the way, for the largest ball inside the body.
+// Returns the share of `way` that the largest ball inside the body can move freely.
 btScalar PhysicsWorld::GetFreeShare(const btRigidBody &body, const btVector3 &way, btScalar depth) {
     struct Callback final : btCollisionWorld::ConvexResultCallback {
         Callback(PhysicsWorld &ownWorld, const btRigidBody &ownBody, const btVector3 &ownWay, btScalar ownDepth)
@@ -212,7 +218,7 @@ btScalar PhysicsWorld::GetFreeShare(const btRigidBody &body, const btVector3 &wa
             const btVector3 itsWay = other.getInterpolationLinearVelocity() * world.GetTimeSinceSubstep();
             const btScalar approach = normal.dot(itsWay - way);
             if (approach > depth) share = std::min(share, hit.m_hitFraction * -normal.dot(way) / approach);
-            return 1; // what is nearest may fly ahead
+            return 1; // continue, because the nearest body may fly ahead
         }
         PhysicsWorld &world;
         const btRigidBody &body;
@@ -252,7 +258,7 @@ void PhysicsWorld::addRigidBody(btRigidBody *body) {
 void PhysicsWorld::removeRigidBody(btRigidBody *body) {
     WakeAround(*body);
     btDiscreteDynamicsWorld::removeRigidBody(body);
-    // Bullet would keep contacts that it has foreseen until the next substep.
+    // Bullet would keep the contacts that it has predicted for this body until the next substep.
     for (int i = m_predictiveManifolds.size(); i-- > 0;) {
         btPersistentManifold *contact = m_predictiveManifolds[i];
         if (contact->getBody0() != body && contact->getBody1() != body) continue;
@@ -261,7 +267,7 @@ void PhysicsWorld::removeRigidBody(btRigidBody *body) {
     }
 }
 
-// The base tells it only to those that are awake.
+// The base class only updates bodies that are awake.
 void PhysicsWorld::setGravity(const btVector3 &gravity) {
     if (gravity == getGravity()) return;
     for (int i = 0; i < getNumCollisionObjects(); ++i) Wake(*getCollisionObjectArray()[i]);

@@ -10,14 +10,15 @@ namespace kivo::collision {
 
 class ColObject;
 
-// What a world stands on.
+// The components of a world. They are in a base class because btDiscreteDynamicsWorld needs them in its constructor.
 struct PhysicsWorldParts {
-    // Ragdolls and vehicles pass through what their own model carries.
+    // Lets ragdolls and vehicles pass through objects that follow their model.
     struct Dispatcher final : btCollisionDispatcher {
         using btCollisionDispatcher::btCollisionDispatcher;
         bool needsCollision(const btCollisionObject *a, const btCollisionObject *b) override;
     };
-    // By group and mask, and ragdolls pass through each other. A pair that meets also sleeps and wakes together.
+    // Filters by group and mask, and lets ragdolls pass through each other. A pair that passes and touches also sleeps
+    // and wakes together.
     struct PairFilter final : btOverlapFilterCallback {
         bool needBroadphaseCollision(btBroadphaseProxy *a, btBroadphaseProxy *b) const override;
     };
@@ -34,21 +35,23 @@ struct PhysicsWorldParts {
     btSequentialImpulseConstraintSolver solver;
 };
 
-// Bodies at rest sleep, and Bullet wakes them only for one that moves by its own speed. This world does so whenever
-// their surroundings change: they fall when what they lay on has gone, and give way to what has come.
+// Bodies at rest fall asleep, and Bullet only wakes them if a moving body touches them. This world wakes them whenever
+// their surroundings change: they fall if what they lay on is removed, and make way for a body that is placed among
+// them.
 class PhysicsWorld final : private PhysicsWorldParts, public btDiscreteDynamicsWorld {
 public:
     explicit PhysicsWorld(btCollisionConfiguration &configuration);
 
-    // The body, and all whose boxes meet its own. To be called before and after it is placed or given another shape.
+    // Wakes the body, and all whose bounding boxes touch its own. Call before and after its position or shape is set.
     void WakeAround(btRigidBody &body);
-    // Queries find it there at once, and those that touch it wake.
+    // Call after the position of a body has been set. Queries then find it there, and the bodies that it touches wake
+    // up.
     void OnPlaced(btRigidBody &body);
-    // Wakes nobody, for their surroundings come along.
+    // Wakes no bodies, because their surroundings move with them.
     void MoveAll(const btVector3 &offset);
-    // By how many seconds bodies are shown further on than their last substep has left them.
+    // How many seconds bodies are extrapolated beyond their last substep.
     btScalar GetTimeSinceSubstep() const { return m_localTime; }
-    // Before queries: the boxes reach to where bodies are shown.
+    // Call before queries. Extends the bounding boxes to where the bodies are shown.
     void ReachShownPlaces();
 
     int stepSimulation(btScalar seconds, int mostSubsteps, btScalar substep) override;
@@ -66,14 +69,14 @@ private:
     bool MayTouch(const btRigidBody &body, btBroadphaseProxy &other);
     btScalar GetFreeShare(const btRigidBody &body, const btVector3 &way, btScalar depth);
     void updateActivationState(btScalar seconds) override;
-    // Of ragdolls.
+    // Visits the bodies of ragdolls.
     void ForEachPart(auto visit);
 
-    std::vector<btVector3> places_; // only for its room
+    std::vector<btVector3> places_; // a member only to reuse its memory
     unsigned substeps_ = 0;
-    btScalar journeyTime_ = 0;               // seconds since the last substep, in which kinematic bodies have moved
-    btScalar journey_ = 0, journeyLeft_ = 0; // seconds of the substeps in which they come along
-    std::vector<ColObject *> travellers_;    // only while it steps
+    btScalar journeyTime_ = 0;               // seconds since the last substep, in which kinematic bodies moved
+    btScalar journey_ = 0, journeyLeft_ = 0; // seconds of substeps that replay this movement, and how many are left
+    std::vector<ColObject *> travellers_;    // kinematic bodies that move; only during a step
     bool areShownPlacesReached_ = true;
 };
 

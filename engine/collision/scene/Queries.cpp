@@ -1,5 +1,5 @@
-// The filter lives in each query's callback, so wheels and contacts never meet it. Bodies are looked for where they are
-// shown, which is a little further on than where the last substep has left them.
+// The filters only affect these queries, not wheels and contacts. Bodies are found where they are shown, which is
+// extrapolated from their last substep.
 
 #include "engine/collision/scene/Queries.h"
 
@@ -27,7 +27,7 @@ struct ColorFilter {
     uint32_t color = 0;
     FilterType type = FilterType::Exclude;
 };
-// Of the last ray or sweep test, in whichever scene.
+// The color filter of the last ray or sweep test, in any scene. SweepIntersect uses it.
 ColorFilter g_lastColorFilter;
 
 bool Passes(uint32_t value, uint32_t flag, FilterType type) {
@@ -50,12 +50,12 @@ bool TakesPart(const btCollisionObject &body, const Filter &filter, const btColl
            Passes(data->group, filter.group, filter.type);
 }
 
-// One of Bullet's callbacks, with the filters for objects and triangles.
+// Adds a filter for the colors of triangles to one of Bullet's callbacks.
 template <class Base>
 struct Filtered : Base {
     using Base::Base;
 
-    // The colour of what has been hit; nothing for an unwanted triangle.
+    // Returns the color of what has been hit, or nothing if the filter rejects the triangle.
     std::optional<uint32_t> Judge(const btCollisionObject &body, const btCollisionWorld::LocalShapeInfo *where) const {
         if (!where) return 0;
         const uint32_t found = ColObject::Of(body)->GetTriangleColor(
@@ -89,7 +89,7 @@ struct ConvexColorCallback final : Filtered<btCollisionWorld::ClosestConvexResul
     }
 };
 
-// The sweep never gets shorter.
+// Collects all hits, because it never shortens the sweep.
 struct LocalIntersectCallback final : Filtered<btCollisionWorld::ConvexResultCallback> {
     btScalar addSingleResult(btCollisionWorld::LocalConvexResult &hit, bool) override {
         if (Judge(*hit.m_hitCollisionObject, hit.m_localShapeInfo))
@@ -111,7 +111,7 @@ void KeepHit(ColResult &result, const btCollisionObject &body, const auto &callb
 
 const btTransform &GetShownPose(const btCollisionObject &body) { return ColObject::Of(body)->GetShownPose(); }
 
-// False for a mesh.
+// Logs an error and returns false if the object is a mesh.
 bool Sweep(btCollisionWorld &world, const IColObject &swept, const Vector3 &start, const Vector3 &end,
            const Filter &filter, auto &callback) {
     const auto &object = static_cast<const ColObject &>(swept);
@@ -131,7 +131,8 @@ bool Sweep(btCollisionWorld &world, const IColObject &swept, const Vector3 &star
     return true;
 }
 
-// Or miss each other by no more than the margin. For a ball, Bullet also tells points that are far away.
+// Whether two objects touch, or miss each other by no more than the margin. Checks the distance because Bullet also
+// reports distant points for balls.
 bool Touch(btCollisionWorld &world, const ColObject &a, const ColObject &b) {
     struct AnyContact final : btManifoldResult {
         using btManifoldResult::btManifoldResult;

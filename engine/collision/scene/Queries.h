@@ -7,7 +7,7 @@ class btCollisionWorld;
 
 namespace kivo::collision {
 
-// A scene's rays, sweeps and overlaps (ISceneCol), with the result that they share. Hot.
+// The queries of ISceneCol. They share one result. Hot path.
 class Queries {
 public:
     using Filter = ISceneCol::Filter;
@@ -20,7 +20,7 @@ public:
     IColResult *SweepIntersect(const IColObject &object, const Vector3 &start, const Vector3 &end,
                                const Filter &filter);
     IColResult *StaticTest(const IColObject &object, const Filter &filter);
-    // Nothing is found any more.
+    // Resets the result and returns it.
     IColResult *Clear();
 
 private:

@@ -15,7 +15,7 @@ void TestRay(const btVector3 &from, const btVector3 &to, btCollisionObject &body
 
     const btVector3 half = static_cast<const btBoxShape *>(shape)->getHalfExtentsWithMargin();
     btScalar fraction = callback.m_closestHitFraction;
-    btVector3 inwards(0, 0, 0); // stays so for a ray that begins within the box, which meets none of its sides
+    btVector3 inwards(0, 0, 0); // stays 0 if the ray starts inside the box, and so hits no side
     if (!btRayAabb(pose.invXform(from), pose.invXform(to), -half, half, fraction, inwards) || inwards.isZero() ||
         fraction >= callback.m_closestHitFraction)
         return;

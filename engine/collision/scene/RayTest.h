@@ -4,8 +4,8 @@
 
 namespace kivo::collision {
 
-// As btCollisionWorld::rayTestSingle, for a body that stands at the pose. It is exact for boxes, where Bullet only
-// comes nearer step by step: on a large one it stops a hand above the surface, or finds none.
+// Like btCollisionWorld::rayTestSingle, for a body in this pose, but exact for boxes. Bullet only approximates these:
+// on a large box it may report a hit visibly above the surface, or none.
 void TestRay(const btVector3 &from, const btVector3 &to, btCollisionObject &body, const btTransform &pose,
              btCollisionWorld::RayResultCallback &callback);
 

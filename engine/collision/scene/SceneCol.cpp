@@ -10,12 +10,13 @@ namespace kivo::collision {
 
 namespace {
 
-constexpr float kLongestUpdate = 1e6f; // so that its count of substeps is an int
+constexpr float kLongestUpdate = 1e6f; // so that the number of substeps fits into an int
 constexpr char kSimulating[] = "Physics is simulating!";
 
 } // namespace
 
-// Objects that have left, with their wrappers. Its end may run script code, which may end the scene.
+// Objects that have left the scene, with their script wrappers. The destructor may run script code, which may release
+// the scene.
 class SceneCol::Departed {
 public:
     Departed() = default;
@@ -36,7 +37,7 @@ private:
     std::vector<std::pair<ColObject *, _object *>> entries_;
 };
 
-// --- Its life
+// --- Life cycle
 
 SceneCol::SceneCol() : world_(GetColSystem().GetConfiguration()) {
     const auto afterSubstep = [](btDynamicsWorld *world, btScalar) {
@@ -160,7 +161,7 @@ void SceneCol::Explode(const Vector3 &center, float radius, float impulse) {
     if (AreWithinLimits(center, radius, impulse)) commands_.Add(ExplodeCommand{center, radius, impulse});
 }
 
-// --- An update. Hot
+// --- Update (hot path)
 
 void SceneCol::Update(float seconds) {
     if (!(seconds >= 0)) return;
@@ -193,7 +194,7 @@ void SceneCol::FinishStep() {
     if (std::exchange(hasResults_, false)) guests_.FinishStep();
 }
 
-// --- Outlines
+// --- Debug drawing
 
 void SceneCol::SetDrawing(bool isDrawing) {
     isDrawing_ = isDrawing;

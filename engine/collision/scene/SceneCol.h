@@ -16,24 +16,25 @@ namespace kivo::collision {
 class ColDebugDraw;
 class ColObject;
 
-// Keeps the objects of a scene, and steps its world with all that takes part in that.
+// Keeps the objects of a scene, and steps its physics world with its ragdolls and vehicles.
 class SceneCol final : public ISceneCol {
 public:
     SceneCol();
 
-    // The game's time, for the next step.
+    // Adds game time to the next step.
     void PassTime(float seconds) {
         if (!waitsForUpdates_ && seconds > 0) AddTime(seconds);
     }
 
-    // --- An update's three parts. Only the second may run on the physics thread, and it touches nothing of the world's
+    // --- The three parts of an update. Only Step may run on the physics thread, and it does not touch nodes and bones
 
-    // False, and the other two do nothing, unless time has been added since the last step, be it none.
+    // Returns false if no time has been added since the last step; Update(0) counts as well. The other two then do
+    // nothing.
     bool BeginStep();
     void Step();
     void FinishStep();
 
-    // --- For its objects and guests, who have joined the step
+    // --- For the scene's objects and guests, after they have called JoinStep
 
     PhysicsWorld &GetDynamicsWorld() { return world_; }
     Guests &GetGuests() { return guests_; }
@@ -81,10 +82,12 @@ public:
 private:
     ~SceneCol();
     void AddTime(float seconds) { addedTime_ += seconds, isDue_ = true; }
-    // False, with that error, inside the step; else the scene is the caller's.
+    // Logs the error and returns false during the simulation. Otherwise waits for the step, so that the caller can use
+    // the scene.
     bool Claim(const char *error) const;
     bool ClaimForQuery();
-    // Hands the references that it had on them over, for when it is in order again.
+    // Hands over the scene's references to the objects. Release them when the scene's state is consistent again,
+    // because that may run script code.
     class Departed;
     Departed TakeAllObjects();
 
@@ -97,7 +100,7 @@ private:
     bool waitsForUpdates_ = false;
     bool isDue_ = false, hasBegun_ = false, hasResults_ = false;
     float addedTime_ = 0; // seconds, for the next step
-    float stepTime_ = 0;  // of the step that has begun
+    float stepTime_ = 0;  // seconds, for the step that has begun
 
     std::unique_ptr<ColDebugDraw> drawer_;
     bool isDrawing_ = false;

@@ -23,7 +23,7 @@ constexpr Constant kShapeKinds[] = {{"SPHERE", ShapeKind::Sphere},
                                     {"CYLINDER", ShapeKind::Cylinder},
                                     {"MESH", ShapeKind::Mesh}};
 
-// --- Making one
+// --- Creation
 
 IColObject *CreateShape(ShapeKind kind, const Vector3 &size) {
     RequireWithinLimits(size);
@@ -43,7 +43,7 @@ IColObject *CreateShape(ShapeKind kind, const Vector3 &size) {
     Raise(PyExc_TypeError, "Invalid object type is used!");
 }
 
-// At the scale of the model's node, but not in its place.
+// Applies the scale of the model's node, but not its position and rotation.
 IColObject *CreateMesh(const world::IModel &model) {
     if (!model.GetCollisionMesh()) {
         common::LogError("model doesn't has collider buffer %s", model.GetResName().c_str());

@@ -5,7 +5,8 @@
 
 namespace kivo::collision {
 
-// For every binding that hands a script's numbers to the physics, whichever module it is in.
+// Raises an error if the physics cannot use these numbers. For all bindings that pass on numbers from scripts, in any
+// module.
 void RequireWithinLimits(const auto &...values) {
     if (!AreWithinLimits(values...)) python::Raise(PyExc_ValueError, "collision cannot simulate these values");
 }

@@ -39,7 +39,8 @@ ISceneCol::Filter MakeFilter(uint16_t mask, uint16_t group, uint32_t color, int 
     return {mask, group, color, FilterType(type)};
 }
 
-// Making a script object may run a collection, and that any script code: all is taken out of the result first.
+// Creating a script object may start a garbage collection, which may run any script code. So copy everything out of the
+// result first.
 Ref ListObjects(const IColResult *result) {
     std::vector<common::Held<IColObject>> found;
     for (unsigned i = 0; result && i < result->GetObjectCount(); ++i)

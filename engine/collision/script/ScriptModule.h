@@ -4,10 +4,10 @@ namespace kivo::collision {
 
 class IPyCollision;
 
-// Makes the script module `collision`, once. False, with an error line, when the interpreter refuses a part of it.
+// Creates the script module `collision`, unless it exists already. Logs an error and returns false if that fails.
 bool CreateScriptModule();
 IPyCollision &GetPyCollision();
-// The system is about to end: what scripts have made goes before it.
+// Releases what scripts have created. Call before the collision system is released.
 void ReleaseScriptObjects();
 
 } // namespace kivo::collision

@@ -8,21 +8,22 @@
 #include "engine/script/Module.h"
 #include "engine/script/Mortal.h"
 
-// What the files of the script types share.
+// Shared by the files that define the script types.
 namespace kivo::collision {
 
-// One whose native object a script has made has a reference on it; one that only stands for a found object has none.
+// A wrapper owns a reference to its native object if a script created that object, but not if it stands for an existing
+// one.
 template <class Native, python::Literal deadError>
 struct OwningWrapper : python::Mortal<Native> {
     ~OwningWrapper() override { End(); }
     // May run script code.
     void End() override {
-        this->Detach(); // before the native object may end, which must not find it any more
+        this->Detach(); // first: the native object must not find the wrapper while it ends
         own_.reset();
     }
     void RaiseDead(python::Use) const { python::Raise(PyExc_RuntimeError, "%s", deadError.text); }
 
-    // The first step of an initialiser, and its last.
+    // Each __init__ begins with RequireFresh and ends with Own.
     void RequireFresh() const {
         if (isInitialised_ || this->IsAlive()) python::Raise(PyExc_RuntimeError, "__init__ has run before");
     }

@@ -12,7 +12,7 @@ using math3d::Vector3;
 
 namespace {
 
-// The vehicle is its model's, and any number of these may steer it.
+// The vehicle belongs to its model. Any number of script objects may control it.
 struct PyVehicle {
     IVehicle &Require() const {
         IVehicle *found = vehicle.lock().get();
@@ -23,7 +23,7 @@ struct PyVehicle {
     std::weak_ptr<IVehicle> vehicle;
 };
 
-// Null for None, and for one that has been destroyed.
+// Returns null for None, and for an object that has been destroyed.
 world::ISpaceObject *ReadSpaceObject(PyObject *value) {
     if (value == Py_None) return nullptr;
     const world::PySpaceObject *wrapper = As<world::PySpaceObject>(value);

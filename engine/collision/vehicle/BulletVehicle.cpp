@@ -35,7 +35,7 @@ btRaycastVehicle::btVehicleTuning GetWheelTuning() {
     return tuning;
 }
 
-// It keeps its scale.
+// Keeps the scale of the node.
 void PlaceNode(world::ISpaceNode &node, const btTransform &pose) {
     if (!IsWithinLimits(pose)) return;
     world::Transform placement;
@@ -75,7 +75,7 @@ BulletVehicle *BulletVehicle::Create(world::IModel &model, const utils::XmlDoc &
     return made.release();
 }
 
-// --- Its scene
+// --- Scene
 
 void BulletVehicle::OnBind() { vehicle_ = std::make_unique<RaycastVehicle>(chassis_, GetWorld()); }
 
@@ -89,12 +89,12 @@ bool BulletVehicle::StandsWhereShown(const world::ISpaceNode &node) const {
     for (int row = 0; row < 3; ++row)
         if ((node.GetWorldRotation().GetRow(row) - shownAt_->rotation.GetRow(row)).Length() > math3d::kTolerance)
             return false;
-    // A parent rounds a little, and so does a scene that has been moved.
+    // Allow for the rounding by a parent node, and by MoveWithScene.
     const float rounding = math3d::kTolerance + 1e-6f * shownAt_->position.Length();
     return (node.GetWorldPosition() - shownAt_->position).Length() <= rounding;
 }
 
-// It goes on from where it was switched off, unless somebody has put the model elsewhere.
+// The vehicle continues from where it was switched off, unless the model has been moved since.
 void BulletVehicle::Activate() {
     const world::ISpaceNode &node = *model_.GetSpaceNode();
     const bool goesOn = StandsWhereShown(node);
@@ -123,7 +123,7 @@ void BulletVehicle::MoveWithScene(const Vector3 &offset) {
     for (int i = 0; i < GetNumWheels(); ++i) vehicle_->m_wheelInfo[i].m_worldTransform.getOrigin() += ToPhysics(offset);
 }
 
-// --- A frame. Hot
+// --- Every frame (hot path)
 
 void BulletVehicle::PostStepUpdate() {
     if (!IsWithinLimits(chassis_.getWorldTransform())) return;
@@ -133,7 +133,7 @@ void BulletVehicle::PostStepUpdate() {
     SyncToModel();
 }
 
-// The model comes first, for the wheels may hang on its node.
+// Moves the model first, because the wheels may be attached to its node.
 void BulletVehicle::SyncToModel() {
     RaycastVehicle *vehicle = JoinVehicle();
     if (!vehicle) return;
@@ -170,12 +170,12 @@ void BulletVehicle::SetCoordinate(const Vector3 &up) {
 }
 
 bool BulletVehicle::AddWheel(world::ISpaceObject *object, const Vector3 &connectionPoint, const Wheel &wheel) {
-    // The ray is as long as both together, and the wheel turns by its way over its radius.
+    // The length of the ray is the sum of both, and the wheel's rotation is the distance divided by its radius.
     const bool isWheel = wheel.radius > 0 && wheel.restLength >= 0;
     if (!JoinVehicle() || !isWheel || !AreWithinLimits(connectionPoint, wheel.radius, wheel.restLength)) return false;
     btWheelInfo &added = vehicle_->addWheel(Unconverted(connectionPoint), {0, -1, 0}, {-1, 0, 0}, wheel.restLength,
                                             wheel.radius, GetWheelTuning(), wheel.isFront);
-    // Bullet leaves these to the first substep, and reads them before it.
+    // Bullet only sets these in the first substep, but reads them before.
     added.m_clientInfo = added.m_raycastInfo.m_groundObject = nullptr;
     added.m_suspensionRelativeVelocity = 0;
     added.m_raycastInfo.m_suspensionLength = wheel.restLength;

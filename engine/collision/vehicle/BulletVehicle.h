@@ -21,10 +21,10 @@ class RaycastVehicle;
 
 class BulletVehicle final : public ModelGuest<IVehicle> {
 public:
-    // Null, with an error line, without a shape and for a number that cannot be simulated.
+    // Logs an error and returns null if there is no shape, or if a number cannot be simulated.
     static BulletVehicle *Create(world::IModel &model, const utils::XmlDoc &element);
 
-    // For its scene, on the main thread.
+    // Called by the scene after each step, on the main thread.
     void PostStepUpdate();
 
     void SyncToModel() override;
@@ -43,7 +43,7 @@ public:
     std::weak_ptr<IVehicle> GetWeakLink() override { return link_; }
 
 private:
-    // The node of a wheel's object, for as long as the object is on it.
+    // The node of a wheel's object. Becomes null when the object leaves it.
     class WheelNode final : private world::ISpaceNode::IListener {
     public:
         explicit WheelNode(world::ISpaceNode *node) : node_(node) {
@@ -73,7 +73,8 @@ private:
     void MoveWithScene(const Vector3 &offset) override;
 
     bool StandsWhereShown(const world::ISpaceNode &node) const;
-    // Both wait for a step that runs, and give null without a scene; the second also, logged, for a wrong index.
+    // Both wait for a running step, and return null if there is no scene. JoinWheel also logs an error and returns null
+    // for an invalid index.
     RaycastVehicle *JoinVehicle() const;
     btWheelInfo *JoinWheel(int wheel, const char *operation) const;
 
@@ -82,8 +83,8 @@ private:
     BoneMotionState state_;
     btRigidBody chassis_{0, &state_, &shape_};
     ColUserData userData_;
-    std::optional<world::Transform> shownAt_; // where it has put the model
-    std::unique_ptr<RaycastVehicle> vehicle_; // while it has a scene
+    std::optional<world::Transform> shownAt_; // where it last put the model
+    std::unique_ptr<RaycastVehicle> vehicle_; // null without a scene
     std::deque<WheelNode> wheelNodes_;
     std::shared_ptr<IVehicle> link_{this, [](IVehicle *) {}};
 };

@@ -11,8 +11,8 @@ namespace kivo::collision {
 
 namespace {
 
-constexpr float kFreeSpin = 0.99f;   // what Bullet leaves of a wheel's spin after each substep
-constexpr float kSideDamping = 0.2f; // each wheel's share of what would stop the sliding
+constexpr float kFreeSpin = 0.99f;   // Bullet multiplies a wheel's spin by this after each substep
+constexpr float kSideDamping = 0.2f; // share of the impulse against sliding that each wheel applies
 
 float Limit(float value, float most) { return std::clamp(value, -std::abs(most), std::abs(most)); }
 
@@ -39,7 +39,7 @@ const btTransform &RaycastVehicle::PlaceShownWheel(int index, float seconds) {
     return wheel.m_worldTransform;
 }
 
-// --- A substep. Hot
+// --- Substep (hot path)
 
 void *RaycastVehicle::GroundFinder::castRay(const btVector3 &from, const btVector3 &to,
                                             btVehicleRaycasterResult &result) {
@@ -89,18 +89,20 @@ void RaycastVehicle::AddToChassis(const Motion &motion, btScalar factor) {
     chassis.setAngularVelocity(chassis.getAngularVelocity() + motion.angular * factor);
 }
 
-// All of it happens as seen from what carries the car: its springs, its friction and the turning of its wheels.
+// Simulates the springs, the friction, and the rotation of the wheels relative to the ground that carries the car. So
+// the velocity of that ground is subtracted first, and added again afterwards.
 void RaycastVehicle::updateVehicle(btScalar seconds) {
     substep_ = seconds;
     finder_.grounds.clear();
     AddToChassis(carrier_, -1);
     btRaycastVehicle::updateVehicle(seconds);
-    // Bullet counts their turns, until after hours on the road a float has no room for the steps of a slow one.
+    // Bullet adds up the rotation of each wheel. After hours of driving, a float would be too large for the steps of a
+    // slow wheel.
     for (int i = 0; i < getNumWheels(); ++i)
         m_wheelInfo[i].m_rotation = std::fmod(m_wheelInfo[i].m_rotation, SIMD_2_PI);
     AddToChassis(carrier_, 1);
     carrier_ = FindCommonMotion();
-    // Bullet would show it on its way as if none of this had pushed it.
+    // Otherwise Bullet would extrapolate the chassis as if none of this had pushed it.
     btRigidBody &chassis = *getRigidBody();
     chassis.setInterpolationLinearVelocity(chassis.getLinearVelocity() + chassis.getGravity() * seconds);
     chassis.setInterpolationAngularVelocity(chassis.getAngularVelocity());
@@ -130,7 +132,7 @@ RaycastVehicle::Grip RaycastVehicle::GetGrip(const btWheelInfo &wheel, const btR
             axle * Limit(kSideDamping * getStoppingImpulse(axle), kSideFrictionSlip * load)};
 }
 
-// All impulses are found before any is applied.
+// Finds all impulses before it applies any.
 void RaycastVehicle::updateFriction(btScalar seconds) {
     btRigidBody &chassis = *getRigidBody();
     if (chassis.getInvMass() == 0) return;
@@ -145,7 +147,8 @@ void RaycastVehicle::updateFriction(btScalar seconds) {
     for (const auto &[wheel, forward, side] : grips_) {
         const btVector3 arm = wheel->m_raycastInfo.m_contactPointWS - chassis.getCenterOfMassPosition();
         chassis.applyImpulse(forward, arm);
-        // Nearer to the height of the centre than the ground is, or every curve would roll it over.
+        // Push above the ground, closer to the height of the center of mass. Otherwise the car would roll over in every
+        // curve.
         chassis.applyImpulse(side, arm - up * (up.dot(arm) * (1 - wheel->m_rollInfluence)));
     }
 }

@@ -16,7 +16,7 @@ void DebugPrintf(const char *format, ...) {
     va_start(arguments, format);
     sys::FormatInto(line, 2048, format, arguments);
     va_end(arguments);
-    platform::DebugOutput(std::strcat(line, kLineEnd)); // in one piece, so that lines of two threads do not mix
+    platform::DebugOutput(std::strcat(line, kLineEnd)); // in one call, so that lines of different threads do not mix
 }
 
 } // namespace kivo::common

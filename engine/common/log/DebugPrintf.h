@@ -2,8 +2,8 @@
 
 namespace kivo::common {
 
-// A line for whoever watches the program from outside (standard error), beside the log and before there is one. Cut at
-// 2047 characters. Any thread may call.
+// Writes a line to standard error. It does not appear in the log, and works before the log exists. Lines are cut after
+// 2047 characters. Thread-safe.
 [[gnu::format(printf, 1, 2)]] void DebugPrintf(const char *format, ...);
 
 } // namespace kivo::common

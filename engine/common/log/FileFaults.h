@@ -5,7 +5,7 @@
 
 namespace kivo::common {
 
-// What is wrong in a file, which may be read again and again: once for the whole run. The line names the file.
+// Log mistakes in files only once per run, because files can be read many times. The line must contain the file name.
 template <int channel = KIVO_LOG_CHANNEL>
 void WarnOnce(const std::string &line) {
     if (ToldLines::OfFiles().Add(line)) LogWarning<channel>("%s", line.c_str());

@@ -2,14 +2,14 @@
 
 namespace kivo::common {
 
-// Who hears of the log's reports and takes what its remote console sends: the game.
+// Receives errors and warnings from the log, and commands from its remote console. Implemented by the game.
 class ILogSink {
 public:
-    // Count what the log reports and hand errors and warnings to the scripts. Any thread may call.
+    // Count the reports, and pass errors and warnings to the scripts. Thread-safe.
     virtual void PostError(const char *text) = 0;
     virtual void PostWarning(const char *text) = 0;
     virtual void PostDeprecated(const char *text) = 0;
-    // A line for the scripts' debug input. Main thread.
+    // Adds a line to the scripts' debug input. Main thread only.
     virtual void QueueScriptCommand(const char *text) = 0;
 
 protected:

@@ -4,7 +4,7 @@
 
 namespace kivo::common {
 
-// Where the messages of a library go that does not know the log itself.
+// Receives the messages of a library that does not use the engine's log directly.
 class LogInterface {
 public:
     virtual ~LogInterface() = default;
@@ -13,8 +13,8 @@ public:
     virtual void Log(int level, const char *text) = 0;
 };
 
-// The one way out of such a library, a global object of it. Silent, and nothing is formatted, until the host installs
-// an interface. A text is cut after 1023 characters. Any thread may write, until the very end of the process.
+// The log of such a library. Must be a global object. Does nothing, not even formatting, until an interface is
+// installed. Texts are cut after 1023 characters. Thread-safe, and works until the very end of the process.
 class LibraryLog {
     struct ErrorFunction {
         const std::shared_ptr<LogInterface> &sink;
@@ -29,7 +29,7 @@ class LibraryLog {
         [[gnu::format(printf, 3, 4)]] void operator()(int level, const char *format, ...) const;
     };
 
-    union { // so that it is never destroyed
+    union { // a union, so that it is never destroyed
         std::shared_ptr<LogInterface> sink_ = nullptr;
     };
 
@@ -39,11 +39,11 @@ public:
     LibraryLog(const LibraryLog &) = delete;
     LibraryLog &operator=(const LibraryLog &) = delete;
 
-    // Only while nothing else runs in the library: the messages read it without a lock.
+    // Call only while no other thread uses the library, because messages are written without a lock.
     void Install(std::shared_ptr<LogInterface> sink) { sink_ = std::move(sink); }
     const std::shared_ptr<LogInterface> &Get() const { return sink_; }
 
-    // Called like methods. Being objects, they can have a name of the library's own, too:
+    // These objects are called like functions. A library can give them other names:
     //     inline constexpr auto &ImageLogError = g_log.Error;
     const ErrorFunction Error{sink_};
     const WarningFunction Warning{sink_};

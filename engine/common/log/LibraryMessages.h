@@ -5,7 +5,7 @@
 
 namespace kivo::common {
 
-// Brings the messages of a library into the engine's log, as lines of the module that installs this.
+// Forwards the messages of a library to the engine's log, on the channel of the module that installs this.
 template <int channel = KIVO_LOG_CHANNEL>
 class LibraryMessages final : public LogInterface {
 public:

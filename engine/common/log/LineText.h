@@ -10,7 +10,7 @@
 
 namespace kivo::common {
 
-// The text of one log line, formatted on the stack and cut at 4095 characters.
+// The text of one log line. It is formatted on the stack, and cut after 4095 characters.
 class LineText {
 public:
     LineText(const char *format, va_list arguments) { Append(format, arguments); }

@@ -14,8 +14,8 @@ namespace {
 
 constexpr int kScriptChannel = 13;
 
-// "[12:34:56.789] " of now. The broken-down time is kept for each thread while the second lasts, because the
-// time zone costs more than the whole rest of a line.
+// Formats the current time as "[12:34:56.789] ". Each thread caches the local time for the current second, because the
+// time zone takes longer than the rest of the line.
 size_t FormatTime(char *out) {
     using namespace std::chrono;
     thread_local struct {

@@ -4,8 +4,8 @@
 
 namespace kivo::common {
 
-// What every log does the same way: levels, channels with their tags, and the head of a line. The settings are
-// made during start-up on the main thread.
+// Base class of all logs. Handles levels, channels with their tags, and the prefix of a line. Settings must be made on
+// the main thread during startup.
 class LogBase : public ILog {
 public:
     void SetChannelTag(int channel, std::string_view tag) override;
@@ -18,11 +18,11 @@ protected:
 
     static constexpr size_t kPrefixCapacity = 64;
     using PrefixBuffer = char[kPrefixCapacity];
-    // "[12:34:56.789] M [TAG] ": time of day, the thread's letter and the channel's tag.
+    // Returns "[12:34:56.789] M [TAG] ": the time of day, the letter of the thread, and the tag of the channel.
     std::string_view FormatPrefix(PrefixBuffer &buffer, int channel, char threadLetter) const;
 
 private:
-    // The tag as it stands in a line, brackets included.
+    // The tags including their brackets.
     static constexpr size_t kTagCapacity = 40;
     char tags_[kChannelCount][kTagCapacity] = {};
 };

@@ -10,7 +10,7 @@ namespace {
 
 constinit LogCache cache;
 
-// In place from the first to the last line of the process.
+// Exists from the start to the end of the process.
 constinit struct Kept {
     sys::Mutex mutex;
     RecentLines lines;

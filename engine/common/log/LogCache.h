@@ -4,8 +4,8 @@
 
 namespace kivo::common {
 
-// The log before the log module is loaded, and for the whole run when the log file is switched off. It keeps the
-// newest 40 lines in memory; the client hands them to the real log as soon as there is one.
+// Used until the log module is loaded, or for the whole run if the log file is switched off. Keeps the newest 40 lines
+// in memory. The client copies them to the real log as soon as that exists.
 class LogCache final : public LogBase {
 public:
     constexpr LogCache() = default;
@@ -16,7 +16,7 @@ public:
     void WriteRaw(int channel, int level, std::string_view text) override;
     void Write(int channel, int level, std::string_view text) override;
     LogKind GetKind() const override { return LogKind::StartUpCache; }
-    // All kept lines, whatever the count.
+    // Passes on all lines, and ignores `count`.
     void GetRecentLines(int count, LineCallback callback, void *context) const override;
 
     int PushTrace(int, std::string_view) override { return -1; }

@@ -5,16 +5,16 @@
 
 #include <cstdarg>
 
-// How every module writes its lines:
+// The functions with which all modules write to the log:
 //
 //     common::LogPrint(common::LogLevel::Info, "%zu files", count);
 //     common::LogError("Cannot open %s", path);
 //
-// Any thread may call. Nothing is allocated, and a line below the level returns before it is formatted.
-// The text, prefix included, is cut at 4095 characters.
+// Thread-safe. They do not allocate memory, and return before formatting if the level is too low. Lines are cut after
+// 4095 characters, including their prefix.
 
-// Set for each library by kivo_library(... CHANNEL n): all modules share one program, and every line tells
-// whose it is.
+// Set for each library by kivo_library(... CHANNEL n). It identifies the module that has written a line, because all
+// modules are part of one program.
 #ifndef KIVO_LOG_CHANNEL
 #define KIVO_LOG_CHANNEL 0
 #endif
@@ -40,7 +40,7 @@ template <int channel = KIVO_LOG_CHANNEL>
     va_end(arguments);
 }
 
-// Errors and warnings stand below a banner and reach the scripts (game.on_error, game.on_warning).
+// Errors and warnings are written with a banner above, and are passed to the scripts (game.on_error, game.on_warning).
 template <int channel = KIVO_LOG_CHANNEL>
 [[gnu::format(printf, 1, 2)]] void LogError(const char *format, ...) {
     va_list arguments;
@@ -65,7 +65,7 @@ template <int channel = KIVO_LOG_CHANNEL>
     va_end(arguments);
 }
 
-// A context that is only written when something inside it fails and calls DumpTraceLog before its LogError:
+// A context that is only written if an operation inside it fails and calls DumpTraceLog before LogError:
 //
 //     common::TraceLogScope trace("loading model %s", path);
 template <int channel>
@@ -88,7 +88,7 @@ using TraceLogScope = BasicTraceLogScope<KIVO_LOG_CHANNEL>;
 
 void DumpTraceLog();
 
-// False while lines still go into the start-up cache.
+// Returns false while lines are still written to the startup cache.
 bool HasRealLog();
 
 } // namespace kivo::common

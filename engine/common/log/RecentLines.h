@@ -7,17 +7,17 @@
 
 namespace kivo::common {
 
-// The newest lines of a log: what scripts and crash reports ask for. Whoever owns them guards them, but for a crash: as
-// nothing is ever allocated or freed here, lines can then be added and read at any moment, and one that another thread
-// writes just now is at worst mixed up.
+// The newest lines of a log, for scripts and crash reports. The owner has to lock it, except during a crash: it never
+// allocates memory, so lines can be added and read at any time. In the worst case, a line that another thread is
+// writing is garbled.
 class RecentLines {
 public:
     static constexpr size_t kCapacity = 40;
 
-    void Add(std::string_view prefix, std::string_view text); // cut at 4095 characters
+    void Add(std::string_view prefix, std::string_view text); // cut after 4095 characters
     void Clear() { size_ = 0; }
 
-    // At most `count`, oldest first.
+    // Returns at most `count` lines, the oldest first.
     std::vector<std::string> GetNewest(size_t count) const;
     void ForEachNewest(size_t count, void (*callback)(std::string_view line, void *context), void *context) const;
 
@@ -27,7 +27,7 @@ private:
         char text[4095];
     };
     Line lines_[kCapacity] = {};
-    size_t end_ = 0; // where the next line goes
+    size_t end_ = 0; // index of the next line
     size_t size_ = 0;
 };
 

@@ -6,18 +6,18 @@
 
 namespace kivo::common {
 
-// For lines that would come back with every frame, or with every variant of a file. Any thread.
+// Prevents messages that would be repeated in each frame, or for each variant of a file. Thread-safe.
 //
 //     if (told_.Add(text)) common::LogWarning("%s", text.c_str());
 class ToldLines {
 public:
-    // Whether the text is news.
+    // Returns true if the text is new.
     bool Add(const std::string &text) {
         std::lock_guard lock(lock_);
         if (texts_.size() == kMost) texts_.clear();
         return texts_.insert(text).second;
     }
-    // For the whole run: what is wrong in files, which are read again and again.
+    // For mistakes in files, which should be logged only once per run.
     static ToldLines &OfFiles() {
         static auto &told = *new ToldLines;
         return told;
@@ -28,7 +28,7 @@ public:
     }
 
 private:
-    static constexpr size_t kMost = 1000; // to remember; then they begin anew
+    static constexpr size_t kMost = 1000; // when this number is reached, all are forgotten
 
     std::mutex lock_;
     std::set<std::string> texts_;

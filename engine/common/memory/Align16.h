@@ -5,10 +5,10 @@
 
 namespace kivo {
 
-// Base of types that hold vectors for SIMD code: their objects on the heap begin at a multiple of 16 bytes.
-// `new` gives null when memory is exhausted.
+// Base class of types that contain SIMD vectors. Objects on the heap are aligned to 16 bytes. `new` returns null if
+// there is not enough memory.
 struct Align16 {
-    static_assert(alignof(std::max_align_t) >= 16); // so malloc sees to it
+    static_assert(alignof(std::max_align_t) >= 16); // malloc guarantees this alignment
     static void *operator new(size_t size) noexcept { return std::malloc(size); }
     static void *operator new[](size_t size) noexcept { return std::malloc(size); }
     static void *operator new(size_t, void *place) noexcept { return place; }

@@ -11,11 +11,11 @@ struct Releaser {
     }
 };
 
-// An object that ends with Release, or one reference to an object that counts them.
+// Owns an object that is deleted with Release, or one reference to a reference-counted object.
 template <class T>
 using Held = std::unique_ptr<T, Releaser>;
 
-// A new reference; null stays null.
+// Adds a reference. Returns null for null.
 template <class T>
 Held<T> Hold(T *object) {
     if (object) object->AddRef();

@@ -7,18 +7,18 @@
 
 namespace kivo::common {
 
-// Objects of one type that are made and dropped in great numbers. A pool is a global object; it runs no destructors
-// when it goes. For the rules of its memory see SlotPool.
+// A pool for objects of one type that are created and deleted very often. It must be a global object. When it is
+// destroyed, it does not call the destructors of remaining objects. See SlotPool for details.
 template <class T, uint32_t slotsPerChunk = 1024>
 class ObjectPool {
 public:
-    // Null when the heap has no more.
+    // Returns null if there is not enough memory.
     template <class... Arguments>
     T *Alloc(Arguments &&...arguments) {
         void *slot = slots_.Take();
         return slot ? new (slot) T(std::forward<Arguments>(arguments)...) : nullptr;
     }
-    // Null is nothing; an object that is not the pool's own, or not any more, is left alone with an error in the log.
+    // Ignores null. If the object is not in the pool, or was already freed, only logs an error.
     void Free(T *object) {
         if (!object || !slots_.Retire(object)) return;
         std::destroy_at(object);

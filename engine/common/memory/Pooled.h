@@ -7,8 +7,8 @@
 
 namespace kivo::common {
 
-// For std::allocate_shared: objects of one type, each with its count, come from one pool. It stays until the process
-// ends, for they may outlive any static object.
+// An allocator for std::allocate_shared. Objects of a type and their reference counts are allocated in one pool. The
+// pool is never destroyed, because the objects may outlive any static object.
 template <class T>
 struct PoolAllocator {
     using value_type = T;
@@ -25,7 +25,7 @@ struct PoolAllocator {
         static auto &pool = *new SlotPool(sizeof(T), alignof(T), 256);
         return pool;
     }
-    // std::allocate_shared asks for one object at a time.
+    // std::allocate_shared always allocates a single object.
     T *allocate(size_t) {
         void *slot = Pool().Take();
         if (!slot) throw std::bad_alloc();
@@ -36,7 +36,7 @@ struct PoolAllocator {
     }
 };
 
-// As std::make_shared, for types of which there are many small ones that come and go.
+// Like std::make_shared, for small objects that are created and deleted often.
 template <class T, class... Arguments>
 std::shared_ptr<T> MakePooled(Arguments &&...arguments) {
     return std::allocate_shared<T>(PoolAllocator<T>(), std::forward<Arguments>(arguments)...);

@@ -5,32 +5,34 @@
 
 namespace kivo {
 
-// Counts its references in itself; a new object has none. Any thread may take and drop them.
+// Base class with a reference count. A new object has no references. Thread-safe.
 class RefObject {
 public:
     virtual ~RefObject() = default;
     RefObject(const RefObject &) = delete;
     RefObject &operator=(const RefObject &) = delete;
 
-    // Both answer the new count. Dropping the last one destroys nothing here.
+    // Both return the new count. Reaching 0 does not delete the object here.
     int32_t AddRef();
     int32_t DecRef();
-    // For whoever finds the object in a table: false, and no reference, when the last one has gone already.
+    // For objects that are found in a table. If there is no reference left, adds none and returns false.
     bool AddRefIfUsed();
-    // For whoever must drop the last one under a lock: false, and the reference is kept, when it is the last.
+    // For callers that must release the last reference under a lock. If this is the last reference, keeps it and
+    // returns false.
     bool DecRefUnlessLast();
     int32_t GetRefCount() const { return count_.load(std::memory_order_relaxed); }
 
-    // OnRefCountChanged hears of every change from now on.
+    // Switches calls of OnRefCountChanged on or off.
     void SetTraced(bool traced) { traced_.store(traced, std::memory_order_relaxed); }
 
 protected:
     RefObject() = default;
 
-    // Told before the change, one call below whoever makes it. Other threads may change the count meanwhile.
+    // Called before a change, directly by the function that the user has called. Other threads may change the count at
+    // the same time.
     virtual void OnRefCountChanged(int32_t /*before*/, int32_t /*after*/) {}
 
-    // Both are part of the function that the user calls, so that a trace begins with the user.
+    // These are always inlined, so that a stack trace starts with the user's code.
     [[gnu::always_inline]] void Trace(int32_t change) {
         if (traced_.load(std::memory_order_relaxed)) [[unlikely]]
             OnRefCountChanged(GetRefCount(), GetRefCount() + change);

@@ -7,13 +7,13 @@
 
 namespace kivo::utils {
 
-// The bytes that wait to be sent to a remote tool, or to be read from it. They lie in one piece: room is won back by
-// moving them to the front. Whoever owns the queue guards it and bounds its size.
+// Bytes that wait to be sent to a remote tool, or to be read from it. They are always contiguous: to make room, they
+// are moved to the front. The owner has to lock the queue and to limit its size.
 class RingBuffer {
 public:
     void Write(const void *data, size_t count);
 
-    // The waiting bytes, valid until the next Write.
+    // Returns the waiting bytes. Valid until the next Write.
     std::span<const uint8_t> Unread() const { return {storage_.data() + read_, fill_ - read_}; }
     size_t Size() const { return fill_ - read_; }
     void Consume(size_t count); // at most Size()

@@ -15,7 +15,7 @@ void SharedMemory::Close() {
 
 void *SharedMemory::MapView(uint64_t offset, size_t size) {
     size_t lead = offset % SharedBlock::kGranularity;
-    if (size > block_.Size()) return nullptr; // keeps the sum below from wrapping round
+    if (size > block_.Size()) return nullptr; // prevents an overflow in the sum below
     auto base = static_cast<std::byte *>(block_.Map(offset - lead, lead + size));
     if (!base) return nullptr;
     views_[base + lead] = {base, lead + size};

@@ -8,27 +8,27 @@
 
 namespace kivo::common {
 
-// A named block of memory that programs of one user share, used through views of it: the hand-over to the crash
-// reporter, the count of running copies. One thread at a time.
+// A named block of memory that processes of the same user share, for example to pass data to the crash reporter or to
+// count running clients. It is accessed through views. Not thread-safe.
 class SharedMemory {
 public:
     SharedMemory() = default;
     ~SharedMemory() { Close(); }
 
-    // False when a block is held already or the system refuses.
+    // Returns false if this object already has a block, or if the system reports an error.
     bool Create(const char *name, bool openExisting, uint64_t size);
     void Close();
 
-    // The address of the offset, readable and writable until UnmapView of the same address or Close. Null when the
-    // view would not lie inside the block.
+    // Returns the address of a part of the block. It is readable and writable until UnmapView or Close. Null if the
+    // part exceeds the block.
     void *MapView(uint64_t offset, size_t size);
-    void UnmapView(void *address); // any other address is ignored
+    void UnmapView(void *address); // other addresses are ignored
 
     uint64_t GetSize() const { return block_.Size(); } // 0 when closed
 
 private:
     platform::SharedBlock block_;
-    std::map<void *, std::span<std::byte>> views_; // what is mapped, by the address that was handed out
+    std::map<void *, std::span<std::byte>> views_; // mapped memory, by the address that MapView has returned
 };
 
 } // namespace kivo::common

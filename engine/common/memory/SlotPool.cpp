@@ -10,7 +10,7 @@ namespace kivo::common {
 
 constinit thread_local uint32_t SlotPool::t_lane = kSharedLane;
 
-// The lane is the thread's in every pool, and goes to a new thread when this one ends.
+// A thread uses the same lane in all pools. When it ends, a new thread can use the lane.
 void SlotPool::AssignLane() {
     static constinit std::atomic<uint32_t> taken = 1u << kSharedLane;
     struct Holder {
@@ -24,7 +24,7 @@ void SlotPool::AssignLane() {
             t_lane = lane;
         }
         ~Holder() {
-            // What is given back after this goes through the shared lane.
+            // Slots that this thread returns after this use the shared lane.
             uint32_t lane = std::exchange(t_lane, kSharedLane);
             if (lane != kSharedLane) taken.fetch_and(~(1u << lane), std::memory_order_release);
         }
@@ -85,7 +85,7 @@ void SlotPool::CollectReturned(Lane &lane) {
     while (slot) GiveHome(lane, std::exchange(slot, slot->next));
 }
 
-// Every chunk before the open one is full, so the next with room comes after it.
+// All chunks before the open one are full, so only look after it.
 void SlotPool::FindOpen(Lane &lane) {
     do lane.open = lane.open->next;
     while (lane.open && lane.open->used == slotsPerChunk_);

@@ -9,36 +9,38 @@
 
 namespace kivo::common {
 
-// Memory for many small objects of one size, taken from the heap a chunk at a time. Any thread may take and give back.
-// Hot: each thread takes from chunks of its own, without a lock; what another thread gives back goes home over a list
-// that the owner empties when it runs out of slots. Ready before the program entry runs.
-// A pool belongs to the program or to one library that it loads: each of them numbers the threads for itself.
+// Memory for many small objects of the same size. It is allocated in chunks. Thread-safe, and a hot path: each thread
+// takes slots from its own chunks without a lock. Slots that are freed by another thread are added to a list, and the
+// owner empties it when it has no free slots left. Usable before main() starts.
+//
+// Do not share a pool between the program and a library that it loads, because each of them numbers the threads
+// separately.
 class SlotPool {
 public:
     constexpr SlotPool(size_t size, size_t alignment, uint32_t slotsPerChunk)
         : trailer_(RoundUp(size, alignof(Trailer))), slotSize_(RoundUp(trailer_ + sizeof(Trailer), alignment)),
           alignment_(alignment), slotsPerChunk_(slotsPerChunk) {}
-    ~SlotPool(); // frees every chunk, whatever is still in use
+    ~SlotPool(); // frees all chunks, even if slots are still in use
     SlotPool(const SlotPool &) = delete;
     SlotPool &operator=(const SlotPool &) = delete;
 
-    // Null when the heap has no more. The oldest chunk with room comes first, so that newer ones drain; in a chunk the
-    // slot that came back last comes first.
+    // Returns null if there is not enough memory. Uses the oldest chunk that has free slots, so that newer chunks can
+    // become empty. In a chunk, uses the slot that was freed last.
     void *Take() {
         Lane &lane = lanes_[t_lane];
         if (t_lane == kSharedLane || !lane.open || !lane.open->free) return TakeSlowly();
         return TakeFree(lane);
     }
 
-    // Giving back is two steps, for the object to be destroyed between them. The first answers false, logs an error
-    // and changes nothing when the address is no taken slot: a slot that is given back twice, overwritten memory.
+    // Freeing has two steps, so that the object can be destroyed between them. If the slot is not in use, because it
+    // was freed twice or its memory was overwritten, Retire logs an error, changes nothing, and returns false.
     bool Retire(void *slot) {
         uint64_t &guard = TrailerOf(slot).guard;
         if (guard != kTaken) return Refuse();
         guard = kFree;
         return true;
     }
-    // A chunk whose last slot comes back goes to the heap, unless it is its thread's only one.
+    // If all slots of a chunk are free, it is deleted, unless it is the thread's only chunk.
     void Give(void *slot) {
         Lane &lane = lanes_[t_lane];
         if (t_lane == kSharedLane || lane.open != TrailerOf(slot).chunk) return GiveSlowly(slot);
@@ -46,14 +48,14 @@ public:
     }
 
     size_t SlotSize() const { return slotSize_; }
-    uint32_t ChunkCount() const; // exact while no other thread uses the pool
+    uint32_t ChunkCount() const; // only exact while no other thread uses the pool
 
 private:
     struct Lane;
     struct FreeSlot {
         FreeSlot *next;
     };
-    // Stands right behind the slots in their allocation.
+    // Stored in the same allocation, after the slots.
     struct Chunk {
         std::byte *slots;
         Lane *lane;
@@ -61,26 +63,26 @@ private:
         Chunk *previous;
         uint64_t age; // lower is older
         FreeSlot *free;
-        uint32_t fresh; // slots from this one on have never been taken
+        uint32_t fresh; // the first slot that has never been used
         uint32_t used;
     };
     struct Trailer {
         uint64_t guard;
         Chunk *chunk;
     };
-    // The chunks that one thread takes from, oldest first.
+    // The chunks of one thread, the oldest first.
     struct alignas(64) Lane {
-        Chunk *open = nullptr; // the oldest with room
+        Chunk *open = nullptr; // the oldest one with free slots
         Chunk *first = nullptr;
         Chunk *last = nullptr;
         uint32_t chunkCount = 0;
-        std::atomic<FreeSlot *> returned = nullptr; // by other threads
+        std::atomic<FreeSlot *> returned = nullptr; // freed by other threads
     };
 
     static constexpr uint64_t kTaken = 0x737465706F766572;
     static constexpr uint64_t kFree = ~kTaken;
 
-    // A thread gets a lane of its own with its first call. Those that find none left share the first, under its lock.
+    // A thread gets its lane at its first call. If there is none left, it uses the shared lane, which has a lock.
     static constexpr uint32_t kLanes = 16;
     static constexpr uint32_t kSharedLane = 0;
     static constinit thread_local uint32_t t_lane;

@@ -16,7 +16,7 @@ SlotPool *PoolFor(size_t size) {
         size_t size;
         SlotPool pool{size, kAlignment, 1024};
     };
-    // Never destroyed: values of global objects come back at the very end of the process.
+    // Never destroyed, because global objects free their values at the very end of the process.
     static auto &classes =
         *new std::array<SizeClass, 10>{{{32}, {48}, {64}, {80}, {96}, {112}, {128}, {256}, {512}, {1024}}};
     for (SizeClass &sizeClass : classes) {

@@ -4,9 +4,10 @@
 
 namespace kivo::common {
 
-// Memory behind typed values that are too big to lie in the value itself: world variables and render parameters. Filled
-// with zeros, for matrices aligned to 16 bytes; the usual sizes come from pools. Null when the heap has no more.
+// Memory for values that are too large for the variable itself, in world variables and render parameters. It is filled
+// with zeros, and aligned to 16 bytes for matrices. Common sizes are allocated in pools. Null if there is not enough
+// memory.
 void *AllocValueBlock(size_t size);
-void FreeValueBlock(void *block, size_t size); // the size it was taken with; null is nothing
+void FreeValueBlock(void *block, size_t size); // `size` as in AllocValueBlock; ignores null
 
 } // namespace kivo::common

@@ -64,13 +64,13 @@ class ILog;
 class ILogSink;
 struct CommonSettings;
 
-// The services of all modules, one look away. The pointers are borrowed for the life of the process; a null
-// one means that its module is not there (yet). Written on the main thread during start-up and shutdown only,
-// so that every thread reads them without a lock.
+// Pointers to the services of all modules. They are valid until the process ends. A pointer is null while its module is
+// not available. They are only written on the main thread during startup and shutdown, so all threads can read them
+// without a lock.
 struct GlobalInterfaces {
     client::IClient *client = nullptr;
     game::IGame *game = nullptr;
-    // The game as the libraries know it; game::SetCurrent fills all four.
+    // Interfaces through which libraries use the game. game::SetCurrent sets these three together with `game`.
     ILogSink *logSink = nullptr;
     IFrameClock *frameClock = nullptr;
     game::ITaskHost *taskHost = nullptr;
@@ -100,14 +100,14 @@ struct GlobalInterfaces {
     python::ISandbox *sandbox = nullptr;
     device::KivoDevice *device = nullptr;
 
-    // Takes what the directory holds under each versioned name now; a missing name empties its slot.
+    // Sets all pointers from the directory, using versioned names. Missing names give null.
     void Bind(IInterfaceMgr &directory);
-    // At shutdown, before the modules go. The game, the recorder, the gestures, the common settings and the log
-    // stay, so that the last lines are still written.
+    // Called at shutdown, before the modules are released. Keeps the game, the recorder, the gestures, the common
+    // settings, and the log, so that the last lines are still written.
     void Clear();
 };
 
-// Begins with the start-up log cache in its log slot, so that every library can log at any time.
+// `log` is initially the startup cache, so that all libraries can always write to the log.
 extern GlobalInterfaces g_interfaces;
 
 } // namespace kivo::common

@@ -11,12 +11,12 @@ class IBase;
 struct InterfaceEntry {
     uint32_t id;
     const char *name;
-    void *(*cast)(IBase *); // to that interface inside the object
+    void *(*cast)(IBase *); // returns the address of the interface in the object
 };
 using InterfaceTable = std::span<const InterfaceEntry>;
 
-// Root of the toolkit's and the device's objects. Each class has a number and a name and answers for its bases and
-// the interfaces it serves. Objects are held by std::shared_ptr.
+// Base class of all objects in the toolkit and the device. Each class has a number and a name, and lists its base
+// classes and interfaces. Objects are owned by std::shared_ptr.
 class IBase {
 public:
     static constexpr uint32_t kTypeId = 1;
@@ -24,23 +24,23 @@ public:
 
     virtual ~IBase() = default;
 
-    // Gives the interface of that id inside this object: true and its address, or false and null.
+    // Sets `out` to the address of the interface with this id. If there is none, sets it to null and returns false.
     bool QueryInterface(uint32_t id, void **out);
-    // The class's own entry comes first, then those of its bases.
+    // Starts with the entry of the class itself, followed by those of its bases.
     virtual InterfaceTable GetInterfaceTable() const { return Interfaces(); }
     uint32_t GetTypeId() const { return GetInterfaceTable().front().id; }
 
     static InterfaceTable Interfaces();
 };
 
-// Gives a class its interface table:
+// Creates the interface table of a class:
 //
 //     class KeyEvent : public Implements<KeyEvent, InputEvent> {
 //     public:
 //         static constexpr uint32_t kTypeId = 6009;
 //         static constexpr const char *kTypeName = "KeyEvent";
 //
-// Served: further interfaces it derives from, each with a kTypeId and a kTypeName of its own.
+// `Served` are additional interfaces from which the class derives. Each has its own kTypeId and kTypeName.
 template <class Self, class Base = IBase, class... Served>
 class Implements : public Base, public Served... {
 public:

@@ -24,8 +24,9 @@ protected:
     ~IIme() = default;
 };
 
-// What the platform offers to engine and scripts. Published as "IClient_1.26". Texts are UTF-8. What a platform
-// does not have answers a neutral value (false, 0, an empty text), never an error. Main thread only.
+// The functions of the platform for the engine and the scripts. Published as "IClient_1.26". Texts are UTF-8. If a
+// platform does not support a function, it returns a neutral value (false, 0, or an empty text), never an error. Main
+// thread only.
 class IClient {
 public:
     static IClient *&ServiceSlot() { return common::g_interfaces.client; }
@@ -38,12 +39,12 @@ public:
     virtual bool SetWindowPos(int x, int y) = 0;
     virtual void GetWindowPos(int &x, int &y) const = 0;
     virtual toolkit::KivoWindow *GetMainWindow() const = 0;
-    virtual toolkit::Win32AddWindow *CreateAddWindow() = 0; // beside the main one; null on failure
+    virtual toolkit::Win32AddWindow *CreateAddWindow() = 0; // an additional window; null on failure
     virtual void DestroyAddWindow(toolkit::Win32AddWindow *window) = 0;
     virtual void SetFrameInterval(int interval) = 0;
     virtual int GetFrameInterval() const = 0;
 
-    // Keys by their Windows codes, pointer, input method, clipboard.
+    // Keys (with their Windows codes), mouse pointer, input method, and clipboard.
     virtual bool IsKeyDown(int key) const = 0;
     virtual bool IsKeyOn(int key) const = 0;
     virtual void SetSysCursor(const char *path) = 0;
@@ -52,7 +53,7 @@ public:
     virtual bool SetClipboardText(const char *text) = 0;
     virtual std::string GetClipboardText() const = 0;
 
-    // Sensors. The interval is in seconds; the vectors have three parts and live as long as the window.
+    // Sensors. The interval is in seconds. The vectors have three elements, and are valid as long as the window.
     virtual bool ActivateAccelerometer(bool enable, float interval) = 0;
     virtual bool ActivateGyroscope(bool enable, float interval) = 0;
     virtual const float *GetAcceleration() const = 0;
@@ -94,7 +95,7 @@ public:
     virtual void ShowGmFloatButton(bool show, const char *roleId, const char *message) = 0;
     virtual void SetCarelinkToken(const char *token) = 0;
 
-    // What a crash report carries.
+    // Additional information for crash reports.
     virtual void SetDumpGame(const char *text) = 0;
     virtual void SetDumpBasicInfo(const char *text) = 0;
     virtual void SetDumpUserDesc(const char *text) = 0;

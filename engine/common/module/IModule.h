@@ -4,14 +4,14 @@ namespace kivo {
 
 class IInterfaceMgr;
 
-// An engine module as its loader sees it. All steps run on the main thread: every module's Init, then every
-// module's Start; at the end every Prerelease, then every Release.
+// The interface of an engine module for its loader. All steps run on the main thread. At startup, Init is called for
+// all modules, and then Start for all. At the end, Prerelease is called for all, and then Release.
 class IModule {
 public:
     virtual ~IModule() = default;
-    // Publishes the module's interfaces; false stops the start-up.
+    // Publishes the interfaces of the module. If it returns false, the startup fails.
     virtual bool Init(IInterfaceMgr &directory) = 0;
-    // Fetches what other modules have published.
+    // Gets the interfaces of other modules.
     virtual bool Start(IInterfaceMgr &directory) = 0;
     virtual void Prerelease() = 0;
     virtual void Release() = 0;

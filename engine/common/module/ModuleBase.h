@@ -4,8 +4,8 @@
 
 namespace kivo {
 
-// What every engine module's object derives from: its Init binds the process's failures to the crash service. A module
-// that has an Init of its own calls this one first. The other steps have nothing to do until a module says what.
+// Base class of all engine modules. Init connects the crash handlers of the process to the crash service. Modules that
+// override Init must call this one first. The other steps do nothing by default.
 class ModuleBase : public IModule {
 public:
     ~ModuleBase() override;
@@ -15,7 +15,8 @@ public:
     void Release() override {}
 
 protected:
-    // A module's first step once the services stand: it can use them, and its lines in the log bear the tag.
+    // Call this first in Start, when all services exist. The module can then use them, and its log lines contain the
+    // tag.
     static void BindServices(IInterfaceMgr &directory, int logChannel, const char *tag);
 };
 

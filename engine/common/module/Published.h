@@ -6,8 +6,8 @@
 
 namespace kivo::common {
 
-// An object that one thread replaces while others use it: whoever took the old one keeps it alive and unchanged.
-// Asking costs next to nothing while there is none.
+// An object that one thread can replace while others use it. Users of the old object keep it alive and unchanged. Get
+// is very cheap while there is no object.
 template <class T>
 class Published {
 public:
@@ -20,7 +20,7 @@ public:
         std::lock_guard lock(mutex_);
         filled_.store(object != nullptr, std::memory_order_release);
         object_.swap(object);
-    } // the old object goes after the lock, for its destructor may take long
+    } // the old object is destroyed after the lock is released, because that may take long
 
 private:
     mutable std::mutex mutex_;

@@ -43,7 +43,8 @@ void DetourSegment::ReadGathered() {
                      int(geometry_.triangles.size()));
 }
 
-// One model far away makes a region of millions of cells, nearly all of them empty.
+// Goes through the triangles, not the region: one model far away makes a region of millions of cells, nearly all of
+// them empty.
 std::optional<std::vector<Cell>> DetourSegment::ListReachedCells(const CellRange &region, float tileSize) const {
     std::set<std::pair<int, int>> reached;
     CellRange before;

@@ -18,33 +18,34 @@ public:
     bool BuildTiles(const std::string &meshName, const RecastConfig &config) override {
         return BuildTiles(meshName, config, nullptr);
     }
-    // Only those that `known`, if it is given, has not been built with already.
+    // Skips the tiles that `known` already has from the same input. `known` may be null.
     bool BuildTiles(const std::string &meshName, const RecastConfig &config, const TileSet *known);
 
     const std::vector<ConvexVolume> &GetVolumes() const { return geometry_.volumes; }
-    // By the meshes' names.
+    // The keys are the names of the meshes.
     std::map<std::string, BuiltTiles> TakeTiles() { return std::exchange(built_, {}); }
 
 private:
-    // By one call. The ground is thousands of triangles, which the build reads.
+    // What one call has collected. The terrain only adds its triangles in the build, because there are thousands of
+    // them.
     struct Gathered {
         AABB box;
         int32_t mask;
-        Vector3 origin; // as it was then
+        Vector3 origin; // the navigation origin at that time
         std::unique_ptr<const terrain::ITerrain::IGround> ground;
         NavGeometry models;
     };
 
     void ReadGathered();
-    // Row by row. Nothing when they are too many.
+    // Returns the cells with geometry, row by row, or nothing if there are too many.
     std::optional<std::vector<Cell>> ListReachedCells(const CellRange &region, float tileSize) const;
 
     std::vector<Gathered> gathered_; // since the last build
     NavGeometry geometry_;
-    Vector3 origin_;         // of what was gathered last
-    uint64_t gathering_ = 0; // its number
+    Vector3 origin_;         // the navigation origin when geometry was last collected
+    uint64_t gathering_ = 0; // number of the last collecting call
     std::optional<AABB> buildBox_;
-    std::optional<ChunkyTriMesh> chunks_; // from the first build on
+    std::optional<ChunkyTriMesh> chunks_; // empty before the first build
     std::map<std::string, BuiltTiles> built_;
 };
 

@@ -14,7 +14,7 @@ using world::NodeFlag;
 
 namespace {
 
-// Scripts and files know the numbers; a model of any other is left out.
+// Scripts and files use the same numbers. Models with other values are ignored.
 enum ModelRole : int32_t { kGeometry = 0, kArea = 1 };
 
 struct Shape {
@@ -22,7 +22,8 @@ struct Shape {
     std::span<const uint16_t> indices;
 };
 
-// Without a shape for collisions, only a character gives what it shows.
+// Returns the collision mesh of the model. If there is none, returns what is drawn for a character, and nothing for
+// other models.
 Shape GetShape(const IModel &model) {
     if (const world::MeshGeometryPart *part = model.GetCollisionMesh()) return {part->positions, part->indices};
     const world::IMeshData *mesh = model.GetMeshData(0);
@@ -45,7 +46,7 @@ uint64_t BeginGathering() {
 
 bool LacksNavShape(world::ISpaceObject &object) {
     const IModel *model = world::AsModel(&object);
-    // Its mesh may still be on its way.
+    // Without mesh data, the model may still be loading.
     return model && IsMarked(object.GetSpaceNode()) && HasRole(*model) && model->GetMeshData(0) &&
            GetShape(*model).positions.empty();
 }
@@ -69,7 +70,8 @@ bool DetourTriQuery::OnTriangle(const float vertices[9], const uint32_t userData
     return true;
 }
 
-// Neighbours come one after the other, so a short look back saves two thirds of the memory.
+// Returns the index of an equal vertex, or adds a new one. Adjacent triangles follow each other, so comparing only the
+// last few vertices saves two thirds of the memory.
 int DetourTriQuery::ShareVertex(const Vector3 &vertex) {
     constexpr int kLookBack = 12;
     const int count = int(out_.vertices.size());
@@ -83,7 +85,7 @@ bool DetourTriQuery::Visit(world::ISpaceObject &object, int) {
     const IModel *model = world::AsModel(&object);
     const world::ISpaceNode *node = object.GetSpaceNode();
     if (!model || !IsMarked(node)) return true;
-    // A scene file makes the instances of one model of those that are alike.
+    // Scene files turn identical models into instances of one model.
     for (int i = 0; i < model->GetInstanceCount(); ++i) AddModel(*model, model->GetInstanceMatrix(i));
     if (model->GetInstanceCount() == 0 && node->GetBounding(world::BoundsSpace::World).Intersects(box_))
         AddModel(*model, node->GetWorldMatrix());

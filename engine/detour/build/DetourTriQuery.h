@@ -11,25 +11,24 @@ class IScene;
 
 namespace kivo::detour {
 
-// Where the zero of all places in a navigation lies in the world. It moves with the scene, and the tiles stay as they
-// are. Without a scene it is the world's own.
+// Returns the navigation origin of a scene, in world space. All positions in tiles are relative to it. It moves with
+// the scene, so that the tiles do not have to change. If `scene` is null, it is the world's own origin.
 math3d::Vector3 GetNavOrigin(world::IScene *scene);
-// Each has a higher number than all before it. Main thread only.
+// Returns a higher number than all calls before. Main thread only.
 uint64_t BeginGathering();
-// Whether it is marked for the navigation, but has nothing to give to it.
+// Whether the object is marked for navigation, but has no shape to build from.
 bool LacksNavShape(world::ISpaceObject &object);
 
-// Adds what counts for navigation in a box of the world to a geometry, whose places count from the origin: the
-// terrain's triangles, and the models whose nodes ask for it, as triangles or as volumes. Main thread only, but for
-// CollectGround.
+// Collects the geometry for navigation in a box of the world: the terrain's triangles, and the models whose nodes are
+// marked, as triangles or as volumes. The result is relative to `origin`. Main thread only, except CollectGround.
 class DetourTriQuery final : public terrain::ITerrain::IntersectCallback, public world::IObjectQuery {
 public:
-    // Only the low 24 bits of the mask count; all of them take every triangle.
+    // Only the low 24 bits of the mask are used. If all of them are set, every triangle is taken.
     DetourTriQuery(NavGeometry &out, const AABB &box, int32_t mask, const Vector3 &origin = {})
         : out_(out), box_(box), mask_(uint32_t(mask) & kAll), origin_(origin) {}
 
     void Collect(world::IScene &scene);
-    // Of places that count from that origin.
+    // The positions of `ground` must be relative to the same origin.
     void CollectGround(const terrain::ITerrain::IGround &ground) { ground.AABBCast(Moved(box_, -origin_), *this); }
     void CollectModels(world::IScene &scene);
     bool OnTriangle(const float vertices[9], const uint32_t userData[3]) override;
@@ -45,10 +44,10 @@ private:
     const AABB box_;
     const uint32_t mask_;
     const Vector3 origin_;
-    std::vector<Vector3> placed_; // of one model
+    std::vector<Vector3> placed_; // vertices of the current model
 };
 
-// All that is sound lies in it.
+// Contains all valid positions.
 inline constexpr AABB kEverywhere = {
     {kFarthest, kFarthest, kFarthest}, {-kFarthest, -kFarthest, -kFarthest}, {kFarthest, kFarthest, kFarthest}};
 

@@ -56,7 +56,8 @@ ChunkyTriMesh::ChunkyTriMesh(const NavGeometry &geometry) : triangles_(geometry.
     if (!triangles_.empty()) Divide(geometry, triangles_, geometry.max - geometry.min);
 }
 
-// At the median of the triangles' first corners. `extent` is a guess at how far they spread, and only picks the axis.
+// Splits the triangles at the median of their first corners. `extent` estimates how far they spread, and is only used
+// to choose the axis.
 ChunkyTriMesh::Node ChunkyTriMesh::Divide(const NavGeometry &geometry, std::span<TriangleIndices> triangles,
                                           Vector3 extent) {
     const size_t index = nodes_.size();

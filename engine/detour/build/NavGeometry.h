@@ -8,7 +8,7 @@
 
 namespace kivo::detour {
 
-// An upright prism that gives the ground in it an area.
+// An upright prism that gives the ground in it an area type.
 struct ConvexVolume {
     static constexpr size_t kMostPoints = 256;
 
@@ -19,36 +19,37 @@ struct ConvexVolume {
 
 using TriangleIndices = std::array<int, 3>;
 
-// What tiles are built from, in the world. All its places are sound; a triangle's top sees it clockwise.
+// The geometry from which tiles are built, relative to the navigation origin. All positions are valid. Triangles are
+// clockwise, as seen from their upper side.
 struct NavGeometry {
     std::vector<Vector3> vertices;
     std::vector<TriangleIndices> triangles;
     std::vector<ConvexVolume> volumes;
-    Vector3 min = {kFarthest, kFarthest, kFarthest}, max = -min; // of the vertices
+    Vector3 min = {kFarthest, kFarthest, kFarthest}, max = -min; // bounds of the vertices
 
     void AddVertex(const Vector3 &vertex);
     void Add(const NavGeometry &other);
     std::pair<Vector3, Vector3> GetBox(const TriangleIndices &triangle) const;
 };
 
-// As seen from above: from the smallest x on, counter-clockwise. Of points above each other the lowest counts. One of
-// more than ConvexVolume::kMostPoints is thinned out evenly.
+// Returns the convex hull as seen from above, counter-clockwise from the smallest x. If points are above each other,
+// the lowest is used. A hull with more than ConvexVolume::kMostPoints corners is thinned out evenly.
 std::vector<Vector3> FindConvexHull(std::vector<Vector3> points);
 
-// A tree of boxes over x and z, whose leaves are runs of triangles.
+// A bounding volume hierarchy over x and z. Each leaf is a range of triangles.
 class ChunkyTriMesh {
 public:
-    static constexpr size_t kMostTriangles = 256; // of a leaf
+    static constexpr size_t kMostTriangles = 256; // per leaf
 
     explicit ChunkyTriMesh(const NavGeometry &geometry);
-    // The leaves whose boxes meet this one.
+    // Returns the leaves whose boxes overlap this one in x and z.
     std::vector<std::span<const TriangleIndices>> GetChunks(const Vector3 &min, const Vector3 &max) const;
 
 private:
     struct Node {
         Vector3 min, max;
-        size_t first, count; // of the triangles
-        size_t next;         // the node behind its subtree
+        size_t first, count; // range of triangles
+        size_t next;         // the node after this one's subtree
     };
 
     Node Divide(const NavGeometry &geometry, std::span<TriangleIndices> triangles, Vector3 extent);

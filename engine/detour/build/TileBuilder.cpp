@@ -22,7 +22,7 @@ class BuildContext final : public rcContext {
     }
 };
 
-// `visit(min, max, triangle)`, for those that reach a column.
+// Calls `visit(min, max, triangle)` for each triangle that reaches into a column.
 template <class Visit>
 void ForEachTriangleIn(const AABB &column, const NavGeometry &geometry,
                        std::span<const std::span<const TriangleIndices>> chunks, Visit visit) {
@@ -33,7 +33,7 @@ void ForEachTriangleIn(const AABB &column, const NavGeometry &geometry,
                 visit(min, max, triangle);
 }
 
-// Every bit of both bears on every bit of the result.
+// A hash function: every bit of the result depends on all bits of both values.
 uint64_t Mix(uint64_t before, uint64_t value) {
     uint64_t bits = (before ^ value) * 0x9E3779B97F4A7C15;
     bits = (bits ^ bits >> 32) * 0xD6E8FEB86659FD93;
@@ -54,7 +54,7 @@ uint64_t GetNumber(const NavGeometry &geometry, const TriangleIndices &triangle)
 int GetWalkableRadius(const RecastConfig &config) { return Cell::Cut(std::ceil(config.AgentRadius / config.CellSize)); }
 int GetBorderSize(const RecastConfig &config) { return GetWalkableRadius(config) + 3; }
 
-// The library's steps in their order; each answers whether there is something to go on with.
+// Runs the steps of the Recast library in order. Each returns whether there is anything to continue with.
 class TileBuilder {
 public:
     TileBuilder(const NavBuildInput &input, NavBuildResults &results, Cell cell, const RecastConfig &config)
@@ -81,8 +81,8 @@ private:
         return made;
     }
 
-    // What lies in its column, so that a tile does not depend on anything elsewhere: voxels count from height 0, and
-    // triangles come in an order of their own, for where they meet, their order counts.
+    // Returns the triangles in the tile's column. A tile must not depend on anything outside of it. So voxels are
+    // counted from height 0, and the triangles are sorted, because their order matters where they meet.
     std::vector<TriangleIndices> TakeTriangles() {
         std::vector<std::pair<uint64_t, TriangleIndices>> numbered;
         bounds_.min.y = kFarthest, bounds_.max.y = -kFarthest;
@@ -150,7 +150,7 @@ private:
         if (!rcBuildPolyMesh(&context_, *out_.contours, config_.VertsPerPoly, *out_.polys))
             return Fail("Could not triangulate contours.");
         if (!Allocate(out_.details, rcAllocPolyMeshDetail(), "dmesh")) return false;
-        // Without samples. The library crashes on a distance of 0, and takes none at one beyond the tile.
+        // Turns sampling off. Recast crashes if the distance is 0, but takes no samples if it is larger than the tile.
         const float never = 2 * config_.GetTileWorldSize();
         const float sampleDistance =
             config_.DetailSampleDist < 0.9f ? never : config_.CellSize * config_.DetailSampleDist;
@@ -173,7 +173,7 @@ private:
             polys.flags[i] = GetAreaFlag(polys.areas[i]);
         }
         const float size = config_.GetTileWorldSize();
-        // The surface lies above the highest triangle, and queries are cut to these bounds.
+        // The surface is above the highest triangle, and queries are limited to these bounds.
         const float top = bounds_.max.y + config_.AgentHeight + 2 * config_.CellHeight;
         dtNavMeshCreateParams params = {.verts = polys.verts,
                                         .vertCount = polys.nverts,
@@ -254,7 +254,7 @@ uint64_t GetTileSource(const NavBuildInput &input, Cell cell, const RecastConfig
                       [&](const Vector3 &, const Vector3 &, const TriangleIndices &triangle) {
                           source += GetNumber(geometry, triangle);
                       });
-    // Where volumes overlap, the last one counts.
+    // The order of the volumes matters: where they overlap, the last one wins.
     for (const auto &[points, lowest, highest, area] : geometry.volumes) {
         const auto [left, right] = std::ranges::minmax(points, {}, &Vector3::x);
         const auto [near, far] = std::ranges::minmax(points, {}, &Vector3::z);

@@ -7,7 +7,7 @@
 
 #include <Recast.h>
 
-// From triangles to one tile. Nothing here has a state, so any thread may build.
+// Builds one tile from triangles. These functions have no state, so any thread may call them.
 
 namespace kivo::detour {
 
@@ -16,7 +16,7 @@ struct NavBuildInput {
     const ChunkyTriMesh &chunks;
 };
 
-// The steps of a build. Only the last two outlast it, unless all are to be kept.
+// The intermediate results of a build. Only the last two are kept, unless `keepsSteps` is set.
 struct NavBuildResults {
     template <class T, void (*free)(T *)>
     struct Free {
@@ -33,18 +33,19 @@ struct NavBuildResults {
     Step<rcPolyMeshDetail, rcFreePolyMeshDetail> details;
 };
 
-// Plain ground has the area 0. Flags have 16 bits, so the areas from 16 to 31 have none.
+// Returns the flag of an area type. Plain ground has type 0. There are 16 flags, so the types from 16 to 31 have none.
 constexpr uint16_t GetAreaFlag(uint8_t area) { return uint16_t(1u << (area & 31)); }
 
-// False, with an error line, for settings that would take the library out of its ranges.
+// Logs an error and returns false if the Recast library cannot handle the settings.
 bool CanBuildWith(const RecastConfig &config);
 float GetTileBorder(const RecastConfig &config);
-// All that bears on a tile: its square with that border, at any height.
+// Returns the space that affects a tile: its square with that border, at any height.
 AABB GetTileColumn(Cell cell, const RecastConfig &config);
 
-// Stands for all in the input that bears on that tile: see BuiltTiles. In whatever order its triangles come.
+// Returns a hash of all input that affects the tile, see BuiltTiles. The order of the triangles does not matter.
 uint64_t GetTileSource(const NavBuildInput &input, Cell cell, const RecastConfig &config);
-// With settings that CanBuildWith takes. Nothing where there is no ground to walk on, and after an error line.
+// Requires settings that pass CanBuildWith. Returns nothing if there is no walkable ground, or after an error, which is
+// logged.
 std::optional<TileData> buildNavigation(const NavBuildInput &input, NavBuildResults &results, Cell cell,
                                         const RecastConfig &config);
 

@@ -10,16 +10,16 @@
 
 namespace kivo::detour {
 
-// Blended lines or triangles, each of one colour, a little in front of what they lie on. Main thread only.
+// Blended lines or triangles, each with a single color, slightly in front of what they lie on. Main thread only.
 class Sketch {
 public:
     Sketch(render::PrimitiveKind kind, bool showsBacks, uint8_t alpha = 255)
         : kind_(kind), showsBacks_(showsBacks), alpha_(alpha) {}
 
-    // The corners of whole primitives; the colour is 0xAARRGGBB.
+    // Adds the corners of one or more whole primitives. The color is 0xAARRGGBB.
     void Add(std::initializer_list<Vector3> corners, uint32_t color);
     void Clear();
-    // Into the current render step.
+    // Draws into the current render step.
     void Render();
 
 private:
@@ -41,12 +41,12 @@ private:
     std::unique_ptr<render::IPrimitives, Release> primitives_;
 };
 
-// What the library's debug drawing draws with. It keeps all until it is cleared. Colours have red in the low byte;
-// green and blue show exchanged. Widths, sizes, textures and the depth mask make no difference.
+// Receives the debug drawing of the Recast and Detour libraries, and keeps it until it is cleared. Colors have red in
+// the low byte; green and blue are swapped on screen. Widths, sizes, textures, and the depth mask are ignored.
 class DebugDrawKivo final : public duDebugDraw {
 public:
     bool hidesLinesAndPoints = false;
-    Vector3 origin; // from which the places of the next ones count
+    Vector3 origin; // added to the positions that follow
 
     void Clear();
     void ClearTriangles() { triangles_.Clear(); }
@@ -70,7 +70,7 @@ private:
 
     Sketch triangles_{Kind::TriangleList, false}, lines_{Kind::LineList, true};
     Sketch quads_{Kind::TriangleList, true, 0x80}, points_{Kind::TriangleList, true, 0x80};
-    // The primitive so far; it has the colour of its first corner.
+    // The current, incomplete primitive. It has the color of its first corner.
     duDebugDrawPrimitives kind_ = DU_DRAW_POINTS;
     Vector3 corners_[4];
     int count_ = 0;

@@ -6,7 +6,7 @@ namespace kivo::detour {
 
 class DetourMesh;
 
-// What of a mesh is shown. The last two are of the tile that it has last built by itself.
+// The parts of a mesh that can be shown. The last two only show the tile that DetourMesh::BuildTile has built last.
 enum class DrawKind { Mesh, Voxels, DetailMesh };
 
 // The debug view of one scene's navigation. What is drawn into it stays until it is cleared. Main thread only.
@@ -14,14 +14,14 @@ class DetourDebugRenderer {
 public:
     void BeginGeometry() { draw_.Clear(); }
     void DrawMesh(const DetourMesh &mesh, DrawKind kind);
-    // In place of all triangles so far: the open polygons, those of these tiles in another colour.
+    // Replaces all triangles by the open polygons of the mesh. Those of the marked tiles have another color.
     void DrawTiles(const DetourMesh &mesh, std::span<const Cell> marked);
-    // In place of the one before.
+    // Replaces the path that was shown before.
     void ShowPath(const DetourMesh &mesh);
     void SetHideLinesAndPoints(bool hide) { draw_.hidesLinesAndPoints = hide; }
 
     void Render();
-    // The path too, and all that it has on the device.
+    // Also removes the path, and releases the device resources.
     void Clear();
 
 private:

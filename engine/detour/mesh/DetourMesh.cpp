@@ -170,7 +170,7 @@ void DetourMesh::MarkUnwalkable(std::span<const dtPolyRef> seeds) {
 bool DetourMesh::BuildTile(Cell cell) {
     if (!scene_ || !tiles_ || !CanBuildWith(config_.recast)) return false;
     NavGeometry geometry;
-    // With its border, or it would end short of its neighbours.
+    // Include the border, or there would be a gap between the tile and its neighbors.
     const AABB column = Moved(GetTileColumn(cell, config_.recast), GetOrigin());
     DetourTriQuery(geometry, column, scene_->GetDetourColor(), GetOrigin()).Collect(*scene_);
     if (geometry.triangles.empty()) return true;

@@ -14,12 +14,12 @@ namespace kivo::detour {
 
 struct NavFile;
 
-// One named navigation mesh: its settings, its tiles and where they come from. It is initialised by its settings or
-// by a file; until then its queries find nothing, and the log tells each kind of them once, for a mover asks in every
-// frame. Its tiles count from the scene's navigation origin; whoever asks speaks of the world. Main thread only.
+// A named navigation mesh: its settings, its tiles, and their source. Settings or a file initialize it. Before that,
+// queries find nothing, and each kind logs an error only once, because games may call them in every frame. Tiles are
+// relative to the scene's navigation origin, but the functions use world space. Main thread only.
 class DetourMesh {
 public:
-    // What was last asked for, and found.
+    // The last path: what was asked for, and what was found.
     struct Path {
         Vector3 start, end;
         std::array<Vector3, NavQuery::kMostCorners> corners;
@@ -29,14 +29,14 @@ public:
     // The scene may be null.
     DetourMesh(std::string name, world::IScene *scene) : name_(std::move(name)), scene_(scene) {}
 
-    // Both are null until it is initialised; the second also unless it streams.
+    // Both are null until the mesh is initialized. GetStream() is also null if the mesh does not stream.
     TileSet *GetTiles() const { return tiles_.get(); }
     TileStream *GetStream() const { return stream_.get(); }
     Vector3 GetOrigin() const;
 
     // --- Settings
 
-    // Makes it anew, without tiles. False, and unchanged, for settings that are not usable.
+    // Initializes the mesh again, without tiles. Returns false and changes nothing if the settings are unusable.
     bool SetBuildConfig(const RecastConfig &config);
     const RecastConfig &GetBuildConfig() const { return config_.recast; }
     void SetDetourConfig(const DetourConfig &config);
@@ -45,7 +45,7 @@ public:
     // --- Queries: see NavQuery
 
     std::optional<Vector3> FindNearestPoly(const Vector3 &center, const Vector3 &half) const;
-    // Good until the next.
+    // The result is valid until the next call.
     std::span<const Vector3> FindPath(const Vector3 &start, const Vector3 &end, int budget);
     std::optional<NavQuery::RayHit> Raycast(const Vector3 &start, const Vector3 &end);
     std::optional<Vector3> HitByRay(const Vector3 &start, const Vector3 &end, float reach) const;
@@ -54,17 +54,18 @@ public:
     std::vector<dtPolyRef> QueryPolys(const Vector3 &min, const Vector3 &max, uint16_t flags, size_t most) const;
     const Path &GetLastPath() const { return path_; }
 
-    // --- Polygons. A reference that it does not have gives nothing
+    // --- Polygons. For an invalid reference, these return false or nothing
 
     std::optional<uint8_t> GetPolyArea(dtPolyRef reference) const;
-    // Its flags become the area's.
+    // Also sets the polygon's flags to those of the area.
     bool SetPolyArea(dtPolyRef reference, uint8_t area);
-    // Up to its first edge without one. Those in other tiles are not resolved.
+    // Stops at the first edge without a neighbor. Neighbors in other tiles are not resolved.
     std::vector<dtPolyRef> GetPolyNeighbours(dtPolyRef reference) const;
     std::vector<Vector3> GetPolyVerts(dtPolyRef reference) const;
-    // Takes the flags from all that cannot be reached from these.
+    // Clears the flags of all polygons that cannot be reached from `seeds`.
     void MarkUnwalkable(std::span<const dtPolyRef> seeds);
-    // `visit(triangle, flags, cell)`, for the detail meshes; from the origin.
+    // Calls `visit(triangle, flags, cell)` for each triangle of the detail meshes. Positions are relative to
+    // GetOrigin().
     template <class Visit>
     void ForEachTriangle(Visit visit) const {
         for (const TileSet::Entry &entry : tiles_ ? tiles_->GetTiles() : std::span<const TileSet::Entry>())
@@ -75,18 +76,20 @@ public:
 
     // --- Building
 
-    // From the scene as it is now; the steps are kept, to be drawn. True also where there is nothing to build from.
+    // Builds the tile from the scene as it is now, and keeps the intermediate results for the debug view. Also returns
+    // true if there is nothing to build from.
     bool BuildTile(Cell cell);
     void BuildTileAt(const Vector3 &position);
     const NavBuildResults &GetLastBuild() const { return lastBuild_; }
     void SetConvexVolumes(std::vector<ConvexVolume> volumes) { volumes_ = std::move(volumes); }
     std::span<const ConvexVolume> GetConvexVolumes() const { return volumes_; }
 
-    // --- Files. They are read from the game's resources, and written to the machine's paths. What fails is logged
+    // --- Files. They are read from the game's resources, and written to paths on disk. Errors are logged
 
-    // An initialised mesh takes the tiles in, if the settings agree. An offset of less than a tile moves nothing.
+    // If the mesh is already initialized, adds the tiles of the file, provided that the settings match. An offset of
+    // less than a tile has no effect.
     bool Load(const std::string &path, const Vector3 &offset);
-    // Only the header; see GetStream.
+    // Only loads the header. The tiles are streamed, see GetStream().
     bool LoadAsync(const std::string &path);
     bool LoadConfig(const std::string &path);
     bool Save(const std::string &path) const;
@@ -95,7 +98,7 @@ public:
 private:
     bool Init(const dtNavMeshParams &params, const NavConfig &config, int searchNodes);
     void Clear();
-    // With an error line of that kind if it is not.
+    // If the mesh is not initialized, logs an error of this kind, but only once.
     enum class Complaint { Polys, Nearest, Height, Count };
     bool IsReady(Complaint kind = Complaint::Polys) const;
     std::optional<Vector3> InWorld(std::optional<Vector3> place) const;

@@ -16,14 +16,14 @@ using common::LogError;
 
 namespace {
 
-// What Save was given loads too, if it lies among the resources.
+// Also accepts a path that was given to Save, if it is in a resource folder.
 game::FilePtr Open(const std::string &path) {
     std::string relative;
     g_interfaces.resFileSystem->MakeRelativePath(relative, path);
     return g_interfaces.resFileSystem->Open(relative);
 }
 
-// Beside the header, under the first root that has that.
+// Lists the tile files next to the header, in the first resource root that has the header.
 std::vector<std::string> ListTileFiles(const std::string &headerPath) {
     std::vector<framework::Path> entries;
     for (int32_t i = 0; const char *root = g_interfaces.resFileSystem->GetResourceRoot(i); ++i) {
@@ -74,7 +74,7 @@ bool DetourMesh::Load(const std::string &path, const Vector3 &offset) {
     return LoadTiles(file, path, offset);
 }
 
-// Only the tiles that a header names take an offset.
+// The offset only applies to tiles that are named in a header.
 bool DetourMesh::LoadTiles(const NavFile &file, const std::string &path, const Vector3 &offset) {
     for (const auto &[reference, bytes] : file.innerTiles)
         if (std::optional<TileData> tile = TileData::Check(bytes, path)) tiles_->Add(std::move(*tile), reference);
@@ -89,7 +89,7 @@ bool DetourMesh::LoadTiles(const NavFile &file, const std::string &path, const V
 }
 
 bool DetourMesh::LoadTileFiles(const std::string &folder, std::span<const std::string> names, const Vector3 &offset) {
-    // In floats, 28.8 is a little less than three tiles of 9.6.
+    // Allow for rounding: as floats, 28.8 is slightly less than three tiles of 9.6.
     const float tileSize = config_.recast.GetTileWorldSize(), rounding = tileSize / 1000;
     const Cell shift = Cell::At(offset + Vector3{rounding, 0, rounding}, tileSize);
     for (const std::string &name : names) {
@@ -98,7 +98,7 @@ bool DetourMesh::LoadTileFiles(const std::string &folder, std::span<const std::s
         if (!file) return LogError("can not read file %s", path.c_str()), false;
         std::optional<TileData> tile = TileData::FromFile(game::GetBytes(*file), path);
         if (!tile) continue;
-        // Where two files meet, the tile that is there stays, but against the newcomer's own origin.
+        // Where two files overlap, the existing tile stays, except at the new file's own origin.
         const bool isOrigin = tile->GetCell() == Cell();
         tile->Shift(shift, offset);
         const Cell cell = tile->GetCell();
@@ -139,7 +139,7 @@ bool DetourMesh::LoadConfig(const std::string &path) {
     return true;
 }
 
-// The header comes last, so that it never names a tile that is not there.
+// Writes the header last, so that it never names a tile that does not exist.
 bool DetourMesh::Save(const std::string &path) const {
     if (!tiles_) return false;
     const std::string headerPath = framework::Path(path).ToString(), folder = GetTileFolder(headerPath);
@@ -155,7 +155,7 @@ bool DetourMesh::Save(const std::string &path) const {
         const std::string tilePath = folder + '/' + name, bytes = TileData::ToFile(tile);
         if (TileFileDiffers(tilePath, bytes) && !Write(tilePath, bytes)) return false;
     }
-    // It may have the old files.
+    // The cache may contain the old files.
     g_interfaces.resFileSystem->ClearResourceCache();
     return Write(headerPath, file.Write());
 }

@@ -12,12 +12,12 @@ class XmlDoc;
 
 namespace kivo::detour {
 
-// How a mesh is built. Lengths are the world's, unless they say otherwise; the names are those of the files.
+// Settings for building a mesh. Lengths are in world units, unless stated otherwise. The names are those in the files.
 struct RecastConfig {
     float CellSize = 0, CellHeight = 0; // of a voxel
     float AgentHeight = 0, AgentRadius = 0, AgentMaxClimb = 0;
     float AgentMaxSlope = 0;                      // degrees
-    float RegionMinSize = 0, RegionMergeSize = 0; // voxels along the edge of such a square
+    float RegionMinSize = 0, RegionMergeSize = 0; // edge length, in voxels, of a square of that size
     float EdgeMaxLen = 0;
     float EdgeMaxError = 0; // voxels
     int32_t VertsPerPoly = 0;
@@ -26,15 +26,15 @@ struct RecastConfig {
     int32_t MaxTile = 0;
 
     float GetTileWorldSize() const { return float(TileSize) * CellSize; }
-    // Its voxels and tiles have a size.
+    // Whether voxels and tiles have a valid size.
     bool IsUsable() const;
 };
 
-// How a mesh is searched.
+// Settings for searching a mesh.
 struct DetourConfig {
-    math3d::Vector3 PickExtension = {2, 4, 2}; // half the box in which a point's polygon is looked for
+    math3d::Vector3 PickExtension = {2, 4, 2}; // half size of the box in which a point's polygon is searched
     std::array<float, 16> AreaCost = {1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1};
-    uint16_t Flag = 0xFFFF; // polygons that share no bit with it are closed
+    uint16_t Flag = 0xFFFF; // polygons without a bit in common with it are closed
 };
 
 struct NavConfig {
@@ -42,11 +42,12 @@ struct NavConfig {
     DetourConfig detour;
 };
 
-// From the document's element "Config"; what is missing keeps its value. False without "Recast" or "Detour".
+// Reads the element "Config" of the document. Missing entries keep their value. Returns false if "Recast" or "Detour"
+// is missing.
 bool ReadNavConfig(const utils::XmlDoc &document, NavConfig &config);
 std::string WriteNavConfig(const NavConfig &config);
 
-// Whether the tiles of one fit into a mesh of the other. The first difference is logged.
+// Whether the tiles of one mesh fit into the other. Logs the first difference.
 bool RecastConfigsMatch(const RecastConfig &a, const RecastConfig &b);
 bool DetourConfigsMatch(const DetourConfig &a, const DetourConfig &b);
 

@@ -11,12 +11,13 @@ namespace kivo::detour {
 
 // The header file of a mesh, .nav (docs/navigation.md).
 struct NavFile {
-    // Up to 3 the tiles lie in the file; in 4 they are all that lies in its folder; from 5 on it names them.
+    // Up to version 3, the file contains the tiles. In version 4, they are all files in its folder. From version 5 on,
+    // it lists their names.
     static constexpr int32_t kOldestVersion = 3, kFolderVersion = 4, kNamingVersion = 5, kVersion = 6;
 
     struct InnerTile {
         dtTileRef reference;
-        std::span<const uint8_t> bytes; // borrowed from the file's
+        std::span<const uint8_t> bytes; // points into the bytes of the file
     };
 
     int32_t version = kVersion;
@@ -26,9 +27,9 @@ struct NavFile {
     std::vector<std::string> tileNames;
     NavConfig config;
 
-    // Into a new one. False with an error line; the path is for that.
+    // Call only for a new object. Logs an error with the path and returns false if the file is invalid.
     bool Read(std::span<const uint8_t> bytes, const char *path);
-    // In the newest version.
+    // Writes the newest version.
     std::string Write() const;
 };
 

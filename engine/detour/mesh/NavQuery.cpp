@@ -36,15 +36,15 @@ std::unique_ptr<NavQuery> NavQuery::Create(const TileSet &tiles, int searchNodes
 void NavQuery::Configure(const DetourConfig &config) {
     pickExtension_ = config.PickExtension;
     filter_.setIncludeFlags(config.Flag);
-    // A search would go round and round where that pays.
+    // With negative costs, a search would go in circles.
     for (int area = 0; const float cost : config.AreaCost)
         filter_.setAreaCost(area++, cost > 0 ? std::min(cost, kFarthest) : 0);
 }
 
 // --- Polygons in a box
 
-// The library asks for every cell under a box, however few of them have a tile. It does so for a large box that is
-// inside out too, once the number of its first cell overflows.
+// Whether the Detour library can search a box of this size. It visits every cell under the box, however few of them
+// have a tile. It even does so for a large box whose size is negative, because the index of the first cell overflows.
 bool NavQuery::IsSmall(const Vector3 &half) const {
     constexpr float kMostCells = 8;
     const dtNavMeshParams &params = *tiles_.GetMesh().getParams();
@@ -80,7 +80,7 @@ std::vector<dtPolyRef> NavQuery::QueryPolys(const Vector3 &min, const Vector3 &m
     if (!IsFinite(min) || !IsFinite(max)) return found;
     dtQueryFilter filter;
     filter.setIncludeFlags(flags);
-    // As far as the tiles go: the middle of a far larger box would lose the place of its nearer side.
+    // Clip the box to the tiles: the center of a much larger box would be too imprecise for the side that is closer.
     Vector3 low = {kFarthest, kFarthest, kFarthest}, high = -low;
     for (const TileSet::Entry &entry : tiles_.GetTiles()) {
         low = Min(low, Min(entry.min, ToVector(entry.tile->header->bmin)));
@@ -136,7 +136,7 @@ std::optional<float> NavQuery::GetHeight(float x, float z) const {
         Vector3 point;
         bool isOver = false;
         query_.closestPointOnPoly(reference, &center.x, &point.x, &isOver);
-        // On an edge it is over neither side.
+        // A point exactly on an edge is not over either polygon.
         const float distance = isOver ? 0 : std::hypot(point.x - x, point.z - z);
         if (distance <= math3d::kTolerance)
             highest = std::max(highest.value_or(point.y), point.y);
@@ -199,7 +199,7 @@ dtPolyRef NavQuery::FindBehind(const dtMeshTile &tile, const dtPoly &poly, int e
     for (unsigned i = poly.firstLink; i != DT_NULL_LINK; i = tile.links[i].next) {
         const dtLink &link = tile.links[i];
         if (link.edge != edge || !query_.isValidPolyRef(link.ref, &filter_)) continue;
-        // A link into another tile has a part of the edge, in 255ths.
+        // A link into another tile may cover only a part of the edge, from bmin to bmax in units of 1/255.
         if (link.side == 0xFF || (link.bmin == 0 && link.bmax == 255)) return link.ref;
         const Vector3 from = GetCorner(tile, poly, edge),
                       along = GetCorner(tile, poly, (edge + 1) % poly.vertCount) - from;
@@ -210,7 +210,7 @@ dtPolyRef NavQuery::FindBehind(const dtMeshTile &tile, const dtPoly &poly, int e
     return 0;
 }
 
-// As the library's raycast, but with an end: that one goes round for ever where a damaged tile's polygons fold over.
+// Like the library's own raycast, but with a limit: that one never ends if the polygons of a damaged tile fold over.
 std::optional<NavQuery::RayHit> NavQuery::Raycast(const Vector3 &start, const Vector3 &end) const {
     dtPolyRef next = FindNearest(start, pickExtension_, filter_).poly, last = 0;
     if (!next || !IsWithinLimits(end)) return {};

@@ -7,7 +7,7 @@
 
 namespace kivo::detour {
 
-// The questions that a set of tiles answers. A point that is not sound finds nothing. One thread at a time.
+// Queries in a set of tiles. They find nothing for an invalid point. Only one thread at a time may use this.
 class NavQuery {
 public:
     static constexpr int kMostCorners = 256;
@@ -17,22 +17,24 @@ public:
         Vector3 normal; // of that wall; else zero
     };
 
-    // The tiles outlive it. Null when the library refuses.
+    // `tiles` must outlive the query. Returns null if the Detour library fails.
     static std::unique_ptr<NavQuery> Create(const TileSet &tiles, int searchNodes);
     void Configure(const DetourConfig &config);
 
     std::optional<Vector3> FindNearestPoly(const Vector3 &center, const Vector3 &half) const;
-    // The corners, from the start on; as near to the end as it comes. Above 0, `budget` bounds the polygons that it
-    // looks at. Answers how many it wrote. Hot: allocates only for a budget that it has not had lately.
+    // Writes the corners of a path, beginning with the start, and returns their number. If there is no way to the end,
+    // the path goes as close as possible. If `budget` is above 0, it limits the number of polygons that are searched.
+    // Hot path: only allocates memory for a budget that has not been used lately.
     size_t FindPath(const Vector3 &start, const Vector3 &end, std::span<Vector3, kMostCorners> corners, int budget);
-    // Along the surface. Nothing when no polygon is near the start.
+    // Follows the surface. Returns nothing if there is no polygon near the start.
     std::optional<RayHit> Raycast(const Vector3 &start, const Vector3 &end) const;
-    // Through the air: the mesh's nearest point to where the segment first enters a polygon's box, widened by `reach`.
+    // Goes through the air. Finds where the segment first enters the box of a polygon, widened by `reach`, and returns
+    // the closest point on the mesh.
     std::optional<Vector3> HitByRay(const Vector3 &start, const Vector3 &end, float reach) const;
-    // Of the highest surface.
+    // Returns the height of the highest surface.
     std::optional<float> GetHeight(float x, float z) const;
     std::optional<Vector3> FindRandomReachablePoint(const Vector3 &position) const;
-    // Those whose flags share a bit with `flags`, each once.
+    // Returns the polygons whose flags have a bit in common with `flags`, without duplicates.
     std::vector<dtPolyRef> QueryPolys(const Vector3 &min, const Vector3 &max, uint16_t flags, size_t most) const;
 
 private:
@@ -44,21 +46,22 @@ private:
     explicit NavQuery(const TileSet &tiles) : tiles_(tiles) {}
 
     bool IsSmall(const Vector3 &half) const;
-    // `visit(reference, tile, poly)`.
+    // Calls `visit(reference, tile, poly)` for each polygon in a box.
     template <class Visit>
     void ForEachPoly(const Vector3 &center, const Vector3 &half, const dtQueryFilter &filter, Visit visit) const;
     Nearest FindNearest(const Vector3 &center, const Vector3 &half, const dtQueryFilter &filter) const;
     Vector3 GetClosest(dtPolyRef poly, const Vector3 &point) const;
-    // The open polygon behind that point of an edge, or 0.
+    // Returns the open polygon on the other side of an edge at this point, or 0.
     dtPolyRef FindBehind(const dtMeshTile &tile, const dtPoly &poly, int edge, const Vector3 &point) const;
     const dtNavMeshQuery &GetSearch(int budget);
 
     const TileSet &tiles_;
     dtNavMeshQuery query_;
     int searchNodes_ = 0;
-    // The library's only budget is the size of a query's pool. The latest comes first.
+    // One query for each budget, the most recently used first. The Detour library can only limit a search by the size
+    // of a query's pool.
     std::vector<std::pair<int, std::unique_ptr<dtNavMeshQuery>>> budgeted_;
-    dtQueryFilter filter_, openFilter_; // the second passes all that has a flag
+    dtQueryFilter filter_, openFilter_; // the second accepts all polygons with any flag
     Vector3 pickExtension_;
 };
 

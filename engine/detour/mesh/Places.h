@@ -11,7 +11,8 @@ namespace kivo::detour {
 
 using math3d::Vector3;
 
-// Nothing lies farther out. The library squares distances, and finds no nearest edge once they are infinite.
+// The largest valid coordinate. The Detour library squares distances, and finds no nearest edge if they become
+// infinite.
 inline constexpr float kFarthest = 1e9f;
 
 inline bool IsWithinLimits(float number) { return std::abs(number) <= kFarthest; }
@@ -21,26 +22,26 @@ inline bool IsWithinLimits(const Vector3 &v) {
 
 inline Vector3 ToVector(const float *xyz) { return {xyz[0], xyz[1], xyz[2]}; }
 
-// Tile (x, y) reaches from x and y tile sizes along the world's x and z, to one more.
+// Index of a tile. Tile (x, y) covers x to x + 1 tile sizes along the x axis, and y to y + 1 along the z axis.
 struct Cell {
-    static constexpr int kFarthest = 1 << 29; // sums of two fit an int
+    static constexpr int kFarthest = 1 << 29; // the sum of two still fits into an int
 
     int x = 0, y = 0;
 
     auto operator<=>(const Cell &) const = default;
-    // Of a whole number, however large; 0 for what is no number.
+    // Converts a whole number and limits it to this range. Returns 0 for NaN.
     static int Cut(float whole) { return common::TruncateWithin(whole, -kFarthest, kFarthest); }
     static Cell At(const Vector3 &place, float tileSize) {
         return {Cut(std::floor(place.x / tileSize)), Cut(std::floor(place.z / tileSize))};
     }
 };
 
-// Both ends belong to it.
+// Both ends are included.
 struct CellRange {
     Cell first, last = {-1, -1};
 
     bool operator==(const CellRange &) const = default;
-    // Those whose inside the box reaches.
+    // Returns the cells that the box overlaps. Cells that it only touches with its upper sides are not included.
     static CellRange Under(const Vector3 &min, const Vector3 &max, float tileSize) {
         return {Cell::At(min, tileSize),
                 {Cell::Cut(std::ceil(max.x / tileSize)) - 1, Cell::Cut(std::ceil(max.z / tileSize)) - 1}};

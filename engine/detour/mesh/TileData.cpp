@@ -13,12 +13,13 @@ using common::LogError;
 
 namespace {
 
-// The arrays that follow the header, in their order. All sizes are multiples of four, so nothing lies between them.
+// The arrays that follow the header, in this order. All sizes are multiples of four, so there is no padding between
+// them.
 struct Layout {
     dtMeshHeader &header;
     std::span<Vector3> vertices;
     std::span<dtPoly> polys; // those of the ground, then one for each off-mesh connection
-    std::span<dtLink> links; // only room: the mesh writes all of them anew
+    std::span<dtLink> links; // only reserved space: the mesh writes all links itself
     std::span<dtPolyDetail> details;
     std::span<Vector3> detailVertices;
     std::span<std::array<uint8_t, 4>> triangles; // three corners, and two bits for each edge
@@ -26,7 +27,7 @@ struct Layout {
     std::span<dtOffMeshConnection> connections;
     bool fits = true;
 
-    // Of at least a header.
+    // There must be enough bytes for a header.
     explicit Layout(std::span<uint8_t> bytes) : header(*reinterpret_cast<dtMeshHeader *>(bytes.data())) {
         bytes = bytes.subspan(sizeof header);
         const auto take = [&]<class T>(std::span<T> &array, int count) {
@@ -49,7 +50,7 @@ struct Layout {
 };
 
 bool AreWithinLimits(std::span<const Vector3> places) {
-    // Without an early end, so that it is done several at a time.
+    // No early return, so that the compiler can check several positions at once.
     int unsound = 0;
     for (const Vector3 &place : places)
         unsound |= !IsWithinLimits(place.x) | !IsWithinLimits(place.y) | !IsWithinLimits(place.z);
@@ -86,7 +87,7 @@ bool IsDetailSound(const Layout &tile, const dtPoly &poly, const dtPolyDetail &d
     uint8_t highest = 0, edges = 0;
     for (const auto &[a, b, c, flags] : tile.triangles.subspan(detail.triBase, detail.triCount))
         highest = std::max({highest, a, b, c}), edges |= flags;
-    // The nearest point from outside is looked for on the rim, and has to be found.
+    // To find the nearest point from outside, the library searches the edges on the boundary, and it has to find one.
     return highest < poly.vertCount + detail.vertCount && (edges & kOnRim);
 }
 
@@ -106,14 +107,14 @@ bool IsTileSound(const Layout &tile) {
         if (!IsGroundSound(tile, ground[i]) || !IsDetailSound(tile, ground[i], tile.details[i])) return false;
     for (size_t i = 0; i < tile.connections.size(); ++i)
         if (!IsConnectionSound(tile, i)) return false;
-    // A node has a polygon, or below 0 the number of nodes in its subtree.
+    // `i` is the index of a polygon, or if it is negative, the number of nodes in the subtree.
     return std::ranges::all_of(tile.nodes, [&](const dtBVNode &node) {
         return node.i < int(ground.size()) && node.i >= -int(tile.nodes.size());
     });
 }
 
-// The library's builder leaves a node of zeros behind the tree, which its queries take for polygon 0 in the tile's
-// smallest corner.
+// Marks the nodes after the tree as unused. The library leaves a node of zeros there, which queries would take for
+// polygon 0 in the tile's smallest corner.
 void EndTree(std::span<dtBVNode> nodes) {
     for (size_t i = nodes.empty() ? 0 : size_t(std::max(-nodes[0].i, 1)); i < nodes.size(); ++i) nodes[i].i = -1;
 }
@@ -171,7 +172,8 @@ void TileData::Shift(Cell cells, const Vector3 &offset) {
 }
 
 dtTileRef TileData::MoveInto(dtNavMesh &mesh, dtTileRef wanted) {
-    // References have just the bits for so many polygons, and one without its salt would be null.
+    // A reference only has enough bits for this many polygons. A reference with a salt of 0 could be null, so it is not
+    // used.
     if (unsigned(GetHeader().polyCount - 1) > mesh.decodePolyIdPoly(~0u)) return 0;
     if (mesh.decodePolyIdSalt(wanted) == 0) wanted = 0;
     dtTileRef added = 0;

@@ -11,25 +11,26 @@
 
 namespace kivo::detour {
 
-// One tile in the library's own layout, on its way into a mesh. The library trusts every count and index in it, so
-// there is no other way to one than through the check. Any thread.
+// A tile in the format of the Detour library, before it is added to a mesh. The library trusts every count and index in
+// it, so all tiles have to pass Check. Any thread.
 class TileData {
 public:
-    // A copy of the bytes; nothing, with an error line that names the source, when they are refused.
+    // Copies the bytes. If they are invalid, logs an error that names the source, and returns nothing.
     static std::optional<TileData> Check(std::span<const uint8_t> bytes, const std::string &source);
-    // The same from a .tile file's bytes.
+    // The same for the bytes of a .tile file.
     static std::optional<TileData> FromFile(std::span<const uint8_t> bytes, const std::string &path);
     static std::string ToFile(const dtMeshTile &tile);
 
     const dtMeshHeader &GetHeader() const { return *reinterpret_cast<const dtMeshHeader *>(bytes_.get()); }
     Cell GetCell() const { return {GetHeader().x, GetHeader().y}; }
-    // Around the corners of its polygons.
+    // Bounds of its polygons.
     const Vector3 &GetMin() const { return min_; }
     const Vector3 &GetMax() const { return max_; }
 
-    // Its cell by `cells` and its places by `offset`, which is sound; nothing unless the cell changes.
+    // Moves the tile by `cells`, and its positions by `offset`, which must be valid. Does nothing if `cells` is 0.
     void Shift(Cell cells, const Vector3 &offset);
-    // The mesh owns the bytes if it takes them. `wanted` is 0, or the reference that it had in a file.
+    // Adds the tile to the mesh, which then owns the bytes, and returns its reference. Returns 0 if the mesh does not
+    // accept the tile. `wanted` is 0, or the reference that the tile had in a file.
     dtTileRef MoveInto(dtNavMesh &mesh, dtTileRef wanted);
 
 private:

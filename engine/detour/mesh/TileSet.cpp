@@ -61,7 +61,7 @@ std::pair<Vector3, Vector3> GetBox(const dtMeshTile &tile, const dtPoly &poly) {
 Triangle GetTriangle(const dtMeshTile &tile, const dtPoly &poly, int index) {
     const dtPolyDetail &detail = tile.detailMeshes[&poly - tile.polys];
     const uint8_t *corners = tile.detailTris + 4 * (detail.triBase + unsigned(index));
-    // The polygon's own corners count first.
+    // The polygon's own corners have the first indices.
     const auto get = [&](uint8_t corner) {
         return corner < poly.vertCount ? GetCorner(tile, poly, corner)
                                        : ToVector(tile.detailVerts + 3 * (detail.vertBase + corner - poly.vertCount));

@@ -10,8 +10,8 @@ namespace kivo::detour {
 
 using Triangle = std::array<Vector3, 3>;
 
-// What a build makes of one region. `sources` has, for each cell where there was something to build from, a number that
-// stands for all of that: equal ones give equal tiles. Those of a later `gathering` know more.
+// The result of building one region. `sources` has a hash of the input for each cell with geometry: equal hashes give
+// equal tiles. A result with a higher `gathering` is more recent.
 struct BuiltTiles {
     float tileSize = 0;
     CellRange region;
@@ -20,36 +20,36 @@ struct BuiltTiles {
     std::vector<TileData> tiles;
 };
 
-// The library's mesh, and a flat list of the tiles that it holds: its own table has all that it has room for.
+// The mesh of the Detour library, with a list of its tiles. The mesh's own table also has the empty slots.
 class TileSet {
 public:
     struct Entry {
-        Vector3 min, max; // around its polygons' corners
+        Vector3 min, max; // bounds of its polygons
         const dtMeshTile *tile;
 
         Cell GetCell() const { return {tile->header->x, tile->header->y}; }
     };
 
-    // Null when the library refuses.
+    // Returns null if the Detour library fails.
     static std::unique_ptr<TileSet> Create(const dtNavMeshParams &params);
 
     dtNavMesh &GetMesh() { return mesh_; }
     const dtNavMesh &GetMesh() const { return mesh_; }
     std::span<const Entry> GetTiles() const { return tiles_; }
     bool Has(Cell cell) const { return mesh_.getTileAt(cell.x, cell.y, 0); }
-    // Grows whenever a tile comes or goes.
+    // Increases whenever a tile is added or removed.
     uint64_t GetRevision() const { return revision_; }
 
-    // False when its place is taken, or there is no room.
+    // Returns false if the cell is occupied, or if there is no room.
     bool Add(TileData tile, dtTileRef wanted = 0);
-    // They take the place of the first layer's in their region, but for those that are as good or newer.
+    // Replaces the tiles of the first layer in the built region, except those that are newer or would not change.
     void Take(BuiltTiles built);
-    // Whether the cell is as a build from that source would leave it.
+    // Whether the cell was built from this source, and has not changed since.
     bool IsBuiltFrom(Cell cell, uint64_t source) const {
         const auto found = sources_.find(cell);
         return found != sources_.end() && found->second == source;
     }
-    // Somebody has changed its polygons.
+    // Call this if something other than a build has changed the polygons of a cell.
     void OnChanged(Cell cell) { sources_.erase(cell); }
     template <class Predicate>
     void RemoveIf(Predicate isUnwanted) {
@@ -61,12 +61,12 @@ public:
             return true;
         });
     }
-    // Those of the first layer.
+    // Removes the tiles of the first layer.
     void Clear(const CellRange &cells) {
         RemoveIf([&](const Entry &entry) { return entry.tile->header->layer == 0 && cells.Contains(entry.GetCell()); });
     }
 
-    // The polygons that links lead to from the seeds, and those, through polygons for which `passes(poly)` holds.
+    // Returns all polygons that can be reached from the seeds, through polygons for which `passes(poly)` is true.
     template <class Passes>
     std::vector<dtPolyRef> Flood(std::span<const dtPolyRef> seeds, Passes passes) const;
 
@@ -76,8 +76,8 @@ private:
     dtNavMesh mesh_;
     std::vector<Entry> tiles_;
     uint64_t revision_ = 0;
-    std::map<Cell, uint64_t> sources_;                    // of those that only builds have changed
-    std::vector<std::pair<CellRange, uint64_t>> regions_; // that were built, with the gathering
+    std::map<Cell, uint64_t> sources_;                    // only of cells that nothing but a build has changed
+    std::vector<std::pair<CellRange, uint64_t>> regions_; // built regions, with their gathering
 };
 
 // Without the off-mesh connections.
@@ -87,9 +87,9 @@ inline std::span<const dtPoly> GetGroundPolys(const dtMeshTile &tile) {
 inline Vector3 GetCorner(const dtMeshTile &tile, const dtPoly &poly, int corner) {
     return ToVector(tile.verts + 3 * poly.verts[corner]);
 }
-// Of the corners.
+// The bounds of the polygon's corners.
 std::pair<Vector3, Vector3> GetBox(const dtMeshTile &tile, const dtPoly &poly);
-// Of the detail mesh of a polygon of the ground.
+// The number of triangles in the detail mesh of a ground polygon.
 inline int CountTriangles(const dtMeshTile &tile, const dtPoly &poly) {
     return tile.detailMeshes[&poly - tile.polys].triCount;
 }

@@ -65,7 +65,7 @@ void TileStream::DropUncovered() {
     tiles_.RemoveIf([&](const TileSet::Entry &entry) { return !IsCovered(entry.GetCell()); });
 }
 
-// Along the names: a square may have far more cells than the mesh.
+// Searches the stored tiles and not the square, which may have far more cells.
 void TileStream::Request(const CellRange &square) {
     for (auto cell = stored_.lower_bound(square.first); cell != stored_.end() && cell->x <= square.last.x; ++cell) {
         if (!square.Contains(*cell) || tiles_.Has(*cell) || loads_.contains(*cell)) continue;

@@ -14,7 +14,7 @@ class TileLoadingTask final : public common::AsyncRecordTask {
 public:
     TileLoadingTask(const std::string &folder, Cell cell);
 
-    std::optional<TileData> tile; // when it has run well
+    std::optional<TileData> tile; // empty if loading has failed
 
     void Execute() override;
     bool IsFor(const void *) const override { return false; }
@@ -25,13 +25,13 @@ private:
     const Cell cell_;
 };
 
-// Keeps the tiles of a folder around viewers in a mesh. Main thread only.
+// Keeps the tiles around viewers in a mesh, and loads them from a folder. Main thread only.
 class TileStream {
 public:
-    // The tiles outlive it. Only the names of the first layer count.
+    // `tiles` must outlive the stream. Only names of tiles in the first layer are used.
     TileStream(TileSet &tiles, float tileSize, std::string folder, std::span<const std::string> names);
 
-    // One that it does not know is added. Asks for the square around it, and drops what no viewer covers.
+    // Adds the viewer if it is new. Requests the tiles in the square around it, and removes those that no viewer needs.
     void UpdateViewer(uint32_t id, const Vector3 &position, float range);
     void RemoveViewer(uint32_t id);
     void CollectLoadedTiles();

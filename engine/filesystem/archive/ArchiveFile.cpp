@@ -6,9 +6,9 @@
 namespace kivo::filesystem {
 namespace {
 
-// For packed bytes on their way through the calling thread: the same buffer each time.
+// Returns a buffer for packed data. Each thread has one, and uses it again for the next call.
 std::span<uint8_t> GetScratch(size_t size) {
-    constexpr size_t kKept = 1 << 20; // a larger buffer goes again with the next smaller request
+    constexpr size_t kKept = 1 << 20; // larger buffers are released at the next smaller request
     thread_local std::vector<uint8_t> scratch;
     if (scratch.size() < size || scratch.size() > std::max(size, kKept)) scratch = std::vector<uint8_t>(size);
     return {scratch.data(), size};
@@ -16,7 +16,7 @@ std::span<uint8_t> GetScratch(size_t size) {
 
 } // namespace
 
-// The bytes where they lie in memory, and what keeps them there; empty when they are on the disk.
+// A part of the file that is already in memory, and the owner of that memory. Empty if the file is only on disk.
 struct ArchiveFile::InPlace {
     std::shared_ptr<const char> image;
     std::span<const uint8_t> bytes;

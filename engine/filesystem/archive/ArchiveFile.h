@@ -11,7 +11,7 @@ namespace kivo::filesystem {
 
 class KVFile;
 
-// Where a member lies in its archive file, and how.
+// The position and compression of a file inside an archive.
 struct Member {
     uint32_t offset;
     uint32_t packedSize;
@@ -19,14 +19,14 @@ struct Member {
     Compression compression;
 };
 
-// What came of opening a member: a file, or why there is none.
+// The result of opening a file in an archive. `code` explains a failure.
 struct OpenedMember {
     std::shared_ptr<KVFile> file;
-    int32_t code = 0; // of the algorithm's library
+    int32_t code = 0; // error code of the compression library
 };
 
-// A file that members are read from. It lies on the disk, or in memory: mapped, or held there on request. Any number of
-// threads may read at once, none waits for another.
+// The file of an archive. It is on disk, mapped into memory, or loaded into memory on request. Thread-safe, and readers
+// do not block each other.
 class ArchiveFile {
 public:
     explicit ArchiveFile(std::shared_ptr<KVRealFile> file) : file_(std::move(file)), view_(file_->GetView()) {}
@@ -35,12 +35,13 @@ public:
     uint32_t GetSize() const { return file_->GetSize(); }
     bool Contains(uint64_t offset, uint64_t size) const { return offset + size <= GetSize(); }
 
-    // All of the bytes or none; asks for no memory that the file could not fill.
+    // Returns either all bytes or none. Never allocates more memory than the size of the file.
     std::vector<uint8_t> Read(uint64_t offset, uint64_t size) const;
-    // A stream reads a stored member where it lies; every other member comes into memory whole.
+    // With `stream`, uncompressed files are read from disk when needed. All others are loaded into memory.
     OpenedMember Open(const Member &member, bool stream) const;
 
-    // Stays as it is when the file can't be read or is too large for the memory.
+    // Loads the whole file into memory, or releases that memory. Does nothing if the file cannot be read or is too
+    // large.
     void HoldInMemory(bool hold);
     bool IsHeldInMemory() const { return bool(image_.Get()); }
 
@@ -50,8 +51,8 @@ private:
     bool ReadExactly(uint64_t offset, std::span<uint8_t> out) const;
 
     std::shared_ptr<KVRealFile> file_;
-    std::shared_ptr<const char> view_;    // the whole file where it is mapped
-    common::Published<const char> image_; // the whole file while it is held on request
+    std::shared_ptr<const char> view_;    // the whole file, if it is mapped
+    common::Published<const char> image_; // the whole file, while it is loaded on request
 };
 
 } // namespace kivo::filesystem

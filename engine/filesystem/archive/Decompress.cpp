@@ -21,7 +21,7 @@ namespace {
 using Bytes = std::span<const uint8_t>;
 using Output = std::span<uint8_t>;
 
-// The codes that logs have always shown for zlib data.
+// For zlib data, logs have always contained these codes.
 constexpr int32_t kDataError = -3;
 constexpr int32_t kBufferError = -5;
 
@@ -60,7 +60,7 @@ Unpacked DecompressLzo(Compression compression, Bytes packed, Output out) {
 } // namespace
 
 bool IsPlausibleSize(uint32_t packedSize, uint32_t unpackedSize) {
-    constexpr uint64_t kBestRatio = 1032; // of deflate: 258 bytes for 2 bits; the others stay below
+    constexpr uint64_t kBestRatio = 1032; // deflate stores up to 258 bytes in 2 bits; the other formats are below that
     return unpackedSize <= packedSize * kBestRatio;
 }
 

@@ -5,7 +5,7 @@
 
 namespace kivo::filesystem {
 
-// How a member is packed. The values up to Lzo2a stand in kpk archives.
+// The compression of a file in an archive. The values up to Lzo2a are stored in kpk archives.
 enum class Compression : uint32_t {
     Stored,
     Zlib,
@@ -19,17 +19,18 @@ enum class Compression : uint32_t {
     Lzo1y,
     Lzo1z,
     Lzo2a,
-    Deflate, // without the head and checksum of zlib; zip members
+    Deflate, // no zlib header and checksum; used in zip archives
 };
 
-// False when no packed data of that size can unpack to so much: whoever claims it only wants the memory.
+// Returns false if packed data of this size can never become that large. Used to reject files that would only fill the
+// memory.
 bool IsPlausibleSize(uint32_t packedSize, uint32_t unpackedSize);
 
 struct Unpacked {
-    bool complete; // all of the output is filled, with nothing left over
-    int32_t code;  // what the algorithm's library says
+    bool complete; // the output is filled completely, and no input is left
+    int32_t code;  // return code of the compression library
 };
-// Bounds-checked for every algorithm. Hot: allocates nothing after a thread's first call.
+// Checks the bounds for all algorithms. Hot path: only allocates memory at the first call on each thread.
 Unpacked Decompress(Compression compression, std::span<const uint8_t> packed, std::span<uint8_t> out);
 
 } // namespace kivo::filesystem

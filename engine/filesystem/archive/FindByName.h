@@ -7,10 +7,10 @@
 
 namespace kivo::filesystem {
 
-// For indices that are ordered by `nameHash`: null when no entry has the path's hash, of several the first.
+// Finds an entry in an index that is sorted by `nameHash`. Returns the first one with the hash of the path, or null.
 template <class Index>
 auto FindByName(Index &index, std::string_view path) -> decltype(&*index.begin()) {
-    using Hash = decltype(index.begin()->nameHash); // signed in some formats, and ordered as such
+    using Hash = decltype(index.begin()->nameHash); // some formats sort it as a signed number
     auto hash = Hash(common::HashBytes(path.data(), path.size()));
     auto found = std::ranges::lower_bound(index, hash, {}, [](const auto &entry) { return entry.nameHash; });
     return found != index.end() && found->nameHash == hash ? &*found : nullptr;

@@ -5,12 +5,12 @@
 
 namespace kivo::filesystem {
 
-// The entries of an index, one after another; no value when the bytes are no whole number of them.
+// Reads the entries of an index. Returns nothing if the last entry is incomplete.
 std::optional<std::vector<KpkIndexEntry>> ReadKpkIndex(std::span<const uint8_t> bytes);
-// Of a whole archive; no value when it is damaged or holds nothing.
+// Reads the index of an archive. Returns nothing if the archive is damaged or empty.
 std::optional<std::vector<KpkIndexEntry>> ReadKpkIndex(const ArchiveFile &archive, KpkHeader &header);
 
-// Archives from before the codes tell by its sizes how a member is packed.
+// Older archives do not store the compression of a file. It is derived from the sizes.
 inline Compression GetUncodedCompression(const KpkIndexEntry &entry) {
     return entry.packedSize == entry.size ? Compression::Stored : Compression::Zlib;
 }

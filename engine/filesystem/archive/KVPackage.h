@@ -8,20 +8,20 @@
 
 namespace kivo::filesystem {
 
-// One open archive. Its index is fixed by Load; afterwards any thread may call.
+// An open archive. Thread-safe after Load.
 class KVPackage {
 public:
     virtual ~KVPackage() = default;
 
-    // Reads the index. False, with one error line, when the file is no sound archive of the kind.
+    // Reads the index. If the file is not a valid archive of this type, logs one error and returns false.
     bool Load(std::shared_ptr<KVRealFile> file);
 
-    // Empty when the archive does not hold the path, or when the member is damaged, with one error line. With `stream`
-    // a member that lies unpacked in the archive is read from there on demand.
+    // Returns null if the archive does not contain the file. If the file is damaged, also logs one error. With
+    // `stream`, uncompressed files are read from the archive when needed.
     virtual std::shared_ptr<KVFile> Open(std::string_view path, bool stream) const = 0;
     virtual bool Exists(std::string_view path) const = 0;
 
-    // Holds the archive's file in memory.
+    // Loads the archive into memory.
     virtual void EnableCache(bool enable) { archive_->HoldInMemory(enable); }
     virtual bool IsCacheEnabled() const { return archive_->IsHeldInMemory(); }
 

@@ -17,10 +17,10 @@ namespace kivo::filesystem {
 
 struct KVPackageFileLoader::Mounts {
     struct Mount {
-        std::string archive; // path of the archive's file, as the opener lists it
+        std::string archive; // path of the archive file, as listed by the opener
         std::shared_ptr<KVPackage> package;
     };
-    // By the path below the root, without the extension. The first archive at a path stays.
+    // The key is the archive's path below the root, without its extension. If there are several, the first one is used.
     std::unordered_map<std::string, Mount, PathHash, std::equal_to<>> packages;
 
     void Add(const PackageKind &kind, const KVRealFileOpener &opener, std::string path, const std::string &archive) {
@@ -80,7 +80,7 @@ bool KVPackageFileLoader::HasArchive(const std::string &path) const {
     return mounts && std::ranges::any_of(mounts->packages, [&](const auto &mount) { return IsAt(mount.first, path); });
 }
 
-// Whether that is where the archive lies that is mounted there.
+// Whether the archive that is mounted at `mountPath` has this absolute path.
 bool KVPackageFileLoader::IsAt(const std::string &mountPath, const std::string &path) const {
     return platform::AreSameNoCase(mountPath.empty() ? GetRoot() : GetRoot() + '\\' + mountPath, path);
 }
@@ -90,7 +90,7 @@ bool KVPackageFileLoader::ReloadArchive(const std::string &path) {
     const bool isBelow = path.size() > top && IsAt(path.substr(top), path);
     if (!isBelow || std::ranges::count(path.substr(top), '\\') >= GetDepth()) return false;
     const bool wasThere = HasArchive(path);
-    Reload(); // also finds one that has come, under the name that the disk has for it
+    Reload(); // also finds a new archive, with the letter case that it has on disk
     return wasThere || HasArchive(path);
 }
 
@@ -102,14 +102,14 @@ bool KVPackageFileLoader::UnloadArchive(const std::string &path) {
     return true;
 }
 
-// Calls ask(package, path inside it) until one has an answer.
+// Calls ask(package, path inside the package) until one returns a result.
 template <class Ask>
 auto KVPackageFileLoader::AskPackages(const std::string &path, Ask ask) const {
     std::invoke_result_t<Ask, KVPackage &, std::string_view> answer{};
     std::shared_ptr<const Mounts> mounts = mounts_.Get();
     if (!mounts) return answer;
     std::string_view whole = path;
-    size_t mountEnd = 0; // the part of the path in front of it is the archive's
+    size_t mountEnd = 0; // end of the archive's part of the path
     for (int32_t level = 0; level <= GetDepth(); ++level) {
         size_t inside = level == 0 ? 0 : mountEnd + 1;
         auto mount = mounts->packages.find(whole.substr(0, mountEnd));

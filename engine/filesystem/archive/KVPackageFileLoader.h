@@ -8,22 +8,24 @@ namespace kivo::filesystem {
 
 class KVPackage;
 
-// A kind of archive. Its tag is also the extension of its files.
+// A type of archive. Its tag is also its file extension.
 struct PackageKind {
     const char *tag;
     std::shared_ptr<KVPackage> (*create)();
 };
 
-// Serves the archives of one kind as if each was unpacked where it lies: town.kpk in the folder maps of the root holds
-// the files of maps\town. The archive beside the root that is named like it holds files of the root itself, and depth
-// says how many levels of folders below the root are searched for more. Shorter paths to an archive are asked first.
+// Provides the files in all archives of one type, as if each archive was unpacked in its place: maps
+// town.kpk contains the files in maps
+// town. An archive next to the root that has the root's name contains files of the root itself. `depth` is the number
+// of folder levels below the root that are searched for more archives. If several archives could contain a file, the
+// one with the shortest path is used first.
 class KVPackageFileLoader final : public KVFileLoader {
 public:
     explicit KVPackageFileLoader(const PackageKind &kind) : kind_(kind) {}
 
     std::shared_ptr<KVFile> Open(const std::string &path, bool stream) override;
     bool Exists(const std::string &path) override;
-    int64_t GetLastWriteTime(const std::string &) override { return -1; } // members have no times
+    int64_t GetLastWriteTime(const std::string &) override { return -1; } // archives do not store file times
     void Reload() override;
     void Unload() override;
     bool ReloadArchive(const std::string &path) override;
@@ -31,7 +33,7 @@ public:
     void EnableCache(const std::string &packagePath, bool enable) override;
 
 protected:
-    // Accepts every root, also one without archives.
+    // Accepts any root, even without archives.
     bool DoInit(const std::shared_ptr<KVRealFileOpener> &opener, std::string &root, int32_t depth) override;
 
 private:

@@ -12,14 +12,14 @@
 namespace kivo::filesystem {
 namespace {
 
-// The head, numbers little-endian: "KVPP", 20 spare bytes, the number of sub files and for each its id and 4 spare
-// bytes. The last 4 bytes of its first 2048 are the hash of those before them.
+// The header, with little-endian numbers: "KVPP", 20 unused bytes, the number of sub files, and for each of them its id
+// and 4 unused bytes. The last 4 bytes of the first 2048 are a hash of the bytes before them.
 constexpr uint32_t kCheckedSize = 2048;
 constexpr uint32_t kListOffset = 24;
 constexpr uint32_t kListLimit = 2048; // bytes
 constexpr uint32_t kSubFileSize = 8;
 
-// A sub file begins with the number of its members, then for each: name hash, offset, packed size, size, spare.
+// A sub file begins with the number of files in it. For each file it has: name hash, offset, packed size, size, unused.
 constexpr uint32_t kMemberSize = 20;
 
 bool VerifyHead(const ArchiveFile &archive) {
@@ -29,7 +29,7 @@ bool VerifyHead(const ArchiveFile &archive) {
     return common::LoadNumber<uint32_t>(&head[checked]) == common::HashBytes(head.data(), checked);
 }
 
-// The id's bytes as they stand in the head.
+// Returns the bytes of the id as hexadecimal digits, in their order in the header.
 std::string FormatSubFileName(std::span<const uint8_t> id) {
     constexpr char kDigits[] = "0123456789abcdef";
     std::string name;
@@ -89,12 +89,12 @@ bool KVPpk::ReadIndex() {
             in.Read(entry.offset);
             in.Read(entry.packedSize);
             in.Read(entry.size);
-            in.Skip(4); // spare
+            in.Skip(4); // unused
             entry.file = file.get();
         }
     }
     size_t total = index_.size();
-    // Last read first, so that it is the one of each hash that stays.
+    // The entry that was read last comes first, because only the first one of each hash is kept.
     std::ranges::reverse(index_);
     std::ranges::stable_sort(index_, {}, &Entry::nameHash);
     auto replaced = std::ranges::unique(index_, {}, &Entry::nameHash);
@@ -114,7 +114,7 @@ std::shared_ptr<KVFile> KVPpk::Open(std::string_view path, bool stream) const {
 
     OpenedMember opened;
     if (!(stream && mayBeStored)) opened = entry->file->Open(packed, stream);
-    // Nothing says whether a member of equal sizes is packed: what does not unpack lies there as it is.
+    // If both sizes are equal, the file may be packed or not. If unpacking fails, it is not packed.
     if (!opened.file && mayBeStored) opened = entry->file->Open(stored, stream);
     if (opened.file) return std::move(opened.file);
 

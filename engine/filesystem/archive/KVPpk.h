@@ -6,14 +6,15 @@
 
 namespace kivo::filesystem {
 
-// An archive in several files: a small head that is checked against a hash of itself and names the sub files, which lie
-// beside it and hold the members. What a later sub file holds replaces the same path of an earlier one.
+// An archive that consists of several files. A small header file contains a hash of itself and the names of the sub
+// files. These are next to it, and contain the actual files. If several sub files have the same path, the last one is
+// used.
 class KVPpk final : public KVPackage {
 public:
     std::shared_ptr<KVFile> Open(std::string_view path, bool stream) const override;
     bool Exists(std::string_view path) const override;
 
-    // The members' files are many and large: refused with a warning.
+    // Not supported, because the sub files are many and large. Logs a warning.
     void EnableCache(bool enable) override;
     bool IsCacheEnabled() const override { return false; }
 
@@ -22,7 +23,7 @@ protected:
 
 private:
     struct Entry {
-        int32_t nameHash; // the index is ordered by it as a signed number
+        int32_t nameHash; // the index is sorted by this as a signed number
         uint32_t offset;  // within the sub file
         uint32_t packedSize;
         uint32_t size;

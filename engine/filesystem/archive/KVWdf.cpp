@@ -35,7 +35,7 @@ bool KVWdf::ReadIndex() {
         in.Read(entry.nameHash);
         in.Read(entry.offset);
         in.Read(entry.size);
-        in.Skip(4); // spare
+        in.Skip(4); // unused
     }
     return true;
 }

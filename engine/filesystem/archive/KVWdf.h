@@ -6,8 +6,8 @@
 
 namespace kivo::filesystem {
 
-// An archive of unpacked members, numbers little-endian: "PFDW", the number of members and the offset of the index;
-// then the members; the index is ordered by the hash of the members' paths.
+// An archive of uncompressed files. It contains, with little-endian numbers: "PFDW", the number of files, and the
+// offset of the index. Then the files follow. The index is sorted by the hash of the path.
 class KVWdf final : public KVPackage {
 public:
     std::shared_ptr<KVFile> Open(std::string_view path, bool stream) const override;

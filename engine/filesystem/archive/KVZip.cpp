@@ -26,8 +26,8 @@ bool KVZip::DoLoad() {
     return false;
 }
 
-// Ends with a record of 22 bytes, behind which there may be a remark: the magic, 6 bytes, the count of members, the
-// directory's size and offset, the remark's length.
+// A zip file ends with a record of 22 bytes, which can be followed by a comment. The record contains the magic number,
+// 6 bytes, the number of files, the size and offset of the directory, and the length of the comment.
 KVZip::Directory KVZip::ReadDirectory() const {
     constexpr uint32_t kEndSize = 22, kLongestRemark = 65535;
     const uint32_t tailSize = std::min(GetArchive().GetSize(), kEndSize + kLongestRemark);
@@ -47,7 +47,7 @@ KVZip::Directory KVZip::ReadDirectory() const {
         Sizes sizes;
         in.Read(sizes.packed);
         in.Read(sizes.unpacked);
-        uint32_t texts = in.Read<uint16_t>(); // name, extra field and remark
+        uint32_t texts = in.Read<uint16_t>(); // name, extra field, and comment
         texts += in.Read<uint16_t>();
         texts += in.Read<uint16_t>();
         in.Skip(8); // disk and attributes
@@ -60,7 +60,7 @@ KVZip::Directory KVZip::ReadDirectory() const {
 uint64_t KVZip::ReadMember(uint64_t position, Directory &directory) {
     std::vector<uint8_t> head = GetArchive().Read(position, kHeaderSize);
     common::ByteReader in(head);
-    if (in.ReadText(4) != kHeaderMagic) return 0; // also the end of a sound archive: its directory
+    if (in.ReadText(4) != kHeaderMagic) return 0; // also at the end of a valid archive, where the directory starts
     Entry entry;
     in.Skip(2); // version
     in.Read(entry.flags);
@@ -95,7 +95,8 @@ uint64_t KVZip::ReadMember(uint64_t position, Directory &directory) {
     entry.offset = uint32_t(data);
     FsLog(-1, "Find zipped file %s, compress_method %d, compress_size %d, uncompress_size %d, flags %d, offset %d",
           name.c_str(), entry.method, int(entry.packedSize), int(entry.size), entry.flags, int(entry.offset));
-    // Members are named with '/'; nobody can ask for one whose name holds a '\'.
+    // Names in the archive use '/'. A name that contains '
+    // ' could never be requested.
     if (name.find('\\') == std::string::npos) {
         index_.try_emplace(framework::ToEnginePath(std::move(name)), entry);
     }
@@ -109,7 +110,7 @@ std::shared_ptr<KVFile> KVZip::Open(std::string_view path, bool stream) const {
     if (found == index_.end()) return {};
     const Entry &entry = found->second;
     const KVRealFile &file = GetArchive().GetRealFile();
-    const std::string name = framework::ToMachinePath(std::string(path)); // as the archive has it
+    const std::string name = framework::ToMachinePath(std::string(path)); // the name in the archive
     if (entry.flags & kEncrypted) {
         FsLogError("File %s in package %s opener %s is encrypted!", name.c_str(), file.GetPath().c_str(),
                    file.GetOpenerTag().c_str());

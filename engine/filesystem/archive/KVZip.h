@@ -9,9 +9,9 @@
 
 namespace kivo::filesystem {
 
-// A zip archive, as far as games are packed with it: the members are found by the headers in front of them, from the
-// start of the file on. Empty members are not found. What was packed as a stream has each member's size behind it: such
-// sizes come from the directory at the end of the file.
+// A zip archive, with the features that game packages need. Files are found by their local headers, starting at the
+// beginning of the archive. Empty files are not found. If a zip was created as a stream, the sizes come after the data.
+// In this case, they are read from the directory at the end.
 class KVZip final : public KVPackage {
 public:
     std::shared_ptr<KVFile> Open(std::string_view path, bool stream) const override;
@@ -22,7 +22,7 @@ protected:
 
 private:
     struct Entry {
-        uint32_t offset; // of the data
+        uint32_t offset; // of the file's data
         uint32_t packedSize;
         uint32_t size;
         uint16_t method;
@@ -31,12 +31,13 @@ private:
     struct Sizes {
         uint32_t packed, unpacked;
     };
-    using Directory = std::map<uint64_t, Sizes>; // by where a member's header stands
+    using Directory = std::map<uint64_t, Sizes>; // by the position of the file's header
     Directory ReadDirectory() const;
-    // The position of the next header; 0 when there is nothing further to find. Fills the directory when it needs it.
+    // Returns the position of the next header, or 0 if there are no more. Reads the directory if it is needed.
     uint64_t ReadMember(uint64_t position, Directory &directory);
 
-    // By the path in the form in which it is asked for, with '\'.
+    // The keys are paths with '
+    // ', as they are requested.
     std::unordered_map<std::string, Entry, PathHash, std::equal_to<>> index_;
 };
 

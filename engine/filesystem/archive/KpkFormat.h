@@ -6,36 +6,36 @@
 
 #include <string_view>
 
-// A kpk archive, numbers little-endian: a header of 24 bytes, the members' packed bytes, and an index, which names the
-// members by hash and is ordered by it.
+// A kpk archive consists of a 24-byte header, the packed files, and an index. The index identifies files by the hash of
+// their path, and is sorted by it. Numbers are little-endian.
 namespace kivo::filesystem {
 
 struct KpkHeader {
     static constexpr uint32_t kSize = 24; // bytes in the file
     static constexpr std::string_view kMagic = "KVPK";
 
-    int32_t count;        // of index entries
-    uint32_t coded;       // 0: members go by their sizes in place of their compression
+    int32_t count;        // number of index entries
+    uint32_t coded;       // 0: the compression is not stored, but derived from the sizes
     uint32_t indexOffset; // from the start of the file
 };
 
 struct KpkIndexEntry {
     static constexpr uint32_t kSize = 28; // bytes in the file
 
-    uint32_t nameHash; // HashString of the path, parts joined with '\', letter case as it is
+    uint32_t nameHash; // HashString of the path, with '\' and its original letter case
     uint32_t offset;   // from the start of the file
     uint32_t packedSize;
     uint32_t size;
     uint32_t checksum; // HashBytes of the packed bytes
-    uint32_t extra;    // the packer's own
+    uint32_t extra;    // private data of the packer
     Compression compression;
 };
 
-// False when it is no header of a kpk archive.
+// Returns false if this is not the header of a kpk archive.
 inline bool Read(common::ByteReader &in, KpkHeader &header) {
     bool known = in.ReadText(KpkHeader::kMagic.size()) == KpkHeader::kMagic;
     in.Read(header.count);
-    in.Skip(8); // spare
+    in.Skip(8); // unused
     in.Read(header.coded);
     return in.Read(header.indexOffset) && known;
 }

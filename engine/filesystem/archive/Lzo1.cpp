@@ -7,15 +7,15 @@
 namespace kivo::filesystem {
 namespace {
 
-// The data is a row of tokens, each led by a marker byte:
+// The data is a sequence of tokens. Each starts with a marker byte:
 //
 //   0, n          a run of 32 + n literals; from n = 248 on of 280, 512, 1024, ... 32768
-//   1 to 31       a run of so many literals
+//   1 to 31       a run of this many literals
 //   length | low  a match: 3 bits of length, 5 low bits of the distance, then a byte with its 8 high bits.
 //                 Length 7 means 9 plus one more byte, the others mean 2 more than they say.
 //
-// Lzo1a does not follow one short run by another, so a marker below 32 means a match of 3 bytes there, with one
-// literal after it.
+// In Lzo1a, a short run never follows another one. A marker below 32 in this place is a match of 3 bytes, followed by
+// one literal.
 constexpr uint32_t kRunMarkers = 32;
 constexpr uint32_t kLongRuns = 248;
 constexpr uint32_t kLongMatch = 7;
@@ -28,7 +28,7 @@ public:
 
     bool CopyMatch(size_t distance, size_t length) {
         if (distance > position_ || length > bytes_.size() - position_) return false;
-        // One by one: a match may reach into what it writes.
+        // Copy byte by byte, because a match can overlap with the output that it creates.
         for (; length; --length, ++position_) bytes_[position_] = bytes_[position_ - distance];
         return true;
     }

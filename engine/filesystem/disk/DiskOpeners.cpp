@@ -24,7 +24,7 @@ public:
     bool IsClosed() const override { return !opened_.file; }
     std::string GetPath() const override { return KVRealFileOpenerOS::ResolveLinks(opened_.machinePath); }
     std::string GetOpenerTag() const override { return "sys"; }
-    // Shares the descriptor: a file that has been replaced on the disk meanwhile stays the one that was opened.
+    // Shares the descriptor, so the clone still reads the same file if the path has been replaced on disk.
     std::shared_ptr<KVRealFile> Clone() const override {
         return IsClosed() ? nullptr : std::make_shared<KVRealFileSys>(opened_);
     }
@@ -90,8 +90,8 @@ private:
     uint32_t size_;
 };
 
-// The views that are in use. A file that was replaced or written to is another one here, so that nobody who opens it
-// now gets its old bytes.
+// All mapped files that are in use. If a file has been replaced or written to, it gets a new entry, so that nobody gets
+// the old content.
 class MappedFiles {
 public:
     std::shared_ptr<const char> Map(const platform::InputFile &file) {

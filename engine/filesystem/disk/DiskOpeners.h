@@ -2,25 +2,26 @@
 
 #include "engine/filesystem/disk/KVRealFileOpenerOS.h"
 
-// The three ways to read the machine's files. They differ for whoever reads with a position, and in where the bytes
-// lie: "mmap" maps a whole file once for all who have it open, which suits archives; it can't open empty files.
+// The three openers for files on disk. They differ in how they handle the position, and in where the content is. "mmap"
+// maps a whole file into memory and shares it between all users, which is useful for archives. It cannot open empty
+// files.
 namespace kivo::filesystem {
 
-// Says "end of file" only after a read has met it.
+// IsEOF returns true only after a read has reached the end.
 class KVRealFileOpenerCFile final : public KVRealFileOpenerOS {
 public:
     std::shared_ptr<KVRealFile> Open(const std::string &path) const override;
     std::string GetTag() const override { return "cfile"; }
 };
 
-// Says "end of file" as soon as the position reaches it.
+// IsEOF returns true as soon as the position is at the end.
 class KVRealFileOpenerSys final : public KVRealFileOpenerOS {
 public:
     std::shared_ptr<KVRealFile> Open(const std::string &path) const override;
     std::string GetTag() const override { return "sys"; }
 };
 
-// Like "sys", but refuses to seek past the end.
+// Like "sys", but positions after the end are invalid.
 class KVRealFileOpenerMMap final : public KVRealFileOpenerOS {
 public:
     std::shared_ptr<KVRealFile> Open(const std::string &path) const override;

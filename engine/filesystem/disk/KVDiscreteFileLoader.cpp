@@ -29,7 +29,7 @@ std::shared_ptr<KVFile> KVDiscreteFileLoader::Open(const std::string &path, bool
     } else {
         auto memory = KVMemoryFile::Create(real->GetSize());
         if (!memory) return {};
-        // A file that was cut short since it was opened ends where the disk ends.
+        // The file may have become shorter after it was opened.
         memory->Shorten(real->ReadAt(0, memory->GetWritableBuffer(), real->GetSize()));
         file = std::move(memory);
     }

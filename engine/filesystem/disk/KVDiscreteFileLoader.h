@@ -7,7 +7,7 @@
 
 namespace kivo::filesystem {
 
-// Serves the loose files of one folder, at any depth below it.
+// Provides the files in a folder and all its subfolders.
 class KVDiscreteFileLoader final : public KVFileLoader {
 public:
     std::shared_ptr<KVFile> Open(const std::string &path, bool stream) override;
@@ -19,7 +19,7 @@ public:
     void EnableCache(const std::string &, bool) override {}
 
 protected:
-    // Makes the folder when it is missing. Accepts every root; one that can't be had serves nothing.
+    // Creates the folder if it does not exist. Accepts any root. If the folder is not available, no files are found.
     bool DoInit(const std::shared_ptr<KVRealFileOpener> &opener, std::string &root, int32_t depth) override;
 
 private:

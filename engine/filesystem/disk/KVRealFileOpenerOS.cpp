@@ -76,13 +76,13 @@ bool KVRealFileOpenerOS::IsDirectory(const std::string &path) const {
 
 std::vector<std::string> KVRealFileOpenerOS::ListDirectory(const std::string &path) const {
     std::vector<std::string> entries;
-    std::unordered_set<std::string> seen; // one file is enough of those that only their folders' spelling tells apart
+    std::unordered_set<std::string> seen; // skips duplicates in folders that only differ in case
     std::string folder = MakeAbsolute(ToMachinePath(path));
     for (const std::string &spelling : platform::FindPathsNoCase(folder)) {
         std::error_code error;
         for (fs::directory_iterator entry(spelling, error), end; !error && entry != end; entry.increment(error)) {
             const std::string name = entry->path().filename().string();
-            // The folder stays as the caller wrote it, so that it can be cut off again.
+            // Keep the spelling of the folder, so that the caller can remove it from the paths.
             if (seen.insert(name).second) entries.push_back(ToEnginePath(folder + '/' + name));
         }
     }

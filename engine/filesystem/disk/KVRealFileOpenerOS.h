@@ -9,12 +9,12 @@ class InputFile;
 namespace kivo::filesystem {
 
 struct OpenedFile {
-    std::shared_ptr<const platform::InputFile> file; // empty when it could not be opened
-    std::string machinePath;                         // absolute, with '/'; empty when there is no such path
+    std::shared_ptr<const platform::InputFile> file; // null if it could not be opened
+    std::string machinePath;                         // absolute, with '/'; empty if the path does not exist
 };
 
-// What the openers have in common: questions about the machine's paths.
-// A name that is not there as it is written is looked for without regard to letter case.
+// Base class of all openers for files on disk. If there is no file with exactly this name, looks for one that only
+// differs in case.
 class KVRealFileOpenerOS : public KVRealFileOpener {
 public:
     bool IsFile(const std::string &path) const override;
@@ -25,7 +25,7 @@ public:
     bool CreateDirectories(const std::string &path) const override;
 
     static OpenedFile OpenOnDisk(const std::string &path);
-    // What KVRealFile::GetPath answers for that file.
+    // Returns the path for KVRealFile::GetPath.
     static std::string ResolveLinks(const std::string &machinePath);
 };
 

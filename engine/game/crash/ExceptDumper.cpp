@@ -59,7 +59,7 @@ private:
     static inline char text_[40 * 4096]; // as much as a log keeps; too much for the stack of a signal handler
 };
 
-// Another client that crashed at the same time has the block until its reporter has written the dump.
+// If another client has crashed at the same time, it owns the block until its reporter has written the dump.
 bool WaitForBlock(CrashHandover &handover) {
     constexpr int patience = 300;
     constexpr uint32_t pauseMs = 10;
@@ -70,8 +70,9 @@ bool WaitForBlock(CrashHandover &handover) {
     return false;
 }
 
-// "kivo-20240131-235959-0.dmp"; the last digit tells apart what comes within one second. When all ten are taken, the
-// last one is overwritten. The file is made at once: another client may crash in the same moment.
+// Chooses a name like "kivo-20240131-235959-0.dmp". The last digit distinguishes crashes within one second. If all ten
+// names are taken, the last one is overwritten. Creates the file immediately, because another client may crash at the
+// same moment.
 void ChooseDumpPath(char (&path)[kLongestPath], const char *folder) {
     sys::LocalTime now;
     sys::GetLocalTimeInCrash(now);
@@ -94,8 +95,8 @@ void FormatMessage(std::span<char> message, const char *text, const char *dumpPa
                   reinterpret_cast<void *>(platform::GetExceptionAddress(pointers)));
 }
 
-// The first crash is the one to keep. Another thread that fails meanwhile waits for the end; a failure of this code
-// itself is the end.
+// Only the first crash is saved. If another thread crashes as well, it waits for the end of the process. If this code
+// itself crashes, it ends the process.
 void EnterOnce() {
     static std::atomic<uint32_t> failedThread = 0;
     uint32_t first = 0;
@@ -104,7 +105,8 @@ void EnterOnce() {
     for (;;) sys::Sleep(1000);
 }
 
-// The heap may be locked or in pieces: then the process ends here, with its dump written.
+// Finishes the recording and shows the message. If the heap is locked or damaged, this may hang or crash, and the
+// process ends here. The dump has already been written.
 void SayGoodbye(const char *message, bool showMessage) {
     constexpr unsigned patienceSeconds = 3;
     constexpr size_t beyondThreadCaches = 1 << 16;
@@ -120,7 +122,7 @@ void SayGoodbye(const char *message, bool showMessage) {
 
 } // namespace
 
-// Never destroyed: the end of the process may fail, too.
+// Never destroyed, because the process may even crash while it ends.
 ExceptDumper &ExceptDumper::Instance() {
     static ExceptDumper &dumper = *new ExceptDumper;
     return dumper;
@@ -141,7 +143,7 @@ void ExceptDumper::Configure(const DumpSettings &settings) {
     workingFolder_ = here.ToString();
     dumpFolder_ = (folder.IsAbsolute() ? folder : framework::JoinFolder(here, folder)).ToString();
     sys::LocalTime now;
-    sys::GetLocalTime(now); // learns the time zone
+    sys::GetLocalTime(now); // reads the time zone in advance
 }
 
 void ExceptDumper::InstallFilter() {
@@ -155,7 +157,7 @@ void ExceptDumper::RemoveFilter() {
     common::ExceptHandlers &handlers = common::ExceptHandlers::Instance();
     handlers.RemoveThreadHandlers();
     handlers.RestoreProcessHandlers();
-    // Modules that start later would bind it again.
+    // Otherwise modules that start later would bind it again.
     handlers.SetDumper(nullptr);
     InterfaceMgr::Instance().Register(kInterfaceName, nullptr);
 }
@@ -210,10 +212,10 @@ bool ExceptDumper::Keep(const CrashRecord &record, const char *text, std::span<c
     FormatMessage(message, text, dumpPath, *record.exceptionPointers);
     common::LogError("%s", message.data());
 
-    CrashHandover handover; // until the reporter is done with it
+    CrashHandover handover; // must exist until the reporter is done
     const bool isReported = settings_.showDialog && WriteHandover(handover, record, dumpPath) && LaunchReporter();
     if (!isReported) WriteMiniDump(record, dumpPath);
-    if (g_interfaces.python) g_interfaces.python->DumpScriptStack(); // last, for the interpreter may be in pieces
+    if (g_interfaces.python) g_interfaces.python->DumpScriptStack(); // last, because the interpreter may be damaged
     return isReported;
 }
 
@@ -257,7 +259,7 @@ bool ExceptDumper::LaunchReporter() const {
 }
 
 void ExceptDumper::WriteMiniDump(const CrashRecord &record, const char *dumpPath) const {
-    // The modules' own ranges come first in every dump; modules that are linked into the program have none.
+    // Every dump begins with the memory ranges of the modules. Modules that are linked into the program have none.
     const platform::MinidumpStream streams[] = {{0x10001, {}}, {0x10002, RecentText().View()}};
     int error = platform::WriteMinidump(dumpPath, uint32_t(settings_.type), *record.exceptionPointers, streams);
     if (error && !platform::IsTaken(dumpPath))

@@ -12,47 +12,48 @@ class CrashHandover;
 
 struct DumpSettings {
     static constexpr int32_t kDefaultType = 0x60;
-    int32_t type = kDefaultType; // flags of the minidump; a negative one means no dumps
-    std::string folder;          // absolute, or below the working folder; empty: that folder itself. Made when needed
-    bool showDialog = true;      // let the crash reporter take the crash, and show messages
-    std::string logFile;         // what the reporter sends along
+    int32_t type = kDefaultType; // flags of the minidump; negative: no dumps
+    std::string folder;          // absolute, or relative to the working folder; created when needed
+    bool showDialog = true;      // use the crash reporter, and show messages
+    std::string logFile;         // the reporter sends it along
 };
 
-// Keeps the client's crashes: hands each to the crash reporter beside the program or, without one, writes a minidump.
-// There is one, from the first line of the program to its end.
+// Saves the client's crashes. Passes each to the crash reporter next to the program or, if there is none, writes a
+// minidump. There is one instance, from the start of the process to its end.
 //
-// A crash can come while the failing thread holds the heap's or any other lock. So everything until the dump is there
-// uses neither heap nor locks, and only then comes what may hang: it gets a few seconds.
+// When a thread crashes, it may hold the lock of the heap or any other lock. So everything up to the dump uses neither
+// the heap nor locks. What may hang comes after that, and gets a few seconds.
 class ExceptDumper final : public IExceptDumper {
 public:
     static ExceptDumper &Instance();
 
-    // For the main thread: from here on all crashes come here, and none any more.
+    // Main thread only. Between these two calls, all crashes are handled here.
     void InstallFilter();
     void RemoveFilter();
     void Configure(const DumpSettings &settings);
 
     void HandleException(const CrashRecord &record, const char *text) override;
-    bool IsDisabled() const override; // also while a debugger is attached
+    bool IsDisabled() const override; // also true while a debugger is attached
     void SetReportStartupErrors(bool on) override { reportStartupErrors_ = on; }
     bool GetReportStartupErrors() const override { return reportStartupErrors_; }
 
 private:
     ExceptDumper();
-    // For a crash that the system is not to end.
+    // Handles a crash after which this class ends the process, and not the system.
     [[noreturn]] void EndDescribed(const CrashRecord &record, const char *text, std::span<char> message);
-    // Fills in what the user is told. Answers whether the reporter has taken the crash.
+    // Saves the crash, and writes the text for the user to `message`. Returns whether the crash reporter has handled
+    // it.
     bool Keep(const CrashRecord &record, const char *text, std::span<char> message);
     bool WriteHandover(CrashHandover &handover, const CrashRecord &record, const char *dumpPath) const;
     bool LaunchReporter() const;
     void WriteMiniDump(const CrashRecord &record, const char *dumpPath) const;
 
     DumpSettings settings_;
-    // Made ahead, while there is a heap.
+    // Prepared in advance, because the heap cannot be used in a crash.
     std::string dumpFolder_;
-    std::string workingFolder_; // takes the dumps when that folder cannot
+    std::string workingFolder_; // for dumps, if dumpFolder_ is not writable
     std::string dumpLibrary_;
-    std::string reporters_[2]; // where the program may be
+    std::string reporters_[2]; // possible paths of the crash reporter
     std::string eventName_;
     bool reportStartupErrors_ = false;
 };

@@ -45,7 +45,7 @@ std::string_view FileSystem::WithoutRoot(std::string_view path) const {
     return path;
 }
 
-// A path without normal form names no file. Whoever sees that file in a folder is told why.
+// Returns nothing for an invalid path. If there is such a file in a folder, logs why the game cannot find it.
 std::optional<std::string> FileSystem::Normalize(std::string_view path) const {
     auto normal = filesystem::NormalizePath(path);
     if (normal || std::ranges::none_of(path, filesystem::IsInvalidPathChar)) return normal;
@@ -83,7 +83,7 @@ void FileSystem::ReleaseUnusedCache() {
     files_.RearrangeCache(kAnyAge, 0);
 }
 
-// Packages are named by their file, their loader's root by the file's name without the extension.
+// A package is named by its file, but the root of its loader has no extension.
 bool FileSystem::ReloadPackage(std::string_view path) { return files_.Reload(framework::WithoutExtension(path)); }
 
 bool FileSystem::UnloadPackage(std::string_view path) { return files_.Unload(framework::WithoutExtension(path)); }

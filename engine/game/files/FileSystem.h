@@ -8,12 +8,12 @@
 
 namespace kivo::game {
 
-// One of the game's file systems: takes paths as scripts and assets write them.
+// One of the game's file systems. Accepts paths as scripts and assets write them.
 class FileSystem final : public IFileSystem {
 public:
     FileSystem();
 
-    // Empty and answering nothing until its Init.
+    // It is empty until its Init.
     filesystem::KVFileSystem &GetFiles() { return files_; }
 
     FilePtr Open(std::string_view path, bool stream = false) override;
@@ -30,7 +30,8 @@ public:
     void AddListener(IFileListener *listener) override { listeners_.push_back(listener); }
     void RemoveListener(IFileListener *listener) override;
 
-    // What a path of the machine that leads into one of the folders is called there; any other as it is.
+    // Converts an absolute path that leads into one of the folders to a path relative to that folder. Leaves others
+    // unchanged.
     std::string_view WithoutRoot(std::string_view path) const;
 
 private:

@@ -8,12 +8,12 @@
 
 namespace kivo::game {
 
-// Owns the game's file systems. The first one that is made also leads the file system's messages into the log.
+// Owns the game's file systems. Its constructor also redirects the messages of the file system library to the log.
 class FileSystemMgr final : public IFileSystemMgr {
 public:
     FileSystemMgr();
 
-    // The file system of that name, made when it is new. At start-up only.
+    // Returns the file system with this name, which is created if necessary. At start-up only.
     FileSystem &Get(const std::string &name) { return fileSystems_[name]; }
 
     bool Exists(std::string_view name, std::string_view path) override;

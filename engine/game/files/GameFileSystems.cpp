@@ -25,7 +25,7 @@ LoaderEntry ReadEntry(const utils::XmlDoc &element) {
 }
 
 void Configure(FileSystemMgr &mgr, const utils::XmlDoc &config) {
-    framework::CreateDirectories(framework::ExpandFolderMacros("%DOC_DIR%")); // also when no root names it
+    framework::CreateDirectories(framework::ExpandFolderMacros("%DOC_DIR%")); // even if no root uses it
     for (int i = 0; i < config->GetChildCount("filesystems"); ++i) {
         utils::XmlDoc fileSystem = config->GetChild("filesystems", i);
         std::string name;
@@ -36,7 +36,7 @@ void Configure(FileSystemMgr &mgr, const utils::XmlDoc &config) {
     }
 }
 
-// The folder of the first loader that holds the scripts' entry as a loose file.
+// Returns the folder of the first loader that has the scripts' init.py as a loose file.
 std::string FindScriptRoot(const filesystem::KVFileSystem &scripts) {
     for (size_t i = 0; i < scripts.GetLoaderCount(); ++i) {
         auto loader = scripts.GetLoader(i);

@@ -17,15 +17,15 @@ class GameFileSystems {
 public:
     GameFileSystems() : resources_(mgr_.Get("res")) {}
 
-    // Publishes the services, each as soon as it answers, and gives the file systems their roots from the section
-    // `filesystems` of the configuration:
+    // Publishes the services, each as soon as it works, and sets up the file systems from the section `filesystems` of
+    // the configuration:
     //
     //     <filesystems>
     //         <any name="res">
-    //             <any name="kpk" opener="mmap" root="%WORK_DIR%/res" depth="1"/>   loaders, the first one first
+    //             <any name="kpk" opener="mmap" root="%WORK_DIR%/res" depth="1"/>   loaders, in the order of the search
     //             <any/>                                                            the files of the working folder
     //
-    // Answers the folder of the scripts.
+    // Returns the folder of the scripts.
     std::string Start(IInterfaceMgr &directory, const utils::XmlDoc &config, uint32_t gameThreadId);
 
 private:

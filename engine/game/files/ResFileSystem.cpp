@@ -33,7 +33,7 @@ void ResFileSystem::SetResourceRoot(std::string_view folder) {
     common::LogPrint(LogLevel::Info, "Resource root directory changed: \"%s\" -> \"%s\"!", previous.c_str(),
                      root.c_str());
     root_.Set(std::make_shared<const std::string>(std::move(root)));
-    // The file system itself goes by the roots of its loaders.
+    // The file system itself uses the roots of its loaders.
     common::LogDeprecated("FileSystem::SetSearchRoot is deprecated!");
 }
 
@@ -59,7 +59,7 @@ bool ResFileSystem::GetAbsolutePath(std::string &out, std::string_view path) con
     return true;
 }
 
-// A folder beside the game, such as the engine's own resources, is shared with others.
+// Does not write to folders outside of the game, such as the engine's own resources, because other games use them, too.
 std::string ResFileSystem::GetWritePath(std::string_view name) const {
     std::string folder = GetRoot();
     const std::string gameFolder = files_.GetWorkDir() + '/';

@@ -8,7 +8,7 @@ namespace kivo::game {
 
 class FileSystem;
 
-// Views the game's file system from the resource root.
+// Gives access to the game's file system, relative to the resource root.
 class ResFileSystem final : public IResFileSystem, public toolkit::ResourceOpener {
 public:
     explicit ResFileSystem(FileSystem &files) : files_(files) {}
@@ -38,7 +38,7 @@ private:
     std::string GetRoot() const;
 
     FileSystem &files_;
-    common::Published<const std::string> root_; // an absolute machine path; empty until it is set
+    common::Published<const std::string> root_; // absolute path on disk; empty until it is set
     uint32_t mainThreadId_ = 0;
     double ioWarningThreshold_ = 5; // milliseconds
 };

@@ -8,7 +8,7 @@ namespace kivo::game {
 
 enum class GestureState { Ready, Recognizing, Failed, Success };
 
-// What all gestures share: they follow the fingers through four states.
+// Base class of all gestures. They follow the fingers through four states.
 //
 //     Ready --first touch--> Recognizing --last touch lifted--> Success --next update--> Ready
 //                                      `--> Failed --last touch lifted--> Ready
@@ -26,7 +26,7 @@ public:
 protected:
     using Point = toolkit::Point;
 
-    // Where a finger came down and where it was seen last.
+    // The first and the latest position of a finger.
     struct Track {
         void Follow(const toolkit::Touch &touch);
 
@@ -35,26 +35,26 @@ protected:
         bool hasMoved = false;
     };
 
-    // What each type decides for itself: whether the touches rule it out, and the state they lead to, `final` once all
-    // of them are lifted.
+    // For the subclasses: whether the touches rule the gesture out, and the state that follows from them. `final` is
+    // true when all fingers have been lifted.
     virtual bool ShouldFail() const = 0;
     virtual GestureState Evaluate(bool final) = 0;
 
     void SetState(GestureState state);
 
     static int GetFrame();
-    static bool IsOver(int sinceFrame, float seconds); // more than so many have passed
+    static bool IsOver(int sinceFrame, float seconds); // more than `seconds` have passed
     static float SquaredDistance(const Point &a, const Point &b);
-    // The ratio is a share of the window's smaller side.
+    // `ratio` is relative to the smaller side of the window.
     static float SquaredDistance(float ratio);
 
     static constexpr size_t kMaxTouches = 10; // further ones are ignored
 
     GestureState state_ = GestureState::Ready;
     int startFrame_ = 0;
-    size_t maxTouches_ = 0;         // the most that were down at once since the last time that none was
-    std::map<int, size_t> touches_; // what is down: the touch's id and its track
-    Track tracks_[kMaxTouches];     // stay as they are when the touch is lifted
+    size_t maxTouches_ = 0;         // largest number of simultaneous touches since there was none
+    std::map<int, size_t> touches_; // current touches: id and index of the track
+    Track tracks_[kMaxTouches];     // keep their values when the touch ends
 
 private:
     void TrackBegan(const TouchList &touches);

@@ -18,7 +18,7 @@ GestureMgr &GestureMgr::Instance() {
     return manager;
 }
 
-// --- what the player does
+// --- input
 
 void GestureMgr::Update() {
     for (auto &[type, active] : active_) active.gesture->Update();
@@ -44,7 +44,7 @@ bool GestureMgr::OnTouchesCancelled(const TouchList &, const TouchList &) {
     return false;
 }
 
-// The left mouse button is one finger.
+// The left mouse button counts as one finger.
 
 static toolkit::TouchList TouchAt(const toolkit::Point &point) {
     return {std::make_shared<toolkit::Touch>(toolkit::Touch{.x = point.x, .y = point.y})};
@@ -62,7 +62,7 @@ bool GestureMgr::OnMouseDrag(int button, int, const Point &point) {
     return button == toolkit::MouseButton::Left && OnTouchesMoved(TouchAt(point), {});
 }
 
-// --- what scripts want to know
+// --- functions for scripts
 
 static std::unique_ptr<IGesture> MakeGesture(int type) {
     switch (type) {

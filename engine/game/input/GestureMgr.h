@@ -10,7 +10,7 @@ namespace kivo::game {
 
 class IGesture;
 
-// The gestures' layer of the UI: it watches and takes nothing.
+// The input layer for gestures. It only watches events, and never handles them.
 class GestureMgr final : public PassiveUI<IGestureMgr> {
 public:
     static GestureMgr &Instance();

@@ -39,7 +39,7 @@ GestureState GestureSweep::Evaluate(bool final) {
     return GestureState::Success;
 }
 
-// Each direction stands in the middle of its sector.
+// Each direction is in the middle of its sector.
 int GestureSweep::FindDirection() const {
     const auto count = static_cast<float>(directionCount_);
     float angle = std::atan2(static_cast<float>(end_.y - start_.y), static_cast<float>(end_.x - start_.x));

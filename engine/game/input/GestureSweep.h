@@ -8,8 +8,8 @@ namespace kivo::game {
 //
 //     start, end       get   two ints each
 //     direction        get   int, clockwise in eighths of a turn: 0 right, 2 down, 4 left, 6 up
-//     min_dist_ratio   set   float, the shortest sweep as a share of the window's smaller side at this time
-//     dir_count        set   int, directions that are told apart: 4 or 8; others change nothing
+//     min_dist_ratio   set   float, length of the shortest sweep, relative to the window's current smaller side
+//     dir_count        set   int, number of directions: 4 or 8; other values are ignored
 class GestureSweep final : public GestureBase {
 public:
     int GetType() const override;
@@ -25,7 +25,7 @@ private:
     float minSquaredDistance_ = SquaredDistance(0.2f);
     int directionCount_ = 8;
     Point start_;
-    Point end_; // the last move; where the finger is lifted does not count
+    Point end_; // the last move; the position at which the finger is lifted is ignored
     int direction_ = 0;
 };
 

@@ -8,7 +8,7 @@
 namespace kivo::game {
 
 static constexpr float kLongestTap = 0.2f;  // seconds
-static constexpr float kLongestWait = 0.2f; // for the next tap
+static constexpr float kLongestWait = 0.2f; // seconds, for the next tap
 
 int GestureTaps::GetType() const { return IGestureMgr::kTaps; }
 

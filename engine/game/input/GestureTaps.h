@@ -10,8 +10,8 @@ namespace kivo::game {
 //
 //     taps             get   int, how many
 //     point            get   two ints: the first tap
-//     max_taps         set   int, so many end the gesture at once
-//     max_dist_ratio   set   float, how far taps may stray, as a share of the window's smaller side at this time
+//     max_taps         set   int, the gesture ends immediately after this many taps
+//     max_dist_ratio   set   float, how far taps may be apart, relative to the window's current smaller side
 class GestureTaps final : public GestureBase {
 public:
     int GetType() const override;

@@ -6,7 +6,7 @@
 
 namespace kivo::game {
 
-// Recognises one type of gesture (IGestureMgr::kSweep, ...) in the touches it is given. Main thread only.
+// Recognizes one type of gesture (IGestureMgr::kSweep, ...) in the touches that it gets. Main thread only.
 class IGesture {
 public:
     using TouchList = toolkit::TouchList;
@@ -18,11 +18,11 @@ public:
     virtual void OnTouchesMoved(const TouchList &touches) = 0;
     virtual void OnTouchesEnded(const TouchList &touches) = 0;
     virtual void OnTouchesCancelled() = 0;
-    // Once a frame, after the game's events have seen a success.
+    // Called once per frame, after the game's events have been able to see a success.
     virtual void Update() = 0;
 
     virtual bool IsSuccess() const = 0;
-    // False when there is no such property. `value` has the property's own type.
+    // Return false if there is no such property. `value` points to the property's own type.
     virtual bool GetProperty(std::string_view name, void *value) const = 0;
     virtual bool SetProperty(std::string_view name, const void *value) = 0;
 };

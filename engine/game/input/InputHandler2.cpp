@@ -30,9 +30,9 @@ bool InputHandler2::SwapUI(size_t a, size_t b) {
 
 ICustomUI *InputHandler2::GetUI(size_t position) const { return position < uis_.size() ? uis_[position] : nullptr; }
 
-// --- the ways an event goes
+// --- delivery of events
 
-// One layer's answer, traced under the event's name unless that is null.
+// Calls one layer and returns its result. Also logs the result, unless `event` is null.
 template <class Operation, class... Arguments>
 static bool Ask(ICustomUI &ui, const char *event, Operation operation, const Arguments &...arguments) {
     const bool taken = (ui.*operation)(arguments...);
@@ -42,14 +42,15 @@ static bool Ask(ICustomUI &ui, const char *event, Operation operation, const Arg
     return taken;
 }
 
-// The position of the layer that took the event for itself; the number of layers when none did.
+// Offers an event to the layers. Returns the index of the layer that has handled it without being passing, or the
+// number of layers if there is none.
 template <class Operation, class... Arguments>
 size_t InputHandler2::Offer(const char *event, Operation operation, const Arguments &...arguments) {
     auto keeps = [&](ICustomUI *ui) { return Ask(*ui, event, operation, arguments...) && !ui->IsPassing(); };
     return static_cast<size_t>(std::find_if(uis_.begin(), uis_.end(), keeps) - uis_.begin());
 }
 
-// As far as the press went. Without a press that is known it is offered.
+// Sends an event to the layers that also got the press. If the press is unknown, offers the event instead.
 template <class Operation, class... Arguments>
 size_t InputHandler2::Follow(const Presses &presses, int pressed, const char *event, Operation operation,
                              const Arguments &...arguments) {
@@ -69,7 +70,8 @@ void InputHandler2::PlacePointerBehind(size_t taker, const Point &point) {
     for (size_t i = taker + 1; i < uis_.size(); ++i) uis_[i]->SetPointerPosition(point);
 }
 
-// A drag that nobody keeps belongs to the last layer, which was asked last.
+// Updates who owns a drag or touch, and notifies the former owner. If no layer has handled the event, it belongs to the
+// last one.
 template <class Operation, class... Arguments>
 void InputHandler2::HandOver(size_t taker, Operation lost, const Arguments &...arguments) {
     const size_t owner = uis_.empty() ? kNobody : std::min(taker, uis_.size() - 1);
@@ -114,7 +116,8 @@ static void RecordMouse(InputRecordData::Type type, int button, int modifiers, c
 }
 
 void InputHandler2::OnMouseMove(int modifiers, const Point &point) {
-    // With a button down it would be a drag. The release went elsewhere, say to a dialog that opened at the press.
+    // While a button is down, this would be a drag. So the release has gone elsewhere, for example to a dialog that the
+    // press has opened.
     for (const int button : {MouseButton::Left, MouseButton::Right, MouseButton::Middle})
         if (heldButtons_ & button) OnMouseUp(button, modifiers, point);
     RecordMouse(InputRecordData::Type::MouseMove, 0, modifiers, point);
@@ -156,7 +159,7 @@ void InputHandler2::OnMouseWheel(int modifiers, const Point &point, int delta) {
     PlacePointerBehind(Offer("OnMouseWheel", &ICustomUI::OnMouseWheel, modifiers, point, delta), point);
 }
 
-// --- touches: `first` has those that the event is about, `second` all that are down
+// --- touches: `first` contains those that have changed, `second` all current ones
 
 static toolkit::Point PositionOf(const toolkit::Touch &touch) { return {touch.x, touch.y}; }
 
@@ -164,7 +167,8 @@ bool InputHandler2::IsSingleTouch(const TouchList &touches) const {
     return !touches.empty() && touches.front()->id == singleTouch_;
 }
 
-// One event may tell of fingers that several layers have taken, and each hears of its own. Answers who has the first.
+// One event may contain fingers that belong to different layers. Each layer only gets its own. Returns the layer of the
+// first finger.
 template <class Operation>
 size_t InputHandler2::FollowFingers(const char *event, Operation operation, const TouchList &first,
                                     const TouchList &second) {
@@ -207,7 +211,7 @@ void InputHandler2::OnTouchesCancelled(const TouchList &first, const TouchList &
     for (ICustomUI *ui : uis_) Ask(*ui, "OnTouchesCancelled", &ICustomUI::OnTouchesCancelled, first, second);
 }
 
-// --- gestures and the keyboard on the screen
+// --- gestures and the virtual keyboard
 
 void InputHandler2::OnGestureBegan(const GesturePtr &event) {
     Offer("OnGestureBegan", &ICustomUI::OnGestureBegan, event);

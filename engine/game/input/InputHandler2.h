@@ -11,10 +11,10 @@ namespace kivo::game {
 
 class ICustomUI;
 
-// Where the player's input enters the game. Each event is offered to the UI layers in their order until one takes it;
-// a passing layer lets it go on. What follows from a press, up to its release and its click, goes to the layers that
-// were asked of the press, whatever they would answer by then. The mouse is told to every layer before it is offered.
-// Main thread only.
+// Receives the player's input for the game. Each event is offered to the UI layers in order, until one handles it. Even
+// then, a passing layer lets it go on. Events that follow a press, up to the release and the click, go to the same
+// layers as the press, whatever these return. Every layer is notified of mouse events before they are offered. Main
+// thread only.
 class InputHandler2 final
     : public foundation::Implements<InputHandler2, foundation::IBase, toolkit::IKeyEventListener,
                                     toolkit::IMouseEventListener, toolkit::ITouchEventListener,
@@ -28,11 +28,11 @@ public:
     using TouchList = toolkit::TouchList;
     using GesturePtr = std::shared_ptr<toolkit::GestureEvent>;
 
-    // The layer comes last; one that is there already keeps its place. Null is ignored. Layers are borrowed.
+    // Adds the layer at the end, unless it has been added already. Null is ignored. The caller keeps ownership.
     void AddUI(ICustomUI *ui, bool passing);
     void RemoveUI(const ICustomUI *ui);
     bool SwapUI(size_t a, size_t b);
-    ICustomUI *GetUI(size_t position) const; // null behind the last
+    ICustomUI *GetUI(size_t position) const; // null after the last
     size_t GetUICount() const { return uis_.size(); }
 
     void OnKeyUp(int key, int modifiers) override;
@@ -61,7 +61,7 @@ public:
 
 private:
     static constexpr size_t kNobody = ~size_t{0};
-    using Presses = std::map<int, size_t>; // who took the latest press of each key, button or finger: see Offer
+    using Presses = std::map<int, size_t>; // layer that took the last press of a key, button, or finger: see Offer
 
     template <class Operation, class... Arguments>
     size_t Offer(const char *event, Operation operation, const Arguments &...arguments);
@@ -79,8 +79,8 @@ private:
 
     std::vector<ICustomUI *> uis_;
     Presses keys_, buttons_, fingers_;
-    int heldButtons_ = 0;            // MouseButton is a bit each
-    size_t pointerOwner_ = kNobody;  // who had the last drag or touch move, by position
+    int heldButtons_ = 0;            // bits of MouseButton
+    size_t pointerOwner_ = kNobody;  // index of the layer that had the last drag or touch move
     std::optional<int> singleTouch_; // the id of the finger that came down alone
 };
 

@@ -16,7 +16,7 @@ using common::LogPrint;
 
 static common::ObjectPool<InputRecordData> s_pool;
 
-// type, value, modifiers, wheel, a number that nobody uses, x, y
+// type, value, modifiers, wheel, an unused number, x, y
 static constexpr size_t kSize = 20;
 
 common::IRecordData *InputRecordData::Create(common::IRecordUnserializer &in) {

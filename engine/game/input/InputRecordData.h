@@ -4,7 +4,7 @@
 
 namespace kivo::game {
 
-// What the player did, for those who read a recording: in a replay it has no effect but a line in the log.
+// The player's input, for people who read a recording. In a replay it is only logged.
 class InputRecordData final : public common::IRecordData {
 public:
     static constexpr uint32_t kKind = 1;
@@ -19,17 +19,17 @@ public:
         MouseMove,
         MouseWheel,
         Char,
-        MouseCross, // into the window or out of it
+        MouseCross, // mouse enters or leaves the window
     };
     struct Event {
         Type type;
-        uint32_t value = 0; // key, button or character; for a crossing whether the mouse is inside now
+        uint32_t value = 0; // key, button, or character; for MouseCross: 1 if the mouse is inside
         uint16_t modifiers = 0;
         int16_t wheel = 0;
         int16_t x = 0; // in the client area
         int16_t y = 0;
     };
-    // While the game records; else nothing happens.
+    // Does nothing unless the game is recording.
     static void Record(const Event &event);
 
     explicit InputRecordData(const Event &event) : event_(event) {}

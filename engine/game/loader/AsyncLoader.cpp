@@ -21,12 +21,12 @@ using common::LogPrint;
 
 namespace {
 
-// Levels of sys::Thread by the priority of the task. Below 3 a thread is slow to wake, and an urgent task is often one
-// that the game waits for.
+// Levels of sys::Thread, by the priority of the task. Below 3, a thread takes long to wake up, and the game often waits
+// for urgent tasks.
 constexpr int kThreadLevels[] = {0, 0, 1, 3, 3};
-constexpr int kIdleLevel = 3; // and that of a new thread
+constexpr int kIdleLevel = 3; // also the level of a new thread
 
-// Tells the listener how long a task took, when there is one.
+// Reports the duration of a task to the listener, if there is one.
 class TaskTimer {
 public:
     TaskTimer(IAsyncTaskListener *listener, const AsyncData &task, bool asynchronous)
@@ -121,7 +121,8 @@ void AsyncLoader::Run(AsyncData &task, Lock &lock) {
     lock.lock();
 }
 
-// The main thread may be busy for long, so one offer a frame is enough.
+// Waits for a moment, so that the main thread can do what must not run during a load. Once per frame is enough, because
+// the main thread may be busy for long.
 void AsyncLoader::OfferPause(Lock &lock) {
     if (!IsPauseDue() || offeredFrame_ == frame_) return;
     offeredFrame_ = frame_;
@@ -267,7 +268,7 @@ void AsyncLoader::WaitUntil(Lock &lock, Done done, int milliseconds) {
     --waitingCount_;
 }
 
-// Answers whether the task has run. The loader thread cannot wait for what it runs itself.
+// Returns whether the task has run. The loader thread does not wait, because it runs the task itself.
 bool AsyncLoader::WaitForEnd(const AsyncData &task, Lock &lock) {
     if (IsLoaderThread()) return true;
     if (threadId_ == 0) return false;
@@ -277,14 +278,14 @@ bool AsyncLoader::WaitForEnd(const AsyncData &task, Lock &lock) {
     return *wait.hasRun;
 }
 
-// Looks at the task's address only: its owner may have it back already.
+// Only compares the task's address, because its owner may already have deleted it.
 void AsyncLoader::EndWaits(const AsyncData &task, bool hasRun) {
     std::erase_if(taskWaits_, [&](TaskWait *wait) {
         if (wait->task != &task) return false;
         wait->hasRun = hasRun;
         return true;
     });
-    // Those who wait for other tasks sleep on.
+    // Do not wake the threads that only wait for other tasks.
     if (size_t(waitingCount_) > taskWaits_.size()) changed_.notify_all();
 }
 
@@ -308,8 +309,8 @@ void AsyncLoader::WaitTask(AsyncData *task) {
     }
 }
 
-// A short load ends before this thread could fall asleep and be woken again. Meanwhile it keeps its processor, which on
-// a busy machine it would get back some frames later.
+// Waits actively for a moment, because a short load ends before this thread could fall asleep and wake up again. The
+// thread also keeps its processor, which it might get back some frames later on a busy machine.
 static bool SettlesSoon(const SharedObject &resource) {
     constexpr std::chrono::microseconds patience{20};
     const auto end = std::chrono::steady_clock::now() + patience;
@@ -339,7 +340,7 @@ void AsyncLoader::WaitResTask(SharedObject *resource) {
         });
         std::erase(resWaits_, &wait);
     }
-    // Whoever has begun it since is waited for.
+    // If another thread has started to load it by now, this waits for that thread.
     if (isLeftToMe) resource->EnsureLoaded();
     LogPrint(-10, "Wait Done [%s]", name);
     const common::CommonSettings *settings = g_interfaces.commonSettings;
@@ -348,7 +349,8 @@ void AsyncLoader::WaitResTask(SharedObject *resource) {
         LogPrint(common::LogLevel::Info, "[GameThreadBlocking] WaitResTask %s %0.2f ms", name, waited);
 }
 
-// Whoever waits behind another task had better load it himself.
+// Whether the loader thread is working on the resource, or takes it next. Otherwise it is better to load the resource
+// on this thread.
 bool AsyncLoader::IsItsTurn(const SharedObject &resource) const {
     auto isForIt = [&](const AsyncData *task) { return task->IsFor(&resource); };
     if (threadId_ == 0) return false;
@@ -356,7 +358,8 @@ bool AsyncLoader::IsItsTurn(const SharedObject &resource) const {
     return !queue_.empty() && isForIt(queue_.front().task);
 }
 
-// Two files that need each other, each begun by a thread of its own. The thread that comes last finds out.
+// Detects a deadlock: files that need each other, and are loaded by different threads. The last thread that begins to
+// wait finds it.
 bool AsyncLoader::WaitsForItself(const ResWait &wait) const {
     const SharedObject *resource = wait.resource;
     for (size_t i = 0; i < resWaits_.size(); ++i) {

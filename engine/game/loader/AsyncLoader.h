@@ -19,17 +19,18 @@ namespace kivo::game {
 class IEventRecorder;
 class ResTask;
 
-// The tasks wait in a heap under one lock; a task runs without it. Whoever waits says what for, and is woken by
-// whatever may have changed that: the end of a task or of a load, a task that was taken out.
+// Runs tasks on the loader thread. They wait in a heap under one lock, which is not held while a task runs. Threads
+// that wait for something are woken when it may have happened: when a task or a load has ended, or a task was removed.
 class AsyncLoader final : public IAsyncLoader {
 public:
-    // Looks at the number of the game's frame to know when to stand still.
+    // `frame` is the number of the game's current frame, by which the loader decides when to pause.
     explicit AsyncLoader(const std::atomic<int> &frame) : frame_(frame) {}
     ~AsyncLoader() override { Shutdown(); }
 
-    // Starts the thread. Tasks may be there already.
+    // Starts the thread. Tasks may have been submitted before.
     void Init(IEventRecorder &recorder, const utils::XmlDoc &config);
-    // Ends the thread after its current task and drops the tasks that still wait: it releases those that nobody keeps.
+    // Ends the thread after its current task. Removes the tasks that are still waiting, and releases those with
+    // `autoRelease`.
     void Shutdown();
 
     void Submit(common::AsyncData *task) override;
@@ -63,10 +64,11 @@ public:
     bool IsPausing() const override;
     void Resume() override;
 
-    // A task that points to a resource which its maker holds. The resource's end undoes it.
+    // Connects a task to a resource that its creator owns. When the resource is destroyed, the task is detached
+    // automatically.
     void Attach(ResTask &task, SharedObject &resource);
     void Detach(ResTask &task);
-    // What the task's resource says, or else the task.
+    // Returns the load code of the task's resource, or of the task itself if it has none.
     int32_t GetLoadCode(const ResTask &task) const;
 
 private:
@@ -77,10 +79,10 @@ private:
         common::AsyncData *task;
         friend bool operator<(const QueuedTask &a, const QueuedTask &b) { return a.rank < b.rank; }
     };
-    // Both stand on the stacks of those who wait.
+    // Both are on the stack of the waiting thread.
     struct TaskWait {
         const common::AsyncData *task;
-        std::optional<bool> hasRun = {}; // false: it was taken out instead
+        std::optional<bool> hasRun = {}; // false: the task was removed instead
     };
     struct ResWait {
         const SharedObject *resource;
@@ -115,14 +117,14 @@ private:
     const std::atomic<int> &frame_;
     sys::Thread thread_;
     std::atomic<uint32_t> threadId_ = 0; // 0: no thread
-    int level_ = 0;                      // the loader thread's own
+    int level_ = 0;                      // only used by the loader thread
     std::atomic<IAsyncTaskListener *> listener_ = nullptr;
     std::atomic<bool> cachesResObjects_ = true;
     std::atomic<bool> threadedGPURes_ = true;
 
-    mutable std::mutex mutex_;                 // guards all that follows
+    mutable std::mutex mutex_;                 // guards everything below
     std::condition_variable work_;             // the loader thread waits here
-    std::condition_variable changed_;          // and everybody else here
+    std::condition_variable changed_;          // all other threads wait here
     std::vector<QueuedTask> queue_;            // a heap
     std::vector<common::AsyncData *> running_; // several when one of them waits for another
     uint64_t submittedCount_ = 0;

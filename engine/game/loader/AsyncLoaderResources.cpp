@@ -29,7 +29,7 @@ static constexpr struct {
 };
 
 ResType AsyncLoader::GetResType(const char *path) const {
-    // A sound event stands behind its file: "a/b.fev:group/event".
+    // A sound event is named after its file: "a/b.fev:group/event".
     const char *extension = std::strrchr(path, '.');
     if (!extension) return ResType::Unknown;
     const char *colon = std::strrchr(extension, ':');

@@ -6,8 +6,8 @@
 
 namespace kivo::game {
 
-// A request for a resource with a priority. It makes the task, while the game records as well as in a replay, where the
-// tasks wait until the game asks for them in the same order.
+// A recorded request for a resource with a priority. Apply creates the task, both while the game records and in a
+// replay. In a replay, the tasks wait until the game asks for them in the same order.
 class AsyncRequestRecordData final : public common::IRecordData {
 public:
     static constexpr uint32_t kKind = 0x200;
@@ -16,14 +16,14 @@ public:
     AsyncRequestRecordData(std::string path, ResType type, common::AsyncPriority priority);
     void Release() override { delete this; }
     bool Write(common::IRecordSerializer &out) override;
-    // `out` is the place for the task (AsyncData *), null in a replay.
+    // `out` points to the variable for the task (AsyncData *). It is null in a replay.
     void Apply(void *out) override;
     std::string ToString() const override;
 
-    // The task of the next replayed request, null when there was no such resource. A recording that has no more is an
-    // error in the log.
+    // Returns the task of the next replayed request, or null if there was no such resource. Logs an error if the
+    // recording has no more requests.
     static common::AsyncData *TakeReplayed();
-    // Those that nobody has asked for.
+    // Releases the tasks that the game has not asked for.
     static void ReleaseReplayed();
 
 private:

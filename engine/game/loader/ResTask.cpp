@@ -15,7 +15,7 @@ using common::LogPrint;
 
 static common::ObjectPool<ResTask> s_pool;
 
-static constexpr uint32_t kDataType = 0; // of the replies
+static constexpr uint32_t kDataType = 0; // of recorded replies
 
 ResTask *ResTask::ForResource(AsyncLoader &loader, SharedObject &resource, common::AsyncPriority priority) {
     ResTask *task = s_pool.Alloc(loader, resource.GetName(), false);
@@ -41,11 +41,11 @@ void ResTask::StartLoad() {
 
 void ResTask::Execute() {
     if (!findsByName_) {
-        // Whoever destroys the resource waits for this.
+        // A thread that destroys the resource waits for this task.
         if (SharedObject *resource = resource_) resource->EnsureLoaded();
         return;
     }
-    if (resource_) return; // started again
+    if (resource_) return; // the task was started again
     resource_ = loader_.LoadImmediate(name_.c_str(), ResType::Unknown);
     if (!resource_) progress_ = -1;
 }
@@ -53,7 +53,8 @@ void ResTask::Execute() {
 int32_t ResTask::GetProgress() {
     const int32_t own = loader_.GetLoadCode(*this);
     RecordMode mode = g_interfaces.game ? g_interfaces.game->GetRecordMode() : RecordMode::None;
-    // One that finds its resource itself answers from the start on: when it runs is the loader thread's affair.
+    // Tasks that find their resource by name are recorded from the start, because the loader thread may run them at any
+    // time.
     if (mode == RecordMode::None || (!resource_ && !findsByName_)) return own;
     const int32_t code = common::ReplyAsRecorded({recordId_, own}, kDataType, common::HashString(name_.c_str()));
     if (code <= 0 && own > 0) findsByName_ ? loader_.WaitTask(this) : loader_.WaitResTask(resource_);

@@ -6,13 +6,14 @@ namespace kivo::game {
 
 class AsyncLoader;
 
-// Loads one resource. Its maker either has the resource and holds it, or gives a name; then the task finds the resource
-// when it runs and holds it itself. A maker that lets the resource go first has a task that failed.
+// Loads one resource. Either its creator already has the resource and must keep it, or it gives a name. In the second
+// case, the task finds the resource when it runs, and keeps a reference to it. If the creator releases the resource too
+// early, the task fails.
 class ResTask final : public common::AsyncData {
 public:
     static ResTask *ForResource(AsyncLoader &loader, SharedObject &resource, common::AsyncPriority priority);
     static ResTask *ByName(AsyncLoader &loader, const char *name);
-    // For the pool.
+    // Called by the object pool.
     ResTask(AsyncLoader &loader, const common::SharedString &name, bool findsByName)
         : loader_(loader), name_(name), findsByName_(findsByName) {}
 
@@ -36,8 +37,8 @@ private:
     AsyncLoader &loader_;
     const common::SharedString name_;
     const bool findsByName_;
-    std::atomic<SharedObject *> resource_ = nullptr; // one that the maker holds changes under the loader's lock
-    std::atomic<int32_t> progress_ = kNotRun;        // while there is no resource
+    std::atomic<SharedObject *> resource_ = nullptr; // guarded by the loader's lock if the creator owns the resource
+    std::atomic<int32_t> progress_ = kNotRun;        // used while there is no resource
     int32_t recordId_ = 0;
 };
 

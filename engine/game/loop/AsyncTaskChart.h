@@ -13,13 +13,13 @@ class IChartPainter;
 
 namespace kivo::game {
 
-// What stands in the chart of the loader's tasks: the last that have ended, in green, and below them the next, in red.
+// The chart of the loader's tasks: the latest finished tasks in green, and below them the next ones in red.
 class AsyncTaskChart final : public IAsyncTaskListener {
 public:
-    // The loader's thread may still be telling it of a task when the game ends, so it lives as long as the process.
+    // Never destroyed, because the loader thread may still call it when the game ends.
     static AsyncTaskChart &Instance();
 
-    // In each logic frame. It listens to the loader only while it is active.
+    // Call in each logic frame. Listens to the loader only while it is active.
     void Update(IAsyncLoader &loader, bool isActive, int frame);
     void Draw(const IAsyncLoader &loader, utils::IChartPainter &painter);
 

@@ -9,8 +9,8 @@
 #include <cmath>
 #include <utility>
 
-// Events that run a callback: its Invoke() calls it, IsSame(object) tells whether it calls that object. Scripts'
-// callbacks are python::PyCallback.
+// Base class of events that call a callback. Invoke() of the callback calls it, and IsSame(object) tells whether it
+// would call that object. For scripts, it is a python::PyCallback.
 
 namespace kivo::game {
 
@@ -27,7 +27,7 @@ private:
     Callback callback_;
 };
 
-// Fires with the game's next events.
+// Fires when the game processes its next events.
 template <class Callback>
 class GameEvent : public CallbackEvent<Callback> {
 public:
@@ -53,7 +53,7 @@ private:
 
 namespace kivo::common {
 
-// In place of an AsyncEvent, for a load that is done already: fires with the game's next events.
+// Replaces an AsyncEvent if the load is already done. Fires when the game processes its next events.
 template <class Callback>
 class ImmeEvent final : public game::GameEvent<Callback> {
 public:
@@ -62,7 +62,7 @@ public:
     bool Find(const void *) const override { return false; }
 };
 
-// Fires once a loading task is done or has failed. The event owns the task from its making on.
+// Fires when a loading task is done or has failed. The event owns the task.
 template <class Callback>
 class AsyncEvent : public game::CallbackEvent<Callback> {
 public:
@@ -85,35 +85,36 @@ private:
 
 namespace kivo::utils {
 
-// The frames until something is due. However long that is, it is due in the frame in which its time is up.
+// Counts down the time until something is due. Precise enough to find the right frame even after a long time.
 class Countdown {
 public:
     // In milliseconds, as all times here.
     explicit Countdown(double time) : left_(time) {}
-    // True when it is due.
+    // Call once per frame. Returns true if the time is up.
     bool Pass(double frame) {
-        constexpr double second = 1000, near = 0.01; // six frames of a sixtieth second are a tenth
+        constexpr double second = 1000, near = 0.01; // `near` allows for rounding: six frames of 1/60 s are 0.1 s
         passed_ += frame;
-        // Whole seconds are taken off without an error. Taken off a week, each frame would add one of its own.
+        // Subtracting whole seconds causes no rounding error. If each frame were subtracted from a week, the errors
+        // would add up.
         if (passed_ >= second) {
             left_ -= second;
             passed_ -= second;
         }
         return left_ - passed_ <= near;
     }
-    // Below 0 once that has passed.
+    // Negative if the time was exceeded.
     double GetLeft() const { return left_ - passed_; }
 
 private:
     double left_;
-    double passed_ = 0; // of that
+    double passed_ = 0; // part of left_ that has passed
 };
 
-// Fires once, after so many milliseconds of the game's time.
+// Fires once, after a delay in milliseconds of the game's time.
 template <class Callback>
 class DelayEvent final : public game::CallbackEvent<Callback> {
 public:
-    // A scaled delay passes with the game's speed, and stands still when that is 0.
+    // A scaled delay depends on the game's speed, and stops while that is 0.
     DelayEvent(double delay, bool isScaled, Callback callback)
         : game::CallbackEvent<Callback>(std::move(callback)), left_(delay), isScaled_(isScaled) {}
     const char *GetTypeName() const override { return "DelayEvent"; }
@@ -128,7 +129,7 @@ private:
     bool isScaled_;
 };
 
-// Fires again and again while it runs, at most once a frame and on average once an interval.
+// Fires repeatedly while it runs: once per interval on average, but at most once per frame.
 template <class Callback>
 class TimerEvent final : public game::CallbackEvent<Callback> {
 public:
@@ -140,11 +141,11 @@ public:
         const game::IGame &game = *common::g_interfaces.game;
         if (!isRunning_ || game.GetFrameCount() == startFrame_) return false;
         if (!left_.Pass(game.GetFrameDelta())) return false;
-        // A frame that is longer than the interval fires once.
+        // If a frame is longer than the interval, the timer fires only once.
         left_ = Countdown(std::fmax(left_.GetLeft() + interval_, 0));
         return true;
     }
-    // Not when a callback before it, in the same frame, has stopped it.
+    // Does nothing if an earlier callback in the same frame has stopped the timer.
     void Fire() override {
         if (isRunning_) game::CallbackEvent<Callback>::Fire();
     }
@@ -158,7 +159,7 @@ private:
     bool isRunning_ = false;
     double interval_; // ms
     Countdown left_;
-    int startFrame_ = 0; // whose own length does not count
+    int startFrame_ = 0; // the length of this frame is not counted
 };
 
 } // namespace kivo::utils

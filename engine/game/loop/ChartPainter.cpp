@@ -40,7 +40,7 @@ void ChartPainter::FillRect(ChartPoint a, ChartPoint b, uint32_t colour) {
 void ChartPainter::DrawLine(std::span<const ChartPoint> points, uint32_t colour) {
     for (size_t i = 1; i < points.size(); ++i)
         for (const ChartPoint end : {points[i - 1], points[i]})
-            lines_.vertices.push_back({{end.x + 0.5f, end.y + 0.5f}, colour}); // through the centres of the pixels
+            lines_.vertices.push_back({{end.x + 0.5f, end.y + 0.5f}, colour}); // through the centers of the pixels
 }
 
 float ChartPainter::DrawText(ChartPoint upperCorner, bool endsThere, const char *text, uint32_t colour) {

@@ -14,8 +14,8 @@ enum class PrimitiveKind : uint32_t;
 
 namespace kivo::game {
 
-// Draws charts with the renderer's immediate primitives and its default font: all areas are one draw, over them all
-// lines, and over those the texts.
+// Draws charts with the renderer's immediate primitives and its default font. All areas are drawn at once, then all
+// lines over them, then the texts.
 class ChartPainter final : public utils::IChartPainter {
 public:
     explicit ChartPainter(render::IRenderer &renderer) : renderer_(renderer) {}
@@ -25,7 +25,8 @@ public:
     void DrawLine(std::span<const utils::ChartPoint> points, uint32_t colour) override;
     float DrawText(utils::ChartPoint upperCorner, bool endsThere, const char *text, uint32_t colour) override;
 
-    // Hands what has been painted since the last time to the current render step, which is a UI step. Once a frame.
+    // Adds everything that was painted since the last call to the current render step, which must be a UI step. Call
+    // once per frame.
     void Submit();
 
 private:
@@ -35,15 +36,15 @@ private:
     };
     struct Shapes {
         std::vector<Vertex> vertices;
-        render::IPrimitives *primitives = nullptr; // made when there is something to draw
-        size_t room = 0;                           // vertices
+        render::IPrimitives *primitives = nullptr; // created when first needed
+        size_t room = 0;                           // in vertices
     };
 
     void Submit(Shapes &shapes, render::PrimitiveKind kind);
 
     render::IRenderer &renderer_;
     Shapes areas_, lines_;
-    std::shared_ptr<render::IFont> font_; // from a frame's first text to its end
+    std::shared_ptr<render::IFont> font_; // set from the first text of a frame to its end
 };
 
 } // namespace kivo::game

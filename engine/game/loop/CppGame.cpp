@@ -84,7 +84,7 @@ bool CppGame::InitGame() {
 void CppGame::OnStarted() {
     ApplyResolution(settings_); // scripts may have changed it
     hasRenderMode_ = true;
-    // Whoever holds this thread up for longer is named in the log.
+    // If something blocks this thread for longer than this, it is logged.
     if (const int blockingTime = xml::Int(params_.config->FindChild("profiling"), "ThreadBlockingTime", 5)) {
         commonSettings_.gameThreadId = sys::CurrentThreadId();
         commonSettings_.blockingThresholdMs = blockingTime;
@@ -92,7 +92,7 @@ void CppGame::OnStarted() {
     Game::OnStarted();
 }
 
-// The window's system sees to the full screen; the device always draws into a window.
+// The device always draws into a window. The window system handles full screen.
 static render::DeviceMode ToDeviceMode(const RenderSettings &settings) {
     return {.width = settings.clientWidth,
             .height = settings.clientHeight,
@@ -103,7 +103,7 @@ static render::DeviceMode ToDeviceMode(const RenderSettings &settings) {
             .renderHeight = settings.height};
 }
 
-// A device need not have as many as it was asked for.
+// Returns the number of samples that the device uses, which may be lower than requested.
 static int32_t GetSamplesGiven(int32_t asked) {
     const render::ID3DDevice *device = g_interfaces.d3dDevice;
     return device ? device->GetMode().multiSample : asked;
@@ -157,7 +157,7 @@ bool CppGame::InitUi() {
     return true;
 }
 
-// As kivo.xml lists them, else the UI kit before the gestures and the scripts.
+// In the order of kivo.xml. If it has no list, the UI comes first, then the gestures, then the scripts.
 void CppGame::OrderUis() {
     constexpr const char *list = "client/uis";
     const utils::XmlDoc &config = *params_.config;
@@ -175,7 +175,7 @@ void CppGame::OrderUis() {
         if (auto found = uis_.find(name); found != uis_.end()) input_->AddUI(found->second, passing);
 }
 
-// While the modules start, this only says what the game will start with.
+// While the modules start, this only stores the mode with which the game will start.
 bool CppGame::SetResolution(const RenderSettings &settings) {
     if (hasRenderMode_) return settings == settings_ || ApplyResolution(settings);
     settings_ = settings;
@@ -183,7 +183,7 @@ bool CppGame::SetResolution(const RenderSettings &settings) {
 }
 
 static bool IsSupported(const render::DeviceMode &mode) {
-    constexpr int largest = 16384; // pixels; more is for no window and no device
+    constexpr int largest = 16384; // pixels; no window or device supports more
     auto isSide = [](int length) { return length > 0 && length <= largest; };
     if (!isSide(mode.width) || !isSide(mode.height) || mode.multiSample < 0) return false;
     render::ID3DDevice *device = g_interfaces.d3dDevice;
@@ -200,7 +200,7 @@ bool CppGame::ApplyResolution(RenderSettings mode) {
                          mode.colorDepth, mode.windowed, mode.multiSample);
         return false;
     }
-    // First, so that the scripts find the new size when they hear of the device's reset.
+    // Set it first, so that scripts find the new size when they are notified of the device's reset.
     const RenderSettings before = std::exchange(settings_, mode);
     if (g_interfaces.renderer && g_interfaces.renderer->SetRenderMode(ToDeviceMode(mode)) != 0) {
         common::LogError("Failed to set render mode (%d, %d, %d, %d, %d)!", mode.clientWidth, mode.clientHeight,
@@ -239,14 +239,14 @@ CppGame::Reports CppGame::TakeReports() {
     return std::exchange(reports_, {});
 }
 
-// The steps of a frame, as tools that record the system's events know them.
+// The steps of a frame, numbered for tools that record system events.
 enum class FrameStep { TickBegin, TickEnd, RenderBegin, RenderEnd, DrawBegin, DrawEnd };
 
 static void Mark(FrameStep step) {
     if (g_interfaces.perfSystem) g_interfaces.perfSystem->Mark(int(step), 0, u"");
 }
 
-// Null unless it has a thread; else scenes step with their updates.
+// Returns null if physics has no thread of its own. Scenes then step in their updates.
 static collision::IColSystem *GetThreadedPhysics() {
     collision::IColSystem *physics = g_interfaces.collision;
     return physics && physics->IsPhysicsThreadEnabled() ? physics : nullptr;
@@ -263,7 +263,7 @@ void CppGame::StartPhysics() {
 }
 
 void CppGame::FinishLastFrame() {
-    StartPhysics(); // which has not happened when the frame was not drawn
+    StartPhysics(); // not done yet if the frame was not drawn
     WaitForPhysics();
 }
 
@@ -307,7 +307,7 @@ void CppGame::UpdateModules(float milliseconds) {
         ui->PostScriptUpdate();
     }
     if (world_)
-        world_->Update(milliseconds); // which moves the renderer's clock
+        world_->Update(milliseconds); // also updates the renderer's clock
     else if (g_interfaces.renderer)
         g_interfaces.renderer->UpdateFrameTime();
     if (world2d_) {
@@ -320,7 +320,7 @@ void CppGame::UpdateAudio() {
     if (g_interfaces.audio && g_interfaces.audio->IsInitialized()) g_interfaces.audio->Update();
 }
 
-// In the window's title.
+// Shows the number of errors and warnings in the window's title.
 void CppGame::ShowCounts() {
     auto counts = TakeNewCounts();
     if (!counts) return;
@@ -337,8 +337,8 @@ void CppGame::ShowCounts() {
 
 void CppGame::Render(float milliseconds) {
     constexpr double firstInterval = 16;
-    constexpr double longInterval = 30; // sound would falter
-    WaitForPhysics();                   // whose step may have begun with a frame drawn since the newest logic frame
+    constexpr double longInterval = 30; // ms; after a longer gap, the sound would stutter
+    WaitForPhysics();                   // a frame drawn since the last logic frame may have started a step
     double now = sys::GetTimeMs();
     double interval = lastRender_ < 0 ? firstInterval : now - lastRender_;
     lastRender_ = now;
@@ -386,7 +386,7 @@ void CppGame::Draw(render::IRenderer &renderer) {
     }
     utils::PerfScope<"Draw"> draw;
     Mark(FrameStep::DrawBegin);
-    if (std::exchange(savesPicture_, false)) SavePicture(renderer); // asked for now, the frame is drawn whole
+    if (std::exchange(savesPicture_, false)) SavePicture(renderer); // before Render(), to get the whole frame
     renderer.Render();
     renderer.FinishFrame();
     Mark(FrameStep::DrawEnd);
@@ -407,8 +407,9 @@ void CppGame::SavePicture(render::IRenderer &renderer) {
         task->Release();
 }
 
-// A late game may have left out the frame that a screenshot or a picture of the UI waits for, and a player who closes
-// the window ends the game between two. A replay draws what was drawn.
+// Draws another frame if a screenshot or an image of the UI still waits for one. A late game may have skipped that
+// frame, or the player may have closed the window before it. Not in a replay, which only draws what the recorded game
+// has drawn.
 void CppGame::ServeLastCaptures() {
     const device::KivoDevice *device = g_interfaces.d3dDevice ? g_interfaces.d3dDevice->GetDevice() : nullptr;
     const device::ISwapChain *screen = device ? device->GetCurrentSwapChain().get() : nullptr;

@@ -29,8 +29,8 @@ namespace kivo::game {
 
 class ICustomUI;
 
-// The game with its modules: starts them in order, steps them in every frame and draws. Scripts come with a class
-// derived from it.
+// The game with its modules: starts them in order, updates them in every frame, and draws. A derived class adds the
+// scripts.
 class CppGame : public Game {
 public:
     void SetParams(GameParams params) override;
@@ -43,11 +43,11 @@ public:
     float GetRenderRate() const override { return statistics_.GetRenderRate(); }
     float GetLogicRate() const override { return statistics_.GetLogicRate(); }
 
-    // Also keep the text for the scripts.
+    // These also store the text for the scripts.
     void PostError(const char *text) override;
     void PostWarning(const char *text) override;
 
-    // Null, with an error in the log, when no layer has the name.
+    // Logs an error and returns null if there is no layer with this name.
     ICustomUI *GetUiHandler(const char *name) const;
 
 protected:
@@ -59,32 +59,33 @@ protected:
 
     void AddUi(ICustomUI &ui);
 
-    // What scripts add to start, frame and end.
+    // For the derived class that runs the scripts.
     virtual bool InitScript() { return true; }
     virtual void ShutdownScript() {}
     virtual void DeliverErrors() { TakeReports(); }
     virtual void UpdateScript() {}
     virtual void PostLogic() {}
-    // Sounds that have ended fire their events in it. A late frame needs it between logic frames, too.
+    // Fires the events of sounds that have ended. If a frame is late, this is also called between logic frames.
     virtual void UpdateAudio();
     virtual void PreWorldRender() {}
-    // All that happens to a drawn frame before the device gets it.
+    // Everything that is done for a drawn frame before the device gets it.
     virtual void ComposeFrame(float milliseconds);
     virtual void SavePicture(render::IRenderer &renderer);
     virtual void PostWorldRender() {}
-    // Tells the scripts when the last picture of a capture is saved; null when nobody wants to know.
+    // Creates the event that notifies scripts when the last image of a capture has been saved. Null if it is not
+    // needed.
     virtual common::IEvent *MakeCaptureEvent(common::AsyncData &) { return nullptr; }
 
     struct Reports {
         std::vector<std::string> errors;
         std::vector<std::string> warnings;
     };
-    // What was reported since the last call.
+    // Returns everything that was reported since the last call.
     Reports TakeReports();
-    static inline thread_local bool keepsReports_ = true; // those of this thread
+    static inline thread_local bool keepsReports_ = true; // whether reports from this thread are stored
 
 private:
-    // Tells the world how long a frame is.
+    // Passes the length of a frame to the world.
     struct WorldClock final : IFrameTimeControl {
         void SetFrameTime(float milliseconds) override;
         void SetSpeedRate(float, int) override {}
@@ -108,7 +109,7 @@ private:
 
     Overlays overlays_;
     SnapshotSchedule snapshots_;
-    bool hasRenderMode_ = false; // a new one applies at once
+    bool hasRenderMode_ = false; // from now on, a new mode is applied immediately
     bool savesPicture_ = false;  // of this frame
     std::map<std::string, ICustomUI *> uis_;
     int maxSounds_ = 0;
@@ -116,7 +117,7 @@ private:
     world2d::IWorld2D *world2d_ = nullptr;
     WorldClock worldClock_;
     double lastRender_ = -1; // ms; negative: none yet
-    float physicsTime_ = -1; // ms; the newest logic frame's, until the physics thread has it
+    float physicsTime_ = -1; // ms; length of the last logic frame, until the physics thread has it
     FrameStatistics statistics_;
 
     std::mutex reportLock_;

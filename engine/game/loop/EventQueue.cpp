@@ -58,7 +58,7 @@ void EventQueue::RemoveAll() {
 }
 
 void EventQueue::Process() {
-    // By id, because the questions may change the queue.
+    // Continues by id, because IsReady() may change the queue.
     for (auto next = waiting_.begin(); next != waiting_.end();) {
         auto [id, event] = *next;
         if (event->IsReady()) {

@@ -11,27 +11,29 @@ class IEvent;
 
 namespace kivo::game {
 
-// The events that wait for their frame, by id. An event is released once: after it fired for the last time, or when
-// it is removed. One that is removed by its own Fire is released when that returns. Main thread only.
+// Events that wait to fire, by id. Each is released once: after it has fired for the last time, or when it is removed.
+// An event that is removed by its own Fire() is released when that returns. Main thread only.
 class EventQueue {
 public:
     using IEvent = common::IEvent;
 
     explicit EventQueue(uint32_t lastId = 0) : lastId_(lastId) {}
 
-    // The event's new id; 0 when it is queued already. Ids count up; 0 and 0xFFFFFFFF are never given.
+    // Returns the event's new id, or 0 if it is already in the queue. Ids count up; 0 and 0xFFFFFFFF are never used.
     uint32_t Register(IEvent *event);
-    // Null when no event with that id waits.
+    // Returns null if no event with this id is waiting.
     IEvent *Get(uint32_t id) const;
     void Remove(IEvent *event);
     void Remove(uint32_t id);
-    // Those that wait now: their ends may run scripts, which register others.
+    // Removes the events that are waiting now. This may run scripts, and the events that these register stay.
     void RemoveAll();
 
-    // Fires what is ready, in the order of the ids. What is registered meanwhile waits for the next call.
+    // Fires all events that are ready, in the order of their ids. Events that are registered meanwhile wait for the
+    // next call.
     void Process();
 
-    // The first, by id, that `test` wants; an event that is about to fire for the last time still counts.
+    // Returns the first event, by id, for which `test` is true. Also finds events that are about to fire for the last
+    // time.
     template <class Test>
     IEvent *FindIf(Test test) const {
         for (const auto &[id, event] : waiting_)
@@ -41,7 +43,7 @@ public:
         return nullptr;
     }
 
-    // Ends all events and names those that nobody removed.
+    // Releases all events, and logs those that should have been removed before.
     void Shutdown();
 
 private:
@@ -50,7 +52,7 @@ private:
     void ReleaseFinished();
 
     std::map<uint32_t, IEvent *> waiting_;
-    std::deque<IEvent *> ready_;     // to fire in this frame; each also stands in one of the other two
+    std::deque<IEvent *> ready_;     // to fire in this frame; each is also in one of the other two
     std::vector<IEvent *> finished_; // to release after this frame
     IEvent *firing_ = nullptr;
     bool firingRemoved_ = false;

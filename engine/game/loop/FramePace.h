@@ -4,8 +4,9 @@
 
 namespace kivo::game {
 
-// Tells when logic frames are due. All times are in milliseconds, and whole ones here: a table spreads each second's
-// 1000 over its frames, so that no rounding error adds up. The clock wraps after 49 days; differences hold.
+// Calculates when logic frames are due. All times are in milliseconds. The frames have whole lengths: a table
+// distributes the 1000 ms of each second, so that rounding errors do not add up. The clock wraps around after 49 days,
+// but differences stay correct.
 class FramePace {
 public:
     static constexpr int kMaxRate = 240;
@@ -16,16 +17,16 @@ public:
     }
     double GetLength() const { return 1000.0 / rate_; } // of a frame on average
 
-    // The next frame is due now.
+    // Makes the next frame due now.
     void Start(double now) { clock_ = ToWhole(now) - lengths_[index_]; }
     void BeginFrame() {
         clock_ += lengths_[index_];
         index_ = (index_ + 1) % rate_;
     }
     uint32_t GetClock() const { return clock_; } // when the current frame was due
-    // Of the next frame. Below 0 it has to wait.
+    // Returns how late the next frame is. Negative if it is not due yet.
     int GetLateness(double now) const { return static_cast<int>(ToWhole(now) - lengths_[index_] - clock_); }
-    // What goes beyond `longest` is not made up for.
+    // Makes the game give up all lateness beyond `longest`.
     void LimitLateness(double now, double longest) {
         if (GetLateness(now) > longest) Start(now - longest);
     }

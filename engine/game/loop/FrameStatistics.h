@@ -2,7 +2,7 @@
 
 namespace kivo::game {
 
-// How many frames a second the game steps and draws, taken over windows of about a second.
+// Measures how many frames per second the game updates and draws, over windows of about a second.
 class FrameStatistics {
 public:
     struct Window {
@@ -11,16 +11,17 @@ public:
     };
 
     void Start();
-    // At the beginning of a logic frame: closes the window once it holds `frameRate` of them, and says so.
+    // Call at the beginning of each logic frame. Closes the window and returns true when it has `frameRate` logic
+    // frames.
     bool BeginLogicFrame(int frameRate);
     void CountLogicFrame() { ++logicFrames_; }
     void CountRenderedFrame() { ++renderedFrames_; }
 
-    // Of the last whole window.
+    // The last complete window.
     const Window &GetLastWindow() const { return last_; }
     float GetLogicRate() const { return last_.logicRate; }
     float GetRenderRate() const { return last_.renderRate; }
-    // Hands both rates to the profiler's counters.
+    // Passes both rates to the profiler's counters.
     void Report() const;
 
 private:

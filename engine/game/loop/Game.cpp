@@ -37,7 +37,7 @@ Game::Game() : recorder_(&s_noRecorder) {
 
 Game *Game::Current() { return s_current; }
 
-// Input waits in the window until the game's next frame.
+// Input is queued in the window until the game's next frame.
 static void ListenTo(toolkit::KivoWindow &window, const std::shared_ptr<InputHandler2> &input) {
     window.SetQueued(true);
     window.SetKeyListener(input);
@@ -82,7 +82,8 @@ bool Game::Init() {
     return params_.loader && params_.loader->LoadModules() && InitGame();
 }
 
-// The sections, of which not every game loads the module, and what is read only where another setting asks for it.
+// Settings that may be unused: sections whose module not every game loads, and values that are only read together with
+// others.
 static constexpr std::string_view kSettingsOfSomeGames[] = {"<client>",
                                                             "<configfiles>",
                                                             "<filesystems>",
@@ -112,7 +113,8 @@ static constexpr std::string_view kSettingsOfSomeGames[] = {"<client>",
                                                             ".ShadowMapNearClipZ",
                                                             ".ShowLogWindow"};
 
-// A section of the game's own is no slip, whoever reads it, and when. Of the others only <configfiles> may come again.
+// Warns of mistakes in kivo.xml. Unknown sections are allowed, because games may have their own. Of the known ones,
+// only <configfiles> may occur more than once.
 static void WarnOfSlips(const utils::XmlDoc &config) {
     std::vector<std::string> names;
     xml::ForEachChild(config, {}, [&](const utils::XmlDoc &section) {
@@ -145,7 +147,8 @@ void Game::Tick(float) {
 }
 
 void Game::Shutdown() {
-    // First, for each event that goes would wait for its own load, while the loader begins the next one's.
+    // Stop the loader first. Otherwise each event that is removed would wait for its own load, while the loader begins
+    // the next one.
     asyncLoader_.Shutdown();
     events_.Shutdown();
     recorder_->Reset();

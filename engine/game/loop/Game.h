@@ -26,7 +26,7 @@ namespace kivo::game {
 
 class InputHandler2;
 
-// What the client gives the game to start with.
+// The parameters with which the client starts the game.
 struct GameParams {
     std::shared_ptr<toolkit::KivoWindow> window;
     std::string startArgument; // for the scripts' init.init
@@ -46,19 +46,19 @@ enum class GameMessage {
     StartResult = 16, // payload: bool
 };
 
-// The kernel's side of the game: start-up and shutdown of its services, events and the paced frame. There is one;
-// it lives until the process ends. The modules come with CppGame.
+// The core of the game: start and shutdown of its services, events, and the timing of frames. There is one instance,
+// which lives until the process ends. CppGame adds the modules.
 class Game : public IGame, private GameFrameLoop::Stage {
 public:
     Game();
-    // The game there is, whichever class it has; null before any.
+    // Returns the only instance, whatever its class is. Null before it has been created.
     static Game *Current();
 
     virtual void SetParams(GameParams params);
-    // The whole start, or false. Ends with the first frame due.
+    // Starts everything, or returns false. Afterwards the first frame is due.
     bool Startup();
     bool IsStarted() const { return started_; }
-    // From any state, also one that a failed start has left.
+    // May be called in any state, even after a failed start.
     virtual void Shutdown();
     GameFrameLoop &GetFrameLoop() { return loop_; }
 
@@ -129,7 +129,7 @@ public:
     void EnterBackground() override { loop_.CountPausedFrames(); }
     void SetPausedExitTime(int seconds) override;
 
-    // What the application hears; the scripts' game hands it on.
+    // Notifications from the application. The derived class for scripts passes them on.
     virtual void OnRegisterPushService(const char * /*token*/, const char * /*error*/) {}
     virtual void OnNetworkChanged(int /*before*/, int /*now*/) {}
     virtual void OnQuickActions(const char * /*action*/, int /*value*/) {}
@@ -152,7 +152,7 @@ protected:
     void Tick(float milliseconds) override;
     void Render(float) override {}
     virtual void ProcessEvents() { events_.Process(); }
-    // After the modules have started.
+    // Called after the modules have started.
     virtual bool InitGame() { return true; }
     virtual void OnStarted();
 
@@ -161,7 +161,7 @@ protected:
         int warnings;
         int deprecated;
     };
-    // Null when nothing was reported since the last call.
+    // Returns nothing if there were no reports since the last call.
     std::optional<Counts> TakeNewCounts();
 
     void PostToWindow(GameMessage message, std::shared_ptr<void> payload);

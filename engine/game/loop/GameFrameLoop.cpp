@@ -18,9 +18,9 @@ using common::LogLevel;
 using common::LogPrint;
 
 // In milliseconds:
-static constexpr float kMaxFrameLength = 500;   // what a measured frame counts at most
-static constexpr uint32_t kLongestSleep = 10;   // nobody notices that a message has waited so long
-static constexpr double kLongestPicture = 5000; // whoever takes longer has stood still with his display
+static constexpr float kMaxFrameLength = 500;   // a measured frame never counts as longer
+static constexpr uint32_t kLongestSleep = 10;   // players do not notice that a message has waited this long
+static constexpr double kLongestPicture = 5000; // if drawing takes longer, the whole display was blocked
 
 GameFrameLoop::GameFrameLoop(Stage &stage, FrameTime time) : stage_(stage), time_(time) { SetFrameRate(30); }
 
@@ -137,9 +137,9 @@ void GameFrameLoop::WaitForFrame(int remaining) {
         time_.sleep(std::min(uint32_t(remaining / 2), kLongestSleep));
         return;
     }
-    const bool isNear = remaining == 1; // a picture that waits for the screen would make it late
+    const bool isNear = remaining == 1; // waiting for the screen would make it late
     if (limitDisplayRate_ || !isSeen_ || isNear || GetActiveReplay()) {
-        time_.sleep(smoothLevel_ == 0 ? 0 : 1); // messages and what is drawn between frames have their turns
+        time_.sleep(smoothLevel_ == 0 ? 0 : 1); // short, so that messages and drawing between frames get their turn
         return;
     }
     // The time until the next logic frame is spent drawing.
@@ -180,7 +180,7 @@ double GameFrameLoop::LeaveOutStandstill(double longest) {
 }
 
 void GameFrameLoop::Display(bool isDue) {
-    if (GetActiveReplay() && fixedLogicRate_) { // some things move as they are drawn
+    if (GetActiveReplay() && fixedLogicRate_) { // drawing moves some things, so draw as many frames as recorded
         while (CountReplayedTimes() > 1) Draw();
         return;
     }
@@ -199,8 +199,8 @@ void GameFrameLoop::Draw() {
     pictures_.AddPicture(taken, time_.worked() - worked, pace_.GetLateness(GetPlayedTime()), frameRate_);
     debt_.AddPicture(taken);
     if (debt_.IsHopeless()) {
-        // A game that leaves out pictures must still be late when the next is due. If it were on time before, it would
-        // draw all the more, and think less.
+        // A game that skips pictures must still be late when the next one is due. If it had caught up before, it would
+        // draw more often, and have less time for its logic.
         const bool drawsEachFrame = alwaysDisplay_ || !fixedLogicRate_;
         pace_.LimitLateness(GetPlayedTime(), drawsEachFrame ? 0 : pictures_.GetLongestGap() * pace_.GetLength());
     }

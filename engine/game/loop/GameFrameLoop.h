@@ -22,18 +22,18 @@ namespace kivo::game {
 struct FrameTime {
     double (*now)() = sys::GetTimeMs;
     void (*sleep)(uint32_t milliseconds) = sys::Sleep;
-    double (*worked)() = [] { return std::clock() * 1000.0 / CLOCKS_PER_SEC; }; // by all threads of the process
+    double (*worked)() = [] { return std::clock() * 1000.0 / CLOCKS_PER_SEC; }; // processor time of all threads
 };
 
-// Decides when the game thinks and when it draws. FramePace tells when its frames are due, FrameDebt what a late game
-// makes up for, PictureChoice which frames it shows meanwhile. Time in which nothing went on at all is not played. Hot:
-// one call for each idle pass of the message loop.
+// Decides when to update the game and when to draw it. FramePace calculates when frames are due, FrameDebt how much a
+// late game catches up, and PictureChoice which frames are drawn meanwhile. Time in which the whole game was blocked is
+// left out. Hot path: called in each idle pass of the message loop.
 class GameFrameLoop {
 public:
-    // What is paced.
+    // What the loop controls.
     class Stage {
     public:
-        // What still works for the last frame has to be done.
+        // Waits for everything that still works for the last frame.
         virtual void FinishLastFrame() = 0;
         virtual void Tick(float milliseconds) = 0;
         virtual void Render(float milliseconds) = 0;
@@ -45,33 +45,34 @@ public:
 
     explicit GameFrameLoop(Stage &stage, FrameTime time = {});
 
-    // The keys SmoothLevel, FrameRate, LimitDisplayRate, ForcedDisplay and PCFixedLogicRate of the section "client".
+    // Reads the keys SmoothLevel, FrameRate, LimitDisplayRate, ForcedDisplay, and PCFixedLogicRate of the section
+    // "client".
     void LoadConfig(const utils::XmlDoc &config);
     void Start();
-    // At most one logic frame and one drawn frame; sleeps a little when none is due.
+    // Runs at most one logic frame and one drawn frame. Sleeps for a moment if none is due.
     void RunOneFrame();
 
-    void Pause(); // and what was drawn is on the screen
+    void Pause(); // also waits until everything drawn is on the screen
     void Resume();
-    // From now on the passes that a pause leaves out are counted.
+    // From now on, counts the passes that are skipped during a pause.
     void CountPausedFrames();
 
     bool SetFrameRate(int framesPerSecond); // 1 to 240; more become 240
     int GetFrameRate() const { return frameRate_; }
-    // Draws every n-th time; 0 always.
+    // Only draws every n-th time; 0: always.
     void SetDisplayInterval(int n);
-    // What nobody sees is drawn as rarely as a game that is hopelessly late.
+    // If the window cannot be seen, the game is drawn as rarely as if it were hopelessly late.
     void SetSeen(bool isSeen) { isSeen_ = isSeen; }
     // The next pass draws, whatever the rules say.
     void ForceDisplay() { forceDisplay_ = true; }
-    // This tick has given the window another size. The game hears of it with the messages that come next, and fits its
-    // camera and its UI: a picture before that is distorted.
+    // Call if this tick has changed the size of the window. The game is only notified with the next messages, and then
+    // adapts its camera and its UI. A picture before that would be distorted, so it is delayed.
     void PutOffPicture() { isPutOff_ = true; }
 
-    // Learns at once all that the others have been told.
+    // Immediately passes on all values that other controls already have.
     void AddFrameTimeControl(IFrameTimeControl *control);
     void SetSpeedRate(float rate, int index);
-    void SetSlowMotion(float rate); // which the controls learn as a part of the first factor
+    void SetSlowMotion(float rate); // passed to the controls as part of the first factor
     float GetSpeedRate() const { return slowMotion_ * speedRates_[0] * speedRates_[1] * speedRates_[2]; }
     void SetSceneDeltaTime(float milliseconds); // 0: the frame's own length
 
@@ -87,7 +88,8 @@ private:
     void TellSpeedRate(IFrameTimeControl &control, int index) const;
     void WaitForFrame(int remaining);
     void RunLogicFrame();
-    // How long it has taken since the last call, or, of more than `longest`, one frame: the rest is not played.
+    // Returns the time since the last call. If that is more than `longest`, returns the length of one frame, and leaves
+    // the rest out of the game's time.
     double LeaveOutStandstill(double longest);
     void Display(bool isDue);
     void FinishFrame();
@@ -104,8 +106,8 @@ private:
 
     // In milliseconds:
     float frameLength_ = 0;
-    double lastMeasured_ = -1; // serves logic and drawing, so that their times add up to the real time
-    double lapStart_ = 0;      // since when the newest tick, picture or time between them lasts
+    double lastMeasured_ = -1; // shared by logic and drawing, so that their times add up to real time
+    double lapStart_ = 0;      // start of the current tick, picture, or time between them
     double pauseStart_ = 0;
 
     bool limitDisplayRate_ = false;
@@ -114,7 +116,7 @@ private:
     bool alwaysDisplay_ = false;
     bool isSeen_ = true;
     bool forceDisplay_ = false;
-    bool isPutOff_ = false; // this frame's picture, to the next pass
+    bool isPutOff_ = false; // the picture of this frame is delayed to the next pass
     int displayInterval_ = 0;
     int displayCounter_ = 0;
 
@@ -124,7 +126,7 @@ private:
     int pacedFrames_ = 0;
     std::atomic<int> logicFrames_ = 0;
     int drawnFrames_ = 0;
-    int drawnBeforeTick_ = 0; // until the newest logic frame
+    int drawnBeforeTick_ = 0; // number of drawn frames at the last logic frame
 
     float speedRates_[3] = {1, 1, 1}; // as scripts have set them
     float slowMotion_ = 1;

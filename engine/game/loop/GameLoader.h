@@ -2,18 +2,18 @@
 
 namespace kivo::game {
 
-// Knows which modules a program has and takes all of them through their lives.
+// Loads and unloads the modules of a program.
 class GameLoader {
 public:
-    // Which world the game starts.
+    // The worlds that the game starts.
     enum Flag { World = 1, World2d = 16 };
 
     virtual ~GameLoader() = default;
     virtual bool LoadModules() = 0;
-    // Their last chance to let go of each other; they are released afterwards.
+    // The last chance for modules to release references to each other. They are released afterwards.
     virtual void UnloadModules() = 0;
 
-    // The utilities, which others need before there is a configuration.
+    // Loads the utilities, which other modules need before there is a configuration.
     bool LoadUtils();
 
     int flags = World;

@@ -44,7 +44,8 @@ void Overlays::Stop() {
     renderer_ = nullptr;
 }
 
-// The first line is on unasked, so a game that draws nothing and brings no shaders must not get errors for it.
+// The first line is shown by default. So a game that draws nothing and has no shaders must not get errors because of
+// it.
 bool Overlays::CanDraw() {
     if (canDraw_) return *canDraw_;
     constexpr char effect[] = "common\\shader\\simpletech.kfx";
@@ -68,7 +69,7 @@ void Overlays::Write(Line &line, const char *format, ...) {
 
 void Overlays::WriteLines(const IGame &game, const FrameStatistics &statistics, bool countsFrames) {
     if (!renderer_) return;
-    constexpr int effectDraws = 2; // the kind that they are counted as
+    constexpr int effectDraws = 2; // index of the counter for effects
     const char *lighting = renderer_->IsDeferredLightingEnabled() ? "Deferred" : "";
     const FrameStatistics::Window &last = statistics.GetLastWindow();
     if (countsFrames)
@@ -77,7 +78,7 @@ void Overlays::WriteLines(const IGame &game, const FrameStatistics &statistics, 
     else
         Write(renderInfo, "Logic %.1f f/s  Render %.1f f/s  Dp %d Prim %d SfxDp %d %s", last.logicRate, last.renderRate,
               game.GetDpNum(), game.GetPrimNum(), renderer_->GetDrawCount(effectDraws), lighting);
-    Write(cpuMemInfo, "CPU Usage: %s  Memory Usage: %s", "", ""); // only hand-held devices tell them
+    Write(cpuMemInfo, "CPU Usage: %s  Memory Usage: %s", "", ""); // only known on mobile devices
 }
 
 void Overlays::SampleCharts(int frame) {

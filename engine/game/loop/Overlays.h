@@ -19,7 +19,7 @@ class IGame;
 class Overlays {
 public:
     struct Line {
-        // Far beyond any screen, and safe to add up.
+        // Outside of any screen, but sums do not overflow.
         static constexpr int kFarthest = 1'000'000;
 
         void Show(bool shown, int x, int y);
@@ -32,15 +32,15 @@ public:
     Overlays();
     ~Overlays();
 
-    // Between these two it draws.
+    // Overlays are only drawn between these two calls.
     void Start(render::IRenderer &renderer);
     void Stop();
 
-    // When the statistics have closed a window; the lines change only then.
+    // Call when the statistics have closed a window, because the lines only change then.
     void WriteLines(const IGame &game, const FrameStatistics &statistics, bool countsFrames);
-    // In each logic frame.
+    // Call in each logic frame.
     void SampleCharts(int frame);
-    // Queues the frame's last step, which is over all else and stays the current one.
+    // Queues the last render step of the frame. It is over everything else, and stays the current one.
     void Draw();
 
     Line renderInfo{true, 4, 10};

@@ -4,7 +4,8 @@
 
 namespace kivo::game {
 
-// A UI layer that takes nothing. Derive from it and say what yours takes. Base is ICustomUI or an interface above it.
+// A UI layer that handles no events. Derive from it, and override what your layer handles. `Base` is ICustomUI or an
+// interface derived from it.
 template <class Base = ICustomUI>
 class PassiveUI : public Base {
 public:

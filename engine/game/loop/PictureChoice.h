@@ -4,7 +4,7 @@
 
 namespace kivo::game {
 
-// Chooses the logic frames that are shown: all of a game that is on time. All times are in milliseconds.
+// Chooses which logic frames are drawn. If the game is on time, all are. All times are in milliseconds.
 class PictureChoice {
 public:
     void AddTick(double taken, double frameLength) {
@@ -12,17 +12,18 @@ public:
         tickTime_ += taken;
         isSlow_ = taken > frameLength;
     }
-    // `worked`: for how long all threads of the process have. `lateness`: of the next frame.
+    // `worked` is the processor time of all threads of the process, and `lateness` that of the next frame.
     void AddPicture(double taken, double worked, double lateness, int frameRate) {
-        // Drawing takes processor time, also on a busy machine, and waiting for the screen hardly any.
+        // Drawing needs processor time, even on a busy machine. Waiting for the screen needs hardly any.
         longWaits_ = taken > kLongWait && worked < taken / 4 ? longWaits_ + 1 : 0;
-        // Some desktops refresh a covered window once a second: its game plays all of that second's frames at once.
+        // Some desktops refresh a covered window only once per second. The game then plays all frames of that second at
+        // once.
         const bool isCovered = longWaits_ > 1; // a scene's first picture may wait for files
         longestGap_ = isCovered ? std::max(frameRate, kUsualLongestGap) : kUsualLongestGap;
-        // As many frames are left out as are due, and one more each time that some are due again: with slow pictures
-        // the game soon shows a frame whenever it has caught up, and so moves evenly. One that waits for the screen
-        // begins each frame a little late, and leaves out none.
-        const int rounding = gap_ > 1 ? 1 : 0; // of due times: who has begun to catch up does not waver
+        // Skip as many frames as are due, and one more each time that frames are due again. With slow pictures, the
+        // game soon only draws when it has caught up, and so moves evenly. A game that waits for the screen begins each
+        // frame a little late, but skips none.
+        const int rounding = gap_ > 1 ? 1 : 0; // ms; avoids changing back and forth once frames are skipped
         const int dueFrames = int((lateness + rounding) * frameRate / 1000);
         gap_ = dueFrames > 0 ? std::max(gap_, dueFrames) + 1 : 1;
         pictureTime_ = taken;
@@ -30,34 +31,34 @@ public:
         ticks_ = 0;
         showsNext_ = false;
     }
-    // The game has caught up.
+    // Call when the game has caught up.
     void ShowNext() { showsNext_ = true; }
 
-    // `isOverloaded`: the logic alone has not kept its rate.
+    // `isOverloaded`: the logic alone is too slow for the frame rate.
     bool IsDue(bool isOverloaded) const {
-        constexpr int logicShare = 9; // of ten parts of an overloaded game's time; the pictures have the tenth
+        constexpr int logicShare = 9; // an overloaded game spends 9 parts of its time on logic, and 1 on pictures
         if (IsLongDue() || (isOverloaded && tickTime_ >= logicShare * pictureTime_)) return true;
-        const bool catchesUp = !isOverloaded || !isSlow_; // a heavy scene may be over
+        const bool catchesUp = !isOverloaded || !isSlow_; // after a fast tick, a heavy scene may be over
         return catchesUp && (ticks_ >= gap_ || showsNext_);
     }
-    // However late the game is, and also when nobody sees it.
+    // Then the game is drawn however late it is, and even if its window cannot be seen.
     bool IsLongDue() const { return ticks_ >= longestGap_; }
     int GetLongestGap() const { return longestGap_; }
 
 private:
     static constexpr int kUsualLongestGap = 16;
-    static constexpr double kLongWait = 500; // for the screen: nobody sees the window
+    static constexpr double kLongWait = 500; // for the screen: the window is covered
 
-    // From the last picture to the next, in ticks.
+    // Distance between two pictures, in ticks.
     int gap_ = 1;
     int longestGap_ = kUsualLongestGap;
     bool showsNext_ = false;
 
     int ticks_ = 0;          // since the last picture
-    double tickTime_ = 0;    // of them all
-    bool isSlow_ = false;    // the newest of them
-    double pictureTime_ = 0; // of the last one
-    int longWaits_ = 0;      // by the last ones in a row
+    double tickTime_ = 0;    // of all these ticks
+    bool isSlow_ = false;    // whether the latest tick took too long
+    double pictureTime_ = 0; // of the last picture
+    int longWaits_ = 0;      // number of pictures in a row that waited long
 };
 
 } // namespace kivo::game

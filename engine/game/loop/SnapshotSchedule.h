@@ -6,8 +6,8 @@
 
 namespace kivo::game {
 
-// Which logic frames a picture is saved of, and under which name: `count` of them, one every `interval` frames from
-// `start` on. An interval below 1 saves none.
+// Determines which logic frames are saved as images, and their file names: `count` images, one every `interval` frames,
+// beginning at `start`. If the interval is below 1, none are saved.
 class SnapshotSchedule {
 public:
     SnapshotSchedule() = default;
@@ -16,7 +16,7 @@ public:
     bool IsDue(int frame) const {
         return interval_ >= 1 && frame >= start_ && (int64_t(frame) - start_) % interval_ == 0 && taken_ < count_;
     }
-    // Counts a picture as taken.
+    // Also counts the image as taken.
     std::string TakeFileName() {
         char name[32];
         std::snprintf(name, sizeof name, "snap%04d.bmp", taken_++);

@@ -7,7 +7,7 @@
 
 namespace kivo::game {
 
-// The client's directory of interfaces. Main thread only while anybody publishes.
+// The client's directory of interfaces. While interfaces are still being registered, only the main thread may use it.
 class InterfaceMgr final : public IInterfaceMgr {
 public:
     static InterfaceMgr &Instance();

@@ -47,7 +47,7 @@ ILibraryLoader *LibraryMgr::Load(const char *name, bool init) {
 bool LibraryMgr::Init(const char *name, LibraryLoader2 &library) {
     IModule *module = library.GetModule();
     if (!module) return false;
-    // The log announces itself once it is there.
+    // Announces every module except the log.
     if (!std::strstr(name, "log")) LogPrint(LogLevel::Info, "Init %s (%u)", name, library.GetId());
     library.initialized = module->Init(directory_);
     return library.initialized;

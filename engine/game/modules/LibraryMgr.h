@@ -12,7 +12,7 @@ class IInterfaceMgr;
 
 namespace kivo::game {
 
-// Takes every module through its life: Init, Start, Prerelease, Release.
+// Calls Init, Start, Prerelease, and Release of every module.
 class LibraryMgr final : public ILibraryMgr {
 public:
     explicit LibraryMgr(IInterfaceMgr &directory) : directory_(directory) {}
@@ -23,9 +23,10 @@ public:
     ILibraryLoader *RegisterStatic(const char *name, ModuleEntry entry, PluginInit pluginInit) override;
 
     bool Start(const char *name, bool init);
-    // Prerelease and release pass over a module whose Init has not succeeded.
+    // Prerelease and Release skip modules whose Init has not succeeded.
     void Prerelease(const char *name);
-    // In the order of the names' hashes; audio.dll, whose sounds the others still hold, comes last.
+    // In the order of the names' hashes, but audio.dll comes last, because the other modules still have references to
+    // its sounds.
     void ReleaseAll();
 
 private:
@@ -35,7 +36,7 @@ private:
     std::map<uint32_t, LibraryLoader2> libraries_; // by the hash of the lower-case name
 };
 
-// The end of all modules: nobody finds an interface any more, then the libraries go.
+// Shuts down all modules: clears the directory of interfaces, then releases the libraries.
 void ShutdownLibraries();
 
 } // namespace kivo::game

@@ -37,7 +37,7 @@ bool EventRecorder::Open(const char *path) {
         framework::CreateDirectories("./record");
         name = MakeFileName();
     }
-    file_.reset(std::fopen(platform::FindPathToWrite(name).c_str(), "wbe")); // e: started programs do not get it
+    file_.reset(std::fopen(platform::FindPathToWrite(name).c_str(), "wbe")); // e: child processes do not inherit it
     header_.tableOffset = 0;
     if (!file_ || !WriteHeader()) {
         LogError("Failed to open record file \"%s\"", path ? path : "");
@@ -131,7 +131,7 @@ void EventRecorder::EndFrame() {
             LogError("Failed to serialize data!");
         pending.record->Release();
     }
-    // A run that crashes is the one whose recording is wanted.
+    // Flush after each frame, because the recording is needed most if the game crashes.
     if (!records.empty() && file_ && std::fflush(file_.get()) != 0) LogError("Failed to serialize data!");
 }
 
@@ -142,12 +142,12 @@ bool EventRecorder::Write(const void *data, size_t length) {
     return true;
 }
 
-// The next record takes the place of one that could not be written whole.
+// If a record cannot be written completely, the next one overwrites it.
 bool EventRecorder::WriteRecord(uint32_t frame, uint32_t kind, const std::string &data) {
     record_.Clear();
     RecordHeader{.frame = frame, .kind = kind, .length = uint32_t(data.size())}.Write(record_);
     record_.WriteText(data);
-    // Not by ftell beforehand, which is a call of the system for every record.
+    // Does not call ftell beforehand, because that would be a system call for each record.
     const size_t written = std::fwrite(record_.Bytes().data(), 1, record_.Size(), file_.get());
     if (written == record_.Size()) return true;
     std::fseek(file_.get(), -long(written), SEEK_CUR);

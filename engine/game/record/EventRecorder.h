@@ -9,13 +9,13 @@
 
 namespace kivo::game {
 
-// Writes a recording. Records may come from any thread; everything else belongs to the main thread.
+// Writes a recording. Record may be called on any thread, everything else only on the main thread.
 class EventRecorder final : public Recording, private common::IRecordSerializer {
 public:
     ~EventRecorder() override { Reset(); }
 
-    void Reset() override; // forgets what the current frame has brought
-    // Null: "./record/kivo[2024-01-31][23-59-59.123].rec".
+    void Reset() override; // discards the records of the current frame
+    // If `path` is null, the file is "./record/kivo[2024-01-31][23-59-59.123].rec".
     bool Open(const char *path) override;
     void Close() override;
     RecordMode GetMode() const override { return RecordMode::Recording; }
@@ -52,11 +52,11 @@ private:
     std::vector<Pending> TakePending();
 
     std::unique_ptr<std::FILE, CloseFile> file_;
-    common::ByteWriter data_;   // of the record that is being written
-    common::ByteWriter record_; // the same behind its header
+    common::ByteWriter data_;   // content of the record that is being written
+    common::ByteWriter record_; // the same with its header
     int writes_ = 0;
     sys::Mutex lock_;
-    bool isOpen_ = false; // guarded, like what follows
+    bool isOpen_ = false; // guarded by lock_, like everything below
     std::vector<Pending> pending_;
     std::map<int32_t, ContentHash> files_; // by the hashes of their paths, in the order of the file's table
 };

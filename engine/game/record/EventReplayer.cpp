@@ -32,7 +32,7 @@ std::string FindNewest() {
     return newest.empty() ? "kivo.rec" : kFolder + newest;
 }
 
-// These stay where their Apply has put them, until the game asks for them.
+// Apply stores these records until the game asks for them.
 bool IsKeptByApply(uint32_t kind) {
     return kind == common::AsyncReplyRecordData::kKind || (kind >= 0x303 && kind <= 0x307);
 }
@@ -77,7 +77,7 @@ bool EventReplayer::Open(const char *path) {
         Close();
         return false;
     }
-    // A recording that was never closed has no table: its records go on to the end.
+    // A recording that was not closed has no table, and its records go on to the end of the file.
     if (header_.tableOffset >= RecordFileHeader::kSize && header_.tableOffset <= content_.size()) {
         ReadFileTable();
         records_ = records_.Part(RecordFileHeader::kSize, header_.tableOffset - RecordFileHeader::kSize);
@@ -105,7 +105,7 @@ void EventReplayer::ReadFileTable() {
         const auto content = table.Read<uint32_t>();
         if (table.Ok()) files_.emplace(path, content);
     }
-    comparesFiles_ = !files_.empty(); // recordings of earlier versions tell nothing of their files
+    comparesFiles_ = !files_.empty(); // older recordings have no hashes of files
 }
 
 void EventReplayer::OnResourceOpened(const std::string &path, const IFile *file) {
@@ -142,7 +142,7 @@ void EventReplayer::ReadConfig() {
         else if (!GetReplacedPath(name.c_str()))
             SetReplacedPath(name.c_str(), GetTemporaryName(name).c_str());
     }
-    // The temporary name of "a.b/c.xml" lies in "a_temp.b", which the game does not make.
+    // For "a.b/c.xml", the temporary name is in the folder "a_temp.b", which the game does not create.
     for (const ReplacedFile &file : replacedFiles_)
         if (const std::string folder = framework::FolderOf(file.replacement);
             !folder.empty() && folder != framework::FolderOf(file.name))
@@ -177,7 +177,7 @@ void EventReplayer::EndFrame() {
 void EventReplayer::ApplyStartUp() {
     for (auto call : std::exchange(once_, {})) call();
     for (uint32_t frame; ByteReader(records_).Read<uint32_t>(frame) && frame == 0;)
-        if (!ApplyRecord()) records_ = {}; // the end of the frame ends the game
+        if (!ApplyRecord()) records_ = {}; // the game ends with this frame
 }
 
 bool EventReplayer::ApplyFrame(uint32_t frame) {
@@ -246,7 +246,7 @@ void EventReplayer::SetGameVersion(int version) {
 
 void EventReplayer::StoreReply(uint32_t dataType, uint32_t key, IRecordData *record) {
     Replies &replies = replies_[{dataType, key}];
-    // Nobody asks for the answers of an earlier frame any more.
+    // Replies of an earlier frame are not needed anymore.
     if (uint32_t frame = CurrentFrame(); frame > replies.frame) {
         replies.frame = frame;
         replies.Release();

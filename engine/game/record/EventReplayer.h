@@ -10,16 +10,17 @@
 
 namespace kivo::game {
 
-// Feeds a recording back into the frames that it came from, and ends the game after the last of them. Main thread only.
+// Replays a recording: applies each record in the frame in which it was made, and ends the game after the last one.
+// Main thread only.
 class EventReplayer final : public Recording, private common::IRecordUnserializer {
 public:
     ~EventReplayer() override { Reset(); }
 
     void Reset() override;
-    // A name that is not found as it is is looked for in "./record/". Null: the newest recording there.
+    // If there is no such file, looks for it in "./record/". If `path` is null, opens the newest recording there.
     bool Open(const char *path) override;
     void Close() override;
-    // Before Open: what the replay reads is also written there as text.
+    // Call before Open. Everything that the replay reads is also written to this file as text.
     bool OpenDump(const char *path);
     bool IsDumping() const override { return dump_.is_open(); }
     RecordMode GetMode() const override { return RecordMode::Replaying; }
@@ -40,7 +41,7 @@ public:
 
 private:
     struct Replies {
-        uint32_t frame = 0; // that stored the first of them
+        uint32_t frame = 0; // in which the first of them was stored
         std::deque<common::IRecordData *> records;
         void Release();
     };
@@ -50,15 +51,15 @@ private:
     void ReadFileTable();
     void ReadConfig();
     void DumpConfig(utils::XmlDoc &recorded);
-    // Both are false when the replay is over.
+    // Both return false when the replay is over.
     bool ApplyFrame(uint32_t frame);
     bool ApplyRecord();
 
     std::ofstream dump_;
     std::string content_;
-    std::map<int32_t, uint32_t> files_; // by the hashes of their paths; stays as it is while the game runs
+    std::map<int32_t, uint32_t> files_; // by hash of the path; does not change while the game runs
     std::atomic<bool> comparesFiles_ = false;
-    common::ByteReader records_; // those to come
+    common::ByteReader records_; // the remaining ones
     common::ByteReader record_;  // the one that is being read
     int reads_ = 0;
     bool isCatchUp_ = false;

@@ -21,7 +21,7 @@ struct RecordFileHeader {
     uint32_t version = kVersion;
     uint32_t clientWidth = 0;
     uint32_t clientHeight = 0;
-    uint32_t tableOffset = 0; // while the recording is open, and for ever when it was never closed
+    uint32_t tableOffset = 0; // 0 while the recording is open, and if it was never closed
     uint32_t gameVersion = 0;
 
     void Write(common::ByteWriter &out) const {

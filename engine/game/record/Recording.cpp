@@ -30,7 +30,8 @@ void Recording::SetConfig(utils::XmlDoc *config, const char *fileName) {
     configName_ = fileName ? fileName : "";
 }
 
-// Absolute, by the folder's own name. The file may itself be a link, which a script replaces when it saves.
+// Returns the absolute path, with links in the folder resolved. The file may itself be a link, which is not resolved,
+// because scripts replace it when they save.
 static std::string Identify(const char *path) {
     const framework::Path file = path, folder = file.GetParent();
     const framework::Path absolute =

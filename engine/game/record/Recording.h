@@ -12,12 +12,12 @@
 
 namespace kivo::game {
 
-// What the recorder and the replayer have in common: the configuration, which files stand in for others, and what the
-// run reads of its resources. Once they hear of those they live until the process ends.
+// Base class of the recorder and the replayer. Handles the configuration, files that replace others, and the resources
+// that the game reads. After InstallFileHook, the object must exist until the process ends.
 class Recording : public IEventRecorder, private IFileListener {
 public:
     uint32_t GetVersion() const override { return header_.version; }
-    // Before Open; without it a recording holds no configuration.
+    // Call before Open. Without it, a recording has no configuration.
     void SetConfig(utils::XmlDoc *config, const char *fileName) override;
     const char *GetReplacedPath(const char *path) const override;
     void SetReplacedPath(const char *path, const char *replacement) override;
@@ -26,15 +26,16 @@ public:
     bool IsRecordDebug() const override { return isRecordDebug_; }
 
 protected:
-    // The hash of what a file holds: 0 for one that is not there, none for one that is not read as a whole.
+    // The hash of a file's content: 0 if the file does not exist, empty if it is not read as a whole.
     using ContentHash = std::optional<uint32_t>;
-    // From any thread.
+    // Called on any thread.
     virtual void OnResourceOpened(const std::string &path, const IFile *file) = 0;
     static int32_t GetKey(const std::string &path) { return int32_t(common::HashString(path.c_str())); }
     static ContentHash HashContent(const IFile *file);
 
-    // For each file that the configuration names in an element "configfiles" or in a child of one. Where it names no
-    // replacement, or none is wanted, the file's temporary name is it: "a/b_temp.xml" for "a/b.xml".
+    // Replaces each file that the configuration names in an element "configfiles", or in a child of one. With
+    // `useNamed`, the configuration may also name the replacement. Otherwise it is the file's temporary name:
+    // "a/b_temp.xml" for "a/b.xml".
     void ReplaceConfigFiles(bool useNamed);
     static std::string GetTemporaryName(const std::string &path);
 
@@ -43,7 +44,7 @@ protected:
     std::string configName_;
     struct ReplacedFile {
         std::string name; // as it was given
-        std::string path; // the same for every way to write it
+        std::string path; // the same, however the path is written
         std::string replacement;
     };
     std::vector<ReplacedFile> replacedFiles_;

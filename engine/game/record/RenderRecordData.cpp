@@ -31,7 +31,7 @@ bool RenderRecordData<Value>::Write(common::IRecordSerializer &out) {
 template <>
 void RenderFrameRecordData::Apply(void *) {}
 
-// While the game records, a record has somewhere to put its result; a replay has none.
+// Only filled in a replay. While the game records, Apply gets a pointer for the result.
 static std::deque<float> s_replayedTimes;
 template <>
 void RenderTimeRecordData::Apply(void *out) {

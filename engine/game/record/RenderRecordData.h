@@ -4,14 +4,14 @@
 
 namespace kivo::game {
 
-// How a recorded run went. Value: uint32_t, the frames drawn since the last logic frame; float, the milliseconds since
-// the last frame of either kind.
+// The timing of a recorded game. If Value is uint32_t, it is the number of frames drawn since the last logic frame. If
+// it is float, it is the time in milliseconds since the last frame of either kind.
 template <class Value>
 class RenderRecordData final : public common::IRecordData {
 public:
     static const uint32_t kKind;
     static common::IRecordData *Create(common::IRecordUnserializer &in);
-    // While the game records; else nothing happens.
+    // Does nothing unless the game is recording.
     static void Record(Value value);
 
     explicit RenderRecordData(Value value) : value_(value) {}
@@ -31,10 +31,10 @@ inline constexpr uint32_t RenderFrameRecordData::kKind = 0x500;
 template <>
 inline constexpr uint32_t RenderTimeRecordData::kKind = 0x501;
 
-// The times that the replayed run has recorded up to the end of the next logic frame's: one for each frame that is
-// still to be drawn before that, and its own.
+// Returns the number of recorded times up to the next logic frame: one for each frame that has to be drawn before it,
+// and one for itself.
 size_t CountReplayedTimes();
-// The first of them. When there is none that is an error in the log, and 0.
+// Removes and returns the first of these times. If there is none, logs an error and returns 0.
 float TakeReplayedTime();
 
 } // namespace kivo::game

@@ -1,5 +1,5 @@
-// Reads the C headers of OpenGL that are installed and writes what the engine needs of them: all constants and commands
-// as declarations, the table by which the commands are loaded, and the names of the constants' values.
+// Reads the installed C headers of OpenGL and generates what the engine needs: declarations of all constants and
+// functions, the table for loading the functions, and the names of constants by value.
 //
 //     generate_gl Declarations.h Tables.cpp glew.h gl2ext.h
 
@@ -20,12 +20,12 @@ namespace {
 struct Command {
     std::string result;
     std::string parameters;
-    std::set<std::string> sections; // versions and extensions that have it
+    std::set<std::string> sections; // versions and extensions that include it
 };
 
 struct Constant {
     std::string name;
-    std::string value; // as written: a number or an earlier name
+    std::string value; // as in the header: a number, or the name of an earlier constant
 };
 
 struct Api {
@@ -40,7 +40,7 @@ std::string_view Trim(std::string_view text) {
     return text;
 }
 
-// Takes the text up to `end` off the front, and `end` with it.
+// Removes the text before `end` from the front, and returns it. Also removes `end`.
 std::string_view TakeUntil(std::string_view &text, std::string_view end) {
     size_t at = text.find(end);
     std::string_view taken = text.substr(0, at);
@@ -82,7 +82,8 @@ private:
     void ReadDefine(std::string_view line) {
         std::string name(TakeUntil(line, " "));
         std::string value(Trim(line));
-        // glBindBuffer GLEW_GET_FUN(__glewBindBuffer): the command's own spelling, which its type lacks
+        // Example: glBindBuffer GLEW_GET_FUN(__glewBindBuffer). Only this line has the function's name in mixed case;
+        // its type has it in capitals.
         if (name.starts_with("gl") && value.starts_with("GLEW_GET_FUN")) AddFromType(name);
         bool isConstant = name.starts_with("GL_") && name != section_ && !value.empty() && !commandsOnly_;
         if (!isConstant || api_.values.contains(name)) return;
@@ -92,7 +93,7 @@ private:
         api_.constants.push_back({name, value});
     }
 
-    // typedef void (GLAPIENTRY * PFNGLBINDBUFFERPROC) (GLenum target, GLuint buffer);
+    // Example: typedef void (GLAPIENTRY * PFNGLBINDBUFFERPROC) (GLenum target, GLuint buffer);
     void ReadPointerType(std::string_view line) {
         std::string_view result = TakeUntil(line, "(GLAPIENTRY * PFN");
         std::string_view name = TakeUntil(line, "PROC) (");
@@ -107,7 +108,7 @@ private:
         if (type != types_.end()) Add(name, type->second);
     }
 
-    // GLAPI void GLAPIENTRY glClear (GLbitfield mask);
+    // Example: GLAPI void GLAPIENTRY glClear (GLbitfield mask);
     void ReadPrototype(std::string_view line) {
         size_t entry = std::min(line.find("GLAPIENTRY "), line.find("GL_APIENTRY "));
         size_t end = line.rfind(");");
@@ -131,17 +132,17 @@ private:
 
 // --- Names of values
 
-// Younger names that would push out those by which logs have always shown a value.
+// Newer names that would change how existing values appear in the log.
 constexpr std::string_view kUnlisted[] = {"GL_CONTEXT_FLAG_ROBUST_ACCESS_BIT", "GL_ALL_PIXELS_AMD",
                                           "GL_COMPRESSED_RGB_S3TC_DXT1_NV"};
 
-// "_EXT" and the like: what extensions add to a name.
+// Returns whether `name` is `core` with the suffix of an extension, such as "_EXT".
 bool IsSuffixed(std::string_view name, std::string_view core) {
     if (!TakePrefix(name, core) || !TakePrefix(name, "_")) return false;
     return std::all_of(name.begin(), name.end(), [](char c) { return c >= 'A' && c <= 'Z'; });
 }
 
-// When extensions only repeat the first name, it alone says it all; else up to four names are joined.
+// If all other names are the first one with a suffix, returns only the first. Otherwise joins up to four names.
 std::string JoinNames(const std::vector<std::string> &names) {
     constexpr size_t most = 4;
     if (std::all_of(names.begin() + 1, names.end(),
@@ -169,7 +170,7 @@ std::map<uint32_t, std::string> NameValues(const Api &api) {
 constexpr const char *kOpening = "namespace kivo::gl {\n\n";
 constexpr const char *kClosing = "\n} // namespace kivo::gl\n";
 
-// As a number written in a program has it, so that constants compare with GLint and GLenum alike.
+// The type that a literal would have, so that constants can be compared with both GLint and GLenum.
 const char *TypeOf(uint64_t value) { return value <= 0x7FFFFFFF ? "int" : value <= 0xFFFFFFFF ? "GLenum" : "GLuint64"; }
 
 void WriteDeclarations(const Api &api, std::ostream &out) {
@@ -216,8 +217,8 @@ int main(int argumentCount, char **arguments) {
     if (argumentCount != 5) return 1;
     Api api;
     HeaderReader(api, false).Read(arguments[3]);
-    HeaderReader(api, true).Read(arguments[4]); // what only mobile drivers have
-    // Two extensions share this command without a suffix; no header declares it so.
+    HeaderReader(api, true).Read(arguments[4]); // functions that only mobile drivers have
+    // Two extensions share this function without a suffix, but no header declares it.
     api.commands["glFramebufferTexture2DMultisample"] = api.commands["glFramebufferTexture2DMultisampleEXT"];
     std::ofstream declarations(arguments[1]), tables(arguments[2]);
     WriteDeclarations(api, declarations);

@@ -46,7 +46,7 @@ void SetEntry(const Ref &dictionary, const char *key, const T &value) {
     Checked(PyDict_SetItemString(dictionary.Get(), key, MakeValue(value).Get()));
 }
 
-// Entries of another type are passed over.
+// Ignores entries of the wrong type.
 int32_t TranscodeVideo(PyObject *param) {
     RequireDictionary(param);
     Task task;
@@ -136,7 +136,7 @@ void Deliver(const MediaEvent &event) {
     if (const auto *told = std::get_if<VideoPlayerEvent>(&event.payload)) return DeliverPlayerEvent(event.kind, *told);
     if (const auto *task = std::get_if<Task>(&event.payload))
         return PyCallback(s_transcodeCallback.Get(), MakeTuple(Describe(*task)).Get()).Invoke();
-    // The kinds of a pick, and those of a capture, follow each other as the statuses do.
+    // The event kinds for picking a video, and those for capturing one, have the same order as the statuses.
     const bool isPick = event.kind < MEDIA_EVENT_CAPTURE_VIDEO_SUCCEEDED;
     const int status = event.kind - (isPick ? MEDIA_EVENT_PICK_VIDEO_SUCCEEDED : MEDIA_EVENT_CAPTURE_VIDEO_SUCCEEDED);
     const auto *path = std::get_if<std::string>(&event.payload);

@@ -8,12 +8,12 @@ struct _object;
 namespace kivo::media {
 
 void CreateMediaModule();
-// Calls the scripts back for all that has been posted.
+// Calls the scripts' callbacks for everything that has been posted.
 void ProcessMediaEvents();
-// No script is called after it; the players that scripts still hold stay usable.
+// After this, no callback is called. The players that scripts still hold can be used.
 void DropMediaCallbacks();
 
-// Between the module's own files.
+// Only for the files of this module.
 void AddPlayerTypes(_object *module);
 void DeliverPlayerEvent(MediaEventKind kind, const VideoPlayerEvent &event);
 void DropPlayerCallbacks();

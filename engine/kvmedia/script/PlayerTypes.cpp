@@ -12,7 +12,7 @@ namespace {
 
 using Base = PlayerObject<VideoPlayerBase, kPlayerEventCount>;
 
-// A script's class may derive from both, and has the player that its initialiser made.
+// A script's class may derive from both types. Its player is the one that was created last by an initializer.
 template <class Player>
 struct Derived : Base {
     Player *Get() const { return dynamic_cast<Player *>(player.get()); }
@@ -20,7 +20,7 @@ struct Derived : Base {
 using Windowed = Derived<VideoPlayerWindowed>;
 using Textured = Derived<VideoPlayerTextured>;
 
-// A new object of the base type is refused, and its end is what the script hears of.
+// Scripts cannot create objects of the base type. The message for that is about the end of the object.
 int InitBase(PyObject *self, PyObject *, PyObject *) {
     PyErr_SetString(PyExc_RuntimeError, Py_TYPE(self) == g_type<Base>
                                             ? "Can't dealloc media.video_player_base directly!"
@@ -28,7 +28,7 @@ int InitBase(PyObject *self, PyObject *, PyObject *) {
     return -1;
 }
 
-// Any arguments will do.
+// Accepts any arguments.
 template <auto create, Literal failure>
 int InitPlayer(PyObject *self, PyObject *, PyObject *) {
     std::shared_ptr<VideoPlayerBase> player = std::invoke(create, KVMediaPlugin::Instance());
@@ -117,7 +117,7 @@ constexpr Methods<Textured> kTexturedMethods = {
 
 template <class T, class Parent = void>
 bool AddPlayerType(PyObject *module, TypeSpec<T> spec) {
-    if (g_type<T>) return AddType(module, g_type<T>); // the library is loaded once more
+    if (g_type<T>) return AddType(module, g_type<T>); // the library has been loaded before
     spec.text = spec.name;
     return AddType<T, Parent>(module, spec);
 }

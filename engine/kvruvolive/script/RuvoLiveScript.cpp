@@ -15,7 +15,7 @@ namespace {
 using Player = RuvoLivePlayer;
 using PyPlayer = PlayerObject<Player, kEventKindCount>;
 
-// Any arguments will do.
+// Accepts any arguments.
 int InitPlayer(PyObject *self, PyObject *, PyObject *) {
     Instance<PyPlayer>::Of(self).Adopt(std::make_shared<Player>());
     return 0;
@@ -93,7 +93,7 @@ void Deliver(const RuvoLiveEvent &event) {
 
 void InitRuvoLiveModule() {
     if (PyObject *module = CreateModule({.name = "ruvolive", .doc = "kivo ruvolive module", .functions = kFunctions})) {
-        if (g_type<PyPlayer>) // the library is loaded once more
+        if (g_type<PyPlayer>) // the library has been loaded before
             AddType(module, g_type<PyPlayer>);
         else
             AddType<PyPlayer>(module, {.name = "ruvolive.player",

@@ -4,9 +4,9 @@
 namespace kivo::ruvolive {
 
 void InitRuvoLiveModule();
-// Calls the scripts back for all that has been posted.
+// Calls the scripts' callbacks for everything that has been posted.
 void DispatchRuvoLiveEvents();
-// No script is called after it; the players that scripts still hold stay theirs.
+// After this, no callback is called. Scripts keep the players that they hold.
 void DropPlayerCallbacks();
 
 } // namespace kivo::ruvolive

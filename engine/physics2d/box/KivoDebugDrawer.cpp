@@ -8,7 +8,7 @@ namespace kivo::physics2d {
 
 void KivoDebugDrawer::Draw(b2World &world) {
     world.DebugDraw();
-    lines_.Draw(true); // whatever else scripts have drawn before
+    lines_.Draw(true); // over the main view, whatever scripts have drawn before
 }
 
 void KivoDebugDrawer::DrawSegment(const b2Vec2 &from, const b2Vec2 &to, const b2Color &color) {

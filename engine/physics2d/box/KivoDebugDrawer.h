@@ -8,7 +8,7 @@ class b2World;
 
 namespace kivo::physics2d {
 
-// Draws the library's outlines. A shape that no longer fits is left out whole.
+// Draws the outlines that Box2D provides. A shape for which there is not enough room is left out completely.
 class KivoDebugDrawer final : public b2Draw {
 public:
     KivoDebugDrawer() { SetFlags(e_shapeBit | e_jointBit); }
@@ -25,7 +25,7 @@ public:
     }
     void DrawSegment(const b2Vec2 &from, const b2Vec2 &to, const b2Color &color) override;
     void DrawTransform(const b2Transform &) override {}
-    // Its size is in pixels, of which the lines know nothing; the joint's other lines end there.
+    // Not drawn, because its size is in pixels and lines have no width. The other lines of the joint end there.
     void DrawPoint(const b2Vec2 &, float, const b2Color &) override {}
 
 private:

@@ -5,23 +5,23 @@
 #include <box2d/b2_math.h>
 #include <cmath>
 
-// This folder alone calls Box2D, whose assertions end the process. They fire on what is not a number, and so on
-// whatever overflows a float some steps later; within these bounds nothing does.
+// Only this folder calls Box2D, whose assertions end the process. They fail if a value is not a number, and also some
+// steps after a float overflows. Within these limits, nothing overflows.
 namespace kivo::physics2d {
 
 inline constexpr float kFarthest = 1e6f;      // coordinates
-inline constexpr float kLargestShape = 1e5f;  // from a body's origin: shapes and anchors
-inline constexpr float kFastest = 1e7f;       // velocities, and what an impulse adds to one
+inline constexpr float kLargestShape = 1e5f;  // shapes and anchors, from a body's origin
+inline constexpr float kFastest = 1e7f;       // velocities, and their change by an impulse
 inline constexpr float kHardest = 1e10f;      // accelerations
 inline constexpr float kLargestFactor = 1e6f; // densities, frictions, dampings, angles
 inline constexpr float kStrongest = 1e15f;    // forces of joints
-inline constexpr float kLightest = 1e-9f;     // a mass below it is none
+inline constexpr float kLightest = 1e-9f;     // smaller masses count as 0
 inline constexpr float kShortestStep = 1e-6f; // seconds; a shorter step moves nothing
 inline constexpr float kLongestStep = 1e3f;
 
 inline bool IsWithin(float value, float bound) { return std::abs(value) <= bound; }
 inline bool IsWithin(const Vector2 &value, float bound) { return IsWithin(value.x, bound) && IsWithin(value.y, bound); }
-// And not negative.
+// Whether a value is within the limit, and not negative.
 inline bool IsAmount(float value, float bound = kLargestFactor) { return value >= 0 && value <= bound; }
 
 inline b2Vec2 ToBox(const Vector2 &vector) { return {vector.x, vector.y}; }

@@ -17,7 +17,7 @@ namespace kivo::physics2d {
 
 namespace {
 
-// No spring gets as long. The library divides what is left of it by the step, which has to give a number.
+// More than the length of any spring, but finite, because Box2D divides the remaining length by the time of the step.
 constexpr float kLongestSpring = 4 * kFarthest;
 
 bool IsWithinLimits(const JointLimit &limit, const JointMotor &motor) {
@@ -25,7 +25,7 @@ bool IsWithinLimits(const JointLimit &limit, const JointMotor &motor) {
            IsAmount(motor.strength, kStrongest);
 }
 
-// For each kind of joint: null for numbers that cannot hold.
+// Creates the Box2D joint for each kind. Returns null if a number is invalid.
 struct JointMaker {
     template <class Def>
     Def Begin() const {
@@ -83,7 +83,8 @@ struct JointMaker {
         def.enableLimit = joint.limit.isOn;
         def.lowerTranslation = joint.limit.lower;
         def.upperTranslation = joint.limit.upper;
-        // Between limits that are nearly one the library holds the translation 0, wherever they are.
+        // If the limits are nearly equal, Box2D holds the translation at 0, whatever the limits are. So keep them
+        // apart.
         const float room = std::max(b2_linearSlop, std::abs(joint.limit.upper) * 1e-6f) * 1.01f;
         if (joint.limit.upper - joint.limit.lower < 2 * room) {
             def.lowerTranslation -= room;
@@ -92,7 +93,8 @@ struct JointMaker {
         def.enableMotor = joint.motor.isOn;
         def.motorSpeed = joint.motor.speed;
         def.maxMotorForce = joint.motor.strength;
-        // The library corrects the second body's place. It runs away several times as often when that one cannot move.
+        // Box2D corrects the position of the second body. If that one cannot move, the correction diverges several
+        // times as often.
         if (def.bodyA->GetType() == b2_dynamicBody && def.bodyB->GetType() != b2_dynamicBody) {
             std::swap(def.bodyA, def.bodyB);
             std::swap(def.localAnchorA, def.localAnchorB);

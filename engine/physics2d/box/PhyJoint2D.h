@@ -10,28 +10,29 @@ class PhyScene2D;
 
 class PhyJoint2D final : public IPhyJoint2D {
 public:
-    // Between two bodies of the scene; null for numbers that cannot hold.
+    // Both bodies must be in the scene. Returns null if a number is invalid.
     static std::unique_ptr<PhyJoint2D> Create(PhyScene2D &scene, const JointDef &def);
-    // Null for one that has been destroyed, and waits for the end of a step.
+    // Returns null if the joint has been destroyed, and only waits for the end of a step.
     static PhyJoint2D *Of(b2Joint &joint);
-    // The library ends the joint together with one of its bodies.
+    // Called when Box2D destroys the joint together with one of its bodies.
     static void Forget(b2Joint &joint);
 
     PhyJoint2D(PhyScene2D &scene, const JointDef &def) : scene_(scene), def_(def) {}
     ~PhyJoint2D() override { Destroy(); }
     bool Destroy() override;
 
-    // The library's joint is made for what its bodies weigh, and remembers the last step's impulses. Not during a step.
+    // Recreates the Box2D joint, because it is built for the masses of its bodies and remembers the impulses of the
+    // last step. Not during a step.
     void Renew();
-    // How far its bodies are from where it wants them, in units and radians.
+    // How far the bodies are from where the joint should hold them, in units and radians.
     float GetStrain() const;
-    // It ends, with a line in the log. Not during a step.
+    // Logs a warning and destroys the joint. Not during a step.
     void GiveWay();
 
 private:
     bool Make();
 
-    PhyScene2D &scene_; // lives as long as the joint does
+    PhyScene2D &scene_; // valid while joint_ is not null
     const JointDef def_;
     b2Joint *joint_ = nullptr;
 };

@@ -13,8 +13,8 @@
 
 namespace kivo::physics2d {
 
-// How far a centre of mass moves in a step. What joints throw about beyond the second bound for kCalm steps will never
-// come to rest.
+// How far a center of mass moves in a step. Up to kCalmWay, the object is calm. If joints throw it further than
+// kWildWay in kCalm steps in a row, it will never come to rest.
 constexpr float kCalmWay = 2 * b2_maxTranslation, kWildWay = 1000;
 
 PhyObject2D::PhyObject2D(PhySys2D &system, uint32_t id, ShapePtr shape)
@@ -89,7 +89,8 @@ void PhyObject2D::UpdateMass() {
         sum = {1, b2Vec2_zero, 0};
     } else {
         sum.center *= 1 / sum.mass;
-        // The inertia round the origin, which has to stay visibly above the centre's share in it.
+        // The inertia about the origin. Box2D subtracts the part that is due to the offset of the center, and the rest
+        // must be positive.
         sum.I = std::max({sum.I, sum.mass * sum.center.LengthSquared() * 1.0001f, sum.mass * 1e-9f});
     }
     inertia_ = bodyDef_.fixedRotation ? 0 : sum.I - sum.mass * sum.center.LengthSquared();
@@ -110,7 +111,7 @@ void PhyObject2D::SetBodyType(BodyType type) {
     if (!body_ || body_->GetType() == bodyDef_.type) return;
     if (scene_->IsStepping()) return scene_->SettleAfterStep(*this);
     WakeAround();
-    trail_ = {}; // whoever stops it wants it where it is
+    trail_ = {}; // it stays where it is now
     body_->SetType(bodyDef_.type);
     UpdateMass();
     scene_->DeliverEnds();
@@ -139,7 +140,8 @@ bool PhyObject2D::EndStep() {
 void PhyObject2D::BringBack() {
     const Stand home = std::exchange(trail_, {}).home;
     body_->SetTransform(home.position, home.angle);
-    // Only what becomes static forgets its velocity and its contacts, whose impulses may be no numbers either.
+    // Box2D only resets the velocity and the contacts of a body that becomes static. The contacts have to go, too,
+    // because their impulses may not be numbers.
     body_->SetType(b2_kinematicBody);
     body_->SetType(b2_staticBody);
     body_->SetType(bodyDef_.type);
@@ -299,7 +301,8 @@ void PhyObject2D::UpdateFilter() {
     if (!body_) return;
     for (const Fixture &fixture : fixtures_) fixture.live->SetFilterData(fixtureDef_.filter);
     WakeAround();
-    // The library may have been asking for this very answer, and then forgets who else is to be asked for.
+    // The contact filter may have called this. Box2D then forgets which other contacts it has to filter again, so
+    // repeat this after the step.
     waiting_.filter = scene_->IsStepping();
     if (waiting_.filter) scene_->SettleAfterStep(*this);
 }
@@ -330,7 +333,7 @@ void PhyObject2D::UpdateSurface() {
         fixture.live->SetFriction(fixtureDef_.friction);
         fixture.live->SetRestitution(fixtureDef_.restitution);
     }
-    // Contacts keep the mix that they were made with.
+    // Existing contacts keep the values that they were created with.
     for (b2ContactEdge *edge = body_->GetContactList(); edge; edge = edge->next) {
         edge->contact->ResetFriction();
         edge->contact->ResetRestitution();
@@ -345,7 +348,7 @@ void PhyObject2D::SetSensor(bool sensor) {
     if (std::ranges::any_of(fixtures_, [&](const Fixture &own) { return own.live->IsSensor() != sensor; }))
         WakeAround();
     for (const Fixture &fixture : fixtures_) fixture.live->SetSensor(sensor);
-    // What touched as a sensor has no points that could be solved. Its next update enables it again.
+    // Contacts of a sensor have no points, which the solver cannot handle. Their next update enables them again.
     for (b2ContactEdge *edge = body_->GetContactList(); edge; edge = edge->next)
         if (edge->contact->GetManifold()->pointCount == 0) edge->contact->SetEnabled(false);
 }

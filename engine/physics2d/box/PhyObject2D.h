@@ -23,24 +23,24 @@ public:
 
     static PhyObject2D &Of(b2Body &body) { return *reinterpret_cast<PhyObject2D *>(body.GetUserData().pointer); }
 
-    // For its scene.
+    // Called by the scene.
     void AddToWorld(PhyScene2D &scene);
     void RemoveFromWorld();
-    // Does what had to wait for the end of a step: its settings reach the live body, or it ends.
+    // Does what had to wait for the end of a step: applies settings to the simulated body, or deletes the object.
     void Settle();
-    // How far it would move in so many seconds; 0 when that is less than its thickness.
+    // Returns how far the object moves in `seconds`, or 0 if that is less than its thickness.
     float GetLeap(float seconds) const;
-    // Whether it moves as the script tells it, by its velocity or by its position, and nobody holds it up.
+    // Whether a script moves the object, by its velocity or by its position, so that nothing can stop it.
     bool IsDriven() const {
         return body_->GetType() == b2_kinematicBody || (body_->GetType() == b2_staticBody && isPlaced_);
     }
-    // These two in each part of a step, while the scene has joints. False when they have thrown it out of the world, or
-    // about for long.
+    // Called before and after each part of a step, if the scene has joints. EndStep returns false if the joints have
+    // thrown the object out of the world, or around for too long.
     void BeginStep();
     bool EndStep();
-    // They have not thrown it about of late.
+    // Whether the joints have not thrown the object around lately.
     bool IsCalm() const { return trail_.calmSteps == kCalm; }
-    // To where it last was calm, at rest. The ends of its contacts are yet to be delivered.
+    // Moves the object to where it was last calm, and stops it. Call DeliverEnds afterwards.
     void BringBack();
     PhyScene2D *GetScene() const { return scene_; }
     b2Body *GetBody() const { return body_; }
@@ -102,8 +102,8 @@ public:
     bool DestroyFixture(uint16_t index) override;
 
 private:
-    // The library is told no density: its sum of a small shape far from the origin cancels to an inertia below 0, and
-    // it ends the process for that.
+    // Box2D gets no density, because its inertia of a small shape far from the origin could become negative due to
+    // rounding, which ends the process. UpdateMass sets the mass instead.
     struct Fixture {
         b2Fixture *live;
         float density;
@@ -113,33 +113,34 @@ private:
         b2Vec2 position;
         float angle;
     };
-    // Of its way, while there are joints that might tear it about.
+    // The recent movement, while there are joints that might throw the object around.
     static constexpr int kCalm = 30; // parts of steps
     struct Trail {
-        Stand before, home;                   // when the step began, and when it last was calm
-        b2Vec2 centre;                        // of mass, when the step began
+        Stand before, home;                   // at the start of the step, and when it was last calm
+        b2Vec2 centre;                        // center of mass at the start of the step
         int calmSteps = kCalm, wildSteps = 0; // in a row
     };
 
-    // What a step keeps waiting, where the live body does not tell by itself that it lags behind.
+    // Changes that wait for the end of a step, unless a comparison of the simulated body with the settings shows them.
     struct Waiting {
         bool place = false, filter = false;
-        std::optional<Vector2> velocity; // these two again with a new type or place, where nothing has hit it
+        // These two are set again after a change of type or position. Otherwise contacts may have changed them since.
+        std::optional<Vector2> velocity;
         std::optional<float> spin;
     };
 
     bool IsStepping() const; // its scene is in the midst of a step
     bool CanRebuild() const; // it has a body, and the scene is not stepping
     void Place();
-    // It and all that lies by it or is joined to it: whoever rested on it may fall, and whoever is in its way has to
-    // give way.
+    // Wakes the object, and everything near it or joined to it: what rested on it may fall, and what is in its way has
+    // to move.
     void WakeAround();
     void UpdateMass();
     void RenewJoints();
     void UpdateFilter();
     void UpdateSurface();
     bool AddFixture(const b2Shape *shape, float density);
-    // Whether the change of motion, or of its rate, stays within the bound.
+    // Whether the push changes the velocity, or its rate of change, by no more than `bound`.
     bool Bears(const Vector2 &push, const Vector2 &point, float bound) const;
     bool Bears(float turn, float bound) const;
 
@@ -150,19 +151,19 @@ private:
     b2FixtureDef fixtureDef_;
     float density_ = 0;
     bool isReleased_ = false;
-    bool isGone_ = false; // released, and that is done
+    bool isGone_ = false; // the release has been carried out
     python::ScriptLink link_;
 
     PhyScene2D *scene_ = nullptr;
     b2Body *body_ = nullptr;
-    bool isActive_ = false; // as it was told; the body follows after the step
-    bool isPlaced_ = false; // somebody was near when it was last moved by its position
+    bool isActive_ = false; // as last set; the body follows after the step
+    bool isPlaced_ = false; // others were near when its position was last set
     Waiting waiting_;
     std::vector<Fixture> fixtures_;
-    float joinedMass_ = 0; // for which its joints were made
-    float inertia_ = 0;    // round the centre of mass; 0: it does not turn
-    float thickness_ = 0;  // of its thinnest fixture, from the middle
-    float reach_ = 0;      // from its origin
+    float joinedMass_ = 0; // mass for which the joints were created
+    float inertia_ = 0;    // about the center of mass; 0 if it does not rotate
+    float thickness_ = 0;  // of the thinnest fixture, from its center
+    float reach_ = 0;      // farthest distance from the origin
     Trail trail_;
 };
 

@@ -20,15 +20,15 @@ using common::LogError;
 
 constexpr int kVelocityIterations = 20;
 constexpr int kPositionIterations = 10;
-constexpr float kLongestPart = 1.f / 60; // of a step, in seconds: in longer ones a heap is pressed through its floor
-constexpr float kMostParts = 4;          // lest a slow machine take ever longer steps
-constexpr float kDeepestPush = 0.08f;    // by which a press pushes somebody out of itself in a part
+constexpr float kLongestPart = 1.f / 60; // of a step, in seconds; longer parts press heaps through the floor
+constexpr float kMostParts = 4;          // per step, so that a slow machine does not fall further behind
+constexpr float kDeepestPush = 0.08f;    // how far a driven body may push another out of itself in a part
 
 PhyScene2D::PhyScene2D(PhySys2D &system) : system_(system) {
     world_.SetContactFilter(this);
     world_.SetContactListener(this);
     world_.SetDestructionListener(this);
-    world_.SetAutoClearForces(false); // a step has several parts
+    world_.SetAutoClearForces(false); // the forces act in all parts of a step
     if (common::g_interfaces.renderer)
         drawer_ = std::make_unique<KivoDebugDrawer>();
     else
@@ -45,7 +45,7 @@ void PhyScene2D::End() {
     while (!objects_.empty()) {
         const ObjectPtr object = objects_.begin()->second->shared_from_this();
         RemoveObject(object.get());
-        if (!object->GetScene()) object->Release(); // a callback may have given it another home
+        if (!object->GetScene()) object->Release(); // unless a callback has added it to another scene
     }
     filter_ = listener_ = nullptr;
     system_.RemoveScene(*this);
@@ -105,7 +105,7 @@ void PhyScene2D::DestroyJoint(b2Joint &joint) {
     if (isStepping_) return endedJoints_.push_back(&joint);
     b2Body &body = *joint.GetBodyA();
     world_.DestroyJoint(&joint);
-    // Whom it kept from colliding may touch already, and the library looks only at what has moved.
+    // The joint may have kept bodies from colliding that touch already, and Box2D only checks bodies that have moved.
     for (b2Fixture *fixture = body.GetFixtureList(); fixture; fixture = fixture->GetNext()) fixture->Refilter();
 }
 
@@ -125,9 +125,10 @@ void PhyScene2D::DrawDebug() {
 bool PhyScene2D::Step(float seconds) {
     if (isStepping_ || isReleased_ || !IsWithin(seconds, kLongestStep)) return false;
     const auto held = shared_from_this();
-    // Parts that are longer than that press heaps into a lump, in which each further one takes a minute.
+    // Steps of more than a second are not divided: such long parts press heaps into a lump, in which each further part
+    // takes a minute.
     const int parts = seconds > 1 ? 1 : int(std::clamp(std::ceil(seconds / kLongestPart - 0.1f), 1.f, kMostParts));
-    // Once for all of them: whoever has stopped at a plank would be pushed through it by those behind him.
+    // Only once for all parts: otherwise a body that has stopped at a plank would be pushed through it by those behind.
     FollowTheFastest(seconds / float(parts));
     touched_.clear();
     for (int i = 0; i < parts && !isReleased_; ++i) StepPart(seconds / float(parts));
@@ -150,9 +151,9 @@ void PhyScene2D::StepPart(float seconds) {
     if (mustEnd) End();
 }
 
-// The library follows bodies on their way only to what does not move, but for those that it is told are fast. Without
-// that a ball would pass through a flipper. Whom such a one meets costs a look at all contacts, so in a rain of sparks
-// only the fastest are followed: all of them took seconds.
+// Box2D only checks the path of a body for collisions with static bodies, unless the body is marked as a bullet.
+// Without that, a ball would pass through a flipper. Each hit of a bullet costs a search through all contacts. So if
+// many sparks fly, only the fastest are marked, because marking all of them took seconds.
 void PhyScene2D::FollowTheFastest(float seconds) {
     constexpr size_t kLooks = 100'000;
     leaps_.clear();
@@ -170,14 +171,14 @@ void PhyScene2D::FollowTheFastest(float seconds) {
 
 void PhyScene2D::SettleAfterStep(PhyObject2D &object) { unsettled_.push_back(object.shared_from_this()); }
 
-// Joints that contradict each other can make the library's correction of places run away, and 0 times infinity then
-// spoils also what has no mass, with all that is joined to it.
+// If joints contradict each other, Box2D's correction of positions can diverge. The infinite values then spoil even
+// bodies without mass (0 times infinity), and all that are joined to them.
 void PhyScene2D::BringBackTheLost() {
     std::vector<PhyObject2D *> torn;
     for (const auto &[id, object] : objects_)
         if (!object->EndStep()) torn.push_back(object);
     if (torn.empty()) return;
-    // And what is thrown about with them. Elsewhere a fast wheel may turn as it should.
+    // Also bring back the bodies that are thrown around with these. Elsewhere, a fast wheel may turn as intended.
     for (size_t i = 0; i < torn.size(); ++i) {
         for (b2JointEdge *edge = torn[i]->GetBody()->GetJointList(); edge; edge = edge->next) {
             PhyObject2D &other = PhyObject2D::Of(*edge->other);
@@ -189,8 +190,9 @@ void PhyScene2D::BringBackTheLost() {
     DeliverEnds();
 }
 
-// Once more the same joints would do the same, but without the prismatic one they do not. The innocent are back where
-// their joints hold, so the strain tells whose it is.
+// Returns the joint that has to end, because the same joints would diverge again. Without a prismatic joint they do
+// not, so these come first. The other bodies are back where their joints hold, so the strain shows which joint is the
+// cause.
 PhyJoint2D *PhyScene2D::FindContradiction(std::span<PhyObject2D *const> torn) {
     PhyJoint2D *worst = nullptr;
     std::tuple<bool, bool, float> most;
@@ -214,7 +216,8 @@ bool PhyScene2D::ShouldCollide(b2Fixture *a, b2Fixture *b) {
     return filter_->ShouldCollide(PhyObject2D::Of(*a), PhyObject2D::Of(*b));
 }
 
-// Whether the two touch with other shapes of theirs, too. Both know of it, and one may have thousands of contacts.
+// Whether other shapes of the two bodies touch as well. Both bodies list the contact, and one may have thousands of
+// contacts, so search both lists at once.
 static bool TouchElsewhere(const b2Contact &contact) {
     const b2Body *a = contact.GetFixtureA()->GetBody(), *b = contact.GetFixtureB()->GetBody();
     const auto isOther = [&](const b2ContactEdge &edge, const b2Body *body) {
@@ -231,14 +234,15 @@ void PhyScene2D::BeginContact(b2Contact *contact) {
         listener_->OnBeginContact(PhyObject2D::Of(*contact->GetFixtureA()), PhyObject2D::Of(*contact->GetFixtureB()));
 }
 
-// From that one of the two to the other.
+// Returns the normal that points from the body `from` to the other one.
 static b2Vec2 GetNormal(const b2Contact &contact, const b2Body &from) {
     b2WorldManifold world;
     contact.GetWorldManifold(&world);
     return contact.GetFixtureA()->GetBody() == &from ? world.normal : -world.normal;
 }
 
-// Whether something that does not give way stands on that side of him, or of a pile or row that begins with him.
+// Whether a body cannot move in this direction, because something static or kinematic is in the way, directly or behind
+// a row of other bodies.
 static bool IsHeld(const b2Body &pushed, const b2Vec2 &way) {
     std::vector<const b2Body *> row{&pushed};
     for (size_t i = 0; i < row.size(); ++i) {
@@ -252,9 +256,9 @@ static bool IsHeld(const b2Body &pushed, const b2Vec2 &way) {
     return false;
 }
 
-// Between a press and the ground the ground is the stronger: else it lets through whoever is squeezed. So the solver
-// pushes him out of the press by no more than kDeepestPush. Whom a lift carries his weight presses into it, and he has
-// to come out.
+// If a body is squeezed between a driven body (the press) and the ground, the ground must be stronger, or it lets the
+// body through. So the solver pushes the body out of the press by no more than kDeepestPush. A body on a lift is
+// excluded: its weight presses it into the lift, and it has to come out.
 static void LimitPush(b2Contact &contact, const b2Body &press, const b2Body &pushed, const b2Vec2 &gravity) {
     b2Manifold &manifold = *contact.GetManifold();
     b2WorldManifold world;
@@ -262,7 +266,7 @@ static void LimitPush(b2Contact &contact, const b2Body &press, const b2Body &pus
     const float excess = -*std::min_element(world.separations, world.separations + manifold.pointCount) - kDeepestPush;
     const b2Vec2 way = GetNormal(contact, press);
     if (excess <= 0 || b2Dot(way, gravity) < -0.7f * gravity.Length() || !IsHeld(pushed, way)) return;
-    const bool isOfB = manifold.type == b2Manifold::e_faceB; // whose surface has the point
+    const bool isOfB = manifold.type == b2Manifold::e_faceB; // whether localPoint is on the surface of B
     const b2Body &body = *(isOfB ? contact.GetFixtureB() : contact.GetFixtureA())->GetBody();
     manifold.localPoint += (isOfB ? excess : -excess) * body.GetLocalVector(world.normal);
 }

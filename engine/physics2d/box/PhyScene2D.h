@@ -16,7 +16,7 @@ class PhyJoint2D;
 class PhyObject2D;
 class PhySys2D;
 
-// No script runs while the library takes something apart: contacts that end then are reported afterwards.
+// No script may run while Box2D removes something, so contacts that end then are reported afterwards.
 class PhyScene2D final : public IPhyScene2D,
                          public std::enable_shared_from_this<PhyScene2D>,
                          private b2ContactFilter,
@@ -25,11 +25,11 @@ class PhyScene2D final : public IPhyScene2D,
 public:
     explicit PhyScene2D(PhySys2D &system);
 
-    // For its objects and joints.
+    // Called by the objects and joints of the scene.
     b2World &GetWorld() { return world_; }
     void SettleAfterStep(PhyObject2D &object);
     void DestroyJoint(b2Joint &joint);
-    // Calls back: whoever asks may be gone afterwards.
+    // Reports ended contacts. The callbacks may delete the caller.
     void DeliverEnds();
 
     void Release() override;
@@ -74,17 +74,17 @@ private:
     b2World world_{b2Vec2_zero};
     Queries queries_{world_};
     std::unique_ptr<KivoDebugDrawer> drawer_;   // null without a renderer
-    std::map<uint32_t, PhyObject2D *> objects_; // by id, so that runs repeat
+    std::map<uint32_t, PhyObject2D *> objects_; // by id, so that each run has the same order
     IColCallback *filter_ = nullptr;
     IColCallback *listener_ = nullptr;
     bool isStepping_ = false;
     bool isReleased_ = false;
 
-    std::deque<std::pair<ObjectPtr, ObjectPtr>> ends_; // of contacts, not yet reported
+    std::deque<std::pair<ObjectPtr, ObjectPtr>> ends_; // ended contacts that have not been reported yet
     std::vector<ObjectPtr> unsettled_;                 // these two wait for the end of the step
     std::vector<b2Joint *> endedJoints_;
-    std::vector<Leap> leaps_;                         // of the fast ones, in a part of this step
-    std::set<std::pair<uint32_t, uint32_t>> touched_; // by their ids: whom this step has told of
+    std::vector<Leap> leaps_;                         // fast objects, with their movement in a part of this step
+    std::set<std::pair<uint32_t, uint32_t>> touched_; // pairs of ids that this step has reported
 };
 
 } // namespace kivo::physics2d

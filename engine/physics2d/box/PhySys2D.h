@@ -10,7 +10,7 @@ namespace kivo::physics2d {
 class PhyObject2D;
 class PhyScene2D;
 
-// Holds each scene and object until its Release. Whoever calls back into a script shares them for that time.
+// Owns the scenes and objects until their Release. Code that calls a script shares ownership during the call.
 class PhySys2D final : public IColSys2D {
 public:
     IPhyScene2D *CreateScene() override;

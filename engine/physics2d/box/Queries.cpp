@@ -12,7 +12,7 @@ namespace kivo::physics2d {
 
 namespace {
 
-// `hear` answers the fraction up to which the ray goes on, or kGoOn.
+// CastRay calls `hear` for each fixture on the ray. `hear` returns the fraction at which to cut off the ray, or kGoOn.
 constexpr float kGoOn = -1;
 
 template <class Hear>
@@ -57,14 +57,14 @@ public:
     }
 
 private:
-    // The skins touch, so only the cores beneath them tell a direction.
+    // The skins of the two shapes touch, so the direction has to come from the cores below the skins.
     void FindTouch(const b2Transform &obstacle) {
         b2DistanceInput input{impact_.proxyA, impact_.proxyB, {}, obstacle, false};
         impact_.sweepA.GetTransform(&input.transformA, result_.fraction);
         b2SimplexCache cache{};
         b2DistanceOutput nearest;
         b2Distance(&nearest, &cache, &input);
-        // Cores that overlap have none: then back along the way, or up.
+        // If the cores overlap, there is none: use the direction back along the way, or up.
         b2Vec2 normal;
         for (b2Vec2 direction : {nearest.pointA - nearest.pointB, impact_.sweepA.c0 - impact_.sweepA.c, b2Vec2(0, 1)})
             if ((normal = direction).Normalize() > 0) break;
@@ -96,7 +96,8 @@ IColResult2D *Queries::HitByRay(const Vector2 &from, const Vector2 &to, uint16_t
             result_.hitPoint = FromBox(point);
             result_.normal = FromBox(normal);
         }
-        // From far to near. A ray crosses few things, and of equally near ones the hit has to stay the last.
+        // Sorted from far to near, by insertion because a ray crosses few objects. Of several at the same distance, the
+        // hit has to stay the last.
         const auto place = std::ranges::upper_bound(crossings_, fraction, std::greater(), &Crossing::fraction);
         crossings_.insert(place, {fraction, &object});
         return kGoOn;

@@ -10,7 +10,7 @@ namespace kivo::physics2d {
 
 class PhyObject2D;
 
-// A scene's rays and sweeps (IPhyScene2D), with the result that they share. Hot.
+// The queries of IPhyScene2D. They share one result. Hot path.
 class Queries {
 public:
     explicit Queries(const b2World &world) : world_(world) {}
@@ -26,7 +26,7 @@ private:
         IPhyObject2D *object;
     };
 
-    // Clears the result; false for a way beyond the limits.
+    // Clears the result. Returns false if a point is out of range.
     bool Begin(const Vector2 &from, const Vector2 &to);
 
     const b2World &world_;

@@ -16,7 +16,7 @@ namespace {
 using Points = std::vector<b2Vec2>;
 
 constexpr float kSmallest = 1e-4f;  // radius or edge
-constexpr double kLeastArea = 1e-6; // and that share of the square over a polygon's extent
+constexpr double kLeastArea = 1e-6; // relative to the square of the polygon's extent
 
 // Twice the area of the triangle; positive counter-clockwise.
 double Turn(b2Vec2 a, b2Vec2 b, b2Vec2 c) {
@@ -40,7 +40,7 @@ Points ConvexHull(Points points) {
     return hull;
 }
 
-// The library's own way to a hull ends the process on points that lie nearly in a line.
+// Box2D's own function for hulls ends the process if the points are nearly collinear.
 ShapePtr MakeHull(const Points &points) {
     if (!std::ranges::all_of(points, [](b2Vec2 point) { return IsWithin(FromBox(point), kLargestShape); }))
         return nullptr;

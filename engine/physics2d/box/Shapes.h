@@ -5,17 +5,18 @@
 #include <box2d/b2_shape.h>
 #include <memory>
 
-// Each is null for a shape without an area that floats can tell, or beyond the limits.
+// These return null if the shape is out of range, or if its area is too small.
 namespace kivo::physics2d {
 
 using ShapePtr = std::unique_ptr<b2Shape>;
 
 ShapePtr MakeCircle(float radius, const Vector2 &centre = {});
 ShapePtr MakeBox(const Vector2 &halfSize, const Vector2 &centre = {});
-// A wrong count of points is also told to the log.
+// Also logs an error if the number of points is wrong.
 ShapePtr MakePolygon(std::span<const Vector2> points);
 
-// How thick it is where it is thinnest, from its middle, and how far it reaches from the origin.
+// `thickness` is the smallest distance from the center to the surface, and `reach` the largest distance from the
+// origin.
 struct ShapeSize {
     float thickness, reach;
 };

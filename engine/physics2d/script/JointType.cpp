@@ -38,7 +38,7 @@ Vector2 ReadPoint(Point point, Vector2 fallback = {}) {
     return point && point != Py_None ? Value<Vector2>::Read(point, "math3d.vector2 is needed") : fallback;
 }
 
-// What all kinds share.
+// Reads the arguments that all kinds share.
 JointDef ReadEnds(const PyPhyScene2D &self, PyObject *a, PyObject *b, bool collide, Point anchorA, Point anchorB) {
     const IPhyScene2D &scene = self.GetScene();
     if (scene.IsStepping()) Raise(PyExc_RuntimeError, "Do not create joint dulring physics callback!");

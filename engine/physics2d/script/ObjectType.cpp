@@ -72,18 +72,19 @@ void CreateFixture(Self<PyPhyObject2D> self, long type, PyObject *param, Opt<flo
 
 void DestroyFixture(Object &self, long index) {
     const int count = self.GetFixtureCount();
-    // Where contacts end, a callback may end the object.
+    // If contacts end, a callback may delete the object.
     if (!std::in_range<uint16_t>(index) || !self.DestroyFixture(uint16_t(index)))
         WarnAuthor("fixture %ld was not destroyed: the object has %d, or is in the midst of a step", index, count);
 }
 
-// An operation of one value that the engine may refuse.
+// Calls a setter with one value, and raises an error if the engine rejects it.
 template <auto operation, class T = float>
 void Checking(Object &self, T value) {
     Require((self.*operation)(value));
 }
 
-// What only a live body has is lost without one, unless the next one begins with it anyway.
+// Outside a scene, there is no simulated body that could keep the value. Warns about that, unless a new body starts
+// with it anyway.
 template <class T>
 void TellIfLost(const Object &self, const char *name, const T &value, const T &fresh = {}) {
     if (!self.IsInScene() && value != fresh) WarnAuthor("%s has no effect: the object is in no scene", name);
@@ -102,7 +103,7 @@ void SetLinearVelocity(Object &self, VectorArg velocity) {
 
 void SetActive(Object &self, bool active) {
     TellIfLost(self, "active", active, true);
-    self.SetActive(active); // a callback may end it
+    self.SetActive(active); // a callback may delete it
 }
 
 void SetSleeping(Object &self, bool sleeping) {

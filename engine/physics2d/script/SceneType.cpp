@@ -17,7 +17,8 @@ using Scene = PyPhyScene2D;
 
 // --- callbacks
 
-// The scene is held through the call by whoever steps it. Empty when nothing was called, or the call failed.
+// Returns an empty reference if there is no function, or if the call fails. The function that steps the scene keeps it
+// alive.
 Ref Call(const Ref &function, IPhyObject2D &a, IPhyObject2D &b) {
     PyObject *first = a.GetScriptLink().Get(), *second = b.GetScriptLink().Get();
     if (!function || !first || !second) return {};
@@ -80,7 +81,8 @@ void Update(Scene &self, float seconds) {
 
 // --- queries
 
-// A copy: making the answer may collect garbage, which may end objects and ask again.
+// A copy of the result, because creating the returned tuple may start a garbage collection, which may delete objects
+// and run other queries.
 struct Found {
     explicit Found(IColResult2D *result) {
         Require(result);
@@ -156,10 +158,10 @@ constexpr Attributes<Scene> kAttributes = {
 
 } // namespace
 
-// Objects that nobody else holds end by themselves, the others with the scene.
+// Objects without another reference are deleted here, the others with the scene.
 void PyPhyScene2D::End() {
     if (!IsAlive()) return;
-    PyObject *type, *value, *traceback; // callbacks may run while an exception is on its way
+    PyObject *type, *value, *traceback; // callbacks may run while an exception is pending
     PyErr_Fetch(&type, &value, &traceback);
     while (!members.empty()) members.extract(members.begin());
     Detach()->Release();

@@ -2,9 +2,9 @@
 
 namespace kivo::physics2d {
 
-// The module `physics2d` with its three types.
+// Creates the script module `physics2d` with its three types.
 void CreateScriptModule();
-// The system is about to end: what scripts have made goes before it.
+// Releases what scripts have created. Call before the physics system is released.
 void ReleaseScriptObjects();
 
 } // namespace kivo::physics2d

@@ -7,24 +7,24 @@
 
 #include <map>
 
-// What the files of the three script types share.
+// Shared by the files that define the three script types.
 namespace kivo::physics2d {
 
-// It owns its object, which ends before it only together with a scene.
+// Owns its native object, which is only deleted earlier if its scene is.
 struct PyPhyObject2D : python::Owner<IPhyObject2D> {
     [[noreturn]] void RaiseDead(python::Use = python::Use::Method) const;
 
-    std::optional<uint32_t> id; // once it has had an object
+    std::optional<uint32_t> id; // set once it has had an object
 };
 
-// It owns its scene, holds the objects in it, and calls the scripts' four functions.
+// Owns its native scene, keeps references to the objects in it, and calls the four functions that scripts can set.
 struct PyPhyScene2D final : python::Mortal<IPhyScene2D>, IPhyScene2D::IColCallback {
     ~PyPhyScene2D() override { End(); }
     void End() override;
     void VisitScripts(python::Visitor &visit) override {
         visit(members), visit(collided), visit(filter), visit(first), visit(last);
     }
-    // Raises when __init__ has not run.
+    // Raises an error if __init__ has not run.
     IPhyScene2D &GetScene() const;
 
     bool ShouldCollide(IPhyObject2D &a, IPhyObject2D &b) override;
@@ -35,10 +35,10 @@ struct PyPhyScene2D final : python::Mortal<IPhyScene2D>, IPhyScene2D::IColCallba
     std::map<uint32_t, python::Ref> members; // by id
     python::Ref collided, filter, first, last;
 };
-// Its four that make joints.
+// The four methods that create joints.
 std::span<const python::MethodOf<PyPhyScene2D>> JointMethods();
 
-// What the engine has refused is a ValueError.
+// Raises a ValueError if the engine has rejected a value.
 void Require(bool isAccepted);
 
 bool AddObjectType(PyObject *module);

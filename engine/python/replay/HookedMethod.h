@@ -4,16 +4,17 @@
 
 namespace kivo::python {
 
-// A function of a script module that one of the engine's has replaced. Lives as long as the process.
+// A function of a script module that an engine function has replaced. Must exist as long as the process.
 struct PyHookedMethod {
     Ref replaced;
-    PyMethodDef def{}; // of the replacement, which is called in the same way as what it replaces
+    PyMethodDef def{}; // the new function, with the calling convention of the old one
 };
 
-// The path is "function" or "Class.method". A failure is logged, and leaves the function as it is.
+// Replaces a function. `path` is "function" or "Class.method". If that fails, logs it and leaves the function
+// unchanged.
 void HookModuleMethod(const char *module, const char *path, PyCFunction hook, PyHookedMethod &record);
 
-// With what the hook was called with.
+// Calls the replaced function with the arguments of its hook.
 PyObject *CallReplaced(PyObject *self, PyObject *arguments, const PyHookedMethod &record);
 
 // -1 stands for any count.

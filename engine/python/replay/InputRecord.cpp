@@ -18,7 +18,8 @@ namespace {
 struct BitsInput : ScriptInput<int32_t> {
     using ScriptInput::ScriptInput;
 };
-// One that may refuse its arguments, and has then left no record, or that runs scripts: a replay calls it too.
+// For functions that may refuse their arguments, in which case there is no record, or that run scripts. A replay calls
+// these functions, too.
 template <class Value>
 struct CheckedInput : ScriptInput<Value> {
     using ScriptInput<Value>::ScriptInput;
@@ -56,7 +57,7 @@ PyObject *RecordResult(ScriptInput<Value> &input, Ref result, PyObject *) {
     return result.Release();
 }
 
-// 0 for arguments that getrandbits refuses.
+// Number of 32-bit records for a call of getrandbits. 0 if it refuses the arguments.
 size_t CountWords(PyObject *arguments) {
     int bits = 0;
     if (!PyArg_ParseTuple(arguments, "i", &bits)) PyErr_Clear();
@@ -110,7 +111,7 @@ PyObject *ReplayHook(PyObject *self, PyObject *arguments) {
     return Replay(std::get<row>(s_inputs), self, arguments);
 }
 
-// --- what the recorder is told
+// --- registration with the recorder
 
 template <size_t row, PyCFunction hook>
 void Install() {

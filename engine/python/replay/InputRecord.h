@@ -2,15 +2,15 @@
 
 #include "engine/loading/IEventRecorder.h"
 
-// What scripts read from outside (clocks, random numbers, ids, keys, rates, tracked files) goes into the recording, and
-// a replay gives them the same again. Hooks take the place of the functions, for good. Under the interpreter's lock.
+// Records what scripts read from outside (clocks, random numbers, ids, keys, rates, tracked files), so that a replay
+// can return the same values. Hooks permanently replace the functions that read it. Call under the interpreter's lock.
 namespace kivo::python {
 
-// Once, before the game's scripts are imported.
+// Call one of them once, before the game's scripts are imported.
 void StartInputRecord(game::IEventRecorder &recorder);
 void StartInputReplay(game::IEventRecorder &recorder);
 
-// The readers alone, which need no interpreter.
+// Only registers the functions that read the records. Does not need the interpreter.
 void RegisterInputReaders(game::IEventRecorder &replayer);
 
 } // namespace kivo::python

@@ -12,13 +12,13 @@ using common::IRecordUnserializer;
 
 namespace {
 
-// The items of a script's struct_time: the field that each stands for, and what is added to it.
+// For each item of a script's struct_time: the index of its field in BrokenDownTime, and the number to add to that.
 struct TimeItem {
     size_t field;
     int offset;
 };
 constexpr TimeItem kTimeItems[] = {{5, 1900}, {4, 1}, {3, 0}, {2, 0}, {1, 0}, {0, 0}, {6, 0}, {7, 1}, {8, 0}};
-constexpr size_t kWeekday = 6; // in both; scripts count from Monday
+constexpr size_t kWeekday = 6; // index in both; scripts count from Monday
 
 } // namespace
 
@@ -107,7 +107,7 @@ PyObject *ToScript(const BrokenDownTime &time) {
 
 std::string ToText(double value) { return sys::Format("%.2f", value); }
 
-// As asctime writes it, which trusts its fields.
+// The format of asctime, which cannot be used because it does not check the fields.
 std::string ToText(const BrokenDownTime &time) {
     const std::tm fields{time[0], time[1], time[2], time[3], time[4], time[5], time[6], time[7], time[8]};
     char text[128];

@@ -7,11 +7,11 @@
 #include <array>
 #include <string>
 
-// The kinds of value that scripts read from outside: as they stand in a recording, in scripts, and in a log.
+// The types of values that scripts read from outside, and their forms in a recording, in scripts and in the log.
 namespace kivo::python {
 
-// As the C library's: second, minute, hour, day, month (from 0), year (from 1900), weekday (from Sunday), day of the
-// year (from 0), summer time.
+// The fields of the C library's tm: second, minute, hour, day, month (from 0), year (from 1900), weekday (from Sunday),
+// day of the year (from 0), summer time.
 using BrokenDownTime = std::array<int32_t, 9>;
 
 template <common::WireNumber Number>
@@ -21,7 +21,7 @@ bool WriteValue(common::IRecordSerializer &out, Number number) {
     return out.Write(bytes, sizeof bytes);
 }
 bool WriteValue(common::IRecordSerializer &out, bool value);
-bool WriteValue(common::IRecordSerializer &out, const std::string &text); // behind its length
+bool WriteValue(common::IRecordSerializer &out, const std::string &text); // preceded by its length
 bool WriteValue(common::IRecordSerializer &out, const BrokenDownTime &time);
 
 template <common::WireNumber Number>
@@ -34,10 +34,10 @@ bool ReadValue(common::IRecordUnserializer &in, Number &number) {
 bool ReadValue(common::IRecordUnserializer &in, bool &value);
 bool ReadValue(common::IRecordUnserializer &in, std::string &text);
 bool ReadValue(common::IRecordUnserializer &in, BrokenDownTime &time);
-// Takes no more memory than the record really has.
+// Never allocates more memory than the record really contains.
 bool ReadBytes(common::IRecordUnserializer &in, uint32_t count, std::string &bytes);
 
-// False, with an exception, for a result of another kind. An integer keeps its lowest 32 bits.
+// False with an exception set if the object is of another type. An integer keeps its lowest 32 bits.
 bool FromScript(PyObject *object, double &value);
 bool FromScript(PyObject *object, int32_t &value);
 bool FromScript(PyObject *object, bool &value);

@@ -23,9 +23,9 @@ using common::g_interfaces;
 
 namespace {
 
-framework::Path s_folder;           // in which the game has begun: names without one mean files there
+framework::Path s_folder;           // the working directory at the start, for relative file names
 std::set<std::string> s_used;       // the substitutes of the tracked files that the main thread has used
-std::set<std::string> s_lent;       // those that only other threads have
+std::set<std::string> s_lent;       // substitutes that only other threads have used
 std::deque<std::string> s_replayed; // contents that the replay has read and no script has used yet
 
 struct PyFileRecordData final : common::IRecordData {
@@ -52,7 +52,7 @@ std::optional<std::string> PopReplayFile() {
     return content;
 }
 
-// Now, for the script's call may change the file.
+// Records the file before the script's call, because that may change it.
 void RecordUse(const std::string &name, const std::string &substitute) {
     bool exists = std::ifstream(name).is_open();
     game::IEventRecorder &recorder = *g_interfaces.eventRecorder;
@@ -76,7 +76,8 @@ void PrepareSubstitute(const std::string &substitute) {
     if (!exists) std::remove(substitute.c_str());
 }
 
-// For a use of which nothing is recorded: before the game itself has used the file, it is as today.
+// Prepares the substitute for a use that is not recorded. Until the game itself has used the file, it has today's
+// content.
 void LendSubstitute(const std::string &name, const std::string &substitute) {
     if (s_used.contains(substitute) || !s_lent.insert(substitute).second) return;
     std::string content;
@@ -86,11 +87,11 @@ void LendSubstitute(const std::string &name, const std::string &substitute) {
         std::remove(substitute.c_str());
 }
 
-// What the file's name links to, and that to, until one is tracked.
+// Follows the links of a file name until one leads to a tracked file, and returns the substitute for that, or null.
 const char *FindLinked(std::filesystem::path name) {
     const char *found = nullptr;
     std::error_code error;
-    for (int links = 0; !found && links < 40; ++links) { // as many as the system follows
+    for (int links = 0; !found && links < 40; ++links) { // the system's own limit
         const std::filesystem::path next = std::filesystem::read_symlink(name, error);
         if (error) break;
         name = name.parent_path() / next;
@@ -105,7 +106,7 @@ Ref FindSubstitute(PyObject *object, bool followsLinks) {
     if (!text) return {};
     const std::string name = text.Get();
     const char *found = g_interfaces.eventRecorder->GetReplacedPath(text);
-    // The player may have another link by the time of the replay, which would then look for records in vain.
+    // Links are not recorded. The player may have changed them before the replay, which would then miss the records.
     const bool isRecorded = found && IsGameThread();
     if (!found && followsLinks) found = FindLinked(name);
     if (!found) return {};
@@ -120,9 +121,9 @@ Ref FindSubstitute(PyObject *object, bool followsLinks) {
 
 struct FileFunction {
     const char *module, *name;
-    bool followsLinks = true;      // or else it is for the link itself
-    int files = 1;                 // so many of its arguments, from the first on, are names of files
-    const char *keyword = nullptr; // of the first; without it the function takes no keywords
+    bool followsLinks = true;      // false: the function works on the link itself
+    int files = 1;                 // number of arguments, from the first on, that are file names
+    const char *keyword = nullptr; // of the first argument; null if the function takes no keywords
 };
 constexpr FileFunction kFunctions[] = {
     {"__builtin__", "open", true, 1, "name"},
@@ -130,7 +131,7 @@ constexpr FileFunction kFunctions[] = {
     {"os", "rename", false, 2},
     {"os", "remove", false},
     {"os", "unlink", false},
-    {"os", "stat"}, // and with it os.path.exists
+    {"os", "stat"}, // also used by os.path.exists
     {"os", "lstat", false},
     {"os", "access"},
     {"os", "chmod"},

@@ -2,12 +2,12 @@
 
 #include "engine/loading/IRecordData.h"
 
-// The files that the configuration lists under "configfiles". A recording holds, for each call that opens one, moves it
-// or asks about it, whether it existed, and for the first its content. A replay gives the function the name of the
-// file's substitute, into which it has written that.
+// Records the files that the configuration lists under "configfiles". For each call that opens, moves or queries such a
+// file, the recording contains whether the file existed, and for the first call also its content. A replay writes this
+// content to a substitute file, and passes the name of that to the function.
 namespace kivo::python {
 
-// Two lengths, then the name and the content; each ends with a zero, which its length counts.
+// Two lengths, then the file name and the content. Both end with a zero, which is included in the length.
 inline constexpr uint32_t kFileRecordKind = 0x602;
 
 void HookFileFunctions();

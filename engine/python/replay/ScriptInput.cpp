@@ -16,7 +16,7 @@ using common::LogPrint;
 
 namespace {
 
-// How the lines of the log speak of a kind of value.
+// The wording of log messages about a type of value.
 struct Wording {
     const char *family;
     const char *recorded, *recordedEnd, *replayed, *traceId;

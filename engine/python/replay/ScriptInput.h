@@ -11,11 +11,11 @@ namespace kivo::python {
 struct ScriptInputHook {
     uint32_t id; // the kind of its records
     const char *module, *path;
-    int argumentCount = -1; // only calls with so many read from outside; -1: all
+    int argumentCount = -1; // only calls with this number of arguments read from outside; -1: all
 };
 
-// The values of one hooked function on their way into a recording, and out of one. When another thread asks is chance,
-// so what it gets is neither recorded nor replayed.
+// Records and replays the results of a hooked function. Calls of other threads are not recorded or replayed, because
+// their timing is random.
 template <class Value>
 class ScriptInput {
 public:
@@ -23,11 +23,11 @@ public:
 
     void Record(Value value) const;
 
-    // Null when the record is not whole. What it answers joins the queue when it is applied.
+    // Reads a record. Null if it is incomplete. The value joins the queue when the record is applied.
     common::IRecordData *Read(common::IRecordUnserializer &in);
-    // The oldest value of this frame. Without one the log says so, and where the script stands.
+    // Removes and returns the oldest value of this frame. If there is none, logs that and the position of the script.
     std::optional<Value> Take();
-    // What the frame has not asked for is reported and dropped.
+    // Reports the values that nothing has read in this frame, and removes them.
     void CheckFrameEnd();
 
     const ScriptInputHook row;

@@ -4,7 +4,7 @@ namespace kivo::python {
 
 namespace {
 
-// What a hook is bound to: it lives as long as the function does, whose definition it holds.
+// The `self` of a hook's function. It contains the function's definition, and exists as long as the function.
 struct HookSelf {
     static HookSelf *Of(PyObject *capsule) { return static_cast<HookSelf *>(PyCapsule_GetPointer(capsule, nullptr)); }
     static PyObject *Call(PyObject *capsule, PyObject *arguments) {

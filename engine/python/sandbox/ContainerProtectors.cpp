@@ -9,7 +9,7 @@ namespace kivo::python {
 
 namespace {
 
-// Hot: every change of any list or dictionary asks.
+// Hot path: every change of any list or dictionary checks this.
 class GuardedObjects {
 public:
     void Add(PyObject *object) {
@@ -21,7 +21,7 @@ public:
         if (objects_.empty()) mayHold_.reset();
     }
     bool MayHold(PyObject *object) const { return mayHold_[Bit(object)]; }
-    // With the exception set.
+    // Whether the object must not be changed. If so, sets an exception.
     [[gnu::noinline]] bool Refuses(PyObject *object) const {
         if (g_sandboxSwitches.isPrivileged || !objects_.contains(object)) return false;
         PyErr_Format(PyExc_RuntimeError, PyList_Check(object) ? "List '%s' is read-only!" : "Dict '%s' is read-only!",
@@ -38,7 +38,7 @@ private:
 };
 GuardedObjects s_guarded;
 
-// Stands in for one operation of a type. The name only keeps those of the same signature apart.
+// Replaces one operation of a type. `name` separates operations that have the same signature.
 template <Literal name, class Result, class... Parameters>
 struct Guard {
     static inline Result (*real)(PyObject *, Parameters...);
@@ -61,7 +61,7 @@ template <Literal name, class Result, class... Parameters>
 void GuardSlot(PyTypeObject &type, Result (*&slot)(PyObject *, Parameters...)) {
     using Own = Guard<name, Result, Parameters...>;
     Own::real = std::exchange(slot, Own::Call);
-    // `__setitem__` and its like have pointers of their own.
+    // Methods like `__setitem__` have their own pointers to the same function.
     PyObject *entry;
     for (Py_ssize_t position = 0; PyDict_Next(type.tp_dict, &position, nullptr, &entry);) {
         auto *wrapper = reinterpret_cast<PyWrapperDescrObject *>(entry);

@@ -2,8 +2,8 @@
 
 #include "engine/python/sandbox/BaseRecord.h"
 
-// For as long as one of these lives, only the privileged can change its list or dictionary. The first patches the
-// interpreter's type, for good; a change of any other object then costs a look at one bit.
+// While a protector exists, its list or dictionary can only be changed in privileged mode. The first protector
+// permanently patches the interpreter's type. After that, a change of any other object costs one test of a bit.
 namespace kivo::python {
 
 class ListProtector final : public BaseRecord {

@@ -9,7 +9,7 @@ namespace kivo::python {
 
 using Kind = SandboxTargetKind;
 
-// -1 for a native function.
+// Number of parameters, or -1 for a native function.
 static long CountParameters(PyObject *function) {
     const Ref code = Ref::Take(PyObject_GetAttrString(function, "func_code"));
     if (!code) PyErr_Clear();
@@ -25,7 +25,7 @@ bool FunctionSetter::Prepare() {
 }
 
 void FunctionSetter::Remember(PyObject *instance) {
-    // Entered before the getter runs, which may call the setter.
+    // Add the entry before the getter runs, because the getter may call the setter.
     if (!settings_.try_emplace(instance, Setting{Ref::Share(instance), {}, count_++}).second) return;
     const bool hasGetter = getter_ && getter_.Get() != Py_None;
     Ref value = hasGetter ? Ref::Take(PyObject_CallFunctionObjArgs(Unwrapped(getter_).Get(), instance, nullptr))
@@ -36,7 +36,7 @@ void FunctionSetter::Remember(PyObject *instance) {
     if (value || !instance)
         setting->second.value = std::move(value);
     else
-        settings_.erase(setting); // the instance's next call asks again
+        settings_.erase(setting); // the instance's next call tries again
 }
 
 Ref FunctionSetter::Call(PyObject *arguments, PyObject *keywords) {

@@ -6,15 +6,15 @@
 
 namespace kivo::python {
 
-// Where a setter gets the value that it is called with at the exit.
+// Where a setter gets the value with which the exit calls it.
 struct SetterOptions {
-    std::string getter; // an attribute of the same owner; empty: the value holds
+    std::string getter; // an attribute of the same owner; if empty, `value` is used
     Ref value = Ref::Share(Py_None);
     bool isReadOnly = false;
 };
 
-// Lets a function change its setting, and calls it again at the exit with the value from before the first change. A
-// class function has a setting for each instance.
+// Lets scripts change a setting with a function, and calls the function again at the exit with the value from before
+// the first change. A class function has a setting for each instance.
 class FunctionSetter final : public TemplateRecord {
 public:
     FunctionSetter(PyObject *owner, std::string name, SandboxTargetKind kind, SetterOptions options)
@@ -22,9 +22,9 @@ public:
 
 private:
     struct Setting {
-        Ref instance;  // of a class function
-        Ref value;     // none when the getter has failed
-        size_t number; // they are put back in the order of coming
+        Ref instance;  // only for a class function
+        Ref value;     // empty if the getter has failed
+        size_t number; // the settings are restored in this order
     };
 
     bool Prepare() override;
@@ -35,7 +35,7 @@ private:
 
     const SetterOptions options_;
     Ref getter_;
-    bool takesOneValue_ = false;             // a saved tuple is then that value, and not the arguments
+    bool takesOneValue_ = false;             // then a saved tuple is this value, and not the arguments
     std::map<PyObject *, Setting> settings_; // by instance; null where there is none
     size_t count_ = 0;
 };

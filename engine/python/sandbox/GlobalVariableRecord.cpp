@@ -34,7 +34,7 @@ Ref GlobalVariableRecord::Call(PyObject *arguments, PyObject *) {
         LogWarning("Global variable '%s' is read-only!", name_.c_str());
     } else {
         const int result = Store(PyTuple_GET_ITEM(arguments, 0));
-        PyErr_Clear(); // the result tells
+        PyErr_Clear(); // the caller gets the result instead
         return Ref::Take(PyInt_FromLong(result));
     }
     return None();

@@ -4,8 +4,8 @@
 
 namespace kivo::python {
 
-// Saves a module's variable at the entry and puts it back at the exit. Meanwhile `sys` has a function
-// "NAME/setterhook", through which scripts may change it.
+// Saves a variable of a module at the entry, and restores it at the exit. In between, `sys` has a function
+// "NAME/setterhook" with which scripts can change the variable.
 class GlobalVariableRecord final : public BaseRecord {
 public:
     GlobalVariableRecord(PyObject *owner, std::string name, bool isReadOnly)

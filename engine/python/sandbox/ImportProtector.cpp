@@ -12,7 +12,7 @@ std::set<std::string, std::less<>> s_protectedNames;
 
 bool IsRefused(std::string_view name) { return !g_sandboxSwitches.isPrivileged && s_protectedNames.contains(name); }
 
-// It claims the protected names, and then loads nothing.
+// An importer that claims the protected names, but does not load them.
 struct SandboxImporter : AnyThread {};
 
 Ref FindModule(PyObject *self, const char *name, std::optional<PyObject *> path) {
@@ -21,7 +21,8 @@ Ref FindModule(PyObject *self, const char *name, std::optional<PyObject *> path)
     return Ref::Share(IsRefused(name) ? self : Py_None);
 }
 
-// For a module of a package the interpreter would store the None in the package, where it outlives the protection.
+// Raises an error for a module of a package. If this returned None, the interpreter would store that in the package,
+// where it would stay after the protection has ended.
 void LoadModule(PyObject *, Arguments arguments) {
     const ScriptText first(arguments.Count() ? arguments[0] : nullptr);
     const std::string_view name = first;

@@ -4,7 +4,7 @@
 
 namespace kivo::python {
 
-// For as long as it lives, only the privileged can load the module. One that is loaded already stays within reach.
+// While this exists, the module can only be loaded in privileged mode. A module that is already loaded stays available.
 class ImportProtector final : public BaseRecord {
 public:
     explicit ImportProtector(std::string moduleName);

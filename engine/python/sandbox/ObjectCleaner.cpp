@@ -13,19 +13,20 @@ using common::LogPrint;
 
 namespace {
 
-std::map<PyTypeObject *, ObjectCleaner *> s_cleaners; // the first of each class
+std::map<PyTypeObject *, ObjectCleaner *> s_cleaners; // the first cleaner of each class
 
-// The hooks for one kind of slot. A slot's function is told the object and not the class that it was called for, and a
-// subclass's calls its base's on the same object: one hook for all would call itself where both are watched. So each
-// stands for one real function for good, and stays right wherever the interpreter copies it: into a subclass that is
-// born meanwhile, and outlives the cleaner. All classes written in script share one real function.
+// Hooks for one kind of slot. The function in a slot gets the object, but not the class for which it was called, and
+// the function of a subclass calls that of its base with the same object. So if both classes were watched, a common
+// hook would call itself. Therefore each hook permanently stands for one real function. It stays valid wherever the
+// interpreter copies it, such as to a new subclass that outlives the cleaner. All classes that are written in script
+// share one real function.
 template <class Slot, template <size_t> class Hook>
 class SlotHooks {
 public:
     static constexpr size_t kCount = 128;
     static inline std::array<Slot, kCount> real{};
 
-    // False when none is left.
+    // False if no hook is left.
     static bool Install(Slot &slot) {
         if (!slot || IndexIn(kHooks, slot) < kCount) return true;
         const size_t index = std::min(IndexIn(real, slot), IndexIn(real, nullptr));
@@ -71,7 +72,7 @@ void DeallocHook<index>::Call(PyObject *self) {
     DeallocHooks::real[index](self);
 }
 
-// A native class's `__init__`, which subclasses call, has a pointer of its own.
+// The method `__init__` of a native class, which subclasses call, has its own pointer to the function.
 template <class Change>
 void ChangeInitWrapper(PyTypeObject &type, Change change) {
     PyObject *entry = PyDict_GetItemString(type.tp_dict, "__init__");
@@ -84,7 +85,8 @@ void ChangeInitWrapper(PyTypeObject &type, Change change) {
     PyType_Modified(&type);
 }
 
-// A class written in script looks its own slot up again while it frees an object, and would find the hook for ever.
+// A class that is written in script looks up its own slot again while it frees an object, and would find the hook for
+// ever.
 bool NeedsDeallocHook(PyTypeObject &type) {
     return !PyType_SUPPORTS_WEAKREFS(&type) && !PyType_HasFeature(&type, Py_TPFLAGS_HEAPTYPE);
 }
@@ -130,7 +132,7 @@ void ObjectCleaner::RestoreSlots() {
 }
 
 bool ObjectCleaner::Unhook() {
-    // A second cleaner of the class leaves the slots to the first, which has the objects.
+    // Only the first cleaner of a class tracks its objects. A second one leaves the slots alone.
     const auto first = s_cleaners.find(&type_);
     if (first == s_cleaners.end() || first->second == this) RestoreSlots();
     std::map<size_t, Ref> remaining;
@@ -141,7 +143,7 @@ bool ObjectCleaner::Unhook() {
     LogPrint(LogLevel::Trace, "OnExit [%s]. remain %d objects", name_.c_str(), int(remaining.size()));
     char destroy[] = "destroy";
     for (auto &[number, object] : remaining) {
-        const bool isWanted = Py_REFCNT(object.Get()) > 1; // the end of an earlier one may have taken it along
+        const bool isWanted = Py_REFCNT(object.Get()) > 1; // an earlier `destroy` may have released it
         if (isWanted && !Ref::Take(PyObject_CallMethod(object.Get(), destroy, nullptr))) PyErr_Clear();
         object = {};
     }
@@ -152,14 +154,14 @@ void ObjectCleaner::Track(PyObject *object) {
     Ref watch;
     if (PyType_SUPPORTS_WEAKREFS(Py_TYPE(object))) watch = WatchWeakly(object);
     if (!watch && !(Py_TYPE(object) == &type_ && NeedsDeallocHook(type_))) watch = Ref::Share(object);
-    // Making the reference may have collected garbage, and that runs scripts.
+    // Creating the reference may start a garbage collection, which runs scripts. So check again.
     if (isWatching_ && tracked_.try_emplace(object, Tracked{std::move(watch), count_++}).second)
         LogPrint(LogLevel::Trace, "AddObject [%s]", name_.c_str());
 }
 
 void ObjectCleaner::AddObject(PyObject *object) {
     if (!g_sandboxSwitches.tracksObjects) return;
-    const PyObject *classes = Py_TYPE(object)->tp_mro; // its own comes first
+    const PyObject *classes = Py_TYPE(object)->tp_mro; // begins with the object's own class
     for (Py_ssize_t i = 0; i < PyTuple_GET_SIZE(classes); ++i) {
         const auto found = s_cleaners.find(reinterpret_cast<PyTypeObject *>(PyTuple_GET_ITEM(classes, i)));
         if (found == s_cleaners.end() || !found->second->isWatching_) continue;

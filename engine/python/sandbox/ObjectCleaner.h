@@ -6,14 +6,14 @@
 
 namespace kivo::python {
 
-// Takes note of the objects of a class that are made while the sandbox is entered, and calls `destroy` at the exit on
-// those that still live, the oldest first.
+// Tracks the objects of a class that are created while the sandbox is entered. At the exit, calls `destroy` on those
+// that still exist, the oldest first.
 class ObjectCleaner final : public BaseRecord {
 public:
     explicit ObjectCleaner(PyTypeObject &type);
     ~ObjectCleaner() override;
 
-    // What the hooks in the class's slots report.
+    // Called by the hooks in the class's slots.
     static void AddObject(PyObject *object);
     static void RemoveObject(PyObject *object);
 
@@ -26,10 +26,10 @@ private:
     PyTypeObject &type_;
     bool isWatching_ = false;
     struct Tracked {
-        // What tells of the object's end: a weak reference, or nothing where the class's slot does. One that can have
-        // neither is held, and is as good as gone when nobody else holds it.
+        // Detects the end of the object: a weak reference, or nothing if the hook in the class's slot does it. If
+        // neither is possible, this is a reference to the object, which counts as gone if there is no other reference.
         Ref watch;
-        size_t number; // they go in the order of coming, for that of addresses is another in each run
+        size_t number; // destroyed in this order, because the order of addresses is different in each run
     };
     std::map<PyObject *, Tracked> tracked_;
     size_t count_ = 0;

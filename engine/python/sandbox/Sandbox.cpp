@@ -29,7 +29,7 @@ Ref FindAttribute(const Ref &object, const char *name) {
     return found;
 }
 
-// Nothing for an object of another type, be it a derived one.
+// Empty if the object is of another type, even of a derived one.
 Ref FindExactly(const char *module, const char *name, PyTypeObject &type) {
     Ref found = FindAttribute(Import(module), name);
     return found && Py_TYPE(found.Get()) == &type ? found : Ref();
@@ -38,7 +38,7 @@ Ref FindExactly(const char *module, const char *name, PyTypeObject &type) {
 } // namespace
 
 Sandbox &Sandbox::Instance() {
-    static Sandbox &sandbox = *new Sandbox; // never destroyed: its records' tables may be gone by then
+    static Sandbox &sandbox = *new Sandbox; // never destroyed: tables that its records use may be gone first
     return sandbox;
 }
 

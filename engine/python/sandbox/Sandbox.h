@@ -36,12 +36,13 @@ public:
 
 private:
     Sandbox() = default;
-    // Without options a protector.
+    // Adds a FunctionSetter, or a protector if `options` is null.
     void Inject(const char *module, std::string_view path, SandboxTargetKind kind, const SetterOptions *options);
     void Add(std::shared_ptr<BaseRecord> record, RecordRole role);
 
     bool isEntered_ = false;
-    // Their steps run scripts, which may come back to the sandbox: a walk holds the one that it is at.
+    // The steps of a record run scripts, which may call the sandbox again. So loops keep a reference to the current
+    // record.
     std::vector<std::shared_ptr<BaseRecord>> records_;
     SandboxNameRegistry setters_, protectors_;
 };

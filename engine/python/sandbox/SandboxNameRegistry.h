@@ -11,7 +11,7 @@ namespace kivo::python {
 // The names that records of one role have taken.
 class SandboxNameRegistry {
 public:
-    // False, with a warning, for one that is taken already.
+    // False if the name is already taken; logs a warning.
     bool Take(PyObject *owner, const std::string &name, SandboxTargetKind kind);
 
 private:
@@ -21,7 +21,7 @@ private:
         void Add(PyObject *owner, const std::string &name) { names_.try_emplace({owner, name}, Ref::Share(owner)); }
 
     private:
-        std::map<std::pair<PyObject *, std::string>, Ref> names_; // keeps each owner's address its own
+        std::map<std::pair<PyObject *, std::string>, Ref> names_; // the references keep the owners' addresses unique
     };
 
     Table globals_; // static and class methods too

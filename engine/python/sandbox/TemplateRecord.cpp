@@ -9,7 +9,7 @@ using Kind = SandboxTargetKind;
 
 namespace {
 
-// The function of the method that stands in for a class function. Unlike a native function it takes keywords.
+// The function of the method that replaces a class function. Unlike a native function, it accepts keywords.
 struct ClassFunctionRecord {
     std::weak_ptr<BaseRecord> record;
 };
@@ -70,7 +70,8 @@ bool TemplateRecord::CheckKind() {
     }
 }
 
-// Null deletes the attribute. A native class refuses new attributes, but not an entry in its dictionary.
+// Sets the owner's attribute, or deletes it if `value` is null. A native class refuses new attributes, but accepts an
+// entry in its dictionary.
 bool TemplateRecord::Store(PyObject *value) const {
     auto *type = reinterpret_cast<PyTypeObject *>(owner_.Get());
     if (!PyType_Check(owner_.Get()) || kind_ == Kind::ClassFunction || kind_ == Kind::InstanceFunction)
@@ -87,7 +88,7 @@ bool TemplateRecord::Hook() {
 }
 
 bool TemplateRecord::Unhook() {
-    if (!Store(replaced_.Get())) PyErr_Clear(); // a script has deleted the hook itself
+    if (!Store(replaced_.Get())) PyErr_Clear(); // if a script has deleted the hook
     return true;
 }
 

@@ -5,20 +5,20 @@
 
 namespace kivo::python {
 
-// A record whose target is a function or a method: it puts a hook in its place, and takes that away again. How, depends
-// on the kind; what a call of the hook does is for the derived class to say.
+// A record for a function or a method, which it replaces with a hook and later restores. The kind decides how that is
+// done, and the derived class decides what a call of the hook does.
 class TemplateRecord : public BaseRecord {
 public:
     TemplateRecord(PyObject *owner, std::string name, SandboxTargetKind kind)
         : BaseRecord(owner, std::move(name)), kind_(kind) {}
 
 protected:
-    virtual bool Prepare() { return true; } // once the target is found
+    virtual bool Prepare() { return true; } // called when the target has been found
 
-    // The hook of a class function is called with the instance in front, so that is what these expect.
+    // The hook of a class function gets the instance as the first argument. These two expect it there, too.
     Ref CallTarget(PyObject *arguments, PyObject *keywords = nullptr) const;
     Ref Unwrapped(const Ref &function) const;
-    // Warns, with the function's name for the %s, and answers None.
+    // Logs a warning, with the function's name for %s, and returns None.
     Ref Refuse(const char *format) const;
 
     const SandboxTargetKind kind_;
@@ -32,10 +32,10 @@ private:
     bool RaiseWrongKind(const char *wanted) const;
     bool Store(PyObject *value) const;
 
-    Ref replaced_; // what the owner itself held; nothing where it inherits the target, which then shows through again
+    Ref replaced_; // the owner's own attribute; empty if it inherits the target, which is then visible again
 };
 
-// Lets only the privileged call the function.
+// Only allows calls of the function in privileged mode.
 class FunctionProtector final : public TemplateRecord {
 public:
     using TemplateRecord::TemplateRecord;

@@ -27,7 +27,7 @@ using Error = boost::system::error_code;
 
 namespace {
 
-// Never destroyed: a thread that still looks a name up will leave its answer here.
+// Never destroyed, because a thread that is still looking up a name will post its result here.
 asio::io_context &Service() {
     static auto &service = *new asio::io_context;
     return service;
@@ -47,11 +47,11 @@ Endpoints AskSystem(const std::string &host, const std::string &port, tcp::resol
     return {found.begin(), found.end()};
 }
 
-// Answers in a later Poll. A name server that is silent holds up only those that ask it for the same name: each name
-// has a thread, for the system's look-up cannot be told to stop. An address needs nobody.
+// Calls `answer` in a later Poll. Each name has its own thread, because the system's look-up cannot be canceled. So a
+// name server that does not reply only delays requests for the same name. An address does not need a look-up.
 void Resolve(const std::string &host, const std::string &port, Answer answer) {
     Error error;
-    if (IsTooLarge(port)) { // the system would cut it
+    if (IsTooLarge(port)) { // the system would truncate it
         error = asio::error::service_not_found;
         return asio::post(Service(), [=] { answer(error, {}); });
     }
@@ -78,8 +78,8 @@ void Resolve(const std::string &host, const std::string &port, Answer answer) {
     if (!isAsked) asio::post(Service(), [=] { tellAll(asio::error::host_not_found_try_again, {}); });
 }
 
-// Sends the rest, and reads what the server still says until it has closed the connection, too: a socket that is closed
-// before answers the server's next word with a reset, and then what is still on its way is lost.
+// Sends the rest, and then reads what the server still sends until the server has closed the connection, too. If the
+// socket were closed earlier, it would answer the next data with a reset, and what is still on its way would be lost.
 void DoSyncWriteAndDisconnect(sys::Socket socket, std::span<const uint8_t> rest) {
     constexpr double kPatienceMs = 1000;
     const auto hasFailed = [](int count) { return count < 0 && errno != EWOULDBLOCK; };
@@ -117,7 +117,7 @@ void AsyncSocket::Poll() {
     Service().restart();
 }
 
-// One try at a connection, and the connection that came of it.
+// An attempt to connect, and the connection that results from it.
 class AsyncSocket::Attempt : public std::enable_shared_from_this<Attempt> {
 public:
     explicit Attempt(AsyncSocket &owner) : owner_(owner) {}
@@ -142,7 +142,8 @@ private:
         timer_.async_wait(Weakly(&Attempt::HandleConnectTimeout));
     }
 
-    // The connection that is under way fails of it. A name that still resolves gets a connection all the same.
+    // Makes the current connection attempt fail. If the name is still being resolved, the connection is attempted all
+    // the same.
     void HandleConnectTimeout(const Error &error) {
         if (error || owner_.status_ != SocketStatus::Connecting || timer_.expiry() > std::chrono::steady_clock::now())
             return;
@@ -176,13 +177,13 @@ private:
     }
 
     void HandleConnect(const Error &error) {
-        if (!socket.is_open()) { // the time is up
+        if (!socket.is_open()) { // the time-out has closed it
             untried_.clear();
             return TryNext(asio::error::timed_out);
         }
         if (error) return TryNext(error);
         timer_.cancel();
-        // What a frame sends is one write, and need not wait until the server has acknowledged the one before.
+        // A frame sends with one write, which must not wait until the server has acknowledged the previous one.
         Error ignored;
         socket.set_option(tcp::no_delay(true), ignored);
         owner_.OnConnected(endpoint_.address().to_string());
@@ -267,8 +268,9 @@ void AsyncSocket::Disconnect(std::string reason) {
     if (status_ != SocketStatus::Closed) Close();
 }
 
-// What the system does not take at once leaves by a thread, for the game may be about to load for seconds. The server
-// hears of the end before anything that comes next: it may refuse a player who seems to be there still.
+// Sends the rest of the queue. What the system does not accept immediately is sent by a thread, because the game may be
+// about to load for seconds. The server must learn of the end before anything that follows: it may refuse a player who
+// still seems to be connected.
 void AsyncSocket::TakeLeave() {
     if (!queue_.empty())
         NetLog("[NET_TRACE]:AS, DoSyncWriteAndDisconnect, name=%s, in_write_process=%d, send_buffer_size=%d", GetName(),
@@ -321,15 +323,16 @@ void AsyncSocket::FlushSend() {
     if (error == asio::error::would_block) return;
     if (error) {
         NetLog("[NET_ERROR]:AS, send fail, name=%s, error=%s", GetName(), error.message().c_str());
-        // What the server has said before it went is still to be read, and behind it whether it has closed the
-        // connection.
+        // First read what the server has sent before it disconnected. After that comes the notice that it has closed
+        // the connection.
         StartReceive();
         if (hasMore_ || (error == asio::error::broken_pipe && !IsConnected())) return;
         return Fail("send failed, msg=" + error.message());
     }
     record_.lastSendTime = std::time(nullptr);
     if (sent_ == queue_.size()) queuedRecords_ = 0;
-    // Not before half is gone, so that a slow server costs each byte one move at most.
+    // Only move the rest when half of the queue has been sent. So each byte is moved once at most, even if the server
+    // is slow.
     if (sent_ >= queue_.size() / 2) queue_.erase(queue_.begin(), queue_.begin() + long(std::exchange(sent_, 0)));
 }
 

@@ -8,57 +8,58 @@
 
 namespace kivo::qel::network {
 
-// The log has the numbers.
+// These values appear in the log.
 enum class SocketStatus { Connected, Closed, Connecting, Failed, ClosedByServer, Disconnecting };
 
-// What there is to tell of a connection, also when it has ended.
+// Information about a connection, which is also available when the connection has ended.
 struct ConnectionRecord {
-    std::string peerAddress;          // outlasts the connection, until there is another
+    std::string peerAddress;          // kept until the next connection
     std::string reason;               // why it ended
     std::time_t lastReceiveTime = -1; // -1: not on this connection
     std::time_t lastSendTime = -1;
 };
 
-// The TCP connection of one network; it knows nothing of packets. Main thread only, which it never holds up but in
-// AwaitFarewells.
+// The TCP connection of a network. Transfers bytes and does not know about packets. Main thread only. Only
+// AwaitFarewells blocks.
 class AsyncSocket {
 public:
-    // Lets the sockets of all networks hear how their names resolved and their connections were taken.
+    // Passes the results of name look-ups and connection attempts to the sockets of all networks.
     static void Poll();
-    // Until all that was sent before a Disconnect has arrived: a second at most.
+    // Waits until everything that was sent before a Disconnect has arrived, but not longer than a second.
     static void AwaitFarewells();
 
-    // The time-out is in microseconds, and holds once for the name and once for the connection. So many bytes may wait
-    // to be read.
+    // `connectTimeout` is in microseconds. It applies to the name look-up, and then again to the connection.
+    // `receiveCapacity` is the number of bytes that can wait to be read.
     AsyncSocket(std::string name, int connectTimeout, size_t receiveCapacity);
     ~AsyncSocket();
 
-    // Drops whatever the last connection had. The port is a number or a service's name.
+    // Drops everything from the last connection. `port` is a number or the name of a service.
     void Connect(const char *host, const char *port);
-    // What is queued still leaves.
+    // Still sends what is in the queue.
     void Disconnect(std::string reason);
-    // Ends it as Failed, with nothing left to read.
+    // Ends the connection with the status Failed, and drops the unread bytes.
     void Abandon(const char *why);
 
-    // Takes what has arrived, as far as there is room for it.
+    // Reads what has arrived, as far as there is room for it.
     void StartReceive();
-    // Whether there was too little the last time.
+    // Whether there was not enough room the last time.
     bool HasMore() const { return hasMore_; }
-    // One call, which gives the system all that it takes of the queue.
+    // Passes as much of the queue to the system as it accepts, with one call.
     void FlushSend();
 
-    // What has arrived outlasts a connection that is lost.
+    // The bytes that have arrived. They can still be read after the connection has been lost.
     std::span<uint8_t> Unread() { return received_.Unread(); }
     void Consume(size_t count) { received_.Consume(count); }
     void DropUnread() { received_.Reset(); }
-    // A copy goes into the queue, where the caller may still change it. Empty, and dropped, while it is not connected.
+    // Copies the bytes to the queue, and returns the copy, which the caller may still change. While the socket is not
+    // connected, drops the bytes and returns an empty span.
     std::span<uint8_t> Send(std::string_view bytes);
 
     bool IsConnected() const { return status_ == SocketStatus::Connected; }
     SocketStatus GetStatus() const { return status_; }
     const ConnectionRecord &GetRecord() const { return record_; }
     const char *GetName() const { return name_.c_str(); }
-    // With the peer's address and the time before it.
+    // Puts the peer's address and the time before the text.
     [[gnu::format(printf, 2, 3)]] void NetLog(const char *format, ...) const;
 
 private:
@@ -75,11 +76,11 @@ private:
     const int connectTimeout_;
     SocketStatus status_ = SocketStatus::Closed;
     ConnectionRecord record_;
-    std::shared_ptr<Attempt> attempt_; // its completions hold it weakly: those of an earlier one do nothing
+    std::shared_ptr<Attempt> attempt_; // handlers only have weak references, so those of an earlier attempt do nothing
     NetBuffer received_;
     bool hasMore_ = false;
     std::vector<uint8_t> queue_;
-    size_t sent_ = 0; // bytes at the queue's front
+    size_t sent_ = 0; // bytes at the front of the queue
     int queuedRecords_ = 0;
 };
 

@@ -10,14 +10,14 @@ using python::Ref;
 
 namespace {
 
-// In place of whatever error there was.
+// Replaces the current error, if there is one.
 template <class... Values>
 bool Refuse(const char *format, Values... values) {
     PyErr_Format(PyExc_RuntimeError, format, values...);
     return false;
 }
 
-// A value is cut to the field's width without a word.
+// Truncates a value to the width of the field, without an error.
 template <class T>
 class CIntegerField final : public CBaseField {
     bool Encode(PyObject *value, WriteBuffer &out) const override {
@@ -42,7 +42,7 @@ class CRealField final : public CBaseField {
         if (!PyFloat_Check(value) && !PyInt_Check(value) && !PyLong_Check(value))
             return Refuse("[QEL_ERROR]:FloatField need int/float argument");
         const double number = PyFloat_AsDouble(value);
-        if (PyErr_Occurred()) return false; // an int beyond all floats
+        if (PyErr_Occurred()) return false; // an int that is too large for a float
         out.Write<T>(T(number));
         return true;
     }
@@ -66,7 +66,7 @@ Ref MakeString(std::string_view bytes) {
     return Ref::Take(PyString_FromStringAndSize(bytes.data(), Py_ssize_t(bytes.size())));
 }
 
-// Up to its first zero byte, and with it. Unicode is sent as UTF-8.
+// A string up to its first zero byte, which is included. Unicode is sent as UTF-8.
 class CStringField final : public CBaseField {
     bool Encode(PyObject *value, WriteBuffer &out) const override {
         const python::ScriptText text(value);
@@ -93,7 +93,7 @@ class CBytesField final : public CBaseField {
     }
 };
 
-// Without its height it is a place on the ground: x and z.
+// Without the height, it is a position on the ground: x and z.
 template <bool hasHeight>
 class CVectorField final : public CBaseField {
     using Vector = python::Instance<math3d::Vector3>;
@@ -123,7 +123,7 @@ private:
         const Py_ssize_t count = PySequence_Check(value) ? PySequence_Size(value) : -1;
         if (count < 0 || count > INT32_MAX) return Refuse("[QEL_ERROR]:ArrayField need sequence argument");
         out.WriteVarint(uint32_t(count));
-        // A body that is too large already will be refused, however long the sequence says it is.
+        // Stops when the body is too large, because that will be refused, and the sequence may claim any length.
         for (int i = 0; i < count && out.Size() <= kLargestSentBody; ++i) {
             const Ref item = Ref::Take(PySequence_GetItem(value, i));
             if (!item || !element_.Encode(item.Get(), out))
@@ -131,7 +131,7 @@ private:
         }
         return true;
     }
-    // The list grows with the items that are really there.
+    // Does not allocate the list in advance, because the count in the message may be wrong.
     Ref Decode(ReadBuffer &in) const override {
         const auto count = in.ReadVarint();
         if (!count) Refuse("[QEL_ERROR]:read array header size error");
@@ -148,7 +148,7 @@ private:
     const CBaseField &element_;
 };
 
-// Tables hold tables as deep as scripts have declared them.
+// Limits the recursion: tables may contain tables, as deep as scripts declare them.
 class Nesting {
 public:
     Nesting() : isAllowed_(!Py_EnterRecursiveCall(const_cast<char *>(" in a table field"))) {}
@@ -161,7 +161,7 @@ private:
     bool isAllowed_;
 };
 
-// The keys of what was read from JSON are unicode, which only those in ASCII share with strings.
+// Keys that come from JSON are unicode objects. They only match strings if they are ASCII, so search for both.
 Ref FindItem(PyObject *dictionary, PyObject *key) {
     if (PyObject *item = PyDict_GetItem(dictionary, key)) return Ref::Share(item);
     const Ref text = python::ToUnicode(key);

@@ -9,15 +9,15 @@
 
 namespace kivo::qel::network {
 
-inline constexpr int kErrorLevel = 50; // of the log, for what scripts declare or send wrongly
+inline constexpr int kErrorLevel = 50; // log level for mistakes in what scripts declare or send
 
-// Turns the script values of one type of field into bytes and back. It has no state of a message. Hot.
+// Converts the script values of one field type to bytes and back. Has no state for a message. Hot path.
 class CBaseField {
 public:
     virtual ~CBaseField() = default;
-    // False, with the interpreter's error set. May run script code.
+    // False with the interpreter's error set. May run script code.
     virtual bool Encode(PyObject *value, WriteBuffer &out) const = 0;
-    // Empty when the bytes are no such value; mostly without an error of the interpreter's.
+    // Empty if the bytes are not a valid value. Usually does not set the interpreter's error.
     virtual python::Ref Decode(ReadBuffer &in) const = 0;
 };
 
@@ -27,17 +27,19 @@ struct Field {
     const CBaseField &codec;
 };
 
-// All codecs by the names of their types. One that is replaced lives on for those who were declared with it.
+// All codecs by the names of their types. A codec that is replaced stays valid for the fields that were declared with
+// it.
 class FieldTypes {
 public:
-    // With the built-in types.
+    // Adds the built-in types.
     FieldTypes();
 
     const CBaseField *LookupFieldType(std::string_view name) const;
     const CBaseField *LookupArrayType(std::string_view elementName);
-    // Of a tuple of them. Raises at the first bad one, with the name of what they belong to.
+    // Reads a tuple of field descriptors. Raises at the first invalid one. The error contains `owner`, the name of what
+    // the fields belong to.
     std::vector<Field> ReadFields(PyObject *descriptors, const char *owner);
-    // A type whose values are dicts with these entries. Raises, too.
+    // Adds a type whose values are dicts with these entries. Raises if an entry is invalid.
     void RegisterTableType(const char *name, PyObject *entries);
 
 private:

@@ -6,13 +6,13 @@
 
 namespace kivo::qel::network {
 
-// How a seed becomes a key; the servers have the same numbers.
+// Converts a seed to a key. The servers use the same values.
 struct KeyScramble {
-    // The seed, with the suffix when it is salted, backwards; each byte rotated right, then masked.
+    // Adds the suffix if `isSalted`, reverses the bytes, rotates each of them to the right, and XORs it with the mask.
     std::vector<uint8_t> MakeKey(std::string seed, bool isSalted) const;
 
     std::string suffix = "kivo";
-    std::vector<uint8_t> rotations = {0}; // bits, for byte after byte and then from the first again
+    std::vector<uint8_t> rotations = {0}; // bits for each byte; starts again after the last one
     uint8_t mask = 0;
 };
 

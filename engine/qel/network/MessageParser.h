@@ -12,23 +12,24 @@ class NetClient;
 inline bool g_logMessage = false;
 
 struct Protocol {
-    // Raises for a bad descriptor.
+    // Raises if a descriptor is invalid.
     static Protocol Declare(uint16_t id, const char *name, PyObject *descriptors, FieldTypes &types, bool isQuiet);
 
-    // The payload. False, with the interpreter's error set.
+    // Writes the payload. False with the interpreter's error set if that fails.
     bool Pack(PyObject *arguments, WriteBuffer &out) const;
-    // The tuple of what follows the id; empty, with a line in the log, when the bytes are none.
+    // Returns a tuple of the values that follow the id. If the bytes are invalid, logs that and returns an empty
+    // reference.
     python::Ref Unpack(ReadBuffer &in) const;
-    // Empty when the handler raised.
+    // Calls the handler. Empty if it raises.
     python::Ref Call(PyObject *arguments) const;
 
     uint16_t id;
     std::string name;
     std::vector<const CBaseField *> fields;
     bool isQuiet;
-    python::Ref callback{};    // of one that comes in
-    bool isNeverKept = false;  // of one that goes out: it is not sent again after a reconnection
-    bool isAlwaysSent = false; // also while sending is switched off
+    python::Ref callback{};    // only for incoming messages
+    bool isNeverKept = false;  // only for outgoing messages: not sent again after a reconnection
+    bool isAlwaysSent = false; // even while sending is turned off
 };
 
 struct ReceivedMessage {
@@ -36,15 +37,15 @@ struct ReceivedMessage {
     python::Ref arguments;
 };
 
-// Scripts know the numbers.
+// Scripts use these values.
 enum class SpecialProtocol : uint16_t { ServerConfirm = 1, ClientConfirm = 2 };
 
-// The protocols that a network speaks: `calls` go out, `makes` come in. None is ever taken away.
+// The protocols of a network: `calls` are outgoing, `makes` are incoming. They are never removed.
 struct MessageParser {
     const Protocol *FindCall(uint16_t id) const;
-    // Nothing, and perhaps an error of the interpreter's, unless the payload is exactly one message.
+    // Empty unless the payload is exactly one message. Then the interpreter's error may be set.
     std::optional<ReceivedMessage> Unpack(std::span<const uint8_t> payload) const;
-    // The first id that a key is given stays.
+    // Only the first id for each key counts.
     void AddSpecialProtoId(uint16_t key, uint16_t id) { specialIds.emplace(key, id); }
     uint16_t GetSpecialProtoId(SpecialProtocol key) const; // 0 for none
 

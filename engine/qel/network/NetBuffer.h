@@ -7,17 +7,17 @@
 
 namespace kivo::qel::network {
 
-// What has arrived and is not read yet, in one piece. It never grows.
+// Received bytes that have not been read yet, in one piece. Never grows.
 class NetBuffer {
 public:
     explicit NetBuffer(size_t capacity) : data_(capacity) {}
 
     void Reset() { begin_ = end_ = 0; }
     std::span<uint8_t> Unread() { return std::span(data_).subspan(begin_, end_ - begin_); }
-    // Those bytes stay where they are until the next MakeRoom.
+    // The consumed bytes stay in place until the next MakeRoom.
     void Consume(size_t count) { begin_ += count; }
 
-    // Where new bytes go; what is unread moves to the front for it.
+    // Returns the room for new bytes. Moves the unread bytes to the front.
     std::span<uint8_t> MakeRoom() {
         if (begin_) std::memmove(data_.data(), data_.data() + begin_, end_ - begin_);
         end_ -= begin_;

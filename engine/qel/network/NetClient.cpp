@@ -15,11 +15,11 @@ using python::Ref;
 namespace {
 
 constexpr size_t kLongestHeader = 8;   // bytes before a packet's body
-constexpr size_t kReceiveRoom = 65536; // bytes, at least: a frame's small packets come with one call of the system
+constexpr size_t kReceiveRoom = 65536; // minimum, in bytes, so that one system call gets all small packets of a frame
 constexpr size_t kKeptLimit = 1000;
 constexpr int32_t kConfirmInterval = 10; // of the server's packets
 
-// The operators' tools look for these words in the log, in this encoding.
+// The operators' tools search the log for these words in this encoding.
 std::string Gbk(std::string_view text) {
     std::string converted;
     foundation::ConvertText(text, foundation::Encoding::Utf8, foundation::Encoding::Cp936, converted);
@@ -82,7 +82,7 @@ bool NetClient::StartConnect(const char *host, const char *port) {
     SetNetMode(NetMode::Starting);
     isLossTold_ = false;
     told_.Clear();
-    resending_ = {.awaitsScript = canReconnect_}; // a new session cannot be taken up yet
+    resending_ = {.awaitsScript = canReconnect_}; // false for a new session
     socket_.Connect(host, port);
     return true;
 }
@@ -120,11 +120,11 @@ bool NetClient::IsLost() const {
 }
 
 void NetClient::ReportLoss() {
-    socket_.DropUnread(); // what is left is no whole packet
+    socket_.DropUnread(); // only a part of a packet is left
     if (!isLossTold_)
         DisconnectCallback(socket_.GetStatus() == SocketStatus::Failed ? DisconnectReason::Error
                                                                        : DisconnectReason::ServerClose);
-    if (IsLost()) SetNetMode(NetMode::Stopped); // else the script has disconnected, and may have begun anew
+    if (IsLost()) SetNetMode(NetMode::Stopped); // otherwise the script has disconnected, and may have connected again
 }
 
 // --- sending
@@ -133,8 +133,8 @@ bool NetClient::HasWaiting() const {
     return !session_.kept.empty() && session_.kept.back().serializeId > resending_.lastSentId;
 }
 
-// A connected server that confirms nothing loses the session when too much is kept. One that could not have confirmed
-// it yet does not: then nothing more is kept.
+// Whether keeping too many packets ends the session. It does if the server is connected but confirms nothing. It does
+// not if the server cannot have confirmed them yet: then no further packets are kept.
 bool NetClient::MayEndSession() const {
     const bool owes = !session_.kept.empty() && session_.kept.front().serializeId <= resending_.owedId;
     return socket_.IsConnected() && !resending_.awaitsScript && !owes;
@@ -144,8 +144,8 @@ NetClient::SendMode NetClient::GetSendMode(uint16_t id) const {
     const Protocol *protocol = parser_->FindCall(id);
     const bool isAlwaysSent = protocol && protocol->isAlwaysSent;
     SendMode mode{CanSend() && (sendsPackets_ || isAlwaysSent), keepsPackets_ && !(protocol && protocol->isNeverKept)};
-    // A number that overtakes those that wait would make the server drop them as old. A log-in cannot wait behind them:
-    // it goes without a number.
+    // If kept packets are waiting, a packet with a higher number must not overtake them, or the server would drop them
+    // as old. So this packet waits, too. A log-in cannot wait, and is sent without a number.
     if (mode.sends && mode.keeps && HasWaiting()) (isAlwaysSent ? mode.keeps : mode.sends) = false;
     return mode;
 }
@@ -159,7 +159,7 @@ bool NetClient::SendProtocol(uint16_t id, PyObject *arguments) {
         socket_.NetLog("[NET_TRACE]:NC, drop packet, name=%s, proto_id=%d", socket_.GetName(), id);
         return false;
     }
-    // Packing may run script code, which may send in turn, and change the mode.
+    // Packing may run script code, which may send messages itself, and change the mode.
     WriteBuffer payload = std::move(scratch_);
     payload.Clear();
     const Protocol *protocol = parser_->FindCall(id);
@@ -227,7 +227,7 @@ bool NetClient::SendPacket(int32_t serializeId, const std::string &payload) {
 void NetClient::SendAllSaveProtocols() {
     socket_.NetLog("[NET_TRACE]:NC, SendAllSaveProtocols, name=%s, protocol_buffer_size=%d", socket_.GetName(),
                    int(session_.kept.size()));
-    if (!CanSend()) return; // a call that was meant for the connection before
+    if (!CanSend()) return; // the call was meant for the previous connection
     if (std::exchange(resending_.awaitsScript, false) && session_.kept.size() > kKeptLimit / 2)
         resending_.owedId = session_.kept.back().serializeId;
     SendKept(0);
@@ -241,7 +241,7 @@ void NetClient::SendKept(int32_t afterId) {
     }
 }
 
-// Those that were kept while sending was switched off.
+// Sends the packets that were kept while sending was turned off.
 void NetClient::SendWaiting() {
     if (CanSend() && sendsPackets_ && !resending_.awaitsScript && HasWaiting()) SendKept(resending_.lastSentId);
 }
@@ -288,7 +288,7 @@ void NetClient::DeliverPackets() {
             socket_.Abandon("packet too long");
         }
         if (packet.state != Packet::State::Whole) return;
-        // Also one that is dropped: the stream has to stay in step with the server's.
+        // Decrypt packets that are dropped, too, to stay synchronized with the server's cipher.
         if (isEncrypted_ && receiveCipher_.HasKey()) receiveCipher_.Apply(packet.body);
         if (IsNew(packet.serializeId)) Deliver(packet.body);
     }
@@ -317,7 +317,7 @@ bool NetClient::IsNew(int32_t id) {
     return true;
 }
 
-// One that cannot be read, or whose handler raises, takes none of the others along.
+// If a packet is invalid, or its handler raises, the following packets are still delivered.
 void NetClient::Deliver(std::span<uint8_t> body) {
     if (!parser_ || (isEncrypted_ && !receiveCipher_.HasKey()))
         return socket_.NetLog("[NET_ERROR]:NC, packet dropped for want of a %s, name=%s", parser_ ? "seed" : "parser",

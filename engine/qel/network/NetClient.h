@@ -13,49 +13,50 @@ namespace kivo::qel::network {
 // Whether the lines marked [NET_DEBUG] are written.
 inline bool g_netDebug = false;
 
-// Scripts know the numbers, and may give others.
+// Scripts use these values, and may also pass others.
 enum class DisconnectReason { Error = -1, ServerClose = 0, Logout = 1, Heartbeat = 2, ProtoBufferFull = 3 };
-// The log has the numbers.
+// These values appear in the log.
 enum class NetMode { Stopped, Paused, Starting, Running };
 
-// One named connection to a game server: packets on top of the socket, and a session that outlasts it. In a session
-// both sides number their packets, and the client keeps its own until the server has confirmed them. Scripts are called
-// from here, and may call anything here in turn.
+// A named connection to a game server. It adds packets to the socket, and a session that can continue on a new
+// connection. In a session both sides number their packets, and the client keeps its own packets until the server has
+// confirmed them. This class calls scripts, which may call any of its functions.
 class NetClient {
 public:
-    // The time-out is the socket's.
+    // For `connectTimeout` see AsyncSocket.
     NetClient(std::string name, int connectTimeout, size_t maxPacketSize);
 
-    // A new session, and the old one on a new connection. Both are refused unless it is stopped.
+    // Connect starts a new session. Reconnect continues the old session on a new connection. Both fail unless the
+    // client is stopped.
     bool Connect(const char *host, const char *port);
     bool Reconnect(const char *host, const char *port);
     void Disconnect(DisconnectReason reason);
     bool IsConnected() const { return socket_.IsConnected(); }
     bool CanReconnect() const { return canReconnect_; }
-    // While it is paused, what arrives waits.
+    // While the client is paused, received packets wait.
     void Pause(bool paused) { SetNetMode(paused ? NetMode::Paused : NetMode::Running); }
     bool IsPaused() const { return mode_ == NetMode::Paused; }
 
-    // Only for the log: nothing is ever compressed.
+    // Only affects the log: nothing is ever compressed.
     void EnableCompress(bool on) { Switch("EnableCompress", "enable_compress", isCompressed_, on); }
-    // Nothing is sent without it. A connection's end switches it off.
+    // Nothing is sent while this is off. The end of a connection turns it off.
     void EnableCrypto(bool on) { Switch("EnableCrypto", "enable_crypto", isEncrypted_, on); }
     bool IsCrypto() const { return isEncrypted_; }
     void EnableSaveProtocol(bool on) { Switch("EnableSaveProtocol", "enable_save_proto", keepsPackets_, on); }
     void EnableSendProtocol(bool on) { Switch("EnableSendProtocol", "enable_send_proto", sendsPackets_, on); }
-    // A frame delivers so many packets, and more for so many milliseconds.
+    // Each frame delivers `count` packets, and then more until `milliseconds` have passed.
     void SetBatchSize(int count, int milliseconds) { batch_ = {count, milliseconds}; }
     void SetDisconnectFunc(python::Ref function) { disconnectFunc_ = std::move(function); }
-    // With the ids that its two confirmations have now.
+    // Uses the ids that the parser has for the two confirmation messages at this time.
     void SetProtocolParser(MessageParser &parser);
-    // Both streams begin anew.
+    // Starts the ciphers of both directions again.
     void SetRc4Key(std::span<const uint8_t> key);
 
-    // True when it was queued or kept. A script's error is reported here.
+    // True if the message has been queued or kept. Script errors are logged.
     bool SendProtocol(uint16_t id, PyObject *arguments);
     void SendAllSaveProtocols();
 
-    // Once a frame, in this order; the last one also at the frame's end.
+    // Call once per frame, in this order. Call FlushSend also at the end of the frame.
     void StartReceive() { socket_.StartReceive(); }
     void ProcessPackets();
     void FlushSend();
@@ -65,22 +66,22 @@ private:
         bool sends;
         bool keeps;
     };
-    // How the kept packets have fared on the connection that it has.
+    // The state of the kept packets on the current connection.
     struct Resending {
-        int32_t lastSentId = 0;    // all up to this one have gone out
+        int32_t lastSentId = 0;    // all up to this one have been sent
         bool awaitsScript = false; // only the script knows when the server has logged a reconnected client in
-        int32_t owedId = 0;        // all up to this one were too many to expect a confirmation at once
+        int32_t owedId = 0;        // all up to this one were too many to expect a confirmation immediately
     };
     struct KeptPacket {
         int32_t serializeId;
-        std::string payload; // in the clear
+        std::string payload; // not encrypted
     };
     struct Session {
         std::deque<KeptPacket> kept; // the oldest first
         int32_t nextSerializeId = 1;
-        int32_t lastServerConfirmId = 0;   // the highest of ours that the server has
-        int32_t lastServerSerializeId = 0; // the highest of the server's that we have
-        int32_t lastSyncedSerializeId = 0; // and have told it of
+        int32_t lastServerConfirmId = 0;   // highest id of ours that the server has received
+        int32_t lastServerSerializeId = 0; // highest id of the server that we have received
+        int32_t lastSyncedSerializeId = 0; // highest id of the server that we have confirmed
     };
     struct Batch {
         int count = 16;
@@ -126,8 +127,8 @@ private:
     bool keepsPackets_ = false;
     bool sendsPackets_ = false;
     bool canReconnect_ = false;
-    bool isLossTold_ = false; // of the connection that it has, or had last
-    common::ToldLines told_;  // the same; for what may come back with every message
+    bool isLossTold_ = false; // for the current or last connection
+    common::ToldLines told_;  // errors of this connection that could otherwise be logged for every message
     Session session_;
     Resending resending_;
     common::Rc4 sendCipher_;

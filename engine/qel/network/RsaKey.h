@@ -8,14 +8,14 @@ struct evp_pkey_st;
 
 namespace kivo::qel::network {
 
-// The servers' public key, with the padding of PKCS #1 v1.5. Each failure is a line in the log.
+// The servers' public key, with the padding of PKCS #1 v1.5. All failures are logged.
 class RsaKey {
 public:
-    // From a PEM file; 1024 bits or more.
+    // Loads a key of 1024 bits or more from a PEM file.
     bool LoadRsaPublicKey(const std::string &path);
-    // For the servers: at most 11 bytes less than the key has.
+    // Encrypts a text for the servers. It must be at least 11 bytes shorter than the key.
     std::optional<std::string> RsaEncrypt(std::string_view text) const;
-    // What a server has made with the private key.
+    // Decrypts what a server has encrypted with the private key.
     std::optional<std::string> RsaDecrypt(std::string_view bytes) const;
 
 private:

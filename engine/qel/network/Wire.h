@@ -5,7 +5,7 @@
 
 #include <optional>
 
-// What client and servers exchange, the same in both directions: packets, one after the other.
+// The data format between client and servers. Both directions consist of packets, one after the other:
 //
 //     varint   serialize id, 1 to 3 bytes; 0: the packet is not numbered
 //     varint   length of the body, 1 to 3 bytes
@@ -19,7 +19,7 @@ namespace kivo::qel::network {
 inline constexpr size_t kHeaderFieldSize = 3; // bytes, at most
 inline constexpr uint32_t kLargestHeaderField = (1 << 7 * kHeaderFieldSize) - 1;
 inline constexpr size_t kLargestSentBody = 131072;
-inline constexpr size_t kLongestBytes = 0xFFFFF; // of a received field
+inline constexpr size_t kLongestBytes = 0xFFFFF; // largest size of a received field
 
 class WriteBuffer : public common::ByteWriter {
 public:
@@ -42,7 +42,7 @@ class ReadBuffer : public common::ByteReader {
 public:
     explicit ReadBuffer(std::span<const uint8_t> bytes) : ByteReader(bytes, common::ByteOrder::Big) {}
 
-    // Nothing when the bytes end first, which is a failure of the reader, or it is too long, or 2^31 or more.
+    // Empty if the bytes end too early (then Ok() is false), if the number is too long, or if it is 2^31 or more.
     std::optional<uint32_t> ReadVarint(size_t longest = 5) {
         uint64_t value = 0;
         for (size_t i = 0; i < longest; ++i) {
@@ -52,20 +52,20 @@ public:
         }
         return std::nullopt;
     }
-    // 0 when the bytes end first.
+    // 0 if the bytes end too early.
     uint16_t ReadProtoId() {
         const auto first = Read<uint8_t>();
         return first ? first : Read<uint16_t>();
     }
 
-    // How many more items of no bytes this message's arrays may have: each costs memory and time all the same.
+    // How many more items without any bytes the arrays of this message may have. Even these items cost memory and time.
     uint32_t emptyItemsLeft = 65536;
 };
 
 struct Packet {
     enum class State { Whole, Incomplete, TooLong };
 
-    // The one at the front of what has arrived.
+    // Returns the first packet in the received bytes.
     static Packet Extract(std::span<uint8_t> bytes, size_t largestBody) {
         ReadBuffer reader(bytes);
         const auto id = reader.ReadVarint(kHeaderFieldSize);
@@ -80,7 +80,7 @@ struct Packet {
     State state;
     int32_t serializeId = 0;
     std::span<uint8_t> body{};
-    size_t size = 0; // with its header
+    size_t size = 0; // including the header
 };
 
 } // namespace kivo::qel::network

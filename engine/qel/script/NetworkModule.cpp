@@ -1,4 +1,4 @@
-// network
+// The script module `network`.
 
 #include "engine/qel/NetworkLayer.h"
 #include "engine/qel/script/ScriptModules.h"
@@ -78,7 +78,7 @@ PyObject *CallProtocolFunction(PyObject *bound, PyObject *arguments) {
     return PyBool_FromLong(parser->network->SendProtocol(id, arguments));
 }
 
-// The interpreter wants a function's description for good.
+// Never freed, because the interpreter keeps using the description of a function.
 PyMethodDef &DescribeCall(Text name) {
     static auto &known = *new std::map<std::string, PyMethodDef>;
     auto &[kept, description] = *known.try_emplace(name).first;
@@ -143,7 +143,7 @@ std::string RsaDecrypt(PyObject *bytes) {
     return *text;
 }
 
-// An operation of the network that the first argument names; its other arguments are read as `As`.
+// Calls a function of the network whose name is the first argument. The other arguments are read as `As`.
 template <Literal caller, auto operation, class... As>
 auto Forward(Text name, As... values) {
     return (Net(caller.text, name).*operation)(values...);

@@ -1,4 +1,4 @@
-// _timer
+// The script module `_timer`.
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/qel/TimerQueue.h"
@@ -19,7 +19,7 @@ void Call(const Ref &function) {
     if (function && !CallScript(function)) PrintScriptError(LastError::Leave);
 }
 
-// Its timer ends with it.
+// The script object of a timer. Destroying it deletes the timer.
 struct Handle {
     ~Handle() { Queue().DeleteTimer(id); }
     void VisitScripts(Visitor &visit) {
@@ -27,7 +27,7 @@ struct Handle {
     }
 
     uint32_t id = 0;
-    std::weak_ptr<Ref> callable; // the timer's
+    std::weak_ptr<Ref> callable; // owned by the timer
 };
 
 uint32_t Add(float seconds, std::function<void()> call, bool isPersistent) {

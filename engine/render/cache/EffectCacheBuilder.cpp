@@ -1,4 +1,4 @@
-// The effect manager's side of a prepared cache: building it, and checking it at the next start.
+// The functions of EffectMgr for a prepared effect cache: building it, and checking it at the next start.
 #include "engine/common/log/LogPrint.h"
 #include "engine/device/KivoDevice.h"
 #include "engine/framework/Clock.h"
@@ -15,7 +15,7 @@ namespace {
 
 constexpr const char *kIdentityName = "cache_identity";
 
-// Hours of compiling: a list that asks for more is a mistake.
+// Compiling this many takes hours, so a list that asks for more is a mistake.
 constexpr int64_t kMaxVariants = 1 << 20;
 
 struct MacroValues {
@@ -27,7 +27,7 @@ void CreateCacheFolder(const std::string &folder) {
     framework::CreateDirectories(platform::FindPathToWrite(common::g_interfaces.resFileSystem->GetWritePath(folder)));
 }
 
-// The combination of that number, the last macro varying fastest.
+// Returns combination `number` of `count`. The last macro varies fastest.
 ShaderMacroPtr MakeCombination(const std::vector<MacroValues> &macros, int64_t number, int64_t count) {
     ShaderMacroPtr set = ShaderMacroMgr::CreateMacroSet();
     for (const auto &[name, values] : macros) {
@@ -38,7 +38,7 @@ ShaderMacroPtr MakeCombination(const std::vector<MacroValues> &macros, int64_t n
     return set;
 }
 
-// With its programs, which go into the cache when they are made.
+// Also creates the effect's shader programs, because that writes them to the cache.
 common::Held<Effect> CompileEffect(const std::string &path, const IShaderMacro *macros) {
     common::Held<Effect> effect = EffectMgr::Instance().CreateEffect(path, macros);
     if (effect) effect->GetFxEffect()->MakePipelines(*device::KivoDevice::Current());

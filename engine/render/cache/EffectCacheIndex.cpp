@@ -23,17 +23,18 @@ bool SaveDocument(const std::string &name, const XmlDoc &document) {
     return document->SaveFile(g_interfaces.resFileSystem->GetWritePath(name));
 }
 
-// A game whose resources are all in archives does not find there what SaveDocument has written.
+// If all resources of a game are in archives, the resource file system does not find what SaveDocument has written. So
+// look in the write path as well.
 XmlDoc LoadDocument(const std::string &name) {
     XmlDoc document = game::LoadXmlDocument(name);
     if (!document) document.LoadFile(g_interfaces.resFileSystem->GetWritePath(name));
     return document;
 }
 
-// Hashes and ids stand in the files as signed numbers.
+// Hashes and ids are stored as signed numbers.
 uint32_t GetId(const XmlDoc &element, const char *attribute) { return uint32_t(xml::Int(element, attribute)); }
 
-// The children of a section that have a name.
+// Calls `action` for the named children of a section.
 void ForEachEntry(const XmlDoc &document, const char *sectionName, const char *nameAttribute, auto action) {
     const XmlDoc section = document.FindChild(sectionName);
     for (int i = 0, count = section->GetChildCount(); i < count; ++i) {
@@ -52,7 +53,7 @@ XmlDoc AddEntry(const XmlDoc &section, const char *nameAttribute, const std::str
 } // namespace
 
 EffectCacheIndex &EffectCacheIndex::Instance() {
-    static EffectCacheIndex &index = *new EffectCacheIndex; // effects that outlive the renderer still tell it
+    static EffectCacheIndex &index = *new EffectCacheIndex; // effects that outlive the renderer still use it
     return index;
 }
 
@@ -151,7 +152,7 @@ bool EffectCacheIndex::SavePreloadList(const std::string &file, const std::map<E
     return SaveDocument(file, document);
 }
 
-// A record file: a word that is not used, the file id, the macro id, a size, and that many bytes.
+// A record file contains an unused uint32, the file id, the macro id, a size, and as many bytes.
 void EffectCacheIndex::LoadCacheRecords(const std::string &folder, const std::set<std::string> &names) {
     for (const std::string &name : names) {
         const std::string path = folder + '\\' + name;

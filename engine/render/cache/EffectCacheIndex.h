@@ -11,8 +11,8 @@
 
 namespace kivo::render {
 
-// What a prepared effect cache was built from, so that a stale one is recognised, and which variants the game has used.
-// Its files lie where IResFileSystem::GetWritePath says. Main thread only, but for RemoveCacheRecord.
+// Records what a prepared effect cache was built from, to detect an outdated one, and which variants the game has used.
+// Its files are in the folder of IResFileSystem::GetWritePath. Main thread only, except RemoveCacheRecord.
 //
 //     cache_identity, and the list from which it is built          the preload list
 //     <Kivo>                                                       <Kivo>
@@ -25,24 +25,24 @@ public:
 
     // Appends to the lists. The names under "Caches" are added to `cacheNames`.
     bool LoadIdentity(const std::string &file, std::set<std::string> &cacheNames);
-    // With the hashes of the last CheckDepends.
+    // Writes the hashes of the last CheckDepends.
     bool SaveIdentity(const std::string &file, std::span<const EffectKey> variants) const;
-    // Hashes all listed files anew and logs those that have changed.
+    // Hashes all listed files again, and logs those that have changed.
     void CheckDepends();
     bool IsValid() const { return isValid_; }
 
     const std::vector<std::string> &GetEffectList() const { return effects_; }
-    std::string GetMacroList(const std::string &effect) const; // "A,B"; empty without one
+    std::string GetMacroList(const std::string &effect) const; // like "A,B"; empty if it has none
     static std::vector<std::string> SplitMacroList(std::string_view text);
 
-    // Both add to what has been listed before, so that the list grows from run to run. Of `loaded`, the variants that
-    // the game has in memory, those of listed effects count.
+    // Both add to the list in memory, so the preload list grows from run to run. `loaded` are the variants that the
+    // game has in memory. SavePreloadList skips those of effects that are not in the effect list.
     bool LoadPreloadList(const std::string &file);
     bool SavePreloadList(const std::string &file, const std::map<EffectKey, std::string> &loaded);
 
-    // The record files of a prepared cache. Nothing uses their contents: only their keys are kept.
+    // Reads the record files of a prepared cache. Keeps only their keys, because nothing uses the contents.
     void LoadCacheRecords(const std::string &folder, const std::set<std::string> &names);
-    bool AddCacheRecord(EffectKey key); // false when it is there already
+    bool AddCacheRecord(EffectKey key); // false if it exists already
     void RemoveCacheRecord(EffectKey key);
 
     void Clear();
@@ -54,7 +54,7 @@ private:
     std::map<EffectKey, std::string> preloads_; // the effect's name
     bool isValid_ = false;
 
-    std::mutex recordsLock_; // the last holder of an effect may be the loader thread
+    std::mutex recordsLock_; // the loader thread may release the last reference to an effect
     std::set<EffectKey> records_;
 };
 

@@ -21,7 +21,7 @@ namespace {
 
 constexpr const char *kReadFolder = "effect_cache\\";
 
-// An effect may ask for which device it is compiled, so all of it bears the device's suffix.
+// The code of an effect may depend on the device it is compiled for, so all its file names contain the device's suffix.
 std::string GetSuffix() {
     const device::KivoDevice *device = device::KivoDevice::Current();
     return device ? device->GetShaderSuffix() : "";
@@ -31,7 +31,7 @@ std::string GetPassStem(const std::string &effect, uint64_t key, uint32_t techni
     return effect + '\\' + fx::GetPassName(key, technique, pass) + GetSuffix();
 }
 
-// True when something was deleted. Links are not followed.
+// Deletes the files that Save writes. True if there were any. Does not follow symbolic links.
 bool DeleteWrittenFiles(const fs::path &folder, std::error_code &firstError) {
     std::error_code error;
     auto remove = [&](const fs::path &path) {
@@ -80,13 +80,13 @@ std::string EffectCacheSL::GetWrittenPath(const std::string &path) const {
 }
 
 std::shared_ptr<char> EffectCacheSL::Load(const std::string &path, uint32_t *size) {
-    // First what the game has written: it did so because it found nothing among its resources, or nothing of use.
+    // Try the written file first. It was written because the resources had none, or no usable one.
     std::string written;
     if (common::ReadWholeFile(GetWrittenPath(path), written)) return fx::ShareBytes(std::move(written), size);
     const game::FilePtr file = common::g_interfaces.resFileSystem->Open(kReadFolder + path);
     if (!file) return nullptr;
     *size = file->GetSize();
-    return std::const_pointer_cast<char>(file->GetSharedData()); // its readers only read
+    return std::const_pointer_cast<char>(file->GetSharedData()); // readers never write to it
 }
 
 bool EffectCacheSL::Save(const std::string &path, const char *data, uint32_t size) {

@@ -6,7 +6,7 @@
 
 namespace kivo::render {
 
-// Variants of one effect that are to be built ahead of use.
+// Variants of one effect to build before they are needed.
 struct EffectPreloadEntry {
     std::string effect;            // as the effect manager names it: "shader\model.kfx"
     std::vector<std::string> keys; // hexadecimal, as in the names of the cache's files

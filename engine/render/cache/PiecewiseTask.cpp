@@ -52,10 +52,10 @@ void PiecewiseTask::Execute() {
 
 void PiecewiseTask::Stop() {
     cancelled = true;
-    // A run that did not see the flag yet has submitted the task once more.
+    // If Execute has not seen the flag in time, it has submitted the task again. So repeat until the loader has none.
     game::IAsyncLoader *loader = common::g_interfaces.asyncLoader;
     while (loader && loader->RemoveTask(this)) continue;
-    std::vector<Piece> left; // what they hold goes when the lock is free
+    std::vector<Piece> left; // destroyed after the lock is released
     std::lock_guard lock(lock_);
     left.swap(pieces_);
     Clear();

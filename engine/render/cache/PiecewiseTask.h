@@ -8,17 +8,17 @@
 
 namespace kivo::render {
 
-// A list of work for the loader thread. Each run of the task does one piece and submits the task again, so that no
-// other load waits for the whole list. Lives as long as the process; any thread may call.
+// A list of work for the loader thread. Each run of the task does one piece and then submits the task again, so that
+// other loads do not have to wait for the whole list. Never destroyed. Thread-safe.
 class PiecewiseTask : public common::AsyncData {
 public:
     using Piece = std::function<void()>;
 
     PiecewiseTask(const char *name, common::AsyncPriority priority);
 
-    // Starts the task if it does not run.
+    // Appends a piece, and starts the task if it is not running.
     void Add(Piece piece);
-    // Gives up what is left, and waits for the piece that is being done.
+    // Drops the remaining pieces, and waits for the one in progress.
     void Stop();
 
     int32_t GetProgress() override;
@@ -28,20 +28,20 @@ public:
     common::SharedString GetName() const override { return name_; }
 
 protected:
-    // For StartLoad to begin; false while another list is being done.
+    // Sets the pieces for the next StartLoad. False if the task is still running.
     bool SetPieces(std::vector<Piece> pieces);
-    // Both are 0 while nothing runs.
+    // Both are 0 while the task is not running.
     struct Count {
         size_t done, total;
     };
     Count CountPieces() const;
 
 private:
-    void Destroy() override {} // nobody owns it
-    void Clear();              // under the lock
+    void Destroy() override {} // never destroyed
+    void Clear();              // call with lock_ held
 
     const common::SharedString name_;
-    mutable std::mutex lock_; // for what follows; nothing is done under it
+    mutable std::mutex lock_; // guards the members below; not held while a piece runs
     std::vector<Piece> pieces_;
     size_t done_ = 0;
     bool isRunning_ = false;

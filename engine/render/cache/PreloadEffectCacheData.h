@@ -7,13 +7,13 @@
 
 namespace kivo::render {
 
-// Builds variants of effects on the loader thread before the game needs them; they stay in the effect factory's memory.
-// Main thread.
+// Builds variants of effects on the loader thread before the game needs them. The effect factory keeps them in memory.
+// Main thread only.
 class PreloadEffectCacheData final : public PiecewiseTask {
 public:
     static PreloadEffectCacheData &GetPreloadData();
 
-    // Takes the request, which StartLoad then begins; false while another one runs.
+    // Sets what the next StartLoad builds. False while another preload is running.
     bool Init(std::span<const EffectPreloadEntry> entries);
     EffectPreloadProgress GetPreloadProgress() const;
 
@@ -21,7 +21,7 @@ private:
     PreloadEffectCacheData() : PiecewiseTask("PreloadEffectCache", common::AsyncPriority::Low) {}
 };
 
-// A character that is no hexadecimal digit counts as 0.
+// Characters that are not hexadecimal digits count as 0.
 uint64_t ParseHexKey(std::string_view text);
 
 } // namespace kivo::render

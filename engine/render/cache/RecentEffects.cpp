@@ -25,7 +25,8 @@ std::string GetPath() {
     return framework::ToMachinePath(framework::ExpandFolderMacros("%DOC_DIR%\\recent_effects.xml"));
 }
 
-// A value that no shader can have is a material's mistake. Whoever still makes it is told when his material is loaded.
+// False if a macro has a value that no shader supports. That is a mistake in a material, which is logged when the
+// material is loaded, so there is no need to log it here.
 bool HaveNumbers(const IShaderMacro &macros) {
     for (int32_t i = 0; const char *name = macros.NameAt(i); ++i)
         if (!ShaderMacroMgr::Instance().GetNumber(macros.GetMacro(name))) return false;
@@ -45,9 +46,9 @@ struct RecentEffects::Entry {
             else
                 macros->AddMacro(name, xml::String(child, "Value"));
         }
-        macros->GetText(); // from here on threads share the set, and asking must not change it
+        macros->GetText(); // builds the text now, because later several threads read it
     }
-    // With the techniques that have been drawn without an error.
+    // Lists the techniques whose shaders have been compiled without an error.
     explicit Entry(const Effect &effect) : file(effect.GetName().c_str()), macros(effect.GetMacros().Clone()) {
         const fx::Effect &compiled = *effect.GetFxEffect();
         for (uint32_t number = 1; number <= compiled.GetChildCount(); ++number)
@@ -67,7 +68,7 @@ struct RecentEffects::Entry {
         for (const std::string &name : techniques) element.AddChild("Technique")->SetAttributeString("", "Name", name);
     }
 
-    // False when the shaders have errors.
+    // False if a shader has errors.
     bool Compile(fx::Effect &effect) const {
         device::KivoDevice &device = *device::KivoDevice::Current();
         bool isSound = true;
@@ -81,7 +82,7 @@ struct RecentEffects::Entry {
 
     std::string file;
     ShaderMacroPtr macros = ShaderMacroMgr::CreateMacroSet();
-    std::set<std::string> techniques; // none: all
+    std::set<std::string> techniques; // empty: all
     int32_t unusedRuns = 0;
 };
 
@@ -141,7 +142,7 @@ void RecentEffects::Forget(const Entry &entry) {
 
 void RecentEffects::Save() {
     if (!hasBegun_) return;
-    Release(); // so that only those are left that somebody has asked for
+    Release(); // leaves only the effects that the game has requested itself
     XmlDoc document;
     document.CreateRoot("Kivo");
     const std::vector<common::Held<Effect>> used = EffectMgr::Instance().HoldAll();
@@ -158,7 +159,7 @@ void RecentEffects::Save() {
 }
 
 void RecentEffects::Release() {
-    std::vector<common::Held<Effect>> held; // they go when the lock is free
+    std::vector<common::Held<Effect>> held; // destroyed after the lock is released
     std::lock_guard lock(lock_);
     held.swap(held_);
     isReleased_ = true;

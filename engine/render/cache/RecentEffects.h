@@ -12,8 +12,8 @@ class XmlDoc;
 
 namespace kivo::render {
 
-// Which effects the player's last runs have used. The loader thread compiles them while the game loads its first scene,
-// so that nothing is compiled in play that has been seen before. The file lies among the player's documents:
+// Remembers which effects the player's last runs have used. The loader thread compiles them while the game loads its
+// first scene, so that they do not have to be compiled during play. The file is in the player's documents folder:
 //
 //     <Kivo>
 //       <Effect Name="common\shader\model.kfx" UnusedRuns="0">
@@ -21,23 +21,23 @@ namespace kivo::render {
 //         <Technique Name="TShader"/>
 //       </Effect>
 //
-// The effects of the post-processing's stages come behind that, when the loader has nothing else to do: a game switches
-// them on in play. Only the shaders of those that it does are compiled, for each would keep half a megabyte or more in
-// the driver. The build makes their list, common\stage_effects.xml, in the same form.
+// After that, when the loader has nothing else to do, it loads the effects of the post-process stages, which games
+// switch on during play. Their shaders are compiled only when that happens, because each takes half a megabyte or more
+// in the driver. The build creates their list, common\stage_effects.xml, in the same format.
 class RecentEffects {
 public:
     static RecentEffects &Instance();
 
-    // Any thread. Only the first call since the renderer has started does anything. It comes with the game's first
-    // materials: by then the game has chosen its resources.
+    // Starts loading and compiling. Any thread. Does nothing after the first call since the renderer has started.
+    // Called for the game's first materials, because by then the game has set up its resources.
     void Compile();
-    // Whether the loader has some left.
+    // True while the loader thread still has effects to load or compile.
     bool IsCompiling() { return recent_.GetProgress() || stages_.GetProgress(); }
-    // Main thread, at the end. What no run has used for a while is left out.
+    // Call on the main thread at the end of the game. Drops effects that have not been used for several runs.
     void Save();
-    // Lets go of those that nobody has asked for yet, and compiles no more.
+    // Releases the effects that the game has not requested so far, and compiles no more.
     void Release();
-    // For a renderer that starts anew.
+    // Stops and forgets everything, for a renderer that starts again.
     void Reset();
 
 private:
@@ -49,16 +49,16 @@ private:
 
     static std::vector<EntryPtr> ReadEntries(const utils::XmlDoc &document);
     void Load();
-    // Null when there is none, or nobody wants it any more.
+    // Null if the effect cannot be loaded, or after Release.
     common::Held<Effect> LoadEntry(const Entry &entry);
-    // For one with errors: the game asks for it itself if they are still its own.
+    // Removes an effect that has errors from the list. If the game still uses it, the game loads it by itself.
     void Forget(const Entry &entry);
 
     PiecewiseTask recent_{"RecentEffects", common::AsyncPriority::High};
     PiecewiseTask stages_{"StageEffects", common::AsyncPriority::Low};
     std::atomic<bool> hasBegun_ = false;
-    std::mutex lock_;               // for what follows
-    std::vector<EntryPtr> entries_; // those of the last runs
+    std::mutex lock_;               // guards the members below
+    std::vector<EntryPtr> entries_; // from the last runs
     std::vector<common::Held<Effect>> held_;
     bool isReleased_ = false;
 };

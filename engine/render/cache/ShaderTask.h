@@ -4,19 +4,20 @@
 
 namespace kivo::render {
 
-// Compiles the shaders that somebody has asked for on the loader thread, so that the first draw finds them ready:
-// EffectTechnique::RequestShaders. Frames do without what waits here, so it comes before all other loads. Any thread.
+// Compiles requested shaders on the loader thread, so that they are ready for the first draw. See
+// EffectTechnique::RequestShaders. Frames leave out what still waits for its shaders, so this task runs before all
+// other loads. Thread-safe.
 class ShaderTask final : public PiecewiseTask {
 public:
     static ShaderTask &Instance();
 
-    // The device's owner says whether the loader thread may use the device. While it may not, each pass compiles its
+    // Called by the owner of the device: whether the loader thread may use the device. If not, each pass compiles its
     // shaders when it is first drawn.
     void SetEnabled(bool enabled) { isEnabled_ = enabled; }
     bool IsEnabled() const { return isEnabled_; }
 
     void Execute() override;
-    // When the loader thread has last compiled some, in ms; now, while it does.
+    // The time at which the loader thread last compiled shaders, in ms. The current time while it is compiling.
     double GetTimeOfLastWork() const;
 
 private:

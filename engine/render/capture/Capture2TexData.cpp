@@ -12,7 +12,7 @@
 namespace kivo::render {
 namespace {
 
-// Shared by the caller's task and by whoever serves it.
+// Shared by the caller's task and the code that serves it.
 struct Request final : device::ICaptureCallback {
     explicit Request(ITexture &destination) : texture(Hold(&destination)) {}
 
@@ -30,7 +30,7 @@ struct Request final : device::ICaptureCallback {
     }
 
     TexturePtr texture;
-    int32_t stage = 2; // as AsyncData::GetProgress
+    int32_t stage = 2; // see AsyncData::GetProgress
 };
 
 auto &g_queue = *new std::deque<std::shared_ptr<Request>>;
@@ -43,7 +43,7 @@ public:
     void StartLoad() override {
         if (!std::exchange(isStarted_, true)) g_queue.push_back(request_);
     }
-    void Execute() override {} // the loader has no part in it
+    void Execute() override {} // the main thread does the work
     bool IsFor(const void *) const override { return false; }
     common::SharedString GetName() const override { return {}; }
 
@@ -67,8 +67,8 @@ void ServeCaptureToTexture(device::KivoDevice &device) {
     const bool isCompressed = texture.GetFormat().IsCompressed();
     if (texture.GetType() != TextureKind::Normal || !texture.HasDeviceTexture() || isCompressed)
         return request->End(false);
-    // All but render targets keep their pixels in ordinary memory, and those have to be right too.
-    // Only the device makes 8 or 16 bits of a pixel.
+    // Textures other than render targets also have a copy of their pixels in main memory, which has to be updated as
+    // well. But only the device can write pixels of 8 or 16 bits.
     if (texture.GetTextureBase()->GetRequest().usage != TextureUsage::RenderTarget && texture.GetBitsPerPixel() > 16) {
         request->stage = 1;
         return device.RequestCapture(request);

@@ -7,20 +7,20 @@ namespace kivo::device {
 class KivoDevice;
 }
 
-// Pictures of the window in textures: stretched to the texture's size, and with the top row first as in one from a
-// file. Main thread.
+// Captures the window into textures. The picture is stretched to the texture's size, with the top row first, as in a
+// texture from a file. Main thread only.
 namespace kivo::render {
 
 class ITexture;
 
-// A task that holds the texture, for the caller to start and to release. Starting it puts it into the queue. It fails,
-// with an error in the log, for a texture that is no normal one or can't be written.
+// Creates a task that keeps a reference to the texture. The caller starts and releases it. Starting it adds it to the
+// queue. It fails and logs an error if the texture is not a TextureKind::Normal or cannot be written.
 common::AsyncData *CreateCapture2TexData(ITexture &texture);
 
 bool IsCaptureToTextureWaiting();
-// Serves the oldest in the queue. Once a frame, when all has been drawn and before it is shown.
+// Serves the oldest request. Call once per frame, after everything is drawn and before the frame is shown.
 void ServeCaptureToTexture(device::KivoDevice &device);
-// Those that still wait fail.
+// Lets all waiting requests fail.
 void DropCapturesToTexture();
 
 } // namespace kivo::render

@@ -25,9 +25,9 @@ using common::AsyncData;
 using image::ImageFileType;
 using PixelsPtr = std::shared_ptr<image::SurfaceData>;
 
-constexpr int kCountLevel = 10; // of the log
+constexpr int kCountLevel = 10; // log level
 
-// --- What the loader's thread makes of the picture
+// --- Converting and writing the picture, on the loader thread
 
 bool IsPossible(TextureSize size) {
     constexpr int32_t longestSide = 16384, mostPixels = 1 << 26;
@@ -39,16 +39,17 @@ PixelsPtr ToFormat(const PixelsPtr &pixels, image::PixelFormat format) {
     return !pixels || pixels->GetPixelFormat() == format ? pixels : pixels->Convert(format);
 }
 
-// The first pixel and the one behind the last, of those of a side that lie in the picture.
+// Converts a range from fractions of a side to pixels. Returns the first pixel and the one after the last, clamped to
+// the picture.
 std::pair<int32_t, int32_t> ToSpan(float start, float length, uint32_t side) {
-    // As floats have it, 7 / 23 of 23 pixels are not quite 7.
+    // In floats, 7 / 23 of 23 pixels is slightly less than 7, so add a little before truncating.
     const auto toPixels = [side](float part) { return std::trunc(float(side) * part + std::copysign(0.01f, part)); };
     const float first = toPixels(start), end = first + toPixels(length);
     const auto clamp = [side](float place) { return int32_t(std::fmin(std::fmax(place, 0), float(side))); };
     return {clamp(first), clamp(end)};
 }
 
-// Empty when nothing of the region lies in the picture, and for a size that there is not.
+// Null if the region is outside the picture, or if its `size` is not possible.
 PixelsPtr CutOut(const PixelsPtr &picture, const ScreenRegion &region) {
     if (region.width == 0 || region.height == 0) return picture;
     const auto [left, right] = ToSpan(region.x, region.width, picture->GetWidth());
@@ -59,7 +60,7 @@ PixelsPtr CutOut(const PixelsPtr &picture, const ScreenRegion &region) {
     return part->Resize(uint32_t(region.size.width), uint32_t(region.size.height));
 }
 
-// Without alpha: the window shows none.
+// Drops the alpha channel, because the window does not show it.
 image::SharedBytes Encode(const PixelsPtr &picture, ImageFileType format, uint32_t &size) {
     const bool isDDS = format == ImageFileType::DDS;
     const PixelsPtr pixels =
@@ -106,9 +107,9 @@ bool WriteItems(const PixelsPtr &picture, ScreenPixels &out) {
     return true;
 }
 
-// --- A screenshot's way
+// --- Requests
 
-// Caller, device and loader share it, so that each may let go at any time.
+// Shared by caller, device and loader, so that each may release it at any time.
 struct Screenshot {
     Screenshot(std::string path, std::function<bool(const PixelsPtr &)> write)
         : path(std::move(path)), write(std::move(write)) {}
@@ -121,27 +122,28 @@ struct Screenshot {
         progress.compare_exchange_strong(waiting, -1);
     }
 
-    const std::string path; // empty for pixels
+    const std::string path; // empty for ScreenPixels
     const std::function<bool(const PixelsPtr &)> write;
-    std::atomic<int32_t> progress = 1; // as AsyncData::GetProgress
+    std::atomic<int32_t> progress = 1; // see AsyncData::GetProgress
 };
 using ScreenshotPtr = std::shared_ptr<Screenshot>;
 
 std::atomic<uint32_t> g_dropCount = 0;
-std::atomic<int> g_requestCount = 0; // that the device has
-std::shared_mutex g_writing;         // shared by those who write
+std::atomic<int> g_requestCount = 0; // requests that the device has not served yet
+std::shared_mutex g_writing;         // held shared while a picture is written
 
-// Whoever takes pictures faster than the loader writes them, as for a film, writes the rest himself.
+// If a game takes screenshots faster than the loader thread writes them, for example for a video, the capturing thread
+// writes those above this limit itself.
 constexpr size_t kMostWaitingBytes = size_t(256) << 20;
-std::atomic<size_t> g_waitingBytes = 0; // of pictures
+std::atomic<size_t> g_waitingBytes = 0; // size of the pictures that wait for the loader
 
-// The caller's task, which only tells how far it is.
+// The caller's task, which only reports the progress.
 class SaveData : public AsyncData {
 public:
     explicit SaveData(ScreenshotPtr shot) : shot_(std::move(shot)) {}
 
     int32_t GetProgress() override { return shot_->progress; }
-    void StartLoad() override {} // the capture does
+    void StartLoad() override {} // the capture starts the work
     void Execute() override {}
     bool IsFor(const void *) const override { return false; }
     common::SharedString GetName() const override { return shot_->path.c_str(); }
@@ -150,7 +152,7 @@ protected:
     const ScreenshotPtr shot_;
 };
 
-// The loader's.
+// The loader's task, which writes the picture.
 class WriteTask final : public SaveData {
 public:
     WriteTask(ScreenshotPtr shot, std::shared_ptr<image::Surface> picture)
@@ -168,7 +170,7 @@ public:
     bool IsFor(const void *object) const override { return picture_ && object == picture_.get(); }
 
 private:
-    // The loader leaves what still waits when the game ends.
+    // At the end of the game the loader releases waiting tasks without running them, so write the picture now.
     void Destroy() override {
         if (shot_->progress > 0) Execute();
         SaveData::Destroy();
@@ -184,7 +186,7 @@ public:
     CaptureCallback(ScreenshotPtr shot, common::AsyncPriority priority) : shot_(std::move(shot)), priority_(priority) {
         ++g_requestCount;
     }
-    // No frame came any more.
+    // If the device has not served the request, no frame was shown after it.
     ~CaptureCallback() override {
         --g_requestCount;
         if (!shot_) return;
@@ -206,7 +208,7 @@ private:
     const common::AsyncPriority priority_;
 };
 
-// Each kind of request is counted by itself.
+// `count` is the number of requests of one kind, for the log.
 std::shared_ptr<device::ICaptureCallback> Begin(ScreenshotPtr shot, int &count, common::AsyncPriority priority,
                                                 AsyncData **task) {
     common::LogPrint(kCountLevel, "SaveData New:%d", ++count);

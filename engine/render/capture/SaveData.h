@@ -15,18 +15,18 @@ class ICaptureCallback;
 
 namespace kivo::render {
 
-// Screenshots, for KivoDevice::RequestCapture: the picture goes to the loader's thread, which writes it into a file or
-// into the pixels. With `task` comes one that tells how far it is; the caller releases it when he likes.
+// Create a screenshot request for KivoDevice::RequestCapture. The loader thread writes the picture to a file or into
+// `pixels`. Unless `task` is null, it receives a task that reports the progress. The caller may release it at any time.
 std::shared_ptr<device::ICaptureCallback> CreateSaveCapture(std::string path, const ScreenRegion &region,
                                                             image::ImageFileType format, common::AsyncPriority priority,
                                                             common::AsyncData **task);
 std::shared_ptr<device::ICaptureCallback> CreateSaveCapture(std::shared_ptr<ScreenPixels> pixels,
                                                             common::AsyncPriority priority, common::AsyncData **task);
 
-// Whether the next frame is to be one.
+// True if the next frame will be captured.
 bool IsScreenshotWaiting();
 
-// The pictures that wait for the loader's thread fail. Returns when none is being written.
+// Lets the pictures that wait for the loader thread fail. Then waits until none is being written.
 void DropWaitingCaptures();
 
 } // namespace kivo::render

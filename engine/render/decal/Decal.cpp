@@ -8,7 +8,7 @@ namespace kivo::render {
 
 namespace {
 
-// Towards the viewer, so that a decal does not fight with the triangles that it lies on.
+// Moves a decal toward the viewer, to avoid z-fighting with the triangles that it lies on.
 constexpr float kDepthBias = -0.000004f;
 
 } // namespace
@@ -27,7 +27,7 @@ void Decal::ComputeTexCoords(std::span<DecalVertex> vertices) const {
     for (DecalVertex &vertex : vertices) {
         const math3d::Vector3 seen = Transformed({vertex.x, vertex.y, vertex.z}, view),
                               clip = Transformed(seen, camera_.GetProjectionMatrix());
-        // Clip space runs from -1 to 1 and upwards, a texture from its top down.
+        // Clip space goes from -1 to 1 with y up, a texture from 0 to 1 with v down.
         vertex.u = uvMin_.x + (uvMax_.x - uvMin_.x) * (0.5f + clip.x / 2);
         vertex.v = uvMin_.y + (uvMax_.y - uvMin_.y) * (0.5f - clip.y / 2);
     }
@@ -64,7 +64,7 @@ void Decal::SetTechnique(ITechnique *technique) {
 void Decal::SetLook(IRenderContext &context, BlendPreset blend) const {
     const IStatesCache &states = renderer_.GetStatesCache();
     context.SetMaterial(material_.get());
-    context.SetCullMode(fx::CullBack); // only if somebody has told the material to cull
+    context.SetCullMode(fx::CullBack); // has no effect unless culling is switched on in the material
     context.SetDepthStatesShared(states.GetDepthPreset(DepthPreset::Test));
     context.SetBlendStatesShared(states.GetBlendPreset(blend));
     context.SetSamplerStatesShared(0, states.GetSamplerPreset());

@@ -14,7 +14,7 @@ namespace kivo::render {
 
 class IRenderer;
 
-// Draws each piece through a render context of its own. Their pool only grows, so a steady frame allocates nothing.
+// Draws each piece with its own render context. The pool of contexts only grows, so a steady frame allocates nothing.
 class Decal final : public IDecal {
 public:
     Decal(IRenderer &renderer, ITexture *texture);

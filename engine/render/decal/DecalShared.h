@@ -7,14 +7,15 @@ namespace kivo::render {
 
 class IRenderer;
 
-// What all decals have in common. Each thing is made at its first use, so a game without decals pays nothing, and is
-// kept until the renderer ends. Main thread.
+// Resources that all decals share. Each is created at its first use, so a game without decals pays nothing, and is kept
+// until the renderer ends. Main thread only.
 class DecalShared {
 public:
     static DecalShared &Instance();
 
     ITechnique *GetTechnique(IRenderer &renderer);
-    // 64 x 64, black, half opaque in the middle and clear from the inscribed circle on. Null when it can't be made.
+    // A black spot of 64 x 64 pixels: half opaque in the middle, transparent outside the inscribed circle. Null if it
+    // cannot be created.
     ITexture *GetFalloffTexture(IRenderer &renderer);
     void ReleaseResources();
 

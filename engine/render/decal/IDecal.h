@@ -18,13 +18,13 @@ enum class BlendPreset : int32_t;
 
 struct DecalVertex {
     float x, y, z;
-    uint32_t color; // the owner's
+    uint32_t color; // set by the owner
     float u, v;
 };
 static_assert(sizeof(DecalVertex) == 24);
 
-// A texture thrown onto geometry by a projector. Its owner finds the triangles that it covers, and in each frame calls
-// ResetBatch, AddGeometry for each piece, and Draw. Main thread.
+// A texture that is projected onto geometry. Its owner finds the triangles that it covers. In each frame the owner
+// calls ResetBatch, then AddGeometry for each piece, then Draw. Main thread only.
 class IDecal {
 public:
     virtual ~IDecal() = default;
@@ -32,34 +32,36 @@ public:
     // --- The projector
 
     virtual ICameraBase &GetCamera() = 0;
-    // The part of the texture that fills the projector's view; all of it in a new decal.
+    // The part of the texture that fills the projector's view. The whole texture by default.
     virtual void SetUVRect(const math3d::Vector2 &uvMin, const math3d::Vector2 &uvMax) = 0;
     virtual void GetUVRect(math3d::Vector2 &uvMin, math3d::Vector2 &uvMax) const = 0;
-    // Writes u and v. Nothing is divided by w, so this is exact for an orthographic projector only.
+    // Sets u and v of each vertex. Does not divide by w, so this is exact only for an orthographic projector.
     virtual void ComputeTexCoords(std::span<DecalVertex> vertices) const = 0;
 
-    // --- A frame
+    // --- Each frame
 
     virtual void ResetBatch() = 0;
-    // The source is borrowed until the frame is drawn. Its ranges or indices go into what is answered.
+    // Returns the geometry of the new piece: set the ranges or indices to draw there. `source` must stay alive until
+    // the frame is drawn.
     virtual IRenderGeometry &AddGeometry(const math3d::Matrix &world, IVertexSource *source) = 0;
     virtual void Draw(ISceneContext &scene) = 0;
     virtual void SetVisible(bool visible) = 0;
     virtual bool IsVisible() const = 0;
-    // The colour of its draws, 0xAARRGGBB, which tints and fades the texture; -1, opaque white, in a new decal.
+    // The color 0xAARRGGBB tints and fades the texture. -1 by default, which is opaque white.
     virtual void SetDrawTag(int32_t tag) = 0;
     virtual int32_t GetDrawTag() const = 0;
 
-    // --- The look. Texture, blending and level count from the next AddGeometry on
+    // --- Appearance. Changes of texture, blending and level apply from the next AddGeometry on
 
     virtual void SetTexture(ITexture *texture) = 0;
     virtual ITexture *GetTexture() const = 0;
-    // Alpha in a new decal.
+    // BlendPreset::Alpha by default.
     virtual void SetBlendPreset(BlendPreset preset) = 0;
-    // Counted from layer::Transparent; -3 in a new decal.
+    // Relative to layer::Transparent. -3 by default.
     virtual void SetRenderLevel(int8_t level) = 0;
     virtual int8_t GetRenderLevel() const = 0;
-    // Null: the one that all decals share. Makes a new material; the pieces added so far take it and turn additive.
+    // Null selects the technique that all decals share by default. Creates a new material. Pieces that were already
+    // added switch to that material and to additive blending.
     virtual void SetTechnique(ITechnique *technique) = 0;
     virtual ITechnique *GetTechnique() const = 0;
     virtual IMaterial *GetMaterial() const = 0;

@@ -5,7 +5,8 @@
 #include <cstring>
 #include <optional>
 
-// What an effect says in angle brackets, read by name. The list may be null; an entry of the wrong kind is missing.
+// Functions that find an effect's annotations, which are in angle brackets, by name. The list may be null. An entry of
+// the wrong type counts as missing.
 
 namespace kivo::render {
 

@@ -62,8 +62,8 @@ TexturePtr LoadInitialTexture(const fx::Annotation *annotations, int32_t mipLeve
                .kind = kind <= uint32_t(TextureKind::LUT) ? TextureKind(kind) : TextureKind::Unknown});
 }
 
-// The numbers that the source gives each parameter. Draws overwrite them in the effect, and the factory hands one
-// effect out again and again: so they are taken when it is first seen.
+// The initial values of the parameters, as numbers. Draws overwrite them in the effect, and the factory returns the
+// same effect more than once. So they are saved when the effect is seen for the first time.
 using InitialValues = std::vector<std::vector<float>>;
 std::shared_ptr<const InitialValues> GetInitialValues(const std::shared_ptr<fx::Effect> &effect) {
     static struct Memory {
@@ -108,7 +108,7 @@ bool Effect::Compile(std::string_view source, const fx::DefineMap &defines) {
     const bool isDeviceHere = TextureMgr::IsDeviceHere();
     if (!isDeviceHere) common::LogPrint(0, "Defer load effect %s", path.c_str());
     if (fx::EffectFactory &factory = fx::EffectFactory::Instance(); factory.behavior) {
-        // Programs that the cache has are taken back at once.
+        // If a device is passed, programs are loaded from the cache immediately.
         const bool takesPrograms = isDeviceHere && factory.behavior & fx::CacheReadPipeline;
         fxEffect_ =
             factory.CreateEffect(path, GetIncludeReader(), takesPrograms ? device::KivoDevice::Current() : nullptr,
@@ -144,7 +144,7 @@ void Effect::BuildParamTable() {
                        .id = number,
                        .uiDesc = ReadUiDesc(annotations)};
         if (item.name == kGlobalParameter || item.type == ParamValueType::None) continue;
-        // Effects from before there were semantics.
+        // Old effects have no semantics.
         if (!hasDiffuseMap && item.name == "Tex0" && !IsEngineSemantic(item.semantic))
             item.semantic = ShaderSemantic::DiffuseMap;
         items.push_back(std::move(item));
@@ -170,7 +170,7 @@ void Effect::Unload() {
     paramTable_->ReleaseTextures();
 }
 
-// --- Questions
+// --- Queries
 
 const fx::Annotation *Effect::GetGlobalAnnotations() const {
     const uint32_t number = fxEffect_ ? fxEffect_->FindParam(kGlobalParameter) : 0;

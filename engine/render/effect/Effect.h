@@ -12,17 +12,17 @@ class DefineMap;
 
 namespace kivo::render {
 
-// Its annotations speak of the whole effect.
+// The annotations of this parameter describe the whole effect.
 inline constexpr const char *kGlobalParameter = "GlobalParameter";
 
-// What the cache's files call a variant of an effect. Two variants may have the same.
+// Identifies a variant of an effect in the files of the cache. Two variants may have the same key.
 struct EffectKey {
     uint32_t pathHash = 0;
     uint32_t macroId = 0;
     auto operator<=>(const EffectKey &) const = default;
 };
 
-// A compiled effect with the table of its parameters. Its resource name is its file. EffectMgr makes and destroys them.
+// A compiled effect with a table of its parameters. Its resource name is its file. Created and destroyed by EffectMgr.
 class Effect final : public IEffect, public SharedObject {
 public:
     void Release() override;
@@ -33,14 +33,14 @@ public:
     const std::shared_ptr<fx::Effect> &GetFxEffect() const override { return fxEffect_; }
 
     EffectKey GetKey() const { return {GetNameKey(), macroId_}; }
-    // What the effect was asked for with, and the same without extra macros.
+    // The macros with which the effect was requested, as text and as a set. The set does not contain the extra macros.
     const std::string &GetMacroText() const { return macroText_; }
     const IShaderMacro &GetMacros() const { return *macros_; }
-    // Rises with each effect that is made.
+    // Increases with each new effect.
     uint32_t GetNumber() const { return number_; }
-    // The owner, with the engine's parameters too.
+    // The owner table, which also has the engine's parameters.
     const ParamTable &GetParamTable() const { return *paramTable_; }
-    // Those of kGlobalParameter; may be null.
+    // The annotations of kGlobalParameter. May be null.
     const fx::Annotation *GetGlobalAnnotations() const;
 
 private:
@@ -51,7 +51,7 @@ private:
 
     bool Compile(std::string_view source, const fx::DefineMap &defines);
     void BuildParamTable();
-    // Lets go of all that lives on the device.
+    // Releases everything that is on the device.
     void Unload();
 
     const uint32_t macroId_;

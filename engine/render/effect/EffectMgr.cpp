@@ -13,7 +13,7 @@
 namespace kivo::render {
 namespace {
 
-// What a model is drawn with whose material names no effect file: textured and unlit.
+// The effect for models whose material names no effect file: textured and unlit.
 constexpr std::string_view kBuiltInEffect = R"(
 #ifndef ALPHA_TEST_ENABLE
 #define ALPHA_TEST_ENABLE FALSE
@@ -138,7 +138,7 @@ Effect *EffectMgr::LoadEffect(std::string_view givenPath, const Name &name, cons
     return nullptr;
 }
 
-// The last reference goes under the lock, so that nobody finds the effect between that and its end.
+// The last reference is released under the lock, so that no thread can find the effect before it is destroyed.
 void EffectMgr::ReleaseEffect(Effect &effect) {
     {
         std::lock_guard lock(lock_);

@@ -13,51 +13,51 @@ namespace kivo::render {
 
 class IShaderMacro;
 
-// Keeps one effect for each file and macro set. Effects may be asked for and released on any thread. Nothing is
-// compiled under the lock: who wants an effect that another thread is compiling waits for that one alone.
+// Keeps one effect for each file and macro set. Any thread may request and release effects. No lock is held while an
+// effect is compiled: a thread that needs it waits for this effect only.
 class EffectMgr {
 public:
     static EffectMgr &Instance();
 
-    // ".fx" in the path stands for ".kfx", and a path that begins with '<' for the built-in effect. The macros may be
-    // null. Null, with the reason in the log, when the file is missing or has errors.
+    // In the path, ".fx" means ".kfx", and a path that begins with '<' means the built-in effect. `macros` may be null.
+    // Returns null and logs the reason if the file is missing or has errors.
     common::Held<Effect> CreateEffect(std::string_view path, const IShaderMacro *macros);
 
-    // With the cache on, effects that nobody holds stay until ReleaseAll.
+    // If the cache is on, unused effects are kept until ReleaseAll.
     void SetCacheEnabled(bool enabled) { cacheEnabled_ = enabled; }
     bool IsCacheEnabled() const { return cacheEnabled_; }
-    // Whether the word stands in the effect's source, in whichever variant.
+    // Whether the word occurs in the effect's source, in any variant.
     bool HasWord(std::string_view path, std::string_view word);
-    // Key and file of every effect that there is.
+    // Key and file of all existing effects.
     std::map<EffectKey, std::string> ListEffects();
 
     // --- Main thread
 
-    // In the order in which they were made.
+    // All effects, in the order in which they were created.
     std::vector<common::Held<Effect>> HoldAll();
-    // Its file and its shaders are read again for the next who asks. A holder keeps what he has.
+    // The next request reads the file and its shaders again. Effects that are in use stay as they are.
     void Forget(std::string_view file);
-    // When the device is lost: no effect holds a texture of it any more.
+    // Call when the device is lost. Removes its textures from all effects.
     void ResetTextureParams();
-    // After TechniqueMgr::ReleaseAll. What is still held is reported, is empty from now on, and goes with its last
-    // holder.
+    // Call after TechniqueMgr::ReleaseAll. Effects that are still in use are logged and emptied. They are deleted with
+    // their last reference.
     void ReleaseAll();
 
-    // --- The prepared cache (cache/EffectCacheBuilder.cpp). Main thread; all paths lie under the resource root
+    // --- The prebuilt cache (cache/EffectCacheBuilder.cpp). Main thread. All paths are relative to the resource root
 
     void SetCacheFolder(std::string folder) { cacheFolder_ = std::move(folder); }
     void SetPreloadListFile(std::string file) { preloadListFile_ = std::move(file); }
-    // At start-up, with the cache on: tells in the log whether the cache still fits its sources.
+    // Call at startup if the cache is on. Logs an error if the cache does not match its sources anymore.
     void LoadEffectCache();
-    // Builds all variants of the effects that the list names, or with a `number` from 1 on those of that effect alone,
-    // and writes "cache_identity" into the folder. The list is read for the numbers 0 and 1.
+    // Builds all variants of the effects in the list, and writes "cache_identity" to the folder. If `number` is 1 or
+    // more, builds only the effect with this number. The list file is only read if `number` is 0 or 1.
     bool RefreshEffectCache(const std::string &folder, const std::string &listFile, int32_t number);
-    // Every combination of the values that the macro definitions allow for the effect's listed macros.
+    // Builds the effect with every combination of values that the macro definitions allow for its listed macros.
     void CreateAllEffect(const std::string &path, std::vector<EffectKey> &keys);
     // Writes the preload list, if the cache is on and has been built in this run.
     void Prerelease();
 
-    // For Effect: drops what may be the last reference.
+    // Called by Effect. Releases a reference, which may be the last one.
     void ReleaseEffect(Effect &effect);
 
 private:
@@ -71,7 +71,7 @@ private:
     std::mutex lock_;                          // for the four tables
     std::map<std::string, EffectWords> words_; // by file
     std::map<Name, Effect *> effects_;
-    std::vector<Effect *> forgotten_; // that somebody still holds
+    std::vector<Effect *> forgotten_; // still in use
     std::set<Name> compiling_;
     std::condition_variable compiled_;
     std::atomic<bool> cacheEnabled_ = false;
@@ -79,9 +79,9 @@ private:
     std::string cacheFolder_, preloadListFile_;
 };
 
-// The form under which resources are found. A path that begins with '<' names no file and stays as it is.
+// The form of a path by which resources are found. A path that begins with '<' is not a file, and does not change.
 std::string NormalizeEffectPath(std::string_view path);
-// The file that a normalised path means.
+// The file for a normalized path.
 std::string ToEffectFile(std::string path);
 
 } // namespace kivo::render

@@ -14,13 +14,14 @@
 namespace kivo::render {
 namespace {
 
-// What the engine reads of parameters and techniques. Other names are an editor's, or a game's own.
+// The annotations that the engine reads. Other names are for editors, or for the game's own use.
 constexpr const char *kAnnotations[] = {"Description",       "RenderTarget", "SasEffectAttr",   "SasEffectDescription",
                                         "SasSuportedMacros", "SasUiControl", "SasUiLabel",      "SasUiMax",
                                         "SasUiMin",          "SasUiSteps",   "SasUiStepsPower", "SasUiStride",
                                         "TextureFile",       "TextureType"};
 
-// But for letter case, and for one letter that is another, too much or missing.
+// True if the texts are the same, apart from upper and lower case, and from one letter that is wrong, missing, or
+// extra.
 bool IsNearly(std::string_view a, std::string_view b) {
     if (a.size() > b.size()) std::swap(a, b);
     size_t same = 0;
@@ -72,7 +73,7 @@ std::vector<uint32_t> EffectSlips::CheckFile(const Effect &effect) {
         CheckAnnotations(effect, file.GetChild(number)->GetName(), file.GetTechniqueAnnotations(number).get());
 
     std::vector<uint32_t> unfed;
-    std::map<ShaderSemantic, const char *> fed; // of those that ask for the same, the last
+    std::map<ShaderSemantic, const char *> fed; // the last parameter for each semantic
     for (uint32_t number = file.GetParamCount(); number; --number) {
         const fx::Param &param = *file.GetParams()[number - 1];
         CheckAnnotations(effect, param.GetName(), param.GetAnnotations().get());
@@ -87,7 +88,7 @@ std::vector<uint32_t> EffectSlips::CheckFile(const Effect &effect) {
             Warn(effect, "%s asks for %s, which is written %s", name, word, known);
             continue;
         }
-        const ParamItem *item = effect.GetParamTable().GetItemByName(name); // none for a type that nobody feeds
+        const ParamItem *item = effect.GetParamTable().GetItemByName(name); // null for types that the engine cannot set
         if (item && item->semantic != ShaderSemantic::None) {
             const auto [last, isFed] = fed.emplace(item->semantic, name);
             if (isFed) continue;

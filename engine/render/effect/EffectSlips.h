@@ -14,18 +14,19 @@ namespace kivo::render {
 class Effect;
 class ParamTable;
 
-// Tells of the names in an effect's file that nobody understands. An effect comes in many variants, and each line once.
-// For the techniques that somebody asks for: what is compiled ahead may be of no interest any more.
+// Logs unknown names in effect files. An effect has many variants, but each message is logged once. Used only for
+// techniques that are requested, because effects that are compiled in advance may not be needed anymore.
 class EffectSlips {
 public:
     static EffectSlips &Instance();
 
-    // What the file alone shows. Answers the numbers of the parameters that ask for something, by the word behind their
-    // colon, and get a value neither from the engine nor from the file.
+    // Checks the file alone. Returns the numbers of the parameters that have a semantic, but get a value neither from
+    // the engine nor from the file.
     std::vector<uint32_t> CheckFile(const Effect &effect);
-    // What is left of these when a material has written its values into the effect.
+    // Call when a material has written its values to the effect. Warns about those of `params` that still have no
+    // value.
     void CheckValues(const Effect &effect, const std::vector<uint32_t> &params, const ParamTable &material);
-    // Each line is news again.
+    // All messages may be logged again.
     void Forget() { told_.Clear(); }
 
 private:

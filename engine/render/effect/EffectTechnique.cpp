@@ -40,11 +40,11 @@ void Share(fx::Param *param, std::shared_ptr<rm::KVResource> texture) {
     if (param && param->GetType() == fx::ParamType::Texture) param->SetData(std::move(texture));
 }
 
-// What each object has of its own: its place, and the rest.
+// The values that differ between objects: the transforms, and the rest.
 constexpr ShaderSemantic kPlace[] = {ShaderSemantic::World, ShaderSemantic::WorldView,
                                      ShaderSemantic::WorldViewProjection, ShaderSemantic::InverseWorld,
                                      ShaderSemantic::InverseWorldView};
-// An outline shifts the view for each of its draws.
+// OriginViewProjection is one of them, because an outline shifts the view for each draw.
 constexpr ShaderSemantic kOthers[] = {ShaderSemantic::TFactor, ShaderSemantic::SkinBones, ShaderSemantic::DynamicGi,
                                       ShaderSemantic::OriginViewProjection};
 
@@ -55,7 +55,7 @@ bool IsTransform(ShaderSemantic semantic) {
 
 } // namespace
 
-// A value of the effect's own tables and where it goes.
+// A value in the tables of this effect, and the parameter that it is written to.
 struct EffectTechnique::Binding {
     fx::Param *param;
     uint32_t number; // of the parameter
@@ -63,11 +63,11 @@ struct EffectTechnique::Binding {
     uint32_t size;   // 0: a texture
 };
 
-// The way from a request to its technique, which it does not hold: who waits for the loader thread keeps nobody from
-// reading an edited effect again.
+// Leads from a request to its technique without keeping a reference. Otherwise a request that waits for the loader
+// thread would prevent an edited effect from being read again.
 struct EffectTechnique::Link {
     std::mutex lock;
-    EffectTechnique *technique; // null when it has ended
+    EffectTechnique *technique; // null after it has been destroyed
 };
 
 EffectTechnique::EffectTechnique(const Identity &identity)
@@ -123,7 +123,7 @@ void EffectTechnique::InitBindings() {
             objectParams_.push_back(item.id);
         if (!IsEngineSemantic(item.semantic) && item.type != ParamValueType::String)
             bindings_.push_back({param, item.id, offset, param->GetSize()});
-        // Where the effect's default is the white texture, that is what "none" looks like.
+        // If the effect's default is the white texture, use it for values without a texture.
         if (ITexture *initial = all.GetValue(position).GetTexture(); initial && initial->GetType() == TextureKind::Null)
             fallbacks_[item.id] = initial;
     }
@@ -187,7 +187,7 @@ void EffectTechnique::BindTexture(fx::Param *param, ITexture *texture) {
         BindSeparateAlpha(texture->GetAlphaDeviceTexture());
 }
 
-// Such a picture is either grey or of alpha alone, and no shader can tell which.
+// Such a texture is either gray, or has only an alpha channel. Shaders cannot tell which, so pass them the channel.
 void EffectTechnique::BindSeparateAlpha(std::shared_ptr<rm::KVResource> picture) {
     const rm::TextureImpl *impl = picture ? picture->GetTextureImpl() : nullptr;
     const float isAlpha = impl && impl->GetPixelFormat() == image::PF_A8;
@@ -225,7 +225,7 @@ bool EffectTechnique::IsOwnTable(const IParamTable &table) const {
 
 void EffectTechnique::ApplyTexture(uint32_t number, ITexture *texture) {
     fx::Param *param = GetParam(*fxEffect_, number);
-    // An empty value must not take away what the diffuse map has just brought.
+    // An empty value must not remove the texture that the diffuse map has just set.
     if (!texture && param == separateAlpha_) return;
     if (texture && common::g_interfaces.game) texture->SetFrameMark(common::g_interfaces.game->GetFrameCount());
     BindTexture(param, texture ? texture : fallbacks_[number]);
@@ -291,10 +291,10 @@ bool EffectTechnique::AreAllCompiled() const {
     return true;
 }
 
-// The request goes before the holders are counted: whoever takes the technique after that asks anew.
+// Clears the request before it checks for references, so that any later user of the technique makes a new request.
 void EffectTechnique::CompileShaders(Link &link) {
     device::KivoDevice *device = device::KivoDevice::Current();
-    std::shared_ptr<fx::Effect> effect; // outlives the technique if need be
+    std::shared_ptr<fx::Effect> effect; // may outlive the technique
     uint32_t index = 0;
     {
         std::lock_guard lock(link.lock);
@@ -319,7 +319,7 @@ void EffectTechnique::RequestShaders() {
 
 bool EffectTechnique::AwaitShaders() {
     constexpr double kLongestWait = 1000; // ms in which the loader thread, busy with a large file, compiles nothing
-    static uint32_t lastGivenUp = 0;      // the frame: one technique in each is enough
+    static uint32_t lastGivenUp = 0;      // frame number: one technique per frame is enough
     const ShaderTask &task = ShaderTask::Instance();
     if (!task.IsEnabled() || IsCompiled()) return false;
     const double now = sys::GetTimeMs();

@@ -18,12 +18,12 @@ namespace kivo::render {
 class Effect;
 class ParamTable;
 
-// The only kind of technique: static_cast gets it from an ITechnique. It writes values into its effect's parameters and
-// sends passes to the device. The parameters keep their values from draw to draw, and other techniques of the effect
-// share them.
+// The only implementation of ITechnique, so a static_cast is enough to get it. Writes values to the parameters of its
+// effect, and sends passes to the device. The parameters keep their values from draw to draw, and are shared with the
+// other techniques of the effect.
 //
-// Everything for a draw is hot, and for the thread that draws: no lock, no allocation, and no name is looked up but for
-// attached values and the tables of other effects.
+// All functions for drawing are hot paths, for the thread that draws. They use no lock and allocate nothing. They
+// search by name only for attached values, and for the tables of other effects.
 class EffectTechnique final : public Technique {
 public:
     static constexpr uint32_t kStageCount = 16;
@@ -37,77 +37,81 @@ public:
     bool IsAlphaBlendEnabled() const override { return alphaBlend_; }
     bool IsDepthWriteEnabled() const override { return depthWrite_; }
 
-    // The post-process target that the annotation "RenderTarget" names, or the empty text.
+    // The post-process target in the annotation "RenderTarget", or an empty string.
     const std::string &GetRenderTargetName() const { return renderTargetName_; }
-    // Some parameter has a semantic from World to CameraPosition.
+    // True if a parameter's semantic is a transform or the camera position.
     bool UsesTransforms() const { return usesTransforms_; }
-    // A bit for each sampler stage that a parameter of the effect feeds, the engine's textures included.
+    // One bit for each sampler stage that gets its texture from a parameter of the effect, including the engine's
+    // textures.
     uint32_t GetFedStages() const { return fedStages_; }
-    // Those of them that show the diffuse map or its separate alpha, and so repeat alike.
+    // The stages among them with the diffuse map or its separate alpha, which have to repeat in the same way.
     uint32_t GetPictureStages() const { return pictureStages_; }
     // Null without an effect.
     fx::Effect *GetFxEffect() const { return fxEffect_; }
 
-    // --- By semantic, for the engine's values and the material's alike. Without such a parameter, or with one of the
-    // other kind (numbers, texture), nothing happens.
+    // --- By semantic, for the values of the engine and of the material. Setters do nothing if there is no such
+    // parameter, or if it has the wrong type (numbers or texture)
 
-    // The parameter, or null. It stays where it is until the technique has no passes any more.
+    // The parameter, or null. Valid as long as the technique has passes.
     fx::Param *GetSlot(ShaderSemantic semantic) const { return bySemantic_[size_t(semantic)]; }
-    // As much of the bytes as the parameter holds.
+    // Writes only as many bytes as the parameter can hold.
     void SetSlotValue(ShaderSemantic semantic, const void *data, size_t size) { Write(GetSlot(semantic), data, size); }
     void SetSlotFloat(ShaderSemantic semantic, float value) { SetSlotValue(semantic, &value, sizeof value); }
-    // Null changes nothing. A diffuse map brings its separate alpha picture along, for the parameter "sepAlphaTex".
+    // Does nothing for null. With a diffuse map, also sets its separate alpha texture, as the parameter "sepAlphaTex".
     void SetSlotTexture(ShaderSemantic semantic, ITexture *texture);
     // Null unbinds.
     void SetSemanticTexture(ShaderSemantic semantic, ITexture *texture);
     void SetSlotResource(ShaderSemantic semantic, std::shared_ptr<rm::KVResource> texture);
-    // The parameter "alphaRef", from 0 to 1.
+    // Sets the parameter "alphaRef", from 0 to 1.
     void SetAlphaRef(float value) { Write(alphaRef_, &value, sizeof value); }
-    // The parameter "isAdded": 1 for a surface that is added to what lies behind it.
+    // Sets the parameter "isAdded", which is 1 for surfaces with additive blending.
     void SetAdded(bool on) {
         const auto value = float(on);
         Write(isAdded_, &value, sizeof value);
     }
-    // The parameter "isSolid": 1 for a surface that hides what lies behind it, whatever the alpha of its picture. In a
-    // texture that shows the scene without a background it has no holes.
+    // Sets the parameter "isSolid": 1 for a surface that hides everything behind it, whatever the alpha of its texture.
+    // Such surfaces leave no holes in a texture that shows the scene without a background.
     void SetSolid(bool on) {
         const auto value = float(on);
         Write(isSolid_, &value, sizeof value);
     }
-    // The parameter "lightMapOfRecord" is 1 until the next table: no shader can tell the two forms of LightMapScale
-    // apart by their numbers.
+    // Sets the parameter "lightMapOfRecord" to 1 until the next table is applied. Without it, shaders could not
+    // distinguish the two forms of LightMapScale.
     void MarkLightMapOfRecord() {
         constexpr float on = 1;
         Write(lightMapOfRecord_, &on, sizeof on);
     }
 
-    // --- A draw
+    // --- Drawing
 
-    // Whether the table is a copy of this effect's. That of another one is matched by names, which is slow.
+    // Whether the table is a copy of this effect's table. Tables of other effects are matched by name, which is slow.
     bool IsOwnTable(const IParamTable &table) const;
-    // What shows of the table's values.
+    // Writes the table's values to the effect, with the attached values.
     void ApplyParamTable(const IParamTable &table);
-    // The draw's own textures, by stage, for the stages that no parameter feeds. Those behind the list are unbound.
+    // Sets the draw's own textures, by stage, for stages that get no texture from a parameter. Stages past the end of
+    // the list are unbound.
     void SetTextures(std::span<ITexture *const> textures);
 
     // 0 without an effect.
     uint32_t GetPassCount() const { return passCount_; }
-    // Whether it has passes, and the shaders of all of them compile. Not hot.
+    // True if there are passes, and the shaders of all passes compile. Slow.
     bool CanDraw() const;
-    // The same without compiling anything: what the loader thread has yet to compile is asked for, and hoped for.
+    // The same, but does not compile anything. Shaders that have not been compiled yet are requested from the loader
+    // thread, and assumed to be correct.
     bool MayDraw();
-    // Whether a draw would find its shaders ready, or refused. Any thread; hot.
+    // True if all shaders have been compiled, or have failed. Any thread. Hot path.
     bool IsCompiled() const { return isCompiled_.load(std::memory_order_relaxed) || AreAllCompiled(); }
-    // Any thread. The loader thread compiles them, if somebody still holds the technique when it comes to that.
+    // Asks the loader thread to compile the shaders. It does not if the technique is no longer in use by then. Any
+    // thread.
     void RequestShaders();
-    // For a draw that the player can do without for a moment: whether it had better wait. It does while the loader
-    // thread compiles shaders, and a second longer.
+    // For a draw that may be missing for a moment. Returns true if it should be skipped: as long as the loader thread
+    // compiles shaders, and for one more second.
     bool AwaitShaders();
-    // Sends shaders, states and parameters to the device. False when the shaders do not compile, which is in the log
-    // once: nothing may be drawn then.
+    // Sends shaders, states, and parameters to the device. Returns false if the shaders do not compile, which is logged
+    // once. Then nothing may be drawn.
     [[nodiscard]] bool BeginPass(uint32_t index);
-    // In place of that, for another object right after a draw with the only pass: sends what an object has of its own,
-    // which is its place, its colour, its bones and its ambient cube; or its place alone.
+    // Replaces BeginPass for another object, directly after a draw with the only pass. Sends only what differs between
+    // objects: transforms, color, bones, and ambient cube. If `onlyPlace`, sends only the transforms.
     void RepeatPass(bool onlyPlace = false) const;
 
 private:
@@ -121,7 +125,7 @@ private:
     bool Load(const std::string &effectPath, const std::string &techniqueName, const IShaderMacro *macros);
     void InitBindings();
     void BuildSamplerTable();
-    // Lets go of the effect and the textures. What is left draws nothing.
+    // Releases the effect and the textures. After that, the technique draws nothing.
     void Unload();
 
     bool AreAllCompiled() const;
@@ -132,7 +136,7 @@ private:
     void ApplyTexture(uint32_t number, ITexture *texture);
     void BindTexture(fx::Param *param, ITexture *texture);
     void BindSeparateAlpha(std::shared_ptr<rm::KVResource> picture);
-    // A parameter that holds no numbers has the size 0.
+    // Parameters without numbers have the size 0.
     static void Write(fx::Param *param, const void *data, size_t size) {
         if (param && data && param->GetSize())
             std::memcpy(param->GetData().get(), data, std::min<size_t>(size, param->GetSize()));
@@ -145,10 +149,10 @@ private:
     fx::Param *lightMapOfRecord_ = nullptr;
     fx::Param *separateAlpha_ = nullptr;
     fx::Param *separateAlphaChannel_ = nullptr;
-    std::vector<Binding> bindings_;      // from the values of the own table to the effect's parameters
-    std::vector<uint32_t> unfed_;        // numbers of parameters that only a material can give a value, until one has
-    std::vector<ITexture *> fallbacks_;  // by parameter number: what a value without a texture shows
-    std::vector<uint32_t> objectParams_; // the numbers of those that RepeatPass sends, those of the place first
+    std::vector<Binding> bindings_;      // from values in the technique's table to parameters of the effect
+    std::vector<uint32_t> unfed_;        // numbers of parameters that the first material has to set
+    std::vector<ITexture *> fallbacks_;  // by parameter number: the texture for a value without one
+    std::vector<uint32_t> objectParams_; // numbers of the parameters that RepeatPass sends, the transforms first
     size_t placeParamCount_ = 0;
     const fx::Pass *firstPass_ = nullptr;
     uint32_t passCount_ = 0;
@@ -166,8 +170,8 @@ private:
     mutable std::atomic<bool> isCompiled_ = false;
     std::atomic<bool> areShadersRequested_ = false;
     const std::shared_ptr<Link> link_;
-    std::optional<double> awaitedSince_; // the time of the first draw that has waited, in ms
-    bool isUnloaded_ = false;            // the manager has let go of it; under the manager's lock
+    std::optional<double> awaitedSince_; // time of the first draw that had to wait, in ms
+    bool isUnloaded_ = false;            // the manager has removed it; guarded by the manager's lock
 };
 
 } // namespace kivo::render

@@ -6,14 +6,14 @@
 
 namespace kivo::render {
 
-// The words of an effect's source and of all that it includes. A compiled effect has only what its macros have left;
-// this tells a name of another variant from one that is misspelt.
+// The words in an effect's source and in all files that it includes. A compiled effect contains only the names that its
+// macros leave over. With this list, names of other variants can be distinguished from misspelled ones.
 class EffectWords {
 public:
-    // An empty source is read from the file.
+    // If `source` is empty, it is read from the file.
     EffectWords(const std::string &file, std::string_view source);
 
-    // Also true when something could not be read.
+    // Also true if some file could not be read.
     bool Has(std::string_view word) const { return !isComplete_ || words_.contains(word); }
 
 private:

@@ -12,14 +12,16 @@ class Effect;
 
 namespace kivo::render {
 
-// One effect file, compiled for one set of macros and shared by all who ask for both. Any thread may release it.
+// An effect file, compiled for one set of macros. Shared by all who request this combination. Any thread may release
+// it.
 class IEffect {
 public:
     virtual void Release() = 0;
 
-    // The annotation "SasEffectDescription" of the parameter "GlobalParameter". Texts are null when there are none.
+    // The annotation "SasEffectDescription" of the parameter "GlobalParameter". These functions return null if there is
+    // no text.
     virtual const char *GetDescription() const = 0;
-    // Techniques count from 0 here.
+    // Techniques are counted from 0 here.
     virtual uint32_t GetTechniqueCount() const = 0;
     virtual const char *GetTechniqueName(uint32_t index) const = 0;
     virtual const char *GetTechniqueAnnotation(uint32_t index, std::string_view name) const = 0;

@@ -13,7 +13,7 @@ class ISerializer;
 
 using ParamTablePtr = common::Held<IParamTable>;
 
-// A single number, whole or not: 16 is one for a Float, too, and a whole one drops the fraction.
+// Set or get a single number, whether the value is an integer or a Float. Integers drop the fraction.
 inline bool SetNumber(ParamValue value, double number) {
     const bool fits = number > -2147483649.0 && number < 2147483648.0;
     return value.SetFloat(float(number)) || (fits && value.SetInt(int32_t(number)));
@@ -31,28 +31,28 @@ struct ParamUiDesc {
     std::string label;
     float max = FLT_MAX;
     float min = -FLT_MAX;
-    uint32_t steps = 0; // the annotation's 32 bits, as for the stride
+    uint32_t steps = 0; // the 32 bits of the annotation, as in `stride`
     float stepsPower = 1;
     uint32_t stride = 0;
 };
 
-// What a parameter is, without its value. A table and all its copies share it.
+// Describes a parameter, without its value. Shared by a table and all its copies.
 struct ParamItem {
     std::string name;
     ShaderSemantic semantic = ShaderSemantic::None;
     ParamValueType type = ParamValueType::None;
     uint32_t count = 1;    // 32-bit elements
-    bool committed = true; // a draw hands its value to the effect
+    bool committed = true; // draws write the value to the effect
     uint32_t id = 0;       // the number of the effect's parameter; 0 without one
     std::shared_ptr<const ParamUiDesc> uiDesc;
 
-    // Only such parameters are saved with a material.
+    // Only visible parameters are saved with a material.
     bool IsVisible() const { return uiDesc && uiDesc->control != "None"; }
 };
 
-// The shader parameters of an effect, a technique or a material. The effect's table is the owner and has all of them; a
-// copy has its own values of those that the engine does not fill, and only a copy finds them by semantic. One thread at
-// a time uses a table; tables of one family may be used on different threads and go in any order.
+// The shader parameters of an effect, a technique, or a material. The effect's table is the owner, and has all
+// parameters. A copy has its own values, but only for parameters that the engine does not set. Only copies can search
+// by semantic. Not thread-safe, but different threads may use tables of the same family, and release them in any order.
 //
 //     table.SetFloat("alphaRef", 0.5f);
 //     table.SetTexture(ShaderSemantic::DiffuseMap, texture);
@@ -60,22 +60,22 @@ class IParamTable {
 public:
     virtual void Release() = 0;
 
-    // The position, or -1 from a copy and for a name that is taken. The values of later positions move.
+    // Returns the position, or -1 for a copy, and for a name that exists already. The values of later positions move.
     virtual int32_t AddParam(ParamItem item) = 0;
     virtual void Clear() = 0;
 
     virtual int32_t GetCount() const = 0;
-    // -1 when the table has no such parameter.
+    // Returns -1 if the table has no such parameter.
     virtual int32_t Find(ParamKey key) const = 0;
-    // Null, and the empty value, for a position that there is not.
+    // Return null and an empty value, respectively, if `position` is out of range.
     virtual const ParamItem *GetItem(int32_t position) const = 0;
     virtual ParamValue GetValue(int32_t position) = 0;
     const ParamValue GetValue(int32_t position) const { return const_cast<IParamTable *>(this)->GetValue(position); }
-    // What draws take: the last attached value for the parameter, as far as it fits, else the table's own. Good until
-    // the next change of either.
+    // The value for draws: the last attached value for the parameter, as far as it fits, or else the table's own. Valid
+    // until one of them changes.
     virtual const ParamValue GetShown(int32_t position) const = 0;
     const ParamValue GetShown(ParamKey key) const { return GetShown(Find(key)); }
-    // As a material file has it.
+    // The value as text, as in a material file.
     virtual std::string ToString(int32_t position) const = 0;
 
     const ParamItem *GetItemByName(std::string_view name) const { return GetItem(Find(name)); }
@@ -83,8 +83,8 @@ public:
     ParamValue operator[](ParamKey key) { return GetValue(Find(key)); }
     const ParamValue operator[](ParamKey key) const { return GetValue(Find(key)); }
 
-    // As those of ParamValue: false when the parameter is missing or of another type. The setters write the table's own
-    // value, the getters read what shows.
+    // Like the functions of ParamValue, these return false if the parameter is missing or has another type. Setters
+    // write the table's own value, and getters read the value for draws.
     bool SetBool(ParamKey key, bool value) { return (*this)[key].SetBool(value); }
     bool GetBool(ParamKey key, bool &out) const { return GetShown(key).GetBool(out); }
     bool SetInt(ParamKey key, int32_t value) { return (*this)[key].SetInt(value); }
@@ -108,26 +108,28 @@ public:
         return GetShown(key).GetVector4Array(out, rows);
     }
 
-    // Makes this table a copy of the source, without its attached values. Each copy draws its own "MaterialSeed".
+    // Makes this table a copy of `source`, without its attached values. Each copy gets its own random "MaterialSeed".
     virtual void CopyFrom(const IParamTable &source) = 0;
     virtual ParamTablePtr Clone() const = 0;
-    // From a table of any family: the values whose name, type and count agree, and its attached ones in place of ours.
+    // Copies the values whose name, type, and count are the same in both tables, which may belong to different effects.
+    // `withAttached` also replaces the attached values.
     virtual void CopyValuesFrom(const IParamTable &other, bool withAttached) = 0;
 
-    // Of two attached values for one parameter the later wins. Attaching one again changes nothing.
+    // If two values are attached for one parameter, the later one applies. Attaching a value again has no effect.
     virtual void AttachValue(const RuntimeParamValuePtr &value) = 0;
     virtual void DetachValue(const RuntimeParamValue *value) = 0;
     virtual void DetachValues() = 0;
 
-    // The element "ParamTable" with the visible parameters that differ from the defaults, which may be null.
+    // The element "ParamTable", with the visible parameters that differ from `defaults`, which may be null.
     virtual bool Save(ISerializer &serializer, const IParamTable *defaults) const = 0;
     virtual bool Load(ISerializer &serializer, bool mipmaps) = 0;
 
-    // Grows with every change of the table or of a value that is attached to it.
+    // Increases with every change of the table or of an attached value.
     virtual uint64_t GetVersion() const = 0;
-    // Of names and numbers, in any order; textures, strings, attached values and the light map's place do not count.
+    // A hash of names and numbers, whatever their order. Textures, strings, attached values, and the position on the
+    // light map do not count.
     virtual uint64_t GetHash() = 0;
-    // Something has changed since GetHash.
+    // True if anything has changed since GetHash.
     virtual bool IsDirty() const = 0;
 
 protected:

@@ -13,7 +13,7 @@
 
 namespace kivo::render {
 
-// Scripts know the numbers.
+// Scripts use these values.
 enum class ParamValueType : int32_t {
     None,
     Bool,
@@ -36,13 +36,14 @@ constexpr bool HoldsFloats(ParamValueType type) {
     return type >= Float && type <= Vector2 && type != Texture && type != String;
 }
 
-// How many 32-bit elements a value has. Vectors and matrices know it themselves; an array of n float4 has 4 n.
+// The number of 32-bit elements of a value. For vectors and matrices, it depends only on the type. For an array of n
+// float4, it is 4 n.
 constexpr uint32_t GetElementCount(ParamValueType type, uint32_t wanted) {
     using enum ParamValueType;
     return type == Vector2 ? 2 : type == Vector3 ? 3 : type == Vector4 ? 4 : type == Matrix ? 16 : wanted;
 }
 
-// Bytes.
+// Size in bytes.
 constexpr uint32_t GetStorageSize(ParamValueType type, uint32_t count) {
     using enum ParamValueType;
     if (type == Texture) return sizeof(ITexture *);
@@ -50,7 +51,8 @@ constexpr uint32_t GetStorageSize(ParamValueType type, uint32_t count) {
     return HoldsFloats(type) && type != Float ? 4 * GetElementCount(type, count) : 4;
 }
 
-// Names a parameter: "Tex0" or ShaderSemantic::DiffuseMap. Only for passing on: the name is borrowed.
+// Identifies a parameter by name or semantic: "Tex0" or ShaderSemantic::DiffuseMap. Use it only for arguments, because
+// it does not own the name.
 struct ParamKey {
     ParamKey(std::string_view name) : name(name) {}
     ParamKey(const std::string &name) : name(name) {}
@@ -62,13 +64,13 @@ struct ParamKey {
     bool bySemantic = false;
 };
 
-// One typed value, seen where it lies: in a parameter table or in a RuntimeParamValue. Cheap to copy, and good for as
-// long as that place is. An accessor that does not suit the value answers false and changes nothing; so does every one
-// of the empty value, which stands for a parameter that there is not.
+// Refers to a typed value in a parameter table or a RuntimeParamValue. Cheap to copy, and valid as long as that memory
+// is. Functions that do not match the type return false and change nothing. This includes all functions of an empty
+// value, which stands for a missing parameter.
 class ParamValue {
 public:
     ParamValue() = default;
-    // Every change counts `version` up.
+    // Every change increases `version`.
     ParamValue(ParamValueType type, uint32_t count, std::byte *data, uint64_t *version)
         : type_(type), count_(count), data_(data), version_(version) {}
 
@@ -82,16 +84,17 @@ public:
         return type_ == ParamValueType::Bool && Write(&word, 4);
     }
     bool GetBool(bool &out) const { return type_ == ParamValueType::Bool && (out = data_[0] != std::byte{}, true); }
-    // Int, UInt and Color.
+    // For Int, UInt, and Color.
     bool SetInt(int32_t value) { return HoldsInteger() && Write(&value, 4); }
     bool GetInt(int32_t &out) const { return HoldsInteger() && Read(&out, 4); }
-    // The value that it has already is no change.
+    // Setting the same value again does not count as a change.
     bool SetFloat(float value) {
         return type_ == ParamValueType::Float && (std::memcmp(data_, &value, 4) == 0 || Write(&value, 4));
     }
     bool GetFloat(float &out) const { return type_ == ParamValueType::Float && Read(&out, 4); }
 
-    // Any value of floats. Setting takes up to as many as it has, getting exactly that many.
+    // For all values that consist of floats. The setter accepts up to GetCount() floats, and the getter needs exactly
+    // this number.
     bool SetFloats(const float *values, uint32_t count) {
         return count <= count_ && HasFloats(count) && Write(values, 4 * count);
     }
@@ -108,21 +111,21 @@ public:
     bool SetVector4Array(const float *values, uint32_t rows) { return HasRows(rows) && Write(values, 16 * rows); }
     bool GetVector4Array(float *out, uint32_t rows) const { return HasRows(rows) && Read(out, 16 * rows); }
 
-    // The value holds a reference of its own; null is allowed.
+    // The value keeps a reference to the texture, which may be null.
     bool SetTexture(ITexture *texture) {
         if (type_ != ParamValueType::Texture) return false;
         const TexturePtr before(GetTexture());
         if (texture) texture->AddRef();
         return Write(&texture, sizeof texture);
     }
-    // Borrowed. Null for no texture, and from a value of another type.
+    // Does not add a reference. Null if there is no texture, and for values of another type.
     ITexture *GetTexture() const {
         ITexture *texture = nullptr;
         if (type_ == ParamValueType::Texture) Read(&texture, sizeof texture);
         return texture;
     }
 
-    // Cut to fit.
+    // Text that is too long is cut.
     bool SetString(std::string_view text) {
         char letters[GetStorageSize(ParamValueType::String, 1)] = {};
         text.copy(letters, sizeof letters - 1);
@@ -132,7 +135,7 @@ public:
         return type_ == ParamValueType::String ? reinterpret_cast<const char *>(data_) : nullptr;
     }
 
-    // Takes the content of a value of the same type and count.
+    // Copies a value of the same type and count. Returns false for others.
     bool Assign(const ParamValue &other) {
         if (!data_ || !other || type_ != other.type_ || count_ != other.count_) return false;
         if (type_ == ParamValueType::Texture) return SetTexture(other.GetTexture());
@@ -161,8 +164,8 @@ private:
     uint64_t *version_ = nullptr;
 };
 
-// A value outside any table, zero at first. Attached to tables, it overrides the parameter that it names whenever one
-// of them is drawn with. Whoever changes it and the tables share it; main thread.
+// A value outside of any table, which is 0 at first. If it is attached to tables, draws with these tables use it for
+// the parameter that it names. Shared by the tables and the code that changes it. Main thread.
 class RuntimeParamValue final : public ParamValue {
 public:
     // No effect has a larger parameter.

@@ -10,53 +10,55 @@ class XmlDoc;
 
 namespace kivo::render {
 
-// Scripts know the numbers.
+// Scripts use these values.
 enum class SerializerKind : int32_t { Xml = 1, XmlZLib = 2 };
 
-// A cursor over an XML document: it stands on one element, whose attributes it reads and writes as typed values. One
-// thread at a time uses it. Without a document everything is missing and nothing is written.
+// A cursor in an XML document. It is at one element, and reads and writes the attributes of this element as typed
+// values. Not thread-safe. Without a document, everything is missing, and nothing is written.
 class ISerializer {
 public:
     virtual ~ISerializer() = default;
 
-    // Each of these leaves the cursor on the root of a new document. Text and binary XML can be opened.
+    // These functions move the cursor to the root of a new document. The Open functions support text and binary XML.
     virtual void BeginWrite(std::string_view rootName) = 0;
     virtual bool Open(std::string_view bytes) = 0;
     virtual bool OpenFile(const std::string &machinePath) = 0;
-    // Works inside an element of somebody else's document.
+    // Uses an element of another document as the root.
     virtual void Attach(const utils::XmlDoc &element) = 0;
     virtual void Close() = 0;
 
     virtual bool SaveFile(const std::string &machinePath) = 0;
-    // The document in its output form; good until the next call.
+    // The document in its output format. Valid until the next call.
     virtual std::string_view GetData() = 0;
     size_t GetDataSize() { return GetData().size(); }
 
-    // --- Elements. Every Enter needs its LeaveChild, whatever it has found.
+    // --- Elements. Each Enter function needs a LeaveChild, even if there is no such child
 
     virtual bool HasChild(std::string_view name) const = 0;
-    // The first child of that name, which is made when there is none. The root of an opened document stands in for a
-    // missing child of its own name: files may have <Material> as their root or inside it.
+    // Moves to the first child with this name, and creates it if there is none. If the root of an opened document has
+    // this name itself, it takes the place of a missing child: files may have <Material> as their root or inside it.
     virtual void EnterChild(std::string_view name) = 0;
-    // False, and the cursor stays, when there is no such child.
+    // If there is no such child, returns false, and the cursor stays.
     virtual bool EnterChildAt(int32_t index) = 0;
     virtual void LeaveChild() = 0;
     virtual int32_t GetChildCount() const = 0;
     virtual std::string GetChildName(int32_t index) const = 0;
 
-    // --- Attributes. A missing one reads as the empty text: 0 as a Float, and no change to any other type.
+    // --- Attributes. A missing one is read as empty text: a Float becomes 0, and other types do not change
 
     virtual bool HasAttribute(std::string_view name) const = 0;
     virtual void WriteText(std::string_view name, std::string_view text) = 0;
     virtual std::string ReadText(std::string_view name) const = 0; // at most 511 characters
-    // Bool, Int, UInt, Color and Float, as their 32 bits.
+    // For Bool, Int, UInt, Color, and Float, as 32 bits.
     virtual void WriteScalar(ParamValueType type, std::string_view name, uint32_t value) = 0;
     virtual void ReadScalar(ParamValueType type, std::string_view name, uint32_t &value) const = 0;
-    // Vector2, Vector3, Vector4 and Matrix. Nothing is read into, and an empty text written of, too few floats.
+    // For Vector2, Vector3, Vector4, and Matrix. If there are too few floats, nothing is read, and an empty text is
+    // written.
     virtual void WriteValue(ParamValueType type, std::string_view name, std::span<const float> values) = 0;
     virtual void ReadValue(ParamValueType type, std::string_view name, std::span<float> values) const = 0;
 
-    // For what a reader finds wrong, and for an element that it knows and does not look into: see IXmlDoc.
+    // Reject is for attributes with a wrong value. Skip is for elements that the reader knows, but does not need. See
+    // IXmlDoc.
     virtual void Reject(std::string_view name) const = 0;
     virtual void Skip() const = 0;
 
@@ -78,7 +80,7 @@ public:
     }
 };
 
-// Stays in a child until the end of the scope.
+// Enters a child, and leaves it at the end of the scope.
 class [[nodiscard]] ScopedChild {
 public:
     ScopedChild(ISerializer &serializer, std::string_view name) : serializer_(serializer) {

@@ -12,43 +12,43 @@ class IShaderMacro;
 
 using ShaderMacroPtr = common::Held<IShaderMacro>;
 
-// Whose choice a macro's value is. The macro definitions limit that of the game's files and scripts; what the engine
-// decides by itself is no matter of them.
+// Who has chosen a macro's value. The macro definitions limit the values that the game's files and scripts can choose,
+// but not those that the engine chooses.
 enum class MacroChoice { Engines, Games };
 
-// The macros under which somebody wants an effect compiled. Values are texts: whole numbers, or the names that
-// common\shader\macro_const.xml gives to numbers ("TRUE", "FOG_TYPE_HEIGHT"). One thread at a time uses a set; the
-// texts of names and values that it hands out live as long as the process.
+// The macros with which an effect is compiled. Values are texts: integers, or the names of numbers in
+// common\shader\macro_const.xml ("TRUE", "FOG_TYPE_HEIGHT"). Not thread-safe. The names and values that it returns are
+// valid as long as the process runs.
 class IShaderMacro {
 public:
     virtual void Release() = 0;
-    // Without the extra macros.
+    // The copy has no extra macros.
     virtual ShaderMacroPtr Clone() const = 0;
 
-    // These three refuse a game's choice that the macro definitions, if there are any, do not allow. Only AddMacro
-    // declares a name, and it refuses one that is declared already.
+    // These three return false if the macro definitions do not allow a value that the game has chosen. Only AddMacro
+    // can declare a name, and it returns false if the name is already declared.
     virtual bool AddMacro(std::string_view name, std::string_view value, MacroChoice choice = MacroChoice::Engines) = 0;
     virtual bool SetMacro(std::string_view name, std::string_view value, MacroChoice choice = MacroChoice::Engines) = 0;
-    // Hides the declared value until the override is removed.
+    // Replaces the declared value until the override is removed.
     virtual bool OverrideMacro(std::string_view name, std::string_view value,
                                MacroChoice choice = MacroChoice::Engines) = 0;
     virtual void RemoveOverride(std::string_view name) = 0;
-    // The override, else the declared value, else null.
+    // Returns the override, or else the declared value, or else null.
     virtual const char *GetMacro(std::string_view name) const = 0;
 
-    // Extra macros enter text and key, and so select another variant, but no shader sees them.
+    // Extra macros are a part of text and key, and so select another variant. But shaders do not see them.
     virtual bool SetExtraMacro(std::string_view name, std::string_view value) = 0;
     virtual void RemoveExtraMacro(std::string_view name) = 0;
 
-    // The other's values for the macros that both declare, and all of its overrides and extras.
+    // Copies the values of the macros that both sets declare, and all overrides and extra macros.
     virtual void CopyFrom(const IShaderMacro &other) = 0;
-    // Declares what only the other declares.
+    // Declares the macros that only `other` declares.
     virtual void MergeDeclared(const IShaderMacro &other) = 0;
-    // In the order of declaration; null behind the last.
+    // Names in the order of their declaration. Null past the end.
     virtual const char *NameAt(int32_t index) const = 0;
 
-    // "(A, 1),(B, TRUE)," and its hash; empty and 0 for a new set. Made when asked for after a change. Equal
-    // texts are one object, which lives as long as the process.
+    // The macros as text, "(A, 1),(B, TRUE),", and its hash. A new set has an empty text and 0. Both are updated on
+    // demand after a change. Equal texts are the same object, which exists as long as the process runs.
     virtual const std::string &GetText() const = 0;
     virtual uint32_t GetKey() const = 0;
 

@@ -4,7 +4,7 @@
 
 namespace kivo::render {
 
-// What an effect's parameter stands for, by the word behind its colon: `matrix4 wvp : WorldViewProjection;`.
+// The semantics of an effect's parameters, which follow the colon: `matrix4 wvp : WorldViewProjection;`.
 // X(word, id), in ascending order.
 // clang-format off
 #define KIVO_SHADER_SEMANTICS(X)                                                                                       \
@@ -43,11 +43,11 @@ enum class ShaderSemantic : int32_t {
 #undef KIVO_ENUMERATOR
 };
 
-// Lengths of arrays by id, None included.
+// Sizes of arrays that have the id as their index, including None.
 inline constexpr uint32_t kMaterialSemanticCount = 18;
 inline constexpr uint32_t kSemanticCount = uint32_t(ShaderSemantic::End);
 
-// The engine fills such a parameter while it draws; no material has a value for it.
+// The engine sets such a parameter when it draws. Materials have no value for it.
 constexpr bool IsEngineSemantic(ShaderSemantic semantic) {
     return semantic >= ShaderSemantic::World && semantic < ShaderSemantic::End;
 }

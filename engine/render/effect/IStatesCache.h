@@ -4,7 +4,7 @@
 
 namespace kivo::render {
 
-// The device's states in five groups. A new description is its group's first preset.
+// The device's states in five groups. The default values are the first preset of the group.
 
 struct RasterizerDesc {
     bool scissorTest = false;
@@ -25,7 +25,7 @@ struct StencilDesc {
     struct Face {
         uint8_t readMask = 255;
         uint8_t writeMask = 255;
-        bool test = false; // of the back: it has states of its own
+        bool test = false; // for the back: whether it has its own states
         fx::StencilOp passOp = fx::StencilKeep;
         fx::StencilOp failOp = fx::StencilKeep;
         fx::StencilOp depthFailOp = fx::StencilKeep;
@@ -69,9 +69,9 @@ enum class BlendPreset : int32_t {
     Off,
     Alpha,       // source alpha, one minus source alpha
     Add,         // source alpha, one
-    Multiply,    // destination colour, zero
-    SourceColor, // source colour, one minus source colour
-    // The same five, leaving the target's alpha as it is.
+    Multiply,    // destination color, zero
+    SourceColor, // source color, one minus source color
+    // The same five, but the target's alpha does not change.
     OffRGB,
     AlphaRGB,
     AddRGB,
@@ -81,8 +81,8 @@ enum class BlendPreset : int32_t {
 
 using StatesPtr = std::shared_ptr<const fx::States>;
 
-// Turns descriptions into state blocks. Equal descriptions share one block, so blocks compare by address; all of them
-// live as long as the process. Presets may be asked for on any thread, the others on the main thread.
+// Converts descriptions to state blocks. Equal descriptions share one block, so blocks can be compared by address.
+// Blocks are never destroyed. Any thread may use the presets; the other functions are for the main thread.
 class IStatesCache {
 public:
     virtual const StatesPtr &GetRasterizerStates(const RasterizerDesc &desc) = 0;

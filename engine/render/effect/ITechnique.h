@@ -11,15 +11,15 @@ namespace kivo::render {
 class IParamTable;
 class IShaderMacro;
 
-// Where the positions of a simple technique lie.
+// The space of the positions in a simple technique.
 enum class SimplePosition : int32_t {
     World,
     Screen,         // pixels of the window
-    ScreenFlippedV, // and v runs upwards
-    WorldInFog,     // as World, but the scene's fog hides it
+    ScreenFlippedV, // as Screen, but v points up
+    WorldInFog,     // as World, but with the scene's fog
 };
 
-// What the pixels of a simple technique are. "Constant" is the draw's colour, "Vertex" that of the vertices.
+// The color of the pixels in a simple technique. "Constant" is the draw's color, and "Vertex" that of the vertices.
 enum class SimpleColor : int32_t {
     Constant,
     Vertex,
@@ -27,12 +27,12 @@ enum class SimpleColor : int32_t {
     ConstantTexture,
     VertexTexture,
     VertexTextureGrey,
-    VertexConstantAlpha, // the vertex colour, its alpha times the constant's
-    ConstantVertexAlpha, // the other way round
-    TextureOverVertex,   // the texture is laid over the vertex colour by its alpha
-    TextureBlend,        // from stage 0 to stage 1, as far as the constant's alpha says
+    VertexConstantAlpha, // the vertex color, its alpha times the constant's
+    ConstantVertexAlpha, // the constant color, its alpha times the vertex alpha
+    TextureOverVertex,   // the texture over the vertex color, blended by the texture's alpha
+    TextureBlend,        // blends from stage 0 to stage 1, by the alpha of the constant color
 };
-// The same, with the texture's alpha from a picture of its own.
+// The same, but the texture's alpha is in a separate texture.
 constexpr SimpleColor WithSeparateAlpha(SimpleColor color) { return SimpleColor(int32_t(color) + 10); }
 
 // One entry of an effect's annotation "SasSuportedMacros": "Fog FOG_TYPE Enum FOG_TYPE_LINEAR;".
@@ -43,11 +43,11 @@ struct SupportedMacro {
     std::string defaultValue;
 };
 
-// One technique of one effect, compiled for one set of macros and shared by all who ask for the three. Nothing in it
-// changes after its load but the display name. Any thread may take and drop references.
+// A technique of an effect, compiled for one set of macros. Shared by all who request this combination. After loading,
+// only its display name can change. Any thread may add and release references.
 class ITechnique {
 public:
-    // The only kind that there is.
+    // The only kind that exists.
     static constexpr int32_t kEffectKind = 1;
 
     virtual void AddRef() = 0;
@@ -55,46 +55,48 @@ public:
 
     virtual int32_t GetKind() const = 0;
     virtual bool IsEffectTechnique() const = 0;
-    // It stands in for one that could not be loaded.
+    // True if it replaces a technique that could not be loaded.
     virtual bool IsNull() const = 0;
     virtual bool IsSupported() const = 0;
 
-    // "file::technique": what finds this technique again.
+    // "file::technique", by which this technique can be found again.
     virtual const std::string &GetKeyText() const = 0;
-    // The full name that was asked for when it was loaded, before the shader level chose another, and its hash.
+    // The full name with which it was requested, before the shader level selected another one, and the hash of that
+    // name.
     virtual const std::string &GetRequestedName() const = 0;
     virtual uint32_t GetKeyHash() const = 0;
-    // For reports; the key text until somebody sets one. Main thread.
+    // A name for reports. The default is the key text. Main thread.
     virtual const char *GetName() const = 0;
     virtual void SetName(const char *name) = 0;
     virtual const char *GetEffectPath() const = 0;
     virtual const char *GetDescription() const = 0;
-    // Counts up with every technique that is made, and a byte of it that makes draws of one technique sort together.
+    // A number that increases with each new technique, and its lowest byte, by which draws with the same technique are
+    // sorted together.
     virtual int32_t GetSerial() const = 0;
     virtual uint8_t GetSortByte() const = 0;
 
-    // The macros that the effect supports, with the values that it was compiled for. Users change a clone.
+    // The macros that the effect supports, with the values for which it was compiled. To change them, clone the set.
     virtual const IShaderMacro *GetMacroSet() const = 0;
-    // Key and text of the set that it was asked for with; 0 and empty without one.
+    // Key and text of the macro set with which it was requested. 0 and empty if there was none.
     virtual uint32_t GetMacroKey() const = 0;
     virtual const std::string &GetMacroText() const = 0;
     virtual const char *GetSupportedMacroText() const = 0;
-    // Null when there is no such entry.
+    // Null if there is no such entry.
     virtual const SupportedMacro *GetSupportedMacro(uint32_t index) const = 0;
     virtual const SupportedMacro *FindSupportedMacro(std::string_view name) const = 0;
     // A value of the effect's annotation "SasEffectAttr" ("INSTANCE_SUPPORTED=TRUE;"), or null.
     virtual const char *GetAttribute(std::string_view key) const = 0;
 
-    // False, with `out` unwritten, when the technique, or that parameter, has no such number.
+    // If the technique or the parameter has no such annotation, these return false and do not change `out`.
     virtual bool GetAnnotationInt(std::string_view name, int32_t &out) const = 0;
     virtual bool GetAnnotationBool(std::string_view name, bool &out) const = 0;
     virtual bool GetParamAnnotationInt(std::string_view param, std::string_view name, int32_t &out) const = 0;
 
-    // The parameters that materials set, with the effect's defaults. Never null. Users change a clone.
+    // The parameters that materials set, with the effect's defaults. Never null. To change them, clone the table.
     virtual const IParamTable *GetParamTable() const = 0;
-    // Position in that table of the texture that feeds a sampler stage; -1 when the draw or the engine feeds it.
+    // Position of a sampler stage's texture in this table. -1 if the texture comes from the draw or from the engine.
     virtual int32_t GetSamplerParam(uint32_t stage) const = 0;
-    // The first pass switches it on. Otherwise the material's transparent mode decides.
+    // Whether the first pass switches it on. If not, the material's transparent mode decides.
     virtual bool IsAlphaBlendEnabled() const = 0;
     virtual bool IsDepthWriteEnabled() const = 0;
 
@@ -102,7 +104,7 @@ protected:
     ~ITechnique() = default;
 };
 
-// A reference.
+// Keeps a reference.
 using TechniquePtr = common::Held<ITechnique>;
 
 inline TechniquePtr Hold(ITechnique *technique) { return common::Hold(technique); }

@@ -19,7 +19,7 @@ std::string GetDeviceVariant(std::string name) {
 } // namespace
 
 bool IncludeReader::Locate(const std::string &current, const std::string &name, std::string &path) {
-    // An effect that was given as a text has no folder.
+    // An effect that is not from a file has no folder.
     const auto file = filesystem::NormalizePath(current.starts_with('<') ? std::string_view() : current);
     const auto found =
         file ? filesystem::JoinPath(filesystem::ParentPath(*file), GetDeviceVariant(name)) : std::nullopt;

@@ -8,8 +8,8 @@ struct PipelineContext;
 
 namespace kivo::render {
 
-// Finds the files of effects among the game's resources, relative to the file that names them, and of shaders the
-// variant for the device: "skin.vs" is skin_gl.vs on OpenGL. Any thread that compiles may use it.
+// Finds the files that effects refer to, in the game's resources and relative to the referring file. For shaders, it
+// finds the variant for the device: "skin.vs" is skin_gl.vs on OpenGL. Thread-safe.
 class IncludeReader final : public fx::IncludeOpener {
 public:
     bool Locate(const std::string &current, const std::string &name, std::string &path) override;
@@ -18,7 +18,7 @@ public:
 
 const std::shared_ptr<IncludeReader> &GetIncludeReader();
 
-// The names by which shaders ask for the parts of a vertex: "position", "texcoord0".
+// The names of the vertex elements in shaders: "position", "texcoord0".
 const std::shared_ptr<fx::PipelineContext> &GetVertexSemanticNames();
 
 } // namespace kivo::render

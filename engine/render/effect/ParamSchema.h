@@ -8,8 +8,9 @@
 
 namespace kivo::render {
 
-// Which parameters the tables of a family have, and where their values lie. Those that materials set stand in front,
-// the engine's behind them, so that a copy is the first part of its owner. Never changed once two tables share it.
+// The parameters of a family of tables, and the positions of their values. Parameters that materials set come first,
+// and the engine's parameters after them, so that the values of a copy are the first part of its owner's. A schema does
+// not change anymore once two tables share it.
 struct ParamSchema {
     struct Entry {
         ParamItem item;
@@ -19,13 +20,13 @@ struct ParamSchema {
     };
 
     ParamSchema() { semanticSlots.fill(-1); }
-    // The new entry's position; -1 for a name that is taken.
+    // Returns the position of the new entry, or -1 if the name exists already.
     int32_t Add(ParamItem item);
-    // Bytes of the values of the first entries.
+    // Size of the values of the first `count` entries, in bytes.
     uint32_t GetBlockSize(int32_t count) const { return size_t(count) < entries.size() ? entries[count].offset : size; }
 
     std::vector<Entry> entries;
-    uint32_t size = 0; // of all values
+    uint32_t size = 0; // bytes of all values
     int32_t frontCount = 0;
     std::vector<uint32_t> frontTextures;                       // offsets
     std::array<int32_t, kMaterialSemanticCount> semanticSlots; // positions, or -1

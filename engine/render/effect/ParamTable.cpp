@@ -12,7 +12,7 @@
 namespace kivo::render {
 namespace {
 
-// Never destroyed: the tables of global objects come back at the very end of the process.
+// Never destroyed, because the tables of global objects are released at the very end of the process.
 common::ObjectPool<ParamTable> &GetPool() {
     static auto &pool = *new common::ObjectPool<ParamTable>;
     return pool;
@@ -38,7 +38,8 @@ uint32_t HashSigned(std::span<const std::byte> bytes, uint32_t hash, uint32_t fa
 uint32_t Djb2(std::span<const std::byte> bytes) { return HashSigned(bytes, 5381, 33); }
 uint32_t Sdbm(std::span<const std::byte> bytes) { return HashSigned(bytes, 0, 65599); }
 
-// A value that does not fit leaves what there is; a longer one is cut.
+// Writes an attached value over a table's own. If the types do not match, nothing changes. A value that is too long is
+// cut.
 void LayOver(const ParamValue &value, const ParamItem &item, std::byte *place) {
     uint64_t version = 0;
     ParamValue parameter(item.type, item.count, place, &version);
@@ -47,13 +48,13 @@ void LayOver(const ParamValue &value, const ParamItem &item, std::byte *place) {
     if (areTextures || (HoldsFloats(value.GetType()) && HoldsFloats(item.type))) {
         std::memcpy(place, bytes.data(), std::min(bytes.size(), parameter.GetBytes().size()));
     } else if (bool flag; value.GetBool(flag)) {
-        if (!parameter.SetBool(flag)) parameter.SetInt(flag); // an effect's `bool` is a whole number
+        if (!parameter.SetBool(flag)) parameter.SetInt(flag); // effects store `bool` as an integer
     } else if (const std::optional<double> number = GetNumber(value)) {
         SetNumber(parameter, *number);
     }
 }
 
-// Objects that differ only in their place on a light map are drawn together.
+// Objects that differ only in their position on a light map are drawn together, so it does not count.
 bool CountsInHash(const ParamItem &item) {
     using enum ParamValueType;
     return item.type != None && item.type != Texture && item.type != String && item.name != "lightmapTrans" &&
@@ -66,7 +67,7 @@ common::Held<ParamTable> ParamTable::Create() { return common::Held<ParamTable>(
 
 void ParamTable::Release() { GetPool().Free(this); }
 
-// Calls with the offset of each texture value.
+// Calls `action` with the offset of each texture value.
 template <class Action>
 void ParamTable::ForEachTexture(Action action) const {
     if (!schema_) return;
@@ -93,7 +94,7 @@ void ParamTable::ReleaseTextures() {
 
 int32_t ParamTable::AddParam(ParamItem item) {
     if (!owner_ || item.count > RuntimeParamValue::kMaxCount) return -1;
-    // Copies keep the schema that they were made with.
+    // If copies share the schema, they keep it, and this table gets a new one.
     if (schema_.use_count() != 1)
         schema_ = schema_ ? std::make_shared<ParamSchema>(*schema_) : std::make_shared<ParamSchema>();
     auto &schema = const_cast<ParamSchema &>(*schema_);
@@ -110,7 +111,7 @@ int32_t ParamTable::AddParam(ParamItem item) {
     return position;
 }
 
-// Those in front first, so that none of them moves the ones behind.
+// Adds the parameters at the front first, because they would move the ones behind them.
 void ParamTable::AddParams(std::vector<ParamItem> items) {
     std::ranges::stable_partition(items, [](const ParamItem &item) { return !IsEngineSemantic(item.semantic); });
     auto schema = std::make_shared<ParamSchema>();
@@ -209,7 +210,7 @@ void ParamTable::CopyValuesFrom(const IParamTable &table, bool withAttached) {
 
 // --- Attached values
 
-// The version must grow even when values with high ones leave.
+// The version must increase even if values with a high version are removed.
 void ParamTable::SetAttached(std::vector<RuntimeParamValuePtr> attached) {
     version_ = GetVersion() + 1;
     attached_ = std::move(attached);

@@ -8,11 +8,11 @@ namespace kivo::render {
 
 struct ParamSchema;
 
-// A schema, which the tables of a family share, and one flat block of values: a copy costs one allocation and one
-// memcpy. The only kind of IParamTable.
+// The only implementation of IParamTable: a schema that the tables of a family share, and one block of values. So a
+// copy costs one allocation and one memcpy.
 class ParamTable final : public IParamTable {
 public:
-    // An empty owner. Null when the heap has no more.
+    // Creates an empty owner. Null if memory runs out.
     static common::Held<ParamTable> Create();
 
     ParamTable() = default;
@@ -22,7 +22,7 @@ public:
 
     void Release() override;
     int32_t AddParam(ParamItem item) override;
-    // All at once, into an empty owner.
+    // Adds all parameters at once, to an empty owner.
     void AddParams(std::vector<ParamItem> items);
     void Clear() override;
     int32_t GetCount() const override { return count_; }
@@ -45,23 +45,24 @@ public:
     uint64_t GetHash() override;
     bool IsDirty() const override { return hashedVersion_ != GetVersion(); }
 
-    // Every texture parameter holds none from now on.
+    // Sets all texture parameters to null.
     void ReleaseTextures();
 
-    // Of one family, with the same bytes and the same attached values. Hot.
+    // True if the tables are of the same family, and have the same bytes and the same attached values. Hot path.
     bool IsSameAs(const ParamTable &other) const;
 
-    // Whether the value would change nothing here. An array or a matrix always does.
+    // True if attaching the value would change nothing. An array or a matrix always counts as a change.
     bool Shows(const RuntimeParamValue &value) const;
-    // The same parameters with the same values to a draw, but for the seed, of which each table has its own.
+    // True if draws get the same parameters and values from both tables. Ignores the seed, which is different in each
+    // table.
     bool HasValuesOf(const ParamTable &other) const;
 
-    // --- For techniques, which walk the values in every draw.
+    // --- For techniques, which read all values in every draw
 
-    // Null while the table is empty. Tables with one schema have their values at the same places.
+    // Null if the table is empty. In tables with the same schema, the values have the same offsets.
     const ParamSchema *GetSchema() const { return schema_.get(); }
     const std::byte *GetValueBlock() const { return values_; }
-    // With the attached values laid over it.
+    // The same, but with the attached values.
     const std::byte *GetShownBlock() const { return attached_.empty() ? values_ : LayAttachedOver(); }
     float GetFloatOr(ShaderSemantic semantic, float absent) const;
     const std::vector<RuntimeParamValuePtr> &GetAttached() const { return attached_; }
@@ -75,18 +76,19 @@ private:
 
     std::shared_ptr<const ParamSchema> schema_;
     std::byte *values_ = nullptr;
-    int32_t count_ = 0; // of the schema's parameters: all in an owner, the front ones in a copy
+    int32_t count_ = 0; // number of parameters: all of the schema in an owner, the first ones in a copy
     bool owner_ = true;
-    uint64_t version_ = 1; // with those of the attached values it is GetVersion
+    uint64_t version_ = 1; // GetVersion adds the versions of the attached values
     uint64_t hashedVersion_ = 0;
     uint64_t hash_ = 0;
     std::vector<RuntimeParamValuePtr> attached_;
-    // Made when somebody looks after a change; textures are borrowed.
+    // The values for draws, if there are attached ones. Updated on demand after a change. Does not own the textures.
     mutable std::vector<std::byte> shown_;
     mutable uint64_t shownVersion_ = 0;
 };
 
-// Floats may differ by 0.0001. A matrix or an array of vectors equals nothing, so that it is always saved.
+// Floats may differ by 0.0001. A matrix or an array of vectors is never equal to another one, so that it is always
+// saved.
 bool Equals(const ParamValue &a, const ParamValue &b);
 
 } // namespace kivo::render

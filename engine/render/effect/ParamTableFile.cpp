@@ -22,7 +22,7 @@ void ReadValue(const ISerializer &serializer, const ParamItem &item, ParamValue 
         int32_t number = 0;
         value.GetInt(number);
         number = int32_t(serializer.ReadWord(item.type, "Value", uint32_t(number)));
-        // Old files have a colour operation that no effect knows any more.
+        // Old files have a color operation that effects no longer support.
         value.SetInt(number == 4 && item.name == "DiffuseColorOp" ? 3 : number);
         break;
     }
@@ -77,7 +77,7 @@ bool ParamTable::Load(ISerializer &serializer, bool mipmaps) {
     }
 
     ScopedChild table(serializer, "ParamTable");
-    std::vector<bool> read(count_); // of two elements with one name the first counts
+    std::vector<bool> read(count_); // if two elements have the same name, the first one counts
     for (int32_t child = 0, count = serializer.GetChildCount(); child < count; ++child) {
         const int32_t position = Find(serializer.GetChildName(child));
         if (position < 0 || read[position]) continue;

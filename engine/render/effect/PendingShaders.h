@@ -4,8 +4,8 @@
 
 namespace kivo::render {
 
-// One lives while a technique in use waits for the loader thread to compile its shaders. A loading screen had better
-// stay until none does: what is drawn sooner may show a moment later.
+// Exists while a technique in use waits for the loader thread to compile its shaders. Loading screens should stay until
+// there are no such objects. Otherwise, some things may appear a moment later than others.
 class PendingShaders {
 public:
     PendingShaders() { ++s_count; }

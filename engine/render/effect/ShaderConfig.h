@@ -10,8 +10,8 @@
 
 namespace kivo::render {
 
-// Which technique stands in for another at each shader level, so that one material file draws with cheaper shaders on a
-// weaker machine. Any thread may call.
+// Replaces techniques by others at each shader level, so that the same material file uses cheaper shaders on a slower
+// machine. Thread-safe.
 //
 //     <Kivo><Effects>
 //       <Effect Name="fx\skin.fx::TShader" Level1="common\shader\model.fx::TShader" Level2="..."/>
@@ -20,15 +20,15 @@ class ShaderConfig {
 public:
     static ShaderConfig &Instance();
 
-    // Both replace the table. What is missing or does not parse leaves it as it was.
+    // Both replace the table. If the file is missing or cannot be parsed, the table does not change.
     bool Open(const char *path);
     bool Parse(std::string_view bytes, const char *path = "in a text");
 
-    // The full name to use at a level: the name itself at 0, the last one that is listed at all higher and at negative
-    // levels. Nothing for a name without an entry.
+    // Returns the full name to use at a level. At level 0, this is the name itself. At negative levels, and above the
+    // last level in the list, it is the last name in the list. Empty if there is no entry for the name.
     std::optional<std::string> GetLevelName(std::string_view name, int32_t level) const;
 
-    // The renderer's shader level, which techniques are looked up for. Those that have been handed out stay.
+    // The renderer's shader level. It applies to techniques that are requested from now on.
     void SetLevel(int32_t level);
     int32_t GetLevel() const { return level_; }
     // Changes with the table and with the level. Never 0.

@@ -11,7 +11,7 @@
 namespace kivo::render {
 namespace {
 
-// The one copy of a name, a value or a set's text. It never moves and never goes.
+// Returns the only copy of a name, a value, or the text of a set. It never moves, and is never destroyed.
 const std::string *Intern(std::string_view text) {
     static struct MacroStringPool {
         std::mutex lock;
@@ -112,7 +112,7 @@ void ShaderMacro::MergeDeclared(const IShaderMacro &set) {
         if (!Find(declared_, *entry.name)) Put(declared_, entry);
 }
 
-// --- Questions
+// --- Queries
 
 const char *ShaderMacro::GetMacro(std::string_view name) const {
     const MacroEntry *entry = Find(overrides_, name);
@@ -149,8 +149,8 @@ void ShaderMacro::Rebuild() const {
         }
         std::ranges::for_each(extras_, takeEntry);
     };
-    // Measured first: every material that is loaded comes here, and a text that grows piece by piece costs twice as
-    // much.
+    // Computes the size first. Every material needs this when it is loaded, and a text that grows piece by piece takes
+    // twice the time.
     size_t size = 0;
     forEachPiece([&](std::string_view piece) { size += piece.size(); });
     std::string text(size, '\0');
@@ -163,8 +163,8 @@ void ShaderMacro::Rebuild() const {
 void ShaderMacro::ApplyToDefines(fx::DefineMap &defines) const {
     for (const Entries *entries : {&declared_, &overrides_})
         for (const auto &[name, value] : *entries) {
-            // An override that CopyFrom has brought for an undeclared macro is not in the text, by which the compiled
-            // effect is shared.
+            // Skip overrides of undeclared macros, which CopyFrom may have added. They are not in the text, by which
+            // compiled effects are shared.
             if (!Find(declared_, *name)) continue;
             if (const std::optional<int32_t> number = ShaderMacroMgr::Instance().GetNumber(*value))
                 defines.Set(*name, *number, true);

@@ -10,10 +10,10 @@ class DefineMap;
 
 namespace kivo::render {
 
-// The only kind of IShaderMacro; ShaderMacroMgr makes them.
+// The only implementation of IShaderMacro, created by ShaderMacroMgr.
 class ShaderMacro final : public IShaderMacro {
 public:
-    // That of a set without macros, and of no set at all.
+    // The text if there are no macros, or no set.
     static const std::string kNoText;
 
     void Release() override { delete this; }
@@ -31,15 +31,15 @@ public:
     const std::string &GetText() const override;
     uint32_t GetKey() const override;
 
-    // The values with which the other set compiles an effect, for the macros that both declare, and its extras. Its
-    // overrides arrive as plain values.
+    // Copies the values with which `other` compiles an effect, for the macros that both declare, and its extra macros.
+    // Overrides of `other` become normal values.
     void TakeValuesFrom(const ShaderMacro &other);
 
     // Defines each declared macro, and then each override, as a number.
     void ApplyToDefines(fx::DefineMap &defines) const;
 
 private:
-    // Both texts are pooled: equal ones have one address.
+    // Equal texts have the same address, because both are from a pool.
     struct MacroEntry {
         const std::string *name;
         const std::string *value;

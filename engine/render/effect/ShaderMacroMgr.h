@@ -11,7 +11,7 @@
 
 namespace kivo::render {
 
-// What all macro sets ask: which values a macro may take, and which number a value stands for. Any thread may call.
+// Tells all macro sets which values a macro may have, and which number a value stands for. Thread-safe.
 class ShaderMacroMgr {
 public:
     using Definitions = std::map<std::string, std::vector<std::string>>; // the values of each macro
@@ -19,19 +19,20 @@ public:
     static ShaderMacroMgr &Instance();
     static ShaderMacroPtr CreateMacroSet();
 
-    // Both replace the definitions. A file that is missing or broken changes nothing.
+    // Both replace the definitions. If the file is missing or broken, nothing changes.
     //     <Macros><Macro MacroName="FOG_TYPE"><Option Value="FOG_TYPE_HEIGHT"/>...</Macro>...</Macros>
     bool LoadMacros(std::string_view path);
     bool SetDefinitions(const Definitions &definitions);
-    // Everything is valid until there are definitions.
+    // Without definitions, everything is valid.
     bool IsValid(std::string_view name, std::string_view value) const;
-    // Fills the list, sorted, and answers its length; -1, with the list unchanged, for a macro without a definition.
+    // Replaces `values` by the sorted values of a macro, and returns their number. If the macro has no definition,
+    // returns -1 and changes nothing.
     int32_t GetMacroValues(std::string_view name, std::vector<std::string> &values) const;
 
-    // The constant of that name in common\shader\macro_const.xml, else the whole number that the text is.
+    // Returns the constant with this name in common\shader\macro_const.xml, or else the integer in the text.
     std::optional<int32_t> GetNumber(std::string_view value);
 
-    // Forgets definitions and constants, for a renderer that starts anew.
+    // Removes definitions and constants, for a renderer that starts again.
     void Reset();
 
 private:

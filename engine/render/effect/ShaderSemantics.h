@@ -6,11 +6,11 @@
 
 namespace kivo::render {
 
-// The words that effects write behind their parameters. Any thread may ask.
+// The semantics that parameters of effects can have. Thread-safe.
 struct ShaderSemantics {
-    // None for a word without a meaning; letter case counts.
+    // Returns None for an unknown word. Case-sensitive.
     static ShaderSemantic GetId(std::string_view word);
-    // The word as it is written, for one in whatever letter case; null when there is none.
+    // Returns the correct spelling of a word, whatever its case. Null if there is no such word.
     static const char *FindWord(std::string_view word);
 };
 

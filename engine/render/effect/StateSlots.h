@@ -13,25 +13,25 @@ namespace kivo::render {
 
 enum class StateGroup : uint32_t { Rasterizer, Depth, Stencil, Blend };
 
-// The state blocks that a draw has chosen: one of each group, and one for each sampler stage. A slot that nobody has
-// set, or that was set to null, has its group's first preset, and costs nothing to make, copy or reset.
+// The state blocks for a draw: one for each group, and one for each sampler stage. A slot that is not set, or set to
+// null, uses the first preset of its group. Such slots cost nothing to create, copy, or reset.
 class StateSlots {
 public:
     static constexpr uint32_t kSamplerCount = 16;
 
     void Reset() { *this = {}; }
     void Set(StateGroup group, StatesPtr states) { groups_[size_t(group)] = std::move(states); }
-    // A stage that there is not is ignored.
+    // Ignored if the stage does not exist.
     void SetSampler(uint32_t stage, StatesPtr states);
 
-    // Never null. Hot.
+    // Never null. Hot path.
     const StatesPtr &Get(StateGroup group) const {
         const StatesPtr &states = groups_[size_t(group)];
         return states ? states : GetDefault(group);
     }
     const StatesPtr &GetSampler(uint32_t stage) const;
 
-    // All groups, and the samplers of all stages that the device has.
+    // Sets all groups, and the samplers of all stages that the device has.
     void Apply(device::KivoDevice &device) const;
 
 private:

@@ -23,7 +23,7 @@ StatesCache &StatesCache::Instance() {
     return cache;
 }
 
-// A block keeps its values in ascending order of the ids, and so do all lists here.
+// A block keeps its values in ascending order of the ids, so all lists here have this order.
 StatesCache::StatesCache()
     : rasterizer_({RS_ScissorTest, RS_CullMode, RS_FrontFace, RS_FillMode}, StateKind::Render),
       depth_({RS_ZTest, RS_ZFunc, RS_ZWritable}, StateKind::Render),

@@ -26,7 +26,7 @@ public:
     const StatesPtr &GetSamplerPreset() const override { return samplerPreset_; }
 
 private:
-    // The blocks with one set of state ids.
+    // All blocks with the same set of state ids.
     class Group {
     public:
         Group(std::initializer_list<uint32_t> ids, fx::StateKind kind);
@@ -35,7 +35,7 @@ private:
     private:
         StatesPtr prototype_;
         std::unordered_multimap<uint64_t, StatesPtr>
-            blocks_; // a value too wide for its state spills into another's bits
+            blocks_; // not a map, because a value that is too wide for its state changes the bits of others
     };
 
     StatesCache();

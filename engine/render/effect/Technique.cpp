@@ -66,9 +66,9 @@ void Technique::Describe(const fx::Annotation *global, const fx::Annotation *own
     supportedMacroText_ = GetAnnotationText(global, "SasSuportedMacros", "");
     if (ParseSupportedMacros(supportedMacroText_, supportedMacros_))
         for (const SupportedMacro &macro : supportedMacros_) macroSet_->AddMacro(macro.name, macro.defaultValue);
-    // Everybody with these values shares the technique: nobody may inherit the overrides of who asked first.
+    // All users with these values share the technique, so it must not have the overrides of the first one.
     if (macros) static_cast<ShaderMacro &>(*macroSet_).TakeValuesFrom(static_cast<const ShaderMacro &>(*macros));
-    macroSet_->GetKey(); // from here on threads share the set, and asking must not change it
+    macroSet_->GetKey(); // computes the key now, because threads share the set from here on
 }
 
 // "KEY=VALUE;KEY=VALUE;"

@@ -12,15 +12,15 @@ class Annotation;
 
 namespace kivo::render {
 
-// Who a technique is and what its effect says about it; EffectTechnique adds the drawing. TechniqueMgr makes and
-// destroys them.
+// The name of a technique, and what its effect says about it. EffectTechnique adds the drawing. Created and destroyed
+// by TechniqueMgr.
 class Technique : public ITechnique, public SharedObject {
 public:
-    // What a technique is made for.
+    // The request for which a technique is created.
     struct Identity {
         std::string keyText;
         std::string requestedName;
-        const IShaderMacro *macros = nullptr; // borrowed until the load has ended
+        const IShaderMacro *macros = nullptr; // not owned, only used while loading
     };
 
     void AddRef() final { SharedObject::AddRef(); }
@@ -28,7 +28,7 @@ public:
 
     int32_t GetKind() const final { return kEffectKind; }
     bool IsNull() const final { return isNull_; }
-    // No effect can ask anything of the device but to compile it.
+    // Effects have no other requirement for the device than that they compile.
     bool IsSupported() const final { return true; }
     const std::string &GetKeyText() const final { return keyText_; }
     const std::string &GetRequestedName() const final { return requestedName_; }
@@ -38,7 +38,7 @@ public:
     const char *GetEffectPath() const final { return effectPath_.c_str(); }
     const char *GetDescription() const final { return description_.c_str(); }
     int32_t GetSerial() const final { return serial_; }
-    // Any 256 techniques in a row differ in it.
+    // Different for any 256 techniques in a row.
     uint8_t GetSortByte() const final { return uint8_t(serial_); }
     const IShaderMacro *GetMacroSet() const final { return macroSet_.get(); }
     uint32_t GetMacroKey() const final { return macroKey_; }
@@ -52,7 +52,7 @@ protected:
     explicit Technique(const Identity &identity);
     ~Technique() override;
 
-    // From the annotations of the parameter "GlobalParameter" and of the technique. Any of the three may be null.
+    // Reads the annotations of the parameter "GlobalParameter" and of the technique. All arguments may be null.
     void Describe(const fx::Annotation *global, const fx::Annotation *own, const IShaderMacro *macros);
 
     bool isNull_ = false;
@@ -74,7 +74,8 @@ private:
     const ShaderMacroPtr macroSet_;
 };
 
-// Records of four words, each closed by ';'. False at the first that is not, with those before it in the list.
+// Parses records of four words, which end with ';'. Returns false at the first invalid record; `records` contains those
+// before it.
 bool ParseSupportedMacros(std::string_view text, std::vector<SupportedMacro> &records);
 
 } // namespace kivo::render

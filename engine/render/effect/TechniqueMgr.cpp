@@ -25,7 +25,7 @@ namespace {
 
 constexpr std::string_view kSeparator = "::";
 
-// The macros of the simple technique, a bit each.
+// The macros of the simple technique, one bit each.
 constexpr const char *kSimpleMacros[] = {
     "SEPARATE_ALPHA_TEX", "POSI_SCREEN",        "REVERT_V",      "MUL_TEXTURE",   "MUL_TEXTURE_A8",
     "MUL_CONSTANT",       "MUL_DIFFUSE",        "MUL_STATURATE", "BLEND_TEXTURE", "MUL_ALPHA_CONSTANT",
@@ -44,7 +44,7 @@ enum SimpleMacro : uint32_t {
     TextureBlendRate = 1 << 11,
     FogEnabled = 1 << 12,
 };
-// By SimplePosition, and by SimpleColor.
+// Indexed by SimplePosition, and by SimpleColor.
 constexpr uint32_t kPositionMacros[] = {0, PosiScreen, PosiScreen | RevertV, FogEnabled};
 constexpr uint32_t kColorMacros[] = {MulConstant,
                                      MulDiffuse,
@@ -61,8 +61,9 @@ uint32_t GetRow(std::span<const uint32_t> table, int32_t mode) { return size_t(m
 
 } // namespace
 
-// All that goes by one full name. Each spelling that has been asked for has a family, which leads to that of the
-// normalised name; so finding a technique again takes one look-up and no work on its path.
+// All variants of a technique with the same full name. Each spelling of a name that has been requested has its own
+// family, which points to the family of the normalized name. So finding a technique again takes only one lookup, and
+// its path does not have to be normalized.
 struct TechniqueMgr::Family {
     struct Variant {
         const std::string *macroText; // equal texts have one address
@@ -73,7 +74,7 @@ struct TechniqueMgr::Family {
 
     std::string keyText;
     Family *normalized = this;
-    Family *forLevel = nullptr; // what the shader configuration of that version puts in its place
+    Family *forLevel = nullptr; // its replacement in that version of the shader configuration
     uint32_t configVersion = 0;
     std::vector<Variant> variants; // hold no references
 };
@@ -81,7 +82,7 @@ struct TechniqueMgr::Family {
 struct TechniqueMgr::State {
     std::mutex lock; // for the next four
     common::TextMap<Family> families;
-    std::vector<EffectTechnique *> forgotten; // that somebody still holds
+    std::vector<EffectTechnique *> forgotten; // still in use
     std::map<ITechnique *, TechniquePtr> preloaded;
     bool keepUnreferenced = true;
 
@@ -184,7 +185,7 @@ EffectTechnique *TechniqueMgr::LoadTechnique(const std::string &keyText, const s
     if (!loaded) {
         common::DumpTraceLog();
         common::LogError("Technique %s::%s is not found!", path.c_str(), name.c_str());
-        // Without that file too it stays empty, and has no pass to draw.
+        // If this file is missing, too, the technique stays empty, without a pass to draw.
         technique->Load("common\\shader\\nulltech.fx", "TShader", nullptr);
         technique->isNull_ = true;
         return technique;
@@ -199,7 +200,7 @@ EffectTechnique *TechniqueMgr::LoadTechnique(const std::string &keyText, const s
     return technique;
 }
 
-// Of two threads that have loaded the same, the first wins.
+// If two threads have loaded the same technique, the first one is used.
 TechniquePtr TechniqueMgr::AddTechnique(EffectTechnique *technique) {
     common::Held<EffectTechnique> first;
     {
@@ -243,9 +244,9 @@ EffectPreloadProgress TechniqueMgr::GetPreloadProgress() const {
     return PreloadEffectCacheData::GetPreloadData().GetPreloadProgress();
 }
 
-// --- Their end
+// --- Release
 
-// The last reference goes under the lock, so that nobody finds the technique between that and its end.
+// The last reference is released under the lock, so that no thread can find the technique before it is destroyed.
 void TechniqueMgr::ReleaseTechnique(Technique &released) {
     auto &technique = static_cast<EffectTechnique &>(released);
     {
@@ -291,9 +292,9 @@ void TechniqueMgr::ForgetEffect(std::string_view path) {
         return ToEffectFile(family.keyText.substr(0, family.keyText.find(kSeparator)));
     };
     const std::string wanted = ToEffectFile(NormalizeEffectPath(path));
-    std::set<std::string> files{wanted}; // and what the shader configuration puts in its place
+    std::set<std::string> files{wanted}; // and its replacements in the shader configuration
     std::vector<EffectTechnique *> unused;
-    std::vector<TechniquePtr> preloaded; // they go when the lock is free
+    std::vector<TechniquePtr> preloaded; // released after unlocking
     {
         std::lock_guard lock(state_.lock);
         for (const auto &[name, family] : state_.families)

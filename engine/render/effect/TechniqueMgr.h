@@ -15,46 +15,47 @@ class EffectTechnique;
 class ITexture;
 class Technique;
 
-// Finds a technique by "file::technique", macro set and shader level, and loads it for the first who asks. One that
-// can't be loaded costs its error lines once; a null technique, which draws nothing, answers for it from then on.
-// Techniques may be asked for on any thread, and nothing is loaded under the lock; the rest belongs to the main thread.
+// Finds techniques by "file::technique", macro set, and shader level, and loads them on first use. If a technique
+// cannot be loaded, the error is logged once, and a null technique, which draws nothing, is returned from then on. Any
+// thread may request techniques, and no lock is held while one is loading. Everything else is for the main thread.
 class TechniqueMgr {
 public:
     static TechniqueMgr &Instance();
 
     // Reads render/EffectCacheBehavior.
     void Init();
-    // Before EffectMgr::ReleaseAll. What is still held is reported, draws nothing from now on, and goes with its last
-    // holder.
+    // Call before EffectMgr::ReleaseAll. Techniques that are still in use are logged, and draw nothing from now on.
+    // They are deleted with their last reference.
     void ReleaseAll();
 
-    // The macros may be null. With `redirect` the shader configuration chooses the technique for the current level.
-    // Null only for a full name, asked for or configured, that has no "::".
+    // `macros` may be null. If `redirect`, the shader configuration selects the technique for the current level.
+    // Returns null only if the requested name, or the configured one, has no "::".
     TechniquePtr CreateTechniqueByName(std::string_view fullName, const IShaderMacro *macros, bool redirect);
     TechniquePtr CreateTechniqueByFile(std::string_view path, std::string_view name, const IShaderMacro *macros,
                                        bool redirect);
-    // Unlit, for shapes, pictures and texts. Its textures are the draw's own stages.
+    // An unlit technique for shapes, images, and texts. It uses the textures of the draw's stages.
     TechniquePtr GetSimpleTechnique(SimplePosition position, SimpleColor color);
 
-    // Loads a technique, or with a null name all of the effect, and holds it until ReleaseAll. False when it is
-    // missing.
+    // Loads a technique, or all techniques of the effect if `name` is null, and keeps them until ReleaseAll. Returns
+    // false if there is none.
     bool Preload(std::string_view path, const char *name);
 
-    // Builds the variants on the loader thread. False without render/EffectCacheBehavior, and while a preload runs.
+    // Compiles effect variants on the loader thread. Returns false without render/EffectCacheBehavior, and if another
+    // preload is running.
     bool PreloadEffectCache(std::span<const EffectPreloadEntry> entries);
     EffectPreloadProgress GetPreloadProgress() const;
 
-    // Techniques that nobody holds are kept for the next who asks, unless this is switched off.
+    // Techniques that are not in use are kept for later requests, unless this is switched off.
     void SetKeepUnreferenced(bool keep);
     void PurgeUnreferenced();
-    // As IRenderer::ForgetEffect.
+    // See IRenderer::ForgetEffect.
     void ForgetEffect(std::string_view path);
 
-    // Each of its levels has another colour. The manager's.
+    // A texture with a different color in each mipmap level. Owned by the manager.
     ITexture *GetMipmapDebugTexture();
     void AddDebugInfo(const utils::XmlDoc &parent);
 
-    // For Technique: drops what may be the last reference.
+    // Called by Technique. Releases a reference, which may be the last one.
     void ReleaseTechnique(Technique &technique);
 
 private:

@@ -13,7 +13,7 @@ namespace {
 
 using enum ParamValueType;
 
-// Of vectors and matrices; 0 for other types.
+// The number of floats in vectors and matrices. 0 for other types.
 size_t CountFloats(ParamValueType type) { return GetElementCount(type, 0); }
 
 template <class Number, size_t count>

@@ -16,11 +16,11 @@ namespace kivo::render {
 
 std::string ScalarToString(ParamValueType type, uint32_t value);
 std::string FloatsToString(ParamValueType type, std::span<const float> values);
-// Also the name of a texture and the text of a string.
+// Also supports textures, which are written as their names, and strings.
 std::string ValueToString(const ParamValue &value);
 
-// False for a text that is no such value, or more than one. What a field begins with is read all the same; a Float, and
-// a field, without a number becomes 0. Any other text leaves the target as it was.
+// Return false if the text is not exactly one such value. A number at the start of a field is used even if other text
+// follows. A Float or a field without a number becomes 0. In all other cases, the output does not change.
 bool ScalarFromString(ParamValueType type, std::string_view text, uint32_t &value);
 bool FloatsFromString(ParamValueType type, std::string_view text, std::span<float> values);
 

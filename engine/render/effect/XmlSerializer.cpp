@@ -22,7 +22,7 @@ struct AttributeText {
     char text[kMaxAttributeLength + 1];
 };
 
-// Documents take the others for paths.
+// Documents treat other names as paths.
 bool IsElementName(std::string_view name) { return !name.empty() && name.find('/') == name.npos; }
 
 } // namespace
@@ -124,7 +124,7 @@ void XmlSerializer::ReadValue(ParamValueType type, std::string_view name, std::s
     if (!FloatsFromString(type, attribute.text, values) && *attribute.text) Reject(name);
 }
 
-// --- Packed
+// --- Compressed
 
 bool XmlZLibSerializer::Open(std::string_view bytes) {
     constexpr uint64_t maxRatio = 1032; // no zlib stream packs better
@@ -132,11 +132,11 @@ bool XmlZLibSerializer::Open(std::string_view bytes) {
 
     Close();
     common::ByteReader reader(bytes.data(), bytes.size());
-    reader.Skip(4); // files with other letters are read all the same
+    reader.Skip(4); // the signature is not checked
     const uint64_t textSize = reader.Read<uint32_t>();
     const std::span<const uint8_t> packed = reader.ReadBytes(reader.Read<uint32_t>());
 
-    // The header may claim more than there is.
+    // The header may contain a size that is too large.
     std::string text(std::min({textSize, packed.size() * maxRatio, maxTextSize}), '\0');
     uLongf size = text.size();
     if (!reader.Ok() ||

@@ -8,7 +8,7 @@
 
 namespace kivo::render {
 
-// Its output is the XML text.
+// Writes XML as text.
 class XmlSerializer : public ISerializer {
 public:
     void BeginWrite(std::string_view rootName) override;
@@ -42,11 +42,11 @@ private:
     const utils::XmlDoc &Current() const { return path_.back(); }
 
     std::vector<utils::XmlDoc> path_{1}; // the root, and each element that has been entered
-    bool opened_ = false;                // the document was read, not begun
+    bool opened_ = false;                // the document was read, not created
     std::string text_;
 };
 
-// The same text, packed. Little-endian:
+// The same text, compressed. Little-endian:
 //
 //   offset  size
 //        0     4  "ZXML"
@@ -54,7 +54,8 @@ private:
 //        8     4  n
 //       12     n  the text as a zlib stream
 //
-// GetData is the stream alone. The text is packed once: what is written after that does not reach the output.
+// GetData returns only the stream. The text is compressed once: what is written after that does not get into the
+// output.
 class XmlZLibSerializer final : public XmlSerializer {
 public:
     bool Open(std::string_view bytes) override;
@@ -67,7 +68,7 @@ private:
     uint32_t textSize_ = 0;
 };
 
-// Null for a number that is no kind.
+// Null if there is no such kind.
 std::unique_ptr<ISerializer> CreateSerializer(SerializerKind kind);
 
 } // namespace kivo::render

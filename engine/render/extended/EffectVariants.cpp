@@ -55,7 +55,7 @@ IShaderMacro &EffectVariants::Load(std::string_view effectPath, std::string_view
 
 uint32_t EffectVariants::GetKey(const RenderGeometry &geometry) const {
     const uint32_t key = geometry.GetSkinRowCount() ? Skin : 0u;
-    if (!geometry.GetAlphaTest()) return key; // nobody asks for its alpha
+    if (!geometry.GetAlphaTest()) return key; // its alpha is not used
     const ITexture *picture = knowsSeparateAlpha_ ? geometry.GetMaterialTexture(ShaderSemantic::DiffuseMap) : nullptr;
     return key | AlphaTest | (picture && picture->HasAlphaTexture() ? SeparateAlpha : 0u);
 }
@@ -64,7 +64,7 @@ EffectVariants::Variant EffectVariants::Compile(uint32_t key) {
     macros_->SetMacro("GPU_SKIN_ENABLE", ToValue(key & Skin));
     macros_->SetMacro("ALPHA_TEST_ENABLE", ToValue(key & AlphaTest));
     if (knowsSeparateAlpha_) macros_->SetMacro(kSeparateAlpha, ToValue(key & SeparateAlpha));
-    // Every layout of instances has the place where this one has it.
+    // All instance layouts store the transform where this one does, so one variant is enough.
     const bool knowsInstances =
         macros_->SetMacro("INSTANCE_TYPE", key & Instanced ? "INSTANCE_TYPE_PRS" : "INSTANCE_TYPE_NONE");
     if (key & Instanced && !knowsInstances) return {};
@@ -89,7 +89,7 @@ bool EffectVariants::ShallWaitFor(Variant &variant) {
     return true;
 }
 
-// A variant's table is of another family than the caller's, so its values are found by their names.
+// The variant's table has another schema than the caller's, so values are copied by name.
 void EffectVariants::Fill(Variant &variant, const IParamTable &values) {
     const auto &wanted = static_cast<const ParamTable &>(values);
     auto *given = static_cast<ParamTable *>(variant.given.get());
@@ -123,7 +123,7 @@ void EffectVariants::Draw(std::span<const DrawItem> items, const IParamTable &va
         Variant *variant = Find(key | (instanced ? Instanced : 0u));
         if (!variant || ShallWaitFor(*variant)) return;
         if (std::exchange(selected, variant) != variant) {
-            Find(key | AlphaTest); // the loader thread compiles it before anybody begins to fade
+            Find(key | AlphaTest); // lets the loader thread compile it before an object starts to fade
             Fill(*variant, values);
             Select(*variant);
         }

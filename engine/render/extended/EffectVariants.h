@@ -14,39 +14,42 @@ class RenderGeometry;
 struct DrawItem;
 struct DrawTransform;
 
-// One technique for a pass that draws all kinds of geometries: shadows, outlines, depth. It is compiled, at first use,
-// for each combination of GPU_SKIN_ENABLE, ALPHA_TEST_ENABLE, SEPARATE_ALPHA_TEX and INSTANCE_TYPE, as far as the
-// effect supports them. To be destroyed before the renderer ends. Main thread.
+// One technique for a pass that draws all kinds of geometries, such as shadows, outlines or depth. It is compiled at
+// first use for each combination of GPU_SKIN_ENABLE, ALPHA_TEST_ENABLE, SEPARATE_ALPHA_TEX and INSTANCE_TYPE that the
+// effect supports. Must be destroyed before the renderer ends. Main thread only.
 class EffectVariants {
 public:
-    // No material: that would choose its technique by its own texture, not by the geometry's.
+    // Does not contain a material, because that would choose its technique by its own texture instead of the
+    // geometry's.
     struct Variant {
         TechniquePtr technique;
-        ParamTablePtr values;              // that its next draw takes
-        ParamTablePtr given;               // a copy of the table that they were last taken from
-        std::optional<uint32_t> awaitedIn; // the last frame that has done without its shaders
+        ParamTablePtr values;              // for its next draw
+        ParamTablePtr given;               // copy of the table that they were last copied from
+        std::optional<uint32_t> awaitedIn; // last frame in which its shaders were not ready
     };
 
-    // Forgets the variants so far. Those to come get the macros that it answers, which the caller may change. What
-    // can't be loaded is a null technique, as ever.
+    // Sets the effect and drops all variants. Returns the macros for new variants, which the caller may change. If the
+    // effect cannot be loaded, the technique is a null technique, as usual.
     IShaderMacro &Load(std::string_view effectPath, std::string_view techniqueName);
-    // The effect's defaults, of which users change a clone. Null before Load.
+    // The effect's default values. Clone the table to change them. Null before Load.
     const IParamTable *GetParamTable() const { return technique_ ? technique_->GetParamTable() : nullptr; }
 
-    // Null for one that does not work. Hot.
+    // Null if the variant does not work. Hot path.
     Variant *GetVariant(const RenderGeometry &geometry) { return Find(GetKey(geometry)); }
-    // Whether the frame had better do without it: see RenderMethodEffect::PatientScope. All sweeps of a frame over the
-    // same geometries get one answer, though the loader thread may finish in between. Hot.
+    // True if the frame should be drawn without this variant, because its shaders are not ready. See
+    // RenderMethodEffect::PatientScope. All passes of a frame over the same geometries get the same result, even if the
+    // loader thread finishes in between. Hot path.
     static bool ShallWaitFor(Variant &variant);
-    // Values that it has already cost a comparison, so what a caller has added stays until he sets it again.
+    // Copies the values to the variant's table. If they are the same as last time, leaves the table as it is, including
+    // values that the caller has added since.
     static void Fill(Variant &variant, const IParamTable &values);
-    // The variant's table with these values in it, for the caller to add to. Null when the variant does not work.
+    // Fills the variant's table and returns it, so that the caller can add values. Null if the variant does not work.
     IParamTable *Prepare(const RenderGeometry &geometry, const IParamTable &values);
-    // With what its table holds, and the states that the device has; nothing with a variant that does not work. In a
-    // GeometryPass, or before RenderMethodEffect::EndDraw.
+    // Draws with the values in the variant's table and the device's current states. Draws nothing if the variant does
+    // not work. Call within a GeometryPass, or call RenderMethodEffect::EndDraw afterwards.
     void Draw(const RenderGeometry &geometry, const DrawTransform &transform);
-    // The same for those items of a scene that it `takes`, with these values and at all the places of their instances,
-    // unless the frame need not wait for their variant. In a GeometryPass.
+    // Draws the items that `takes` accepts, with these values and at the positions of all their instances. Leaves out
+    // items whose variant is not ready, see ShallWaitFor. Call within a GeometryPass.
     void Draw(std::span<const DrawItem> items, const IParamTable &values, bool (*takes)(const RenderContext &));
 
 private:

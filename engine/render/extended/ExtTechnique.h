@@ -11,7 +11,8 @@ class EffectVariants;
 class SceneContext;
 struct ExtContext;
 
-// An extended technique as the registry and the render steps see it. Main thread.
+// Base class of the extended techniques, with the functions that the registry and the render steps call. Main thread
+// only.
 class ExtTechnique : public virtual IExtTechnique {
 public:
     int32_t GetKind() const final { return kind_; }
@@ -21,31 +22,33 @@ public:
     bool IsPlanarShadow() const override { return false; }
     IParamTable *GetParamTable() const final { return params_.get(); }
 
-    // At its first request, and at each later one until it succeeds.
+    // Called when the technique is first requested, and again for later requests until it succeeds.
     virtual bool Init() { return true; }
-    // When the renderer ends, initialised or not. This one undoes LoadEffect.
+    // Called when the renderer ends, also if Init was never called. This implementation undoes LoadEffect.
     virtual void Release();
-    // What has been queued so far is drawn; a frame with several views of a scene has several such ends.
+    // Called when everything queued so far has been drawn. With several views of a scene, that happens several times
+    // per frame.
     virtual void OnViewsEnd() {}
     virtual void OnFrameEnd() {}
     virtual void OnDeviceLost() {}
     virtual bool OnDeviceReset() { return true; }
 
-    // Draws the scene's objects of its kind, at its place in the forward pipeline; some have a second one behind the
-    // post-processing.
+    // Draws the scene's objects of this kind, at the technique's position in the forward pipeline. Some techniques also
+    // draw after post-processing.
     virtual void Render(SceneContext &) {}
     virtual void RenderAfterPostProcess(SceneContext &) {}
-    // An object comes with values of its own.
+    // Called for an object that has values of its own.
     virtual bool SetObjectParams(ExtContext &, const IParamTable & /*extra*/) { return true; }
-    // For a technique that keeps its objects itself.
+    // For techniques that store their objects themselves.
     virtual int32_t CountOwnObjects(const SceneContext &) const { return 0; }
 
 protected:
-    // The description is given in UTF-8.
+    // `description` is in UTF-8.
     ExtTechnique(int32_t kind, const char *name, const char *description);
     ~ExtTechnique() override;
 
-    // What most do in Init: the variants, and a clone of their defaults as the technique's table. Once until Release.
+    // What most techniques do in Init: creates variants_, and params_ as a clone of their default values. Does nothing
+    // if that is done already.
     bool LoadEffect(std::string_view effectPath, std::string_view techniqueName);
 
     device::CapsRequirement requirements_;

@@ -6,21 +6,22 @@
 
 namespace kivo::render {
 
-// Knows the extended techniques by their kinds, initialises each when it is first asked for, and takes them all
-// through the frame and the device's loss, in the order of their kinds. Main thread.
+// Finds the extended techniques by kind, and initializes each one when it is first requested. Notifies them, in the
+// order of their kinds, when views and frames end, and when the device is lost or reset. Main thread only.
 class ExtTechniqueRegistry {
 public:
     static ExtTechniqueRegistry &Instance();
 
-    // The engine's own.
+    // Registers the techniques of the engine.
     void RegisterAll();
-    // Borrowed until ReleaseAll. It takes the place of one of its kind.
+    // The technique must exist until ReleaseAll. Replaces a technique of the same kind.
     void Register(ExtTechnique &technique) { entries_[technique.GetKind()] = {&technique}; }
     void ReleaseAll();
 
-    // Null for a kind that there is not; and, with a line in the log, when it can't be initialised or is refused.
+    // Null if the kind is unknown. Also null, with a line in the log, if the technique cannot be initialized or is
+    // refused.
     ExtTechnique *GetExtTechnique(int32_t kind, CapsCheck check);
-    // Null while nobody has asked for it: it has nothing to draw then.
+    // Null if the technique was never requested, because then it has nothing to draw.
     ExtTechnique *FindInitialized(int32_t kind) const;
 
     void EndViewsAll();

@@ -15,9 +15,9 @@ using math3d::Vector3;
 
 namespace {
 
-constexpr float kEverywhere = 1e9f; // the half size of an object that has told none
+constexpr float kEverywhere = 1e9f; // half size of an object without bounds
 
-// An effect's `bool` is a whole number.
+// An effect's parameter of type `bool` is stored as an integer.
 bool ReadSwitch(const IParamTable &table, const char *name, bool absent) {
     int32_t number = absent;
     if (!table.GetBool(name, absent) && table.GetInt(name, number)) return number;
@@ -79,7 +79,7 @@ void GlowTechnique::Render(SceneContext &scene) {
 
 void GlowTechnique::OnValues(const ExtContext &record, const IParamTable &given, IParamTable &values) {
     if (!values.GetFloat("BoxRadius", boxRadius_)) boxRadius_ = 0;
-    if (!record.params) return values.CopyValuesFrom(given, true); // without what an earlier record has added
+    if (!record.params) return values.CopyValuesFrom(given, true); // drops values that an earlier record has added
     if (!values.GetTexture("MaskMap")) values.SetTexture("MaskMap", GetWhiteTexture());
     const bool usesSourceColor = ReadSwitch(given, "UseSrcColor", true);
     values.SetFloat("UseSrcColor_f", usesSourceColor);
@@ -100,7 +100,7 @@ void GlowTechnique::DrawRecord(const ExtContext &record) {
     }
 }
 
-// The stage works on the whole window, of which the view may have only a part.
+// The stage works on the whole window, but the view may cover only a part of it.
 Matrix GlowTechnique::GetBoxMatrix(const SceneContext &scene, const Viewport &area) const {
     const Viewport &window = Renderer::Instance().GetViewport();
     const auto width = float(window.width), height = float(window.height);

@@ -7,7 +7,7 @@ namespace kivo::render {
 
 struct Viewport;
 
-// Draws objects into the post-process target "GlowTarget1", which the stage "glow" lets spill over their edges.
+// Draws objects into the post-process target "GlowTarget1". The stage "glow" spreads them beyond their edges.
 class GlowTechnique : public VariantTechnique {
 public:
     static GlowTechnique &Instance();
@@ -15,8 +15,8 @@ public:
     bool Init() override;
     void Render(SceneContext &scene) override;
     bool SetObjectParams(ExtContext &record, const IParamTable &extra) override;
-    // Tells the stage where there is something to do: from the cube between -1 and 1 into clip space. The identity
-    // stands for nothing.
+    // Tells the stage which part of the picture to work on. The matrix transforms the cube from -1 to 1 to clip space.
+    // The identity matrix means that there is nothing to do.
     void SetBoxMatrix(const math3d::Matrix &box) const;
 
 protected:
@@ -33,12 +33,12 @@ private:
 
     const char *const targetName_;
     const char *const stageId_;
-    // While it draws.
+    // Used only while drawing.
     float boxRadius_ = 0;
-    math3d::Vector3 low_, high_; // round the objects so far
+    math3d::Vector3 low_, high_; // bounds of the objects drawn so far
 };
 
-// The same with "HaloTarget1" and the stage "halo".
+// Does the same with "HaloTarget1" and the stage "halo".
 class HaloTechnique final : public GlowTechnique {
 public:
     static HaloTechnique &Instance();

@@ -6,7 +6,7 @@ namespace kivo::render {
 
 class IParamTable;
 
-// The kinds of extended techniques. Scripts and files know the numbers.
+// The kinds of extended techniques. Scripts and files use these values.
 namespace ext {
 enum Kind : int32_t {
     Glow = 1,
@@ -25,10 +25,11 @@ enum Kind : int32_t {
 };
 } // namespace ext
 
-// What becomes of a request for a technique that asks more than the device can do.
+// What to do if a technique requires more than the device can do.
 enum class CapsCheck : int32_t { None, Refuse, Allow };
 
-// A way of drawing objects once more, beside their materials: an outline, a glow. One object a kind, the renderer's.
+// An additional way to draw objects, besides their materials, such as an outline or a glow. The renderer owns one
+// object of each kind.
 class IExtTechnique {
 public:
     virtual int32_t GetKind() const = 0;
@@ -36,7 +37,7 @@ public:
     virtual const char *GetDescription() const = 0; // "bloom"; in GBK
     virtual bool CheckDeviceCaps() const = 0;
     virtual bool IsPlanarShadow() const = 0;
-    // The values that its objects begin with; null when it has none.
+    // The default values for its objects. Null if it has none.
     virtual IParamTable *GetParamTable() const = 0;
 
 protected:

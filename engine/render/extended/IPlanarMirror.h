@@ -9,41 +9,41 @@ namespace kivo::render {
 class ISceneContext;
 class ITexture;
 
-// Draws what is offered to its scene context as a plane reflects it, into a texture that lies over the viewer's
-// picture. Its owner registers and enables it, and in each frame sets the plane and offers the objects. It may outlive
-// the renderer, and has no texture then. Main thread.
+// Draws the objects of its scene context as they are reflected by a plane, into a texture that covers the viewer's
+// picture. The owner registers and enables the mirror, and in each frame sets the plane and adds the objects. The
+// mirror may outlive the renderer, but then has no texture. Main thread only.
 class IPlanarMirror {
 public:
     using Four = std::array<float, 4>;
 
     virtual ~IPlanarMirror() = default;
 
-    // 0, 1 or 2, for a quarter, half or all of the window's size; others are ignored. The texture is another
-    // afterwards.
+    // 0, 1 or 2, for a quarter, half or all of the window's size. Other values are ignored. Creates a new texture.
     virtual void SetQuality(int32_t level) = 0;
     virtual int32_t GetQuality() const = 0;
-    // Makes the texture, which a new mirror has, or gives it up.
+    // Creates or releases the texture. A new mirror has one.
     virtual bool EnableTarget(bool on) = 0;
     virtual ITexture *GetReflectionTexture() const = 0;
 
-    // --- A frame
+    // --- Each frame
 
-    // It is emptied after each. With an environment the picture has that background, else a black one.
+    // Add the objects to reflect here. It is emptied after each frame. If it has an environment, the picture has that
+    // background, otherwise a black one.
     virtual ISceneContext &GetSceneContext() = 0;
-    // The plane's normal has the length 1, and the matrices are the viewer's. What lies behind the plane, as he sees
-    // it, is cut off.
+    // The plane's normal must be a unit vector. The matrices are the viewer's. Objects behind the plane, as seen by the
+    // viewer, are cut off.
     virtual void SetPlane(const math3d::Plane &plane, const math3d::Matrix &view, const math3d::Matrix &projection) = 0;
     virtual const math3d::Matrix &GetReflectionMatrix() const = 0;
-    // From the world to the texture, once it is divided by w.
+    // Transforms world space to texture coordinates, after a division by w.
     virtual const math3d::Matrix &GetTextureMatrix() const = 0;
-    // It is drawn before the main view while it is both.
+    // The mirror is drawn before the main view while it is both registered and enabled.
     virtual void SetRegistered(bool on) = 0;
     virtual void SetEnabled(bool on) = 0;
     virtual bool IsEnabled() const = 0;
 
-    // --- Kept for its owner; nothing draws a background
+    // --- Only stored for the owner: no code draws a background
 
-    // The empty name, or none, is no texture; the getter answers null for that.
+    // A null or empty name removes the texture. The getter then returns null.
     virtual void SetBackgroundTexture(const char *name) = 0;
     virtual const char *GetBackgroundTextureName() const = 0;
     virtual void SetBackgroundProp(const Four &values) = 0;

@@ -8,17 +8,19 @@ namespace kivo::render {
 class IRenderContext;
 class ISceneContext;
 
-// What the kinds ext::SimpleWater and ext::AdvancedWater also are. A surface lies at y = 0 of its render context, faces
-// upwards, and has vertices with a position and a colour; the simple kind also wants texture coordinates. Main thread.
+// Additional interface of the kinds ext::SimpleWater and ext::AdvancedWater. A surface lies at y = 0 of its render
+// context and faces up. Its vertices have a position and a color, and for the simple kind also texture coordinates.
+// Main thread only.
 class IWaterTechnique : public virtual IExtTechnique {
 public:
-    // The caller's, who gives it geometry and place; the simple kind shows its texture 0.
+    // Creates the render context of a surface. The caller owns it, and sets its geometry and transform. The simple kind
+    // shows its texture 0.
     virtual std::unique_ptr<IRenderContext> CreateWaterMaterial() = 0;
-    // In each frame, before the surface is offered to the scene, which has its camera by then.
+    // Call in each frame, before adding the surface to the scene. The scene must have its camera by then.
     virtual void PrepareDraw(IRenderContext &water, ISceneContext &scene) = 0;
 
-    // They take what the scene's water is to mirror, and what is to be seen through it, anew in each frame. Null for a
-    // scene that has never had water, and from the simple kind.
+    // Add to these contexts, in each frame, what the scene's water reflects, and what is visible through it. Null if
+    // the scene has never had water, and for the simple kind.
     virtual ISceneContext *GetReflectionContext(const ISceneContext &scene) = 0;
     virtual ISceneContext *GetRefractionContext(const ISceneContext &scene) = 0;
 };

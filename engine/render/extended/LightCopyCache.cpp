@@ -7,7 +7,7 @@ namespace kivo::render {
 
 struct LightCopyCache::UsageCopy {
     LightUsage usage;
-    std::vector<std::shared_ptr<LightBase>> lights; // that it lists
+    std::vector<std::shared_ptr<LightBase>> lights; // the lights in `usage`
 };
 
 LightCopyCache &LightCopyCache::Instance() {
@@ -39,7 +39,7 @@ std::shared_ptr<LightUsage> LightCopyCache::CopyLightUsage(const ILightUsage *so
     return {copy, &copy->usage};
 }
 
-// Copies end outside the maps, for they come back here as they do.
+// Take the copy out of the map before it is destroyed, because its destructor calls Forget again.
 void LightCopyCache::Forget(const ILightBase &source) { const auto leaving = lights_.extract(&source); }
 
 void LightCopyCache::Forget(const ILightUsage &source) { const auto leaving = usages_.extract(&source); }

@@ -10,18 +10,18 @@ class ILightUsage;
 class LightBase;
 class LightUsage;
 
-// The lights of copied render contexts and scenes: one copy for each source, brought up to date whenever it is asked
-// for. Who has a copy may keep it after its source's end. Main thread.
+// Copies of lights, for copied render contexts and scenes. There is one copy per source, which is updated each time it
+// is requested. A copy may outlive its source. Main thread only.
 class LightCopyCache {
 public:
     static LightCopyCache &Instance();
 
-    // Both give null for null. A light's copy has its id and shares its shadow map.
+    // Both return null if the source is null. The copy of a light has the same id and shares the shadow map.
     std::shared_ptr<LightBase> CopyLight(const ILightBase *source);
-    // Of its first 20 lights. An uncached one is always new, and the caller's alone.
+    // Copies only the first 20 lights. An uncached copy is always new, and only the caller uses it.
     std::shared_ptr<LightUsage> CopyLightUsage(const ILightUsage *source, bool uncached);
 
-    // It is ending: another at its address will get another copy.
+    // Call when the source is destroyed, so that another object at the same address gets a new copy.
     void Forget(const ILightBase &source);
     void Forget(const ILightUsage &source);
     void Clear();

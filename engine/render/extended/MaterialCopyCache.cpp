@@ -7,7 +7,7 @@ namespace kivo::render {
 
 namespace {
 
-constexpr int kFactLevel = 30; // of the log
+constexpr int kFactLevel = 30; // log level
 
 void Refresh(Material &copy, const Material &source) {
     if (copy.GetTechnique() != source.GetTechnique()) copy.CopyAll(source);
@@ -27,7 +27,7 @@ MaterialCopyCache &MaterialCopyCache::Instance() {
 IMaterial *MaterialCopyCache::GetCopy(IMaterial *source) {
     if (!source) return nullptr;
     std::unique_lock lock(lock_);
-    Copy &copy = copies_[source]; // the caller holds the source, so nobody takes this entry away
+    Copy &copy = copies_[source]; // the caller keeps the source alive, so this entry stays
     lock.unlock();
     const bool isChanged = source->TakeChanged();
     if (copy && !isChanged) return copy.get();

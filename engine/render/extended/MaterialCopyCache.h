@@ -6,24 +6,24 @@
 
 namespace kivo::render {
 
-// The materials of copied render contexts: one copy for each source, brought up to date whenever it is asked for. Main
-// thread, but for MarkForClear.
+// Copies of materials, for copied render contexts. There is one copy per source, which is updated each time it is
+// requested. Main thread only, except MarkForClear.
 class MaterialCopyCache {
 public:
     static MaterialCopyCache &Instance();
 
-    // Null for null. It is the cache's for as long as the source lives.
+    // Null if the source is null. The cache owns the copy, and keeps it as long as the source exists.
     IMaterial *GetCopy(IMaterial *source);
-    // The source is ending, on any thread: another at its address will get another copy.
+    // Call when the source is destroyed, on any thread, so that another material at the same address gets a new copy.
     void MarkForClear(const IMaterial &source);
-    // Lets go of the copies of those, if there are any, with a line in the log. After each frame.
+    // Releases the copies of destroyed sources, and logs their number. Call after each frame.
     void PurgeMarked();
     void Clear();
 
 private:
     using Copy = common::Held<Material>;
 
-    std::mutex lock_; // for the next two; no material is made or released under it
+    std::mutex lock_; // guards the next two; not held while materials are created or released
     std::unordered_map<const IMaterial *, Copy> copies_;
     std::vector<Copy> marked_;
     int32_t updates_ = 0; // since the last purge

@@ -20,7 +20,7 @@ MaterialTechnique::MaterialTechnique(int32_t kind, const char *name, const char 
 
 MaterialTechnique::~MaterialTechnique() = default;
 
-// That effect draws nothing here; it gives objects and scripts a table to hold.
+// The effect is not drawn. It only provides a parameter table for objects and scripts.
 bool MaterialTechnique::Init() {
     if (!context_) context_ = std::make_unique<RenderContext>();
     return LoadEffect("common/pipeline/color_grading.fx", "TShader");
@@ -38,7 +38,7 @@ void MaterialTechnique::Draw(const ExtContext &record, SceneContext &scene, cons
     context.SetWorldMatrix(record.world);
     context.SetCamera(camera);
     context.SetLightUsage(&scene.GetLightUsage(0), nullptr);
-    // A shader for instances knows no other place than an instance's.
+    // A shader for instances reads the transform only from an instance, so draw the object as one.
     const InstanceRecord instance{record.world};
     if ((context.GetTechnique() != before || context.HasInstances()) && !context.SetInstances({&instance, 1}))
         context.SetInstances({});
@@ -73,7 +73,7 @@ void BloomTechnique::DrawRecords(SceneContext &scene) {
         if (!table || (*table)["bloom_switch"].GetType() != ParamValueType::Float) continue;
         if (table != switched) {
             if (switched) switched->DetachValue(bloomSwitch_.get());
-            (switched = table)->AttachValue(bloomSwitch_); // over all that a script has set
+            (switched = table)->AttachValue(bloomSwitch_); // overrides what a script has set
         }
         Draw(*record, scene);
     }
@@ -125,7 +125,7 @@ void ReflectTechnique::Render(SceneContext &scene) {
     const ICameraBase *viewer = scene.GetCamera();
     if (records.empty() || !viewer || !params_) return;
     count_ += records.size();
-    g_frameParams.reflectionMap = nullptr; // nobody may read what is being drawn
+    g_frameParams.reflectionMap = nullptr; // must not be read while it is drawn
     const SideTarget side;
     if (!BindTarget()) return;
 
@@ -140,7 +140,7 @@ void ReflectTechnique::Render(SceneContext &scene) {
     EndDraws();
 }
 
-// Only now: a frame's other views have no objects, and must not take the picture away.
+// Sets the map only now, because the frame's other views may have no objects, and must not remove the picture.
 void ReflectTechnique::OnFrameEnd() {
     if (!params_) return;
     g_frameParams.reflectionMap = std::exchange(count_, 0) && target_ ? target_->GetTexture() : nullptr;

@@ -8,7 +8,8 @@ namespace kivo::render {
 
 class RenderContext;
 
-// The base of the two techniques that draw records with the records' own materials, under the scene's first light set.
+// Base class of the two techniques that draw records with the records' own materials, lit by the scene's first light
+// set.
 class MaterialTechnique : public ExtTechnique {
 public:
     bool Init() override;
@@ -18,17 +19,17 @@ protected:
     MaterialTechnique(int32_t kind, const char *name, const char *description);
     ~MaterialTechnique() override;
 
-    // The record has a material; no camera is the scene's. Hot.
+    // The record must have a material. A null camera means the scene's. Hot path.
     void Draw(const ExtContext &record, SceneContext &scene, const ICameraBase *camera = nullptr);
-    // After the last: lets go of its material.
+    // Call after the last Draw, to release its material.
     void EndDraws();
 
 private:
     std::unique_ptr<RenderContext> context_;
 };
 
-// Draws objects into the post-process target "BloomTarget", with their materials' "bloom_switch" at 1. Materials that
-// lack it are left out.
+// Draws objects into the post-process target "BloomTarget", with "bloom_switch" set to 1 in their materials. Leaves out
+// materials without that parameter.
 class BloomTechnique final : public MaterialTechnique {
 public:
     static BloomTechnique &Instance();
@@ -44,8 +45,8 @@ private:
         std::make_shared<RuntimeParamValue>("bloom_switch", ParamValueType::Float, 1);
 };
 
-// Draws objects upside down, each about the height of its own origin, into a texture of a quarter of the window's size.
-// Materials get that as SceneReflectMap in the next frame, and the last height as SceneReflectHeight.
+// Draws objects mirrored at the height of their own origin, into a texture of a quarter of the window's size. In the
+// next frame materials get this texture as SceneReflectMap, and the height of the last object as SceneReflectHeight.
 class ReflectTechnique final : public MaterialTechnique {
 public:
     static ReflectTechnique &Instance();
@@ -64,7 +65,7 @@ private:
 
     CameraBase camera_;
     OwnedTarget target_;
-    size_t count_ = 0; // of this frame's objects; 0 while the target is new
+    size_t count_ = 0; // objects in this frame; 0 while the target is new
     float height_ = 0;
 };
 

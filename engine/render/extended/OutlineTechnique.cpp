@@ -17,7 +17,7 @@ namespace {
 constexpr const char *kEffect = "common/outline.fx";
 constexpr uint8_t kMark = 1;
 
-// By "Type".
+// Indexed by the parameter "Type".
 constexpr DepthDesc kDepths[] = {{false, fx::CmpLess, false}, {true, fx::CmpLess, true}, {true, fx::CmpAlways, true}};
 constexpr math3d::Vector2 kShifts[] = {{1, 1}, {-1, 1}, {0, -1}};
 
@@ -52,7 +52,7 @@ void OutlineTechnique::RenderObjects(const SceneContext &scene, RecordPass pass)
         DrawRecords(records, pass);
     };
     const fx::States *noDepth = StatesCache::Instance().GetDepthStates(kDepths[0]).get();
-    // Also where the depth test fails, as it does on the object's own pixels.
+    // Mark pixels even if the depth test fails, as it does on the object's own pixels.
     const fx::States *marking =
         GetStencilStates({.writeMask = kMark, .passOp = fx::StencilReplace, .depthFailOp = fx::StencilReplace});
     const fx::States *outside = GetStencilStates({.readMask = kMark, .func = fx::CmpNotEqual});
@@ -65,7 +65,7 @@ void OutlineTechnique::OnValues(const ExtContext &, const IParamTable &given, IP
     if (sweep_ == Sweep::Unmark) return;
     int32_t type = 0;
     given.GetInt("Type", type);
-    // Another type keeps what the object before it had.
+    // For an unknown type, keep the depth states of the previous object.
     const fx::States *depth =
         size_t(type) < std::size(kDepths) ? StatesCache::Instance().GetDepthStates(kDepths[type]).get() : states_.depth;
     if (std::exchange(states_.depth, depth) != depth) RenderMethodEffect::Instance().SetPassStates(states_);
@@ -75,7 +75,7 @@ void OutlineTechnique::OnValues(const ExtContext &, const IParamTable &given, IP
     values.SetFloat("FrameTime", common::ToShaderTime(g_frameParams.runningTime / 1000));
 }
 
-// The rim fades with its object.
+// Lets the rim fade together with its object.
 void OutlineTechnique::OnMaterial(const ExtContext &record, IParamTable &) {
     if (sweep_ != Sweep::Rim) return;
     constexpr BlendDesc kFading{

@@ -5,9 +5,9 @@
 
 namespace kivo::render {
 
-// A rim round objects: marks their pixels with stencil bit 1, draws three shifted copies wherever nothing is marked,
-// and takes the marks away. "Width" is in pixels; "OffsetZ" moves the rim in depth; "Type" 0 lays it over everything,
-// 1 lets nearer things hide it, and 2 is 0 but writes its depth.
+// Draws a rim around objects. First marks their pixels with stencil bit 1, then draws three shifted copies where
+// nothing is marked, then removes the marks. "Width" is in pixels. "OffsetZ" moves the rim in depth. "Type" 0 draws it
+// over everything. With 1, closer objects hide it. 2 is like 0, but writes the rim's depth.
 class OutlineTechnique final : public VariantTechnique {
 public:
     static OutlineTechnique &Instance();
@@ -26,15 +26,16 @@ private:
     void OnMaterial(const ExtContext &record, IParamTable &values) override;
     void DrawRecord(const ExtContext &record) override;
 
-    // While it draws.
+    // Used only while drawing.
     Sweep sweep_ = Sweep::Mark;
     PassStates states_;
     const ICameraBase *camera_ = nullptr;
-    math3d::Vector2 pixel_; // its size in clip space
+    math3d::Vector2 pixel_; // size of a pixel in clip space
     float width_ = 0, offsetZ_ = 0;
 };
 
-// Draws objects flat into the post-process target "outline", of which the stage "smooth_outline" makes a soft rim.
+// Draws the silhouettes of objects into the post-process target "outline". The stage "smooth_outline" turns them into a
+// soft rim.
 class SmoothOutline final : public VariantTechnique {
 public:
     static SmoothOutline &Instance();

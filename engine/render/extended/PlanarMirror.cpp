@@ -31,8 +31,9 @@ Column Apply(const Matrix &matrix, const Column &column) {
     return result;
 }
 
-// The camera's projection with the plane as its near plane, which cuts off what lies on the camera's side of it and
-// needs nothing of the shaders. The far plane tilts to go through the frustum's farthest corner.
+// Returns the camera's projection with `plane` as its near plane. That cuts off everything on the camera's side of the
+// plane, without support from the shaders. The far plane is tilted so that it goes through the frustum's farthest
+// corner.
 Matrix ClipToPlane(const CameraBase &camera, const Plane &plane) {
     Matrix projection = camera.GetProjectionMatrix();
     const auto &[normal, distance] = plane;
@@ -46,7 +47,7 @@ Matrix ClipToPlane(const CameraBase &camera, const Plane &plane) {
     return projection;
 }
 
-// The layers from the background to the transparent ones, with their winding turned round.
+// Draws the layers from the background to the transparent ones, with reversed winding.
 class ReflectionRenderStep final : public RenderStep {
 public:
     void Render(const StepView &view) const override {
@@ -80,7 +81,7 @@ void PlanarMirror::SetBackgroundTexture(const char *name) {
     background_ = name && *name ? Renderer::Instance().CreateTexture(name) : nullptr;
 }
 
-// --- Its target
+// --- Target
 
 void PlanarMirror::CreateTarget() {
     if (target_ || !device::KivoDevice::Current()) return;
@@ -94,13 +95,13 @@ void PlanarMirror::CreateTarget() {
                                        .height = uint32_t(size.height),
                                        .colorFormat = image::PF_A8R8G8B8,
                                        .depthFormat = image::PF_D24S8,
-                                       .samples = uint32_t(mode.multiSample)}; // edges as smooth as in the window
+                                       .samples = uint32_t(mode.multiSample)}; // same antialiasing as in the window
     target_ = Own(RenderTargetMgr::Instance().CreateSurfaceTarget("mirror_reflect", surface));
     if (target_) target_->SetClearColor(0xff000000);
 }
 
 void PlanarMirror::DropTarget() {
-    texture_ = nullptr; // first, for it goes with its target
+    texture_ = nullptr; // first, so that it is freed with its target
     target_.reset();
 }
 
@@ -116,7 +117,7 @@ void PlanarMirror::SetQuality(int32_t level) {
     CreateTarget();
 }
 
-// --- A frame
+// --- Each frame
 
 void PlanarMirror::SetPlane(const Plane &plane, const Matrix &view, const Matrix &projection) {
     plane_ = plane;
@@ -133,7 +134,7 @@ bool PlanarMirror::RenderMirror() {
         return false;
     }
     SetOpaqueStates();
-    target_->RequestClear(); // each view has a picture of its own
+    target_->RequestClear(); // each view needs a new picture
     target_->ClearOnce(scene_.GetEnvironment() ? &scene_.GetEnvironment()->background : nullptr);
     CameraBase clipping = camera_;
     clipping.SetProjectionMatrix(ClipToPlane(camera_, plane_));

@@ -7,7 +7,8 @@
 
 namespace kivo::render {
 
-// From the world into a texture that was drawn with these matrices. The one place here that knows which way is up.
+// Returns the transform from world space to texture coordinates, for a texture that was drawn with these matrices. No
+// other code here needs to know whether the texture's first row is at the top or at the bottom.
 math3d::Matrix MakeTextureProjection(const math3d::Matrix &view, const math3d::Matrix &projection);
 
 class PlanarMirror final : public IPlanarMirror {
@@ -35,7 +36,8 @@ public:
     void SetBackgroundMovement(const Four &values) override { backgroundMovement_ = values; }
     const Four &GetBackgroundMovement() const override { return backgroundMovement_; }
 
-    // Draws its scene context now, and leaves its target bound. False, with an error in the log, when it has none.
+    // Draws the scene context immediately, and leaves the target bound. Logs an error and returns false if there is no
+    // target.
     bool RenderMirror();
 
 private:
@@ -47,7 +49,7 @@ private:
     math3d::Plane plane_ = {{0, 1, 0}};
     math3d::Matrix reflection_ = math3d::kIdentity, textureMatrix_ = reflection_;
     OwnedTarget target_;
-    TexturePtr texture_; // what it has drawn
+    TexturePtr texture_; // the reflection
     int32_t quality_ = 1;
     bool enabled_ = false;
 

@@ -23,7 +23,8 @@ void PlanarMirrorList::OnDestroyed(PlanarMirror &mirror) {
     std::erase(all_, &mirror);
 }
 
-// Once for what has been queued together: the second step of one view finds the mirrors emptied.
+// Draws only once for all steps that were queued together, because a second step of the same view would find the
+// mirrors empty.
 void PlanarMirrorList::RenderAll() {
     if (registered_.empty() || std::exchange(drawnRun_, g_runNumber) == g_runNumber) return;
     const DeviceEvent event(u"Mirror");

@@ -7,19 +7,19 @@ namespace kivo::render {
 
 class PlanarMirror;
 
-// All planar mirrors, as the renderer takes them through its life and its frames. Main thread.
+// The list of all planar mirrors, through which the renderer draws and releases them. Main thread only.
 class PlanarMirrorList {
 public:
     static PlanarMirrorList &Instance();
 
-    // Before a view: draws those that are registered and enabled.
+    // Call before a view. Draws the mirrors that are registered and enabled.
     void RenderAll();
-    // Empties all, so that none draws for a later view what it was offered for this one.
+    // Empties all mirrors, so that no later view shows the objects of this one.
     void EndViews();
-    // Takes their textures away.
+    // Releases the textures of all mirrors.
     void Prerelease();
 
-    // --- For the mirrors
+    // --- Called by the mirrors
 
     void OnCreated(PlanarMirror &mirror) { all_.push_back(&mirror); }
     void SetRegistered(PlanarMirror &mirror, bool on);

@@ -36,8 +36,9 @@ void ShadowOnPlaneTechnique::Release() {
     ExtTechnique::Release();
 }
 
-// No depth test says "equal, within a tolerance", and other triangles in the ground's plane are never equal to the
-// bit. So one sweep marks where a shadow is not behind the scene, and the next darkens where it is not before it.
+// A shadow is visible where its depth equals the ground's. But triangles in the same plane never have exactly the same
+// depth, and no depth test has a tolerance. So one pass marks where the shadow is not behind the scene, and the next
+// darkens where it is not in front of it.
 void ShadowOnPlaneTechnique::Render(SceneContext &scene) {
     const std::span<ExtContext *const> records = scene.GetExtItems(GetKind());
     if (records.empty() || !params_) return;
@@ -86,7 +87,7 @@ ShadowOnPlaneShaderTechnique &ShadowOnPlaneShaderTechnique::Instance() {
     return technique;
 }
 
-// The second bit tells its own marks from the models', which have to stay.
+// Sets two bits, to tell these marks from those of the models, which have to stay.
 void ShadowOnPlaneShaderTechnique::RenderObjects(const SceneContext &scene, RecordPass pass) {
     const Records records = FindRecords(scene, pass);
     if (records.empty()) return;

@@ -5,9 +5,9 @@
 
 namespace kivo::render {
 
-// Both darken a pixel once, however many shadows lie on it, by the "Alpha" of the first.
+// Both techniques darken a pixel only once, however many shadows cover it. The "Alpha" of the first shadow counts.
 
-// For geometry that is flat already: darkens where its depth is that of the scene.
+// For geometry that is already flat. Darkens the pixels where it has the same depth as the scene.
 class ShadowOnPlaneTechnique final : public ExtTechnique {
 public:
     static ShadowOnPlaneTechnique &Instance();
@@ -22,11 +22,11 @@ private:
 
     void DrawRecords(std::span<ExtContext *const> records, bool withAlpha);
 
-    TechniquePtr technique_; // from the first draw on
+    TechniquePtr technique_; // created for the first draw
 };
 
-// Its effect flattens objects onto the height "plane_height", along "LightDir". It spares pixels with stencil bit 64,
-// which models set that receive no shadows.
+// The effect projects objects onto a plane at the height "plane_height", along "LightDir". It leaves out pixels with
+// stencil bit 64, which is set by models that do not receive shadows.
 class ShadowOnPlaneShaderTechnique final : public VariantTechnique {
 public:
     static ShadowOnPlaneShaderTechnique &Instance();

@@ -10,7 +10,7 @@ namespace {
 
 constexpr TextureSize kRefractionSize{512, 512};
 
-// All layers.
+// Draws all layers.
 class RefractionRenderStep final : public RenderStep {
 public:
     void Render(const StepView &view) const override {
@@ -53,7 +53,7 @@ void SceneWater::EndViews() {
     count_ = 0;
     for (SceneContext *context : {&mirror_.GetSceneContext(), &refraction_}) {
         if (!context->IsEmpty()) context->Reset();
-        context->SetEnvironment(nullptr); // it was the scene's
+        context->SetEnvironment(nullptr); // it belongs to the scene
     }
 }
 

@@ -4,21 +4,21 @@
 
 namespace kivo::render {
 
-// What the advanced water keeps for one scene: one level, with its reflection and its refraction. Main thread.
+// The advanced water of one scene: a single water level, with its reflection and refraction. Main thread only.
 class SceneWater {
 public:
     explicit SceneWater(const SceneContext &scene);
 
-    // Null after its end.
+    // Null after the scene is destroyed.
     const SceneContext *GetScene() const { return *scene_; }
-    // Counts a surface at that height for this frame. The level stays for as long as some surface lies on it.
+    // Counts a surface for this frame. The water level does not change as long as any surface is at its height.
     void AddSurface(float height, const ICameraBase &viewer, bool refracts);
     int32_t GetCount() const { return count_; }
     float GetHeight() const { return height_; }
 
     PlanarMirror &GetMirror() { return mirror_; }
     SceneContext &GetRefractionContext() { return refraction_; }
-    // Null until it has been asked to refract.
+    // Null until a surface with `refracts` was added.
     ITexture *GetRefractionTexture() const { return refractionTarget_ ? refractionTarget_->GetTexture() : nullptr; }
     const math3d::Matrix &GetRefractionMatrix() const { return refractionMatrix_; }
 
@@ -29,7 +29,7 @@ public:
 private:
     const SceneContext::Handle scene_;
     PlanarMirror mirror_;
-    CameraBase viewer_; // a copy: the scene's may go before the frame is drawn
+    CameraBase viewer_; // a copy, because the scene's camera may be gone when the frame is drawn
     SceneContext refraction_;
     OwnedTarget refractionTarget_;
     math3d::Matrix refractionMatrix_;

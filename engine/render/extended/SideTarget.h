@@ -8,20 +8,21 @@ namespace kivo::render {
 class RenderTarget;
 struct PipelineTargetDesc;
 
-// For a pass that leaves the view's target for another: at its end the view's is bound again, with its viewport.
+// For a pass that draws to another target than the view's. The destructor binds the view's target and viewport again.
 class [[nodiscard]] SideTarget {
 public:
-    // The post-process target of that name; null while no stage reads it.
+    // Returns the post-process target of that name. Null if no stage reads it.
     static PipelineTargetDesc *FindInUse(std::string_view name);
 
     SideTarget();
     ~SideTarget();
     SideTarget(const SideTarget &) = delete;
 
-    // Binds a post-process target, clears its colours to 0, and takes the part of it that the view has of the window.
-    // With `sceneDepth` it gets the view's samples, and its depth so far, if it has that size.
+    // Binds a post-process target, clears its colors to 0, and sets the viewport to the part that the view has in the
+    // window. With `sceneDepth` the target gets the view's multisampling, and its current depth if both have the same
+    // size.
     bool BindMask(PipelineTargetDesc &mask, bool sceneDepth) const;
-    // The view's, in the window's pixels.
+    // The view's viewport, in pixels of the window.
     const Viewport &GetViewport() const { return viewport_; }
 
 private:

@@ -5,14 +5,14 @@
 
 namespace kivo::render {
 
-// The states that several extended techniques have in common.
+// Render states that several extended techniques use.
 
-// Over pixels that the scene has drawn already, with other vertex code or other samples: tests depth with a little
-// room, and writes none.
+// For drawing objects once more over their own pixels, when vertex code or sample count may differ. Tests depth with a
+// small tolerance, and does not write it.
 PassStates GetOverlayStates();
-// Front and back alike.
+// Uses `face` for front and back faces.
 const fx::States *GetStencilStates(StencilDesc::Face face);
-// Only takes these bits out of the stencil buffer, wherever a geometry lies and bit 1 is set.
+// Clears these bits of the stencil buffer where the geometry covers pixels with bit 1, and draws nothing.
 PassStates GetUnmarkStates(uint8_t bits);
 const fx::States *GetNoColorStates();
 const fx::States *GetBothFacesStates();

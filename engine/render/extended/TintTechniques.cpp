@@ -19,7 +19,7 @@ void XRayTechnique::Render(SceneContext &scene) {
 }
 
 void XRayTechnique::OnMaterial(const ExtContext &record, IParamTable &values) {
-    if (!record.params) return values.CopyValuesFrom(*params_, true); // without what an earlier record has added
+    if (!record.params) return values.CopyValuesFrom(*params_, true); // drops values that an earlier record has added
     TakeDiffuseMap(*record.geometry, values);
 }
 
@@ -35,10 +35,10 @@ void EmphasizeTechnique::RenderObjects(const SceneContext &scene, RecordPass pas
     DrawRecords(records, pass);
 }
 
-// 255 stands for a blended material, of which nothing is cut out.
+// 255 means a blended material, of which no pixels are cut out.
 void EmphasizeTechnique::OnMaterial(const ExtContext &record, IParamTable &values) {
     const uint8_t reference = record.geometry->GetAlphaTest();
-    if (!reference) return; // its variant cuts nothing out
+    if (!reference) return; // its variant has no alpha test
     if (record.params) values.SetFloat("alpha_threshold", reference == 255 ? 0 : reference / 255.f);
 }
 

@@ -4,7 +4,8 @@
 
 namespace kivo::render {
 
-// Shows objects where something hides them. It is drawn before they are, so that they do not hide themselves.
+// Shows objects where something hides them. Drawn before the objects themselves, so that they do not count as hidden by
+// their own pixels.
 class XRayTechnique final : public VariantTechnique {
 public:
     static XRayTechnique &Instance();
@@ -17,7 +18,7 @@ private:
     void OnMaterial(const ExtContext &record, IParamTable &values) override;
 };
 
-// Lays a colour over objects, most of it at their rims.
+// Tints objects with a color, most strongly at their rims.
 class EmphasizeTechnique final : public VariantTechnique {
 public:
     static EmphasizeTechnique &Instance();

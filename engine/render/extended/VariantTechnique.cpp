@@ -12,8 +12,8 @@ static bool BelongsTo(const ExtContext &record, RecordPass pass) {
     return pass == RecordPass::All || record.visible == (pass == RecordPass::Scene);
 }
 
-// Each object's geometry and table lie with that object. What a record points to is fetched a few draws early, step
-// by step.
+// Geometries and parameter tables are scattered in memory, because they belong to the objects. Prefetches them a few
+// draws ahead, one pointer at a time.
 static void FetchAhead(std::span<ExtContext *const> coming) {
     constexpr size_t kStep = 3;
     if (coming.size() <= 3 * kStep) return;

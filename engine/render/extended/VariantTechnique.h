@@ -7,10 +7,11 @@ namespace kivo::render {
 
 class RenderGeometry;
 
-// Which of a kind's records a run draws.
+// Which records of a kind to draw.
 enum class RecordPass { All, Scene, AfterPostProcess };
 
-// The base of the techniques that draw their records with variants of one effect: the loop, and its hooks.
+// Base class of the techniques that draw their records with variants of one effect. Contains the loop, and hooks for
+// it.
 class VariantTechnique : public ExtTechnique {
 public:
     bool Init() override { return LoadEffect(effectPath_, techniqueName_); }
@@ -22,22 +23,24 @@ protected:
                      const char *techniqueName)
         : ExtTechnique(kind, name, description), effectPath_(effectPath), techniqueName_(techniqueName) {}
 
-    // All of its kind; none unless one of them belongs to the pass, and none without a camera or before Init.
+    // Returns all records of this kind. Empty if none of them belongs to the pass, if there is no camera, and before
+    // Init.
     Records FindRecords(const SceneContext &scene, RecordPass pass = RecordPass::All) const;
-    // In their order, inside a GeometryPass. A record's values are its own table's, or else the technique's. Hot.
+    // Draws the records in order. Call within a GeometryPass. A record without a parameter table uses the technique's.
+    // Hot path.
     void DrawRecords(Records records, RecordPass pass = RecordPass::All);
 
-    // --- Hooks. What they add to `values` stays for as long as the records bring nothing else
+    // --- Hooks. What they add to `values` stays until a record has other values
 
-    // When a record's values, `given`, differ from those of the one before it.
+    // Called if the record's values, `given`, differ from those of the record before it.
     virtual void OnValues(const ExtContext &, const IParamTable & /*given*/, IParamTable & /*values*/) {}
-    // Then, and when its material does, whose alpha each technique gets as AlphaMtl.
+    // Called after OnValues, and also if only the material differs. Afterwards the material's alpha is set as AlphaMtl.
     virtual void OnMaterial(const ExtContext &, IParamTable & /*values*/) {}
-    // Technique and values are set.
+    // Called when technique and values are set.
     virtual void DrawRecord(const ExtContext &record);
 
     static ITexture *GetWhiteTexture();
-    // For OnMaterial: the geometry's own picture, whether it is cut out or not.
+    // For OnMaterial. Uses the geometry's own diffuse texture, even if its variant has no alpha test.
     static void TakeDiffuseMap(const RenderGeometry &geometry, IParamTable &values);
 
 private:

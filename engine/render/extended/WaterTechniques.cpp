@@ -53,7 +53,7 @@ void SimpleWaterTechnique::PrepareDraw(IRenderContext &water, ISceneContext &) {
     water.SetMaterial(renderer.CreateMaterialFromTechnique(*technique_).get());
 }
 
-// --- AdvancedWaterTechnique: its life
+// --- AdvancedWaterTechnique: creation and release
 
 AdvancedWaterTechnique &AdvancedWaterTechnique::Instance() {
     static AdvancedWaterTechnique &technique = *new AdvancedWaterTechnique;
@@ -95,7 +95,7 @@ bool AdvancedWaterTechnique::OnDeviceReset() {
     return true;
 }
 
-// Games' effects have the names as they are spelled here.
+// The names are misspelled, but effects of games use them like this.
 void AdvancedWaterTechnique::UpdateRefractionMode() {
     bool wanted = refracts_;
     params_->GetBool("RefractionEnabled", wanted);

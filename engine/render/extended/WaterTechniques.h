@@ -9,7 +9,7 @@ namespace kivo::render {
 
 class SceneWater;
 
-// A texture over the vertices' colours, blended by their alpha.
+// Draws a texture over the vertex colors, blended by their alpha.
 class SimpleWaterTechnique final : public ExtTechnique, public IWaterTechnique {
 public:
     static SimpleWaterTechnique &Instance();
@@ -23,21 +23,21 @@ public:
 private:
     SimpleWaterTechnique() : ExtTechnique(ext::SimpleWater, "<SimpleWater>", "简单水") {}
 
-    TechniquePtr technique_; // from the first surface on
+    TechniquePtr technique_; // created for the first surface
 };
 
-// Ripples, reflects, and with "RefractionEnabled" bends what lies below. Its table counts for the surfaces that are
-// made afterwards.
+// Water with ripples and reflections. With "RefractionEnabled" it also distorts what is below it. Changes of its
+// parameter table affect only surfaces that are created later.
 class AdvancedWaterTechnique final : public ExtTechnique, public IWaterTechnique {
 public:
     static AdvancedWaterTechnique &Instance();
 
     bool Init() override;
     void Release() override;
-    // Before the view: the pictures that its water will need, if this frame has any.
+    // Call before the view. Draws the reflection and the refraction, if the scene has water in this frame.
     void Render(SceneContext &scene) override;
     void OnViewsEnd() override;
-    // The window's size may be another now.
+    // Creates new textures, because the window's size may have changed.
     bool OnDeviceReset() override;
     int32_t CountOwnObjects(const SceneContext &scene) const override;
 

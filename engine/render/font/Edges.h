@@ -4,7 +4,7 @@
 
 namespace kivo::render {
 
-// Left, top, right and bottom of a rectangle in one register; arithmetic is on all four at once.
+// A rectangle as a SIMD vector: left, top, right, bottom.
 using Edges [[gnu::vector_size(16)]] = float;
 
 template <class T>

@@ -60,7 +60,7 @@ void Font::Release() {
 }
 
 void Font::Clear() {
-    UploadPages(); // this frame may have drawn from them already
+    UploadPages(); // this frame may already use them
     glyphs_ = {};
     line_ = nullptr;
     pages_.clear();
@@ -150,7 +150,7 @@ void Font::DrawText(std::string_view text, const TextDraw &how, const ImageDraw 
         IsStroke() ? alpha * (strokeColor_ >> 24) / 255 << 24 | (strokeColor_ & 0xffffff) : alpha << 24);
     const Edges scale{how.scaleX, how.scaleY, how.scaleX, how.scaleY};
     const float depth = how.depth;
-    // On whole pixels, or each texel would be smeared over two.
+    // Start at a whole pixel, or each texel would be blurred over two.
     const float left = std::floor(how.x);
     float x = left, baseline = std::floor(how.y) + GetAscent(how.scaleY);
 
@@ -185,7 +185,7 @@ math3d::Vector2 Font::GetTextSize(std::string_view text, Encoding encoding) {
     for (size_t begin = 0, end;; begin = end + 1, height += GetLineSpacing(1)) {
         end = std::min(all.find(u'\n', begin), all.size());
         width = std::max(width, Measure(all.substr(begin, end - begin), 1));
-        if (end + 1 >= all.size()) return {width, height}; // the last line may have its end, too
+        if (end + 1 >= all.size()) return {width, height}; // a line feed at the very end adds no line
     }
 }
 

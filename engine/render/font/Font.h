@@ -12,9 +12,9 @@ public:
     Font(std::string name, const FontSource &source);
     ~Font() override;
 
-    // For good: whoever still holds it has a font without glyphs.
+    // Cannot be undone. Existing references then have a font without glyphs.
     void Release();
-    // Once a frame, before it is drawn.
+    // Call once per frame, before the frame is drawn.
     void UploadPages();
     void OnDeviceLost();
     size_t GetPageCount() const { return pages_.size(); }
@@ -67,7 +67,7 @@ private:
         bool isKnown = false; // also when it has no image
         bool isVisible = false;
     };
-    // By the code's high byte, then by its low one.
+    // Glyphs are indexed by the high byte of their character code, then by the low byte.
     using GlyphRow = std::array<Glyph, 256>;
 
     template <class T>
@@ -96,7 +96,7 @@ private:
 
     KtkRasterizer rasterizer_;
     std::array<std::unique_ptr<GlyphRow>, 256> glyphs_;
-    std::deque<GlyphPage> pages_; // none until the first image is wanted; new glyphs go to the last
+    std::deque<GlyphPage> pages_; // created when needed; new glyphs go to the last one
     const FontImage *line_ = nullptr;
 };
 

@@ -7,7 +7,7 @@ namespace kivo::render {
 
 class FontImage final : public IFontImage {
 public:
-    // The texture is borrowed; without one nothing is drawn.
+    // The texture must outlive the image. If it is null, nothing is drawn.
     FontImage(ITexture *texture, const math3d::IntRect &rect, TextPoint offset);
 
     void Draw(TextPoint position, TextPoint size, uint32_t color, float depth) const override;
@@ -16,11 +16,11 @@ public:
 
     ITexture *GetTexture() const { return texture_; }
     Edges GetUV() const { return uv_; }
-    // Where it is drawn. The pen and the scale have their x and y twice; the offset's x is not scaled.
+    // Returns the area on the screen. `pen` and `scale` contain x, y, x, y. The x of the offset is not scaled.
     Edges GetArea(Edges pen, Edges scale) const {
         return pen + offset_ * Edges{1, scale[1], 1, scale[1]} + size_ * scale;
     }
-    // From the pen to its right edge.
+    // Distance from the pen to the right edge.
     float GetReach() const { return offset_[2] + size_[2]; }
 
 private:

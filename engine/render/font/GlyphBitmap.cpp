@@ -9,9 +9,9 @@ GlyphBitmap MakeEmpty(int32_t width, int32_t height, int32_t left, int32_t top) 
     return {width, height, left, top, std::vector<uint8_t>(size_t(width * height))};
 }
 
-// Opaque wherever the glyph is solid, and one pixel further in every direction.
+// Returns a bitmap that is opaque where the glyph is solid, and one pixel further in every direction.
 GlyphBitmap Outline(const GlyphBitmap &glyph) {
-    constexpr uint8_t solid = 66; // the lowest alpha that counts
+    constexpr uint8_t solid = 66; // lowest alpha that counts as solid
     GlyphBitmap outline = MakeEmpty(glyph.width + 2, glyph.height + 2, glyph.left - 1, glyph.top - 1);
     for (int32_t y = 0; y < glyph.height; ++y)
         for (int32_t x = 0; x < glyph.width; ++x)
@@ -24,7 +24,7 @@ GlyphBitmap Outline(const GlyphBitmap &glyph) {
 
 void Blur(GlyphBitmap &bitmap, int32_t radius) {
     if (radius <= 0) return;
-    constexpr int32_t widest = 16; // what lies further away weighs too little to show
+    constexpr int32_t widest = 16; // pixels further away have no visible weight
     const int32_t reach = std::min(radius, widest);
     const auto weigh = [reach](int32_t dx, int32_t dy) {
         const int32_t halvings = std::abs(dx) + std::abs(dy);
@@ -52,7 +52,7 @@ GlyphBitmap MakeStroke(GlyphBitmap glyph, Feather feather) {
     GlyphBitmap stroke = Outline(glyph);
     if (feather.mode == FeatherMode::All || feather.mode == FeatherMode::Outer) Blur(stroke, feather.radius);
     FeatherPlain(glyph, feather);
-    // Hollow, so that it does not shine through a text that is not opaque.
+    // Cut the glyph out of the stroke, so that the stroke does not show through a translucent text.
     for (int32_t y = 0; y < glyph.height; ++y)
         for (int32_t x = 0; x < glyph.width; ++x)
             stroke.At(x + 1, y + 1) = uint8_t((255 - glyph.At(x, y)) * stroke.At(x + 1, y + 1) / 255);

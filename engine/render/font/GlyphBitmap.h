@@ -6,7 +6,7 @@
 
 namespace kivo::render {
 
-// The picture of a character. It is white all over, so a pixel is just its alpha.
+// The picture of a character. It is all white, so only its alpha is stored.
 struct GlyphBitmap {
     int32_t width = 0, height = 0;
     int32_t left = 0, top = 0;  // from the pen on the baseline to its top left; up is negative
@@ -21,15 +21,15 @@ struct Feather {
     FeatherMode mode = FeatherMode::All;
 };
 
-// In place and pixel by pixel, so that what lies above and to the left counts as it has become. A neighbour weighs half
-// as much for each step that it is away; outside there is nothing.
+// Works in place, pixel by pixel, so the neighbors above and to the left are already blurred. The weight of a neighbor
+// halves with each pixel of distance. Pixels outside the bitmap count as transparent.
 void Blur(GlyphBitmap &bitmap, int32_t radius);
 
-// The three images that a font makes of a glyph.
+// A font has up to two images of a glyph: the plain one, and a stroke or a shadow behind it.
 void FeatherPlain(GlyphBitmap &glyph, Feather feather);
-// A ring of one pixel round it.
+// A ring of one pixel around the glyph.
 GlyphBitmap MakeStroke(GlyphBitmap glyph, Feather feather);
-// The glyph two pixels further right and down. It is never feathered.
+// The glyph, moved two pixels to the right and down. Never feathered.
 GlyphBitmap MakeShadow(const GlyphBitmap &glyph);
 
 } // namespace kivo::render

@@ -7,7 +7,8 @@
 namespace kivo::render {
 namespace {
 
-// White, with the highest `alphaBits` of each alpha on top. What is transparent is white too, or edges would darken.
+// Writes white pixels, with the highest `alphaBits` of each alpha in the top bits. Transparent pixels are white as
+// well, otherwise edges would get darker.
 template <class Pixel, int alphaBits>
 void WriteRow(const uint8_t *alpha, uint8_t *row) {
     constexpr int colorBits = 8 * sizeof(Pixel) - alphaBits;

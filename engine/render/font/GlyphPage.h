@@ -8,25 +8,26 @@
 
 namespace kivo::render {
 
-// A square texture that is filled with glyphs, shelf by shelf, and never emptied. Main thread.
+// A square texture that is filled with glyphs row by row ("shelves"). Glyphs are never removed. Main thread only.
 class GlyphPage {
 public:
     static constexpr int32_t kSize = 256;
-    static constexpr int32_t kGap = 2; // pixels round each image, so that scaled ones do not bleed
+    static constexpr int32_t kGap = 2; // pixels around each image, so that scaled ones do not bleed
 
-    // Whether a picture of that size has room on an empty page.
+    // True if a picture of that size fits on an empty page.
     static constexpr bool CanHold(int32_t width, int32_t height) { return std::max(width, height) <= kSize - 2 * kGap; }
 
-    // Formats of 32 bits with alpha last, A8L8 and A4B4G4R4; 0 is the device's own.
+    // The format can be A8L8, A4B4G4R4, or one of 32 bits with alpha in the highest byte. 0 is the device's default.
     explicit GlyphPage(image::PixelFormat format = {});
 
-    // Room for a transparent image; the size includes the gap. Null, with nothing changed, when the page is full.
+    // Reserves space for an image, which is transparent at first. The size includes the gap. Null if the page has no
+    // space.
     const FontImage *Allocate(int32_t width, int32_t height, TextPoint offset);
-    // The picture has the size of the image.
+    // Copies a picture into an image of the same size.
     void Blit(const FontImage &image, const GlyphBitmap &picture);
-    // Sends the rows that have changed.
+    // Uploads the changed rows to the device.
     void Upload();
-    // The device has lost all of them.
+    // Call when the device has lost its textures: uploads all rows again.
     void Invalidate() { MarkChanged(0, kSize); }
 
 private:

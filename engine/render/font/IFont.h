@@ -12,7 +12,7 @@ namespace kivo::render {
 
 class ITexture;
 
-// Which edges of a glyph are softened. Scripts know the numbers; with another one none are.
+// Which edges of a glyph are softened. Scripts use these values. Any other value softens none.
 enum class FeatherMode : int32_t { All, Inner /* not the stroke */, Outer /* only the stroke */ };
 
 // Pixels, x to the right and y down.
@@ -26,7 +26,7 @@ struct TextDraw {
     float x = 0, y = 0; // the top left of its first line
     uint32_t color = 0xffffffff;
     float depth = 0;
-    float spacing = 0; // pixels more after each space
+    float spacing = 0; // extra pixels after each space
     float scaleX = 1, scaleY = 1;
     foundation::Encoding encoding = foundation::Encoding::Utf8;
 };
@@ -44,7 +44,7 @@ struct ImageDraw {
 class IFontImage {
 public:
     virtual ~IFontImage() = default;
-    // At the position plus its offset, into the current render step.
+    // Draws at `position` plus the image's offset, into the current render step.
     virtual void Draw(TextPoint position, TextPoint size, uint32_t color, float depth) const = 0;
     virtual const math3d::IntRect &GetRect() const = 0; // texels
     virtual TextPoint GetOffset() const = 0;            // from the pen on the baseline to its top left
@@ -57,54 +57,57 @@ struct GlyphRecord {
     float advance = 0;
 };
 
-// A face in one size and style, with a stroke or a shadow. It draws each character once, into a texture, and strings
-// from there. A string that is not valid in its encoding, or has characters beyond 16 bits, is empty. Main thread.
+// A face in one size and style, with a stroke or a shadow. Draws each character once into a texture, and strings from
+// that texture. A string that is not valid in its encoding counts as empty. Characters beyond 16 bits appear as U+FFFD.
+// Main thread only.
 class IFont {
 public:
     virtual ~IFont() = default;
 
     virtual const char *GetName() const = 0;
-    // The renderer has let go of it: it has no glyphs any more.
+    // True after the renderer has released the font. It then has no glyphs.
     virtual bool IsReleased() const = 0;
 
-    // --- Strings. Measures are pixels
+    // --- Strings. Sizes are in pixels
 
-    // Into the current render step. A line feed begins a new line. Both draw the background first, if it has a texture.
-    // Hot.
+    // Draws into the current render step. A line feed starts a new line. If `background` has a texture, it is drawn
+    // first. Hot path.
     virtual void DrawText(std::string_view text, const TextDraw &how, const ImageDraw &background = {}) = 0;
-    // With this frame's screen texts.
+    // Draws the text and its background later, together with this frame's screen texts.
     virtual void QueueText(std::string_view text, const TextDraw &how, const ImageDraw &background = {}) = 0;
-    // Of all characters in one line.
+    // Width of all characters in one line.
     virtual float GetTextWidth(std::string_view text, float scale, foundation::Encoding encoding) = 0;
     virtual math3d::Vector2 GetTextSize(std::string_view text, foundation::Encoding encoding) = 0; // of all its lines
-    // The index of the first character from `start` on that ends beyond the width; their count when all fit.
+    // For line breaks. Returns the index of the first character, counted from `start` on, that does not fit into
+    // `width`. If all fit, returns the number of characters in `text`.
     virtual int32_t FitChars(std::string_view text, int32_t start, float width, float scale,
                              foundation::Encoding encoding) = 0;
     virtual float GetHeight(float scale) const = 0;
     virtual float GetLineSpacing(float scale) const = 0;
     virtual float GetAscent(float scale) const = 0;
 
-    // --- Style. A change throws all glyphs away, unless said otherwise
+    // --- Style. A change discards all glyphs, unless noted otherwise
 
     virtual float GetSize() const = 0; // points
     virtual void SetSize(float size) = 0;
     virtual bool IsAntiAlias() const = 0;
-    virtual void SetAntiAlias(bool on) = 0; // for the glyphs that are drawn from now on
+    virtual void SetAntiAlias(bool on) = 0; // affects only glyphs that are drawn later
     virtual int32_t GetWeight() const = 0;
     virtual void SetWeight(int32_t weight) = 0; // 400 is regular; from 550 on it is bold
     virtual bool IsItalic() const = 0;
     virtual void SetItalic(bool on) = 0;
-    virtual int32_t GetFeather() const = 0; // a radius
+    virtual int32_t GetFeather() const = 0; // radius
     virtual void SetFeather(int32_t radius) = 0;
     virtual void SetFeatherMode(FeatherMode mode) = 0;
-    // Changing either of these two makes the other its opposite: switching the stroke off switches the shadow on.
+    // Changing one of the two sets the other to the opposite: switching the stroke off switches the shadow on.
     virtual bool IsStroke() const = 0;
     virtual void SetStroke(bool on) = 0;
     virtual bool IsShadow() const = 0;
     virtual void SetShadow(bool on) = 0;
     virtual uint32_t GetStrokeColor() const = 0;
     virtual void SetStrokeColor(uint32_t color) = 0; // keeps the glyphs
-    // The size holds for a window of the design's width, and grows with the width that it had when the design was set.
+    // If on, the font size is meant for a window of the design resolution's width. It is scaled to the width that the
+    // window had when SetDesignResolution was called.
     virtual bool IsScaleWithScreen() const = 0;
     virtual void SetScaleWithScreen(bool on) = 0;
     virtual TextPoint GetDesignResolution() const = 0;
@@ -113,11 +116,11 @@ public:
 
     // --- Images
 
-    // Null for a line feed, for 0x1A and for what is too large to be drawn.
+    // Null for a line feed, for 0x1A, and for characters that are too large to be drawn.
     virtual const GlyphRecord *GetGlyph(char16_t code) = 0;
-    // A white strip of 8 x 1, for underlines. Null in a released font.
+    // A white strip of 8 x 1 pixels, for underlines. Null in a released font.
     virtual const IFontImage *GetLineImage() = 0;
-    // It borrows the texture.
+    // The texture must outlive the image.
     virtual std::unique_ptr<IFontImage> CreateFontImage(ITexture &texture, const math3d::IntRect &rect,
                                                         TextPoint offset) const = 0;
 };
@@ -126,8 +129,8 @@ using FontPtr = std::shared_ptr<IFont>;
 
 // What a font is made from.
 struct FontSource {
-    std::string face; // an installed family or one that the game has added; with a file, which of its faces
-    std::string file; // of the game's resources or of the machine; may be empty
+    std::string face; // an installed family, or one that the game has added; with `file`, a face in it
+    std::string file; // a resource of the game or a file of the machine; may be empty
     float size = 9;   // points
     bool antiAlias = false;
 };

@@ -12,7 +12,7 @@ std::string ResolveFontFamily(const std::string &face) {
     static auto &families = *new std::vector<std::string>;
     const auto isKnown = [&] { return std::ranges::count(families, face) > 0; };
     if (face == toolkit::GetDefaultFontName() || isKnown()) return face;
-    families = toolkit::FontManager::Instance().GetFontNames(); // it may have been added since
+    families = toolkit::FontManager::Instance().GetFontNames(); // it may have been added since the last call
     return isKnown() ? face : toolkit::GetDefaultFontName();
 }
 
@@ -23,7 +23,7 @@ KtkRasterizer::KtkRasterizer(const std::string &face, const std::string &file) {
 }
 
 void KtkRasterizer::Open(float points, bool bold, bool italic) {
-    constexpr float largest = 1536; // that the toolkit draws
+    constexpr float largest = 1536; // largest size that the toolkit draws
     constexpr int kind = 5;
     Close();
     const toolkit::FontParam param{.family = family_, .size = points, .kind = kind, .italic = italic, .bold = bold};
@@ -42,7 +42,7 @@ void KtkRasterizer::Close() {
 }
 
 int32_t KtkRasterizer::RenderGlyph(char16_t code, bool antiAlias, GlyphBitmap &out) const {
-    // Others count on the font that they have selected.
+    // Restore the selected font afterwards, because other code relies on it.
     Win32FontContext &context = Win32FontContext::Instance();
     auto others = context.GetSelectedFont();
     context.SelectFont(font_);

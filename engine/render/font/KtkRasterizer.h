@@ -11,28 +11,28 @@ class Win32SystemFont;
 
 namespace kivo::render {
 
-// The name itself when such a family is installed or the game has added it; else that of the default font.
+// Returns `face` if that family is installed or was added by the game. Otherwise returns the default font's name.
 std::string ResolveFontFamily(const std::string &face);
 
-// Draws the characters of one face through the toolkit's font context. Main thread.
+// Draws the characters of one face through the toolkit's font context. Main thread only.
 class KtkRasterizer {
 public:
-    // Pixels; all 0 while it is closed.
+    // In pixels. All 0 while closed.
     struct Metrics {
         int32_t ascent = 0;
         int32_t descent = 0; // negative
         int32_t lineHeight = 0;
     };
 
-    // A file that is no font costs a warning, and the face is looked for among the installed ones.
+    // If `file` is not a font, logs a warning and looks for the face among the installed fonts.
     KtkRasterizer(const std::string &face, const std::string &file);
 
-    // Stays closed, with a line in the log, for a size that there is not and on a system without fonts.
+    // If the size is not supported or the system has no fonts, logs an error and stays closed.
     void Open(float points, bool bold, bool italic);
     void Close();
     const Metrics &GetMetrics() const { return metrics_; }
 
-    // Answers the advance; an empty picture and 0 while it is closed.
+    // Returns the advance in pixels. While closed, returns 0 and an empty picture.
     int32_t RenderGlyph(char16_t code, bool antiAlias, GlyphBitmap &out) const;
 
 private:

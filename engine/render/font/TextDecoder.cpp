@@ -16,7 +16,7 @@ using foundation::EncodingConverter;
 
 bool IsWide(Encoding encoding) { return encoding >= Encoding::Utf16 && encoding <= Encoding::Ucs4; }
 
-// False when the text is not all ASCII, which is the same in every encoding of single bytes.
+// Converts ASCII text, which is the same in all encodings that are not wide. False if the text has other characters.
 bool WidenAscii(std::string_view text, char16_t *out) {
     using Bytes [[gnu::vector_size(8)]] = uint8_t;
     using Characters [[gnu::vector_size(16)]] = char16_t;
@@ -32,7 +32,7 @@ bool WidenAscii(std::string_view text, char16_t *out) {
     return (all & 0x8080808080808080) == 0;
 }
 
-// Answers the bytes written; 0 when the text is not valid, or has a character that `to` has not.
+// Returns the number of bytes written. 0 if the text is not valid, or has a character that `to` does not have.
 size_t ConvertTo(Encoding to, std::string_view text, Encoding from, void *out, size_t capacity) {
     static auto *const converters = new std::array<std::unique_ptr<EncodingConverter>[2], size_t(Encoding::Cp936) + 1>;
     std::unique_ptr<EncodingConverter> &converter = (*converters)[size_t(from)][to == Encoding::Ucs2];
@@ -43,8 +43,8 @@ size_t ConvertTo(Encoding to, std::string_view text, Encoding from, void *out, s
     return converter->Convert(text.data(), text.size(), out, capacity, status);
 }
 
-// Answers the number of characters. What is beyond 16 bits, such as an emoji, shows as the sign for a character that
-// there is not.
+// Returns the number of characters. Characters beyond 16 bits, such as emojis, become U+FFFD, the replacement
+// character.
 size_t Convert(std::string_view text, Encoding encoding, std::u16string &out) {
     if (const size_t size = ConvertTo(Encoding::Ucs2, text, encoding, out.data(), out.size() * 2)) return size / 2;
     static auto &wide = *new std::u32string;

@@ -4,7 +4,8 @@
 
 namespace kivo::render {
 
-// A text that stands on the screen in every frame, for as long as somebody holds it. Its holder changes it as he likes.
+// A text that is shown on the screen in every frame, as long as there is a reference to it. Its owner may change it at
+// any time.
 struct TextItem {
     static constexpr size_t kMaxLength = 2000; // bytes that are drawn
     static constexpr uint8_t kMainLayer = 240;
@@ -15,13 +16,13 @@ struct TextItem {
     float x = 0, y = 0;
     bool visible = true;
     foundation::Encoding encoding = foundation::Encoding::Utf8;
-    uint8_t layer = kMainLayer; // on another one it only shows where somebody calls DrawText
-    FontPtr font;               // the default font stands in for none, and for one that was released
+    uint8_t layer = kMainLayer; // on other layers it is shown only by a call of DrawText
+    FontPtr font;               // if null or released, the default font is used
 };
 
 using TextPtr = std::shared_ptr<TextItem>;
 
-// A corner of a glyph, as the device takes it.
+// A corner of a glyph, in the vertex format of the device.
 struct TextVertex {
     float x, y, z, rhw;
     uint32_t color;
@@ -32,12 +33,12 @@ struct TextQuad {
     TextVertex corners[6];
 };
 
-// Where quads are written.
+// A buffer that quads are written to.
 struct TextBatch {
     TextQuad *quads = nullptr;
     int32_t capacity = 0;
     int32_t count = 0;
-    ITexture *texture = nullptr; // of the last one; borrowed
+    ITexture *texture = nullptr; // of the last quad; not owned
 };
 
 } // namespace kivo::render

@@ -45,7 +45,7 @@ FontPtr TextManager::CreateFont(std::string_view name, const FontSource &source)
     if (renderer_)
         fonts_.push_back(font);
     else
-        font->Release(); // nobody would, later
+        font->Release(); // otherwise nothing would release it later
     return font;
 }
 
@@ -67,7 +67,8 @@ void TextManager::ReleaseFont(IFont *font) {
 TextPtr TextManager::CreateText(TextItem item) {
     auto text = std::make_shared<TextItem>(std::move(item));
     Revive(text->font);
-    // Also while no frame is drawn, the list is no longer than twice what lives.
+    // Remove expired texts before the list grows. So it is at most twice as long as the number of live texts, even
+    // while no frame is drawn.
     if (texts_.size() == texts_.capacity()) std::erase_if(texts_, [](const auto &old) { return old.expired(); });
     texts_.push_back(text);
     return text;
@@ -108,7 +109,7 @@ void TextManager::QueueImage(const ImageDraw &image) {
 
 void TextManager::DrawImage(const ImageDraw &how) {
     const TextureSize size = how.texture->GetSize();
-    // They are whole numbers, but for what the scale has rounded.
+    // The edges are whole numbers, except for rounding errors from the scale.
     const Edges area{std::round(how.x), std::round(how.y), std::round(how.x + float(size.width) * how.scaleX),
                      std::round(how.y + float(size.height) * how.scaleY)};
     quads_.AddAligned(how.texture, ToEdges(kWholeTexture), area, quads_.ConvertColor(how.color), how.depth);
@@ -124,7 +125,7 @@ void TextManager::DrawAll() {
     if (!renderer_) return;
     scene_->Reset();
     renderer_->AddRenderStep(StepType::UI, kBackBuffer, scene_.get());
-    quads_.SetLayer(TextItem::kMainLayer); // whatever the last one who drew has left: this step shows no other
+    quads_.SetLayer(TextItem::kMainLayer); // the last user may have left another layer, which this step does not show
     DrawQueues();
     std::erase_if(texts_, [](const auto &text) { return text.expired(); });
     for (const auto &held : texts_)

@@ -7,50 +7,51 @@ namespace kivo::render {
 class Font;
 class ISceneContext;
 
-// Keeps the fonts by their names, and draws the screen's texts and what has been queued for the frame. Main thread.
+// Owns the fonts, by name. Draws the screen texts, and the texts and images that are queued for a frame. Main thread
+// only.
 class TextManager {
 public:
     static constexpr char kDefaultFont[] = "default_font";
 
     static TextManager &Instance();
 
-    // With a device.
+    // Requires a device.
     void Init(IRenderer &renderer);
-    // Releases the fonts. Texts that are still held show no more.
+    // Releases the fonts. Existing texts are no longer shown.
     void Prerelease();
     void OnDeviceLost();
 
     // --- Fonts and texts
 
-    // The one of that name if there is one, whatever it was made from.
+    // If a font of that name exists, returns it, whatever `source` is.
     FontPtr CreateFont(std::string_view name, const FontSource &source);
-    // Null when there is none; a null name is the default font's.
+    // Null if there is no such font. A null name means the default font.
     FontPtr FindFont(const char *name) const;
-    // It is made when it is first needed.
+    // Creates the font at first use.
     FontPtr GetDefaultFont();
-    // Ignores what is not its own.
+    // Does nothing if the font is not in the list.
     void ReleaseFont(IFont *font);
 
     TextPtr CreateText(TextItem item);
-    // Its own, or the default font in its place.
+    // Returns the text's font, or the default font if it has none.
     IFont &GetFont(TextItem &item);
 
-    // --- A frame: BeginFrame, quads and queues, DrawAll, more quads, Commit, EndFrame
+    // --- Order in a frame: BeginFrame, quads and queues, DrawAll, more quads, Commit, EndFrame
 
     void BeginFrame() { quads_.BeginFrame(); }
     TextQuads &GetQuads() { return quads_; }
-    // `texels` of the texture fill `area` of the screen.
+    // Draws the part `texels` of a texture, stretched to `area` on the screen.
     void AddQuad(ITexture &texture, const math3d::IntRect &texels, const math3d::Rect &area, uint32_t color,
                  float depth);
-    // Into the current step, whatever its layer. Nothing while it is not visible.
+    // Draws into the current render step, whatever the text's layer is. Does nothing if the text is not visible.
     void DrawText(TextItem &item);
-    // It has a texture.
+    // The image must have a texture.
     void DrawImage(const ImageDraw &how);
     void QueueText(FontPtr font, std::string_view text, const TextDraw &how);
     void QueueImage(const ImageDraw &image);
-    // Queues a UI step with the queued images, over them the queued texts, and over those the screen's.
+    // Queues a UI step that draws the queued images, then the queued texts, then the screen texts.
     void DrawAll();
-    // Before the steps run: sends new glyphs and the vertices to the device.
+    // Call before the render steps run. Uploads new glyphs and the vertices to the device.
     void Commit();
     // Empties the queues.
     void EndFrame();
@@ -75,7 +76,7 @@ private:
     IRenderer *renderer_ = nullptr;
     TextQuads quads_;
     std::unique_ptr<ISceneContext> scene_;
-    // Each in the order of their coming.
+    // All in the order in which they were added.
     std::vector<std::shared_ptr<Font>> fonts_;
     std::vector<std::weak_ptr<TextItem>> texts_;
     std::vector<QueuedText> queuedTexts_;

@@ -11,7 +11,8 @@
 
 namespace kivo::render {
 
-// Not immediate primitives: those send all of their vertices in each frame, and most frames have a few words.
+// Does not use immediate primitives, because they upload all their vertices in each frame, and most frames have only a
+// few words.
 struct TextQuads::Block {
     explicit Block(IRenderer &renderer) {
         const MaskLayout layout(MaskPositionT | MaskColor | MaskTexCoord);
@@ -85,7 +86,7 @@ void TextQuads::BeginBlock() {
 
 IRenderContext &TextQuads::TakeContext() {
     if (contextsUsed_ < contexts_.size()) return *contexts_[contextsUsed_++];
-    if (!technique_) { // not before, so that a game without texts needs no shader for them
+    if (!technique_) { // not earlier, so that a game without texts does not compile the shader
         technique_ = renderer_->GetSimpleTechnique(SimplePosition::Screen, SimpleColor::VertexTexture);
         technique_->SetName("Windows Font Technique");
     }

@@ -14,8 +14,8 @@ namespace kivo::render {
 class IRenderContext;
 class IRenderer;
 
-// A frame's textured rectangles on the screen. Those that follow each other with one texture and one layer are one
-// draw, which goes to the render step that is current when they are flushed. A steady frame allocates nothing.
+// Collects the textured rectangles that a frame draws on the screen. Consecutive ones with the same texture and layer
+// become one draw. It goes to the render step that is current when they are flushed. A steady frame allocates nothing.
 class TextQuads {
 public:
     static constexpr int32_t kBlockSize = 2000; // quads in a vertex buffer
@@ -23,27 +23,28 @@ public:
     TextQuads();
     ~TextQuads();
 
-    // Between these two it draws.
+    // Draws only between Init and Release.
     void Init(IRenderer &renderer);
     void Release();
     void OnDeviceLost();
 
-    // Forgets the last frame's.
+    // Removes the last frame's rectangles.
     void BeginFrame();
-    // Submits what has come since the last time.
+    // Submits the rectangles that were added since the last call.
     void Flush();
-    // Sends the frame's vertices to the device.
+    // Uploads the frame's vertices to the device.
     void Commit();
 
-    // Only one former layer is remembered. Neither flushes.
+    // RestoreLayer goes back to the layer before the last SetLayer. Only that one is remembered. Neither call flushes.
     void SetLayer(uint8_t layer) { formerLayer_ = std::exchange(layer_, layer); }
     void RestoreLayer() { layer_ = formerLayer_; }
-    // Quads go into the caller's batch, as far as they fit, and are not drawn; until null is given.
+    // From now on quads are written to the caller's batch and not drawn, until this is called with null. Quads that do
+    // not fit are dropped.
     void SetBatch(TextBatch *batch) { batch_ = batch ? batch : &own_; }
 
-    // From 0xAARRGGBB to what Add takes.
+    // Converts 0xAARRGGBB to the color format of Add.
     uint32_t ConvertColor(uint32_t argb) const;
-    // Nothing without a texture. Hot.
+    // Does nothing without a texture. Hot path.
     void Add(ITexture *texture, Edges uv, Edges area, uint32_t color, float depth) {
         TextBatch &batch = *batch_;
         if ((texture != batch.texture || batch.count == batch.capacity || !texture) && !Prepare(texture)) [[unlikely]]
@@ -57,7 +58,8 @@ public:
         Write<Left, Top>(corners[4], area, uv, common);
         Write<Right, Bottom>(corners[5], area, uv, common);
     }
-    // The same, moved to where texels meet pixels on a device that counts from a pixel's centre.
+    // Like Add, but moves the area so that texels match pixels, on devices where coordinates refer to the center of a
+    // pixel.
     void AddAligned(ITexture *texture, Edges uv, Edges area, uint32_t color, float depth) {
         Add(texture, uv, hasHalfPixelOffset_ ? ShiftByHalfPixel(area) : area, color, depth);
     }
@@ -66,7 +68,7 @@ private:
     enum Edge { Left, Top, Right, Bottom };
     struct Block;
 
-    // Two stores in place of seven: x, y, z, rhw, and from the same rhw on: rhw, colour, u, v.
+    // Writes a vertex with two stores instead of seven: first x, y, z, rhw, then rhw again, color, u, v.
     template <Edge x, Edge y>
     static void Write(TextVertex &corner, Edges area, Edges uv, Edges common) {
         const Edges front = __builtin_shufflevector(area, common, x, y, 4, 5);
@@ -82,7 +84,7 @@ private:
     TextBatch own_;
     TextBatch *batch_ = &own_;
     bool hasHalfPixelOffset_ = false;
-    int32_t flushed_ = 0; // of the block's quads
+    int32_t flushed_ = 0; // quads of the block that were submitted
     TexturePtr pendingTexture_;
     uint8_t layer_ = TextItem::kMainLayer;
     uint8_t formerLayer_ = TextItem::kMainLayer;

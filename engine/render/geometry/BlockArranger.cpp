@@ -40,7 +40,7 @@ void ClusterBlockArranger::Forget(uint32_t block) {
 
 void ClusterBlockArranger::Append(uint32_t block, uint32_t size) {
     if (table_.IsLive(current_) && table_.Alloc(current_, block, size)) return;
-    // A pool that is never settled removes no segment: it would grow for ever if it took none of them again.
+    // Reuse an empty segment, because a pool that is never settled does not remove its segments and would grow forever.
     const auto live = table_.GetLive();
     const auto empty = std::ranges::find(live, SegmentTable::kNone, [&](uint32_t id) { return table_.Get(id).head; });
     current_ = empty != live.end() ? *empty : table_.NewSegment();

@@ -7,7 +7,7 @@
 
 namespace kivo::render {
 
-// Blocks that are drawn together have neighbouring keys. Without one a block comes last.
+// Blocks that are drawn together should have neighboring keys. The default key sorts last.
 struct ClusterKey {
     uint32_t y = ~0u;
     uint32_t x = ~0u;
@@ -20,14 +20,14 @@ public:
     explicit BlockArranger(SegmentTable &table) : table_(table) {}
     virtual ~BlockArranger() = default;
 
-    // For a block that has no place, of a size that the table can hold.
+    // Finds room for a block that has no place yet. `size` must fit into the table, see SegmentTable::CanHold.
     virtual void Place(uint32_t block, uint32_t size, ClusterKey key) = 0;
     virtual void Remove(uint32_t block) { table_.Free(block); }
-    // For a block that may have been placed without one.
+    // Sets the key of a block, which may have been placed without one.
     virtual void SetKey(uint32_t /*block*/, ClusterKey) {}
-    // Once a frame. `settled`: no block has been removed since the pool was built or rebuilt.
+    // Call once per frame. `settled` means that no block has been removed since the pool was built or rebuilt.
     virtual void Update(bool settled);
-    // Segments have been removed.
+    // Call after segments have been removed.
     virtual void Reset() {}
 
 protected:
@@ -41,8 +41,8 @@ public:
     void Place(uint32_t block, uint32_t size, ClusterKey key) override;
 };
 
-// Fills one segment after the other. When no block has come for a while, it places all of them again in the order of
-// their keys.
+// Fills one segment after the other. If no block has been added for kQuietUpdates frames, it places all blocks again,
+// sorted by their keys.
 class ClusterBlockArranger final : public BlockArranger {
 public:
     static constexpr uint32_t kQuietUpdates = 30;
@@ -56,7 +56,7 @@ public:
     void Reset() override;
 
 private:
-    using Entry = std::pair<ClusterKey, uint32_t>; // with its block
+    using Entry = std::pair<ClusterKey, uint32_t>; // key and block
 
     void Enter(uint32_t block, ClusterKey key);
     void Forget(uint32_t block);
@@ -65,7 +65,7 @@ private:
 
     std::vector<ClusterKey> keys_; // by block
     std::set<Entry> waiting_;
-    std::set<Entry> done_; // by the rearrangement that is under way
+    std::set<Entry> done_; // already placed by the current rearrangement
     uint32_t current_ = SegmentTable::kNone;
     uint32_t countdown_ = 0; // updates until a rearrangement begins; 0: none is due
     bool rearranging_ = false;

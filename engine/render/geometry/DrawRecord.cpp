@@ -101,7 +101,7 @@ bool JoinRanges(DrawRange &range, const DrawRange &next, device::PrimitiveType t
         if (next.firstVertex != range.firstVertex + length) return false;
     } else {
         if (next.startIndex != range.startIndex + length || next.baseVertex != range.baseVertex) return false;
-        // The joined indices reach the vertices of both; a count of 0 stands for all.
+        // The joined range covers the vertices of both. A vertex count of 0 means all vertices.
         const uint32_t end = std::max(range.firstVertex + range.vertexCount, next.firstVertex + next.vertexCount);
         const bool known = range.vertexCount && next.vertexCount;
         range.firstVertex = std::min(range.firstVertex, next.firstVertex);

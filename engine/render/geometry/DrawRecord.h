@@ -8,16 +8,18 @@ namespace kivo::render {
 class InstanceInfo;
 class VertexFormat;
 
-// The way of every vertex container to the device: Begin, its buffers, then any number of draws. It keeps the device's
-// records from draw to draw, so that what is unchanged costs a comparison and nothing is allocated. Hot.
+// Sends the draws of a vertex container to the device. Call Begin, set the buffers, then call Draw any number of times.
+// The device's draw parameters are kept between draws, so that unchanged values cost only a comparison and nothing is
+// allocated. Hot path.
 class DrawRecord {
 public:
-    // False when nothing can be drawn: without a device or a declaration, or instances without indices.
+    // Returns false if nothing can be drawn: without a device or a vertex declaration, and for instances without
+    // indices.
     bool Begin(VertexFormat &format, device::PrimitiveType type, bool indexed, const DrawRequest &request);
     // Ignored for a stream that the format does not use.
     void SetStream(uint32_t stream, const std::shared_ptr<rm::KVResource> &buffer, uint32_t offset = 0);
     void SetIndexBuffer(const std::shared_ptr<rm::KVResource> &buffer);
-    // Counts it for the frame; a range without primitives is no draw.
+    // Also updates the frame's counters. Ignores a range without primitives.
     void Draw(const DrawRange &range, bool clone = false);
 
     void ReleaseBuffers();
@@ -28,17 +30,17 @@ private:
     void Select(std::shared_ptr<Param> &param);
     void BindInstances(const InstanceInfo &instances);
 
-    const device::StreamAssignment *layout_ = nullptr; // that slots_ is made for
+    const device::StreamAssignment *layout_ = nullptr; // the layout that slots_ was made for
     std::shared_ptr<device::BufferSlots> slots_;
-    // Each is made when it is first needed.
+    // Created on first use.
     std::shared_ptr<device::DrawVerticeParam> plain_;
     std::shared_ptr<device::DrawIndiceParam> indexed_;
     std::shared_ptr<device::DrawIndiceInstanceParam> instanced_;
     std::shared_ptr<device::DrawParam> current_;        // one of the three
-    device::DrawIndiceParam *currentIndexed_ = nullptr; // the same, if it has indices
+    device::DrawIndiceParam *currentIndexed_ = nullptr; // the same object, if it has indices
 };
 
-// Makes `range` take `next` in, if both are lists and that one begins where this one ends.
+// Appends `next` to `range` and returns true, if both are lists and `next` begins where `range` ends.
 bool JoinRanges(DrawRange &range, const DrawRange &next, device::PrimitiveType type, bool indexed);
 
 } // namespace kivo::render

@@ -9,7 +9,7 @@ using Bytes = const std::byte *;
 
 constexpr uint32_t kVectorSize = 3 * sizeof(float);
 
-// Positions and normals, which a mesh that is skinned on the CPU writes in every frame.
+// Fast path for positions and normals, which a mesh that is skinned on the CPU writes in every frame.
 void InterleaveVectors(Bytes first, Bytes second, uint32_t count, std::byte *out) {
     for (size_t i = 0; i < count; ++i, out += 2 * kVectorSize) {
         std::memcpy(out, first + i * kVectorSize, kVectorSize);

@@ -5,14 +5,14 @@
 
 namespace kivo::render {
 
-// What a pool knows of one piece of geometry, apart from its places. The arrays are the caller's.
+// One piece of geometry in a pool, without its position in the buffers. The arrays belong to the caller.
 struct GeometryBlock {
     static constexpr uint8_t kAllStreams = 0xff;
 
     bool alive = false;
-    bool hasVertices = false;  // some array has been given
+    bool hasVertices = false;  // at least one vertex array has been set
     bool indicesDirty = false; // to be written by the next commit
-    uint8_t dirtyStreams = 0;  // the same, a bit for each
+    uint8_t dirtyStreams = 0;  // the same for the vertices, one bit per stream
     uint8_t parts = 0;         // BlockParts that its user has placed
     uint32_t vertexCount = 0;
     uint32_t primitiveCount = 0;
@@ -20,10 +20,10 @@ struct GeometryBlock {
     uint32_t indexBase = 0;
     const uint16_t *indices = nullptr;
     std::array<const void *, device::kStreamCount> streams{};
-    std::vector<const void *> elements; // as in the layout; empty until one is given
+    std::vector<const void *> elements; // one array per element of the layout; empty until one is set
     ClusterKey key;
 
-    // What it has no array for becomes zeros, so that nothing stays of the block that lay there before.
+    // Fills elements without an array with zeros, so that no data of an earlier block remains.
     void WriteStream(const device::StreamAssignment &layout, uint32_t stream, std::byte *out) const;
     void WriteIndices(uint32_t count, uint32_t vertexStart, uint16_t *out) const;
 };

@@ -4,25 +4,26 @@
 
 namespace kivo::render {
 
-// What differs between the instances of one draw. Main thread.
+// Data that differs between the instances of one draw. Main thread.
 //
-// One that was asked for as frame-pooled is the renderer's, goes to the device by itself and is gone with the frame.
-// Any other is its caller's, who commits it after writing and releases it.
+// A frame-pooled object belongs to the renderer, which uploads it automatically. It is valid only in the current frame.
+// Any other object belongs to the caller, who calls Commit after writing, and Release at the end.
 class IInstanceInfo {
 public:
     virtual void SetLayoutVariant(InstanceLayout variant) = 0;
     virtual InstanceLayout GetLayoutVariant() const = 0;
 
-    // Room for `count` instances of `stride` bytes, for the caller to fill; so many are drawn from now on. `stream` is
-    // kFirstInstanceStream or above. Null, and unchanged, from 4 MiB on.
+    // Adds a stream of `count` instances of `stride` bytes each, and returns its memory for the caller to fill.
+    // `stream` must be at least kFirstInstanceStream. The instance count becomes that of the shortest stream. Returns
+    // null and changes nothing if the stream takes 4 MiB or more.
     virtual void *AddStream(uint32_t stream, uint32_t stride, uint32_t count) = 0;
-    // Draws only the first ones. False, and unchanged, for more than there is room for.
+    // Draws only the first `count` instances. Returns false and changes nothing if a stream has fewer.
     virtual bool SetInstanceCount(uint32_t count) = 0;
     virtual uint32_t GetInstanceCount() const = 0;
 
     virtual void Commit() = 0;
     virtual void Release() = 0;
-    // As new.
+    // Restores the state of a new object.
     virtual void Reset() = 0;
 
 protected:

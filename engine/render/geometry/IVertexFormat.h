@@ -10,32 +10,35 @@ class IVertexFormat;
 
 namespace kivo::render {
 
-// How a stream is used, as bits. Only one has a meaning.
+// Flags for the usage of a stream. Only kLateStream has an effect.
 inline constexpr uint32_t kDefaultStreamUsage = 5;
-inline constexpr uint32_t kLateStream = 8; // in stream 0: a pool's blocks are placed anew in every frame
+// If stream 0 has this flag, a pool frees the space of its vertices at the start of each frame. Place them again after
+// that.
+inline constexpr uint32_t kLateStream = 8;
 
-// What the shaders get for each instance, beside the vertices. Effects and particle systems know the numbers.
+// The data that shaders get for each instance, besides the vertices. Effects and particle systems use these values.
 enum class InstanceLayout : uint32_t {
     None = 0,
     Transform = 1,   // stream 4: TEXCOORD5 to 7, four floats each
     LightMapped = 2, // stream 4: TEXCOORD3 to 7, four floats each
-    Indexed = 3,     // the same, and one fixed-point number as BLENDINDICES
+    Indexed = 3,     // as LightMapped, and one fixed-point number as BLENDINDICES
     Particle = 5,    // stream 4: TEXCOORD4 to 6, four floats each; stream 5: four bytes as TEXCOORD7
 };
 inline constexpr uint32_t kFirstInstanceStream = 4;
 
-// Read while the format is made. Those that differ only in their usages are one format.
+// Only read while a format is created. Descriptions that differ only in `streamUsages` share one format.
 struct VertexFormatDesc {
     device::SharedAssignment layout;
-    bool indexed = false;                   // its draws have indices
-    std::span<const uint32_t> streamUsages; // the default for the streams behind its end
-    // For vertices in the caller's memory, which are no longer drawn. Such a format needs no layout; these two words
-    // tell it from the others.
+    bool indexed = false;                   // draws use an index buffer
+    std::span<const uint32_t> streamUsages; // missing ones are kDefaultStreamUsage
+    // For vertices in the caller's memory, which are no longer drawn. Such a format needs no layout; `userParams`
+    // distinguishes it from others of its kind.
     bool userMemory = false;
     std::array<uint32_t, 2> userParams{};
 };
 
-// What a vertex is made of. The renderer keeps one object for each format until it ends, so compare their addresses.
+// Describes the vertices of a mesh. The renderer keeps one object for each format until it shuts down, so formats can
+// be compared by address.
 class IVertexFormat {
 public:
     struct Element {
@@ -44,12 +47,12 @@ public:
     };
 
     virtual uint32_t GetElementCount() const = 0;
-    // The defaults when there is no such element.
+    // Returns a default Element if there is no such element.
     virtual Element GetElement(uint32_t index) const = 0;
     virtual uint32_t GetStreamCount() const = 0;
-    virtual uint32_t GetStreamStride(uint32_t stream) const = 0; // bytes; 0: not in use
+    virtual uint32_t GetStreamStride(uint32_t stream) const = 0; // bytes; 0 if it is unused
     virtual uint32_t GetStreamUsage(uint32_t stream) const = 0;
-    // Made at the first request, on the main thread. Empty when the device refuses, and for a number that is no layout.
+    // Created on first use, on the main thread. Empty if the device refuses, or if `variant` is not a layout.
     virtual const std::shared_ptr<device::IVertexFormat> &GetDeclaration(InstanceLayout variant) = 0;
 
 protected:

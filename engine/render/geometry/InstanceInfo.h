@@ -22,12 +22,12 @@ public:
     void Release() override;
     void Reset() override;
 
-    // Instances that every stream has room for.
+    // Number of instances that fit into every stream.
     uint32_t GetCapacity() const;
-    // Empty and 0 for a stream that was not added.
+    // Return an empty pointer and 0, respectively, for a stream that was not added.
     const std::shared_ptr<rm::KVResource> &GetStreamBuffer(uint32_t stream) const;
     uint32_t GetStreamOffset(uint32_t stream) const { return streams_[stream].place.offset; }
-    // Before a draw: sends what has been added since the last commit.
+    // Uploads what has been added since the last commit. Called before a draw.
     void Flush() const;
 
 private:

@@ -18,7 +18,7 @@ IInstanceInfo *InstanceInfoList::Acquire(bool framePooled) {
 }
 
 void InstanceInfoList::BeginFrame() {
-    // Now, so that none keeps a block alive that the pool drops.
+    // Reset them now, or they would keep blocks alive that the stream pool drops.
     for (size_t i = 0; i < used_; ++i) infos_[i]->Reset();
     if (2 * used_ < infos_.size()) infos_.resize(used_);
     used_ = 0;

@@ -8,17 +8,17 @@ namespace kivo::render {
 
 class InstanceInfo;
 
-// Hands out instance data, and uses the objects of one frame again in the next. Main thread.
+// Creates instance data. The frame-pooled objects of one frame are reused in the next. Main thread.
 class InstanceInfoList {
 public:
     static InstanceInfoList &Instance();
 
-    // See IInstanceInfo for the two kinds. Hot when frame-pooled.
+    // IInstanceInfo explains the two kinds. Hot path if `framePooled`.
     IInstanceInfo *Acquire(bool framePooled);
 
-    // Takes the last frame's objects back.
+    // Takes back the objects of the last frame.
     void BeginFrame();
-    // Before the device goes; takes the stream pool's blocks with it.
+    // Call before the device is destroyed. Also releases the blocks of InstanceStreamPool.
     void DestroyAll();
     size_t GetSize() const { return infos_.size(); }
 

@@ -14,7 +14,7 @@ bool CreateBuffer(StagedBuffer &block) {
     return false;
 }
 
-// Without a device buffer it can still be written to.
+// Even if it has no device buffer, the block can be written to.
 std::shared_ptr<StagedBuffer> MakeBlock(uint32_t size) {
     auto block = std::make_shared<StagedBuffer>(rm::ResourceType::VertexBuffer, size);
     CreateBuffer(*block);
@@ -58,7 +58,7 @@ void InstanceStreamPool::CommitAll() {
     maps_ = false;
     for (BlockList &list : lists_) {
         for (const auto &block : list.blocks) block->Flush();
-        // The render steps may ask for more, as they did in the last frame. One block is spare.
+        // The render steps may need as many blocks as in the last frame. Keep one more in reserve.
         const size_t keep = std::max(list.needed, list.neededBefore) + 1;
         if (list.blocks.size() > keep) list.blocks.resize(keep);
     }

@@ -9,24 +9,25 @@ namespace kivo::render {
 
 class StagedBuffer;
 
-// The memory in which the instances of a frame are written, and the device buffers that it goes to. Main thread.
+// Memory for the instance data of a frame, and the device buffers that it is uploaded to. Main thread.
 class InstanceStreamPool {
 public:
     struct Allocation {
-        std::shared_ptr<StagedBuffer> block; // empty: refused
+        std::shared_ptr<StagedBuffer> block; // empty if the allocation failed
         uint32_t offset = 0;                 // bytes
     };
 
     static InstanceStreamPool &Instance();
 
-    // Less than 4 MiB. Pooled: a part of a shared block, until the next frame begins; else a block of its own. Hot.
+    // Allocates less than 4 MiB. If `pooled`, the memory is a part of a shared block, valid until the next frame
+    // begins; otherwise it is a block of its own. Hot path.
     Allocation Allocate(uint64_t bytes, bool pooled);
 
     void BeginFrame();
-    // Before the first render step, and before the device is lost: uploads the blocks, and drops those that have not
-    // been needed lately.
+    // Uploads the blocks, and frees those that have not been needed lately. Called before the first render step, and
+    // before the device is lost.
     void CommitAll();
-    // Makes the device buffers that are missing; false when some still are.
+    // Creates missing device buffers. Returns false if some are still missing.
     bool RecreateBuffers();
     void ReleaseAll();
     size_t GetBlockCount() const { return lists_[0].blocks.size() + lists_[1].blocks.size(); }
@@ -35,15 +36,16 @@ private:
     struct BlockList {
         uint32_t blockSize;
         std::vector<std::shared_ptr<StagedBuffer>> blocks;
-        size_t needed = 0;       // blocks, in this frame so far
-        size_t neededBefore = 0; // in the whole of the last one
+        size_t needed = 0;       // blocks used in this frame so far
+        size_t neededBefore = 0; // blocks used in the last frame
     };
 
     InstanceStreamPool() = default;
     ~InstanceStreamPool() = delete; // lives as long as the process
 
     std::array<BlockList, 2> lists_{{{512 << 10}, {4 << 20}}};
-    bool maps_ = false; // until the render steps begin, for each of them commits what it writes
+    // Whether new blocks are mapped. Only until the render steps begin, because each step commits what it writes.
+    bool maps_ = false;
 };
 
 } // namespace kivo::render

@@ -14,8 +14,7 @@
 
 namespace kivo::render {
 
-// Outlines for debugging: lines that are gathered anew for each frame and drawn as one batch, which grows as they need.
-// Main thread.
+// Collects debug lines in each frame, and draws them as one batch, which grows as needed. Main thread.
 class LineDrawer {
 public:
     explicit LineDrawer(size_t mostLines) : most_(mostLines) {}
@@ -25,12 +24,12 @@ public:
     }
 
     size_t GetRoom() const { return most_ - lines_.size(); }
-    // Nothing when there is no room.
+    // Does nothing if there is no room.
     void Add(const math3d::Vector3 &from, const math3d::Vector3 &to, const math3d::Color &color) {
         if (GetRoom() > 0) lines_.push_back({from, to, math3d::TruncateColor(color)});
     }
-    // What has been added since the last time: into the current render step, or over the main view, if there is none or
-    // that is wanted.
+    // Draws the lines added since the last call, in the current render step. If there is none, or if `overMainView`,
+    // draws them on top of the main view.
     void Draw(bool overMainView = false) {
         IRenderer *renderer = common::g_interfaces.renderer;
         if (renderer && !lines_.empty() && MakeRoom(*renderer)) {
@@ -70,7 +69,7 @@ private:
     const size_t most_;
     std::vector<Line> lines_;
     IPrimitives *batch_ = nullptr;
-    size_t room_ = 0; // of the batch
+    size_t room_ = 0; // lines that fit into the batch
 };
 
 } // namespace kivo::render

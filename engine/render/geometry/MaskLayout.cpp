@@ -15,7 +15,7 @@ constexpr VertexElement Floats(Semantic semantic, uint32_t count) {
 constexpr VertexElement Color(Semantic semantic) { return {semantic, ComponentType::UByte, 4, true, true}; }
 constexpr VertexElement TexCoord(uint32_t set) { return Floats(Semantic(uint32_t(Semantic::TexCoord0) + set), 2); }
 
-// In the order in which they lie; the texture sets follow.
+// In the order in which they are stored. The texture coordinates come last.
 constexpr struct {
     VertexMask bit;
     VertexElement element;

@@ -6,7 +6,7 @@
 
 namespace kivo::render {
 
-// Where the parts of a vertex lie that a VertexMask names; in bytes.
+// Offsets of the vertex parts in a VertexMask, in bytes.
 struct MaskLayout {
     static constexpr uint32_t kAbsent = ~0u;
 
@@ -22,8 +22,8 @@ struct MaskLayout {
     uint32_t texCoord = kAbsent; // of the first set
 };
 
-// The device's layout of such streams; their texture sets are counted through. Empty when a stream has nothing, two
-// have the same part, or there are more sets than shaders take.
+// Returns the device's layout for these streams. Texture coordinate sets are numbered across all streams. Empty if a
+// stream has no parts, if two streams have the same part, or if there are more sets than shaders support.
 device::SharedAssignment MakeAssignment(std::span<const MaskLayout> streams);
 
 } // namespace kivo::render

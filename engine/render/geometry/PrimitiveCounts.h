@@ -4,12 +4,12 @@
 
 namespace kivo::render {
 
-// A number that is no type draws points. The functions below take only what this one answers.
+// Unknown types become points. The functions below support only the types that this function returns.
 constexpr device::PrimitiveType ToKnownType(device::PrimitiveType type) {
     return type <= device::PrimitiveType::TriangleFan ? type : device::PrimitiveType::PointList;
 }
 
-// What primitives take of the indices, or of the vertices where there are none.
+// How many indices primitives need. Without an index buffer, how many vertices.
 struct PrimitiveCost {
     uint8_t each;
     uint8_t extra; // for the first one of a strip or fan
@@ -23,7 +23,7 @@ constexpr uint64_t IndicesForPrimitives(device::PrimitiveType type, uint64_t pri
 constexpr uint32_t PrimitivesForIndices(device::PrimitiveType type, uint32_t indices) {
     return indices > GetCost(type).extra ? (indices - GetCost(type).extra) / GetCost(type).each : 0;
 }
-// Its primitives stand by themselves, so that two neighbouring lists are one.
+// True for lists, whose primitives are independent, so that two adjacent lists can be drawn as one.
 constexpr bool IsList(device::PrimitiveType type) { return GetCost(type).extra == 0; }
 
 } // namespace kivo::render

@@ -25,7 +25,7 @@ bool RefuseIndices() {
     return false;
 }
 
-// All of it is in use. Null when that is too much.
+// Returns a buffer that is completely in use. Null if it is too large.
 std::unique_ptr<StagedBuffer> MakeBuffer(rm::ResourceType type, uint64_t bytes) {
     if (bytes > kMostBytes) return nullptr;
     auto buffer = std::make_unique<StagedBuffer>(type, uint32_t(bytes));
@@ -64,7 +64,7 @@ int32_t Primitives::CountPrimitives(int32_t vertices) const {
     return int32_t(IsQuads() ? vertices / kQuadVertices : PrimitivesForIndices(GetDeviceType(), vertices));
 }
 
-// --- Its form
+// --- Format
 
 void Primitives::SetPrimitiveType(PrimitiveKind kind) {
     kind_ = kind;
@@ -93,7 +93,7 @@ uint32_t Primitives::GetCombinedMask() const {
     return mask;
 }
 
-// --- Its room
+// --- Buffers
 
 bool Primitives::Create(int32_t primitiveCount, int32_t vertexCount, bool indexed) {
     if (primitiveCount < 0 && vertexCount < 0) return false;
@@ -141,7 +141,7 @@ bool Primitives::Allocate(int32_t primitiveCount, uint64_t vertexCount, bool ind
 
 void Primitives::DropRoom() {
     context_->SetSource(nullptr);
-    context_->SetRanges({}); // it may have been submitted, and the next room may be smaller
+    context_->SetRanges({}); // the context may have been submitted, and the next buffers may be smaller
     vertexBuffer_.reset();
     streams_.clear();
     indices_.reset();
@@ -170,7 +170,7 @@ void Primitives::UnlockIndices() {
     if (indices_) SendAll(*indices_);
 }
 
-// --- What is drawn of it
+// --- Draw range
 
 void Primitives::SetDrawRange(int32_t count, int32_t first) {
     firstPrimitive_ = first < 0 || first > primitiveCapacity_ ? 0 : first;
@@ -192,7 +192,7 @@ void Primitives::SetVertexCount(int32_t count) {
 
 void Primitives::Render(int32_t first, int32_t count) {
     if (!onDevice_ || !primitivesInUse_ || !GetTechnique()) return;
-    // By what the buffers hold, for the kind may have changed since they were made.
+    // Check against the size of the buffers, because the primitive type may have changed since Create.
     const uint64_t room = indices_ ? indices_->GetSize() / sizeof(uint16_t) : vertexCapacity_;
     const uint64_t start = GetFirstIndex(first < 0 ? firstPrimitive_ : first);
     if (start >= room) return;
@@ -200,7 +200,7 @@ void Primitives::Render(int32_t first, int32_t count) {
     DrawRange range{.primitiveCount = uint32_t(
                         std::min<uint64_t>(wanted, PrimitivesForIndices(GetDeviceType(), uint32_t(room - start))))};
     (indices_ ? range.startIndex : range.firstVertex) = uint32_t(start);
-    // A range of the caller's own may reach any vertex.
+    // A range from the caller may refer to any vertex.
     if (indices_) range.vertexCount = uint32_t(first < 0 && count < 0 ? verticesInUse_ : vertexCapacity_);
 
     context_->SetRange(range);
@@ -210,14 +210,14 @@ void Primitives::Render(int32_t first, int32_t count) {
     context_->SetStencilStates(&stencil_);
     context_->SetDepthStates(&depth_);
     context_->SetCullMode(raster_.cullMode, raster_.fillMode != fx::FillTriangle);
-    if (isInWorld && world_.IsMirrored()) context_->FlipCullMode(); // or its front would be hidden
+    if (isInWorld && world_.IsMirrored()) context_->FlipCullMode(); // or its front faces would be culled
     for (uint32_t stage = 0; stage < kSamplersDrawn; ++stage) context_->SetSamplerStates(stage, &samplers_[stage]);
     renderer_.SubmitRenderContext(*context_);
 }
 
 void Primitives::RenderOverMainView() { PrimitivesMgr::Instance().AwaitMainView(*this); }
 
-// --- How
+// --- Appearance
 
 void Primitives::SetTechnique(ITechnique *technique) {
     context_->SetTechnique(technique);

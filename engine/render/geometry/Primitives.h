@@ -77,13 +77,14 @@ public:
     IVertexBuffer *GetVertexBuffer() const override { return vertexBuffer_.get(); }
     IRenderContext *GetRenderContext() const override { return context_.get(); }
 
-    // Makes the device buffers that are missing, and fills them. False, with an error in the log, when one is refused.
+    // Creates missing device buffers and fills them. Returns false and logs an error if the device refuses one.
     bool RestoreBuffers();
 
 private:
     bool IsQuads() const { return kind_ == PrimitiveKind::QuadList; }
     device::PrimitiveType GetDeviceType() const;
-    // What primitives take, and where one begins, in the indices or, where there are none, in the vertices.
+    // How many indices primitives need, and where a primitive begins in the index buffer. Without an index buffer,
+    // these functions count vertices.
     uint64_t CountIndices(int64_t primitives) const;
     uint64_t GetFirstIndex(int64_t primitive) const;
     uint64_t CountVertices(int64_t primitives) const;
@@ -104,7 +105,7 @@ private:
     PrimitiveKind kind_;
     std::vector<MaskLayout> layouts_; // by stream
 
-    // The room that Create has made.
+    // Allocated by Create.
     std::vector<std::unique_ptr<StagedBuffer>> streams_;
     std::unique_ptr<StagedBuffer> indices_;
     common::Held<IVertexBuffer> vertexBuffer_;
@@ -116,7 +117,7 @@ private:
     int32_t primitivesInUse_ = 0;
     int32_t verticesInUse_ = 0;
 
-    const std::unique_ptr<IRenderContext> context_; // goes before the vertex buffer that it draws
+    const std::unique_ptr<IRenderContext> context_; // must be destroyed before the vertex buffer that it draws
     math3d::Matrix world_;
     bool topMost_ = false;
     RasterizerDesc raster_;

@@ -5,7 +5,7 @@
 #include <cmath>
 #include <cstring>
 
-// What writes the vertices and indices of immediate primitives.
+// Functions of Primitives that write vertices and indices.
 
 namespace kivo::render {
 
@@ -61,7 +61,7 @@ void Primitives::SetVertexPCT(int32_t index, const Vector3 &position, float u, f
 
 // --- Primitives
 
-// Empty unless all of them are there.
+// The first `count` indices of a primitive. Empty unless all of them exist.
 std::span<uint16_t> Primitives::FindIndices(int32_t primitive, uint32_t count) {
     if (!indices_ || primitive < 0) return {};
     const uint64_t first = GetFirstIndex(primitive);
@@ -98,7 +98,7 @@ void Primitives::SetTriangle(int32_t triangle, const Vector3 &a, const Vector3 &
 
 namespace {
 
-// Clockwise from the top left.
+// Corners are numbered clockwise from the top left.
 math3d::Vector3 GetCorner(const math3d::Rect &rect, int32_t corner) {
     corner %= 4;
     return {corner == 1 || corner == 2 ? rect.right : rect.left, corner < 2 ? rect.top : rect.bottom, 0};

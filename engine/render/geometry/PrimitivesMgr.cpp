@@ -25,7 +25,7 @@ IPrimitives *PrimitivesMgr::Create(PrimitiveKind kind, uint32_t mask) {
     return primitives;
 }
 
-// Deletes after the lock: that lets go of materials and textures.
+// Deletes the object after unlocking, because that releases materials and textures.
 void PrimitivesMgr::Destroy(IPrimitives *primitives) {
     decltype(all_)::node_type doomed;
     std::lock_guard lock(mutex_);
@@ -58,7 +58,7 @@ void PrimitivesMgr::AwaitMainView(Primitives &primitives) {
 }
 
 void PrimitivesMgr::DrawWaiting(StepQueue &steps) {
-    constexpr uint8_t kHighest = 7; // of a band of layers, from its middle
+    constexpr uint8_t kHighest = 7; // the highest layer of a band, relative to its middle
     std::lock_guard lock(mutex_);
     if (waiting_.empty()) return;
     const bool isThere = steps.VisitMainView([&](StepType type) {

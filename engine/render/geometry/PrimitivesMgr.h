@@ -17,20 +17,21 @@ class PrimitivesMgr {
 public:
     static PrimitivesMgr &Instance();
 
-    // With one stream of that mask; a mask of 0 gives no stream. Null without a renderer.
+    // Creates an object with one stream of this mask, or without streams if `mask` is 0. Null without a renderer.
     IPrimitives *Create(PrimitiveKind kind, uint32_t mask);
-    // Ignores what is not its own.
+    // Ignores objects that were not created here.
     void Destroy(IPrimitives *primitives);
-    // Before the device and the techniques go; nothing without a device. Those that are still held are empty from now
-    // on, and go with their Destroy.
+    // Call before the device and the techniques are destroyed. Does nothing without a device. Empties all objects;
+    // those that are still in use exist until their Destroy.
     void DestroyAll();
-    // After a reset of the device; a loss changes nothing. False when a buffer is still missing.
+    // Call after a reset of the device. Not necessary when the device is lost. Returns false if a buffer is still
+    // missing.
     bool RecreateDeviceObjects();
 
     // --- IPrimitives::RenderOverMainView. Main thread
 
     void AwaitMainView(Primitives &primitives);
-    // Before each run of the steps.
+    // Draws the waiting primitives, if there is a main view. Called before each run of the steps.
     void DrawWaiting(StepQueue &steps);
 
 private:

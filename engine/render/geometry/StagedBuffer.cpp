@@ -14,7 +14,7 @@ rm::ResourceDesc DescribeBuffer(rm::ResourceType type, uint32_t size) {
     return rm::IndexBufferDesc{.size = size};
 }
 
-// calloc leaves the pages alone until they are written, and answers a size from a script with null.
+// calloc does not touch the pages until they are written, and returns null if a script asks for too much.
 StagedBuffer::StagedBuffer(rm::ResourceType type, uint32_t size)
     : type_(type), data_(static_cast<std::byte *>(std::calloc(std::max(size, 1u), 1))), size_(data_ ? size : 0) {}
 
@@ -26,8 +26,8 @@ bool StagedBuffer::CreateDeviceBuffer() {
     return buffer_ != nullptr;
 }
 
-// Where a render thread or Direct3D draws, a lock has a copy of its own, and all of it would be sent. Where copies take
-// turns, only an update goes to the next one; a lock would wait for the GPU.
+// With a render thread or Direct3D, a lock returns a separate copy, and all of it would be uploaded. If the buffer has
+// shadow copies that take turns, only an update switches to the next one; a lock would wait for the GPU.
 void StagedBuffer::Map() {
     if (mapped_ || !buffer_ || buffer_->GetShadowCount() > 1 || buffer_->GetImpl().IsWriteRecorded()) return;
     const device::KivoDevice *device = device::KivoDevice::Current();
@@ -41,7 +41,7 @@ void StagedBuffer::Unmap() {
 }
 
 void StagedBuffer::ReleaseDeviceBuffer() {
-    if (mapped_) Reset(); // what it held is gone
+    if (mapped_) Reset(); // its contents are lost
     buffer_.reset();
     Invalidate();
 }
@@ -53,7 +53,7 @@ bool StagedBuffer::Send() {
         sent_ = used_;
         return true;
     }
-    // Where copies take turns, the next one has nothing of what was sent before.
+    // If shadow copies take turns, the next one does not have the data that was uploaded before.
     const uint32_t first = buffer_->GetShadowCount() > 1 ? 0 : sent_;
     const rm::WriteOptions options{.discard = first == 0};
     if (type_ == rm::ResourceType::VertexBuffer)

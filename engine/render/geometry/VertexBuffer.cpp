@@ -55,7 +55,7 @@ void VertexBuffer::SetIndexBuffer(std::shared_ptr<rm::KVResource> buffer) {
 }
 
 void VertexBuffer::Draw(const DrawRequest &request) {
-    // The device still reads the streams from where this range needs them.
+    // A clone of the last draw: the streams are already bound as this range needs them.
     const bool isPlain = request.ranges.size() == 1 && request.ranges[0].primitiveCount && !request.instances;
     if (request.clone && isPlain && boundBase_ == request.ranges[0].baseVertex)
         return record_.Draw(request.ranges[0], true);

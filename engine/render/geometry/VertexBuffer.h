@@ -21,7 +21,7 @@ public:
     bool SetStreamBySemantic(device::Semantic semantic, std::shared_ptr<rm::KVResource> buffer,
                              uint32_t offset) override;
     void SetIndexBuffer(std::shared_ptr<rm::KVResource> buffer) override;
-    // Ranges of a list that follow each other leave as one draw.
+    // Draws adjacent ranges of a list with one call.
     void Draw(const DrawRequest &request) override;
 
     const std::string &GetName() const { return name_; }
@@ -30,7 +30,7 @@ public:
         return stream < streams_.size() ? streams_[stream].buffer.get() : nullptr;
     }
     const rm::KVResource *GetIndexResource() const { return indexBuffer_.get(); }
-    // All that it was given, for the device is about to go.
+    // Releases all buffers and the format. Called before the device is destroyed.
     void ReleaseDeviceBuffers();
 
 private:
@@ -42,7 +42,7 @@ private:
     VertexFormat *format_;
     device::PrimitiveType type_ = device::PrimitiveType::PointList;
     uint32_t lastDrawnFrame_ = 0;
-    std::optional<int32_t> boundBase_; // the base vertex of its last draw, if a clone may follow that
+    std::optional<int32_t> boundBase_; // base vertex of the last draw, if a clone may follow it
     std::vector<Stream> streams_;
     std::shared_ptr<rm::KVResource> indexBuffer_;
     DrawRecord record_;

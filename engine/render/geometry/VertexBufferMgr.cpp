@@ -17,7 +17,7 @@
 namespace kivo::render {
 namespace {
 
-// Device buffers, each counted once however many containers show it.
+// Adds up the size of device buffers. A buffer that several objects use counts only once.
 class MemoryCount {
 public:
     void Add(const rm::KVResource *resource) {
@@ -35,7 +35,7 @@ public:
     }
 
 private:
-    std::vector<const rm::KVResource *> resources_; // hot: every frame counts them
+    std::vector<const rm::KVResource *> resources_; // hot path: counted in every frame
 };
 
 uint64_t GetStreamBytes(const VertexPool &pool, uint32_t segment, uint32_t stream) {
@@ -73,7 +73,7 @@ VertexBufferMgr &VertexBufferMgr::Instance() {
     return manager;
 }
 
-// --- Making and destroying
+// --- Creation and release
 
 IVertexFormat *VertexBufferMgr::GetVertexFormat(const VertexFormatDesc &desc) {
     if (!desc.layout && !desc.userMemory) return nullptr;
@@ -100,10 +100,10 @@ IVertexPoolDynamic *VertexBufferMgr::CreateDynamicVertexPool(uint32_t vertexByte
     return Adopt(dynamicPools_, mutex_, std::make_unique<VertexPoolDynamic>(vertexBytes, indexCount, name));
 }
 
-// The newest are looked at first: they are the likeliest to go.
+// Searches from the newest to the oldest, because new objects are the most likely to be destroyed.
 template <class Container>
 void VertexBufferMgr::Destroy(std::vector<std::unique_ptr<Container>> &list, const Container *container) {
-    std::unique_ptr<Container> doomed; // goes after the lock
+    std::unique_ptr<Container> doomed; // deleted after unlocking
     std::lock_guard lock(mutex_);
     if (orphans_.erase(container)) return;
     const auto found = std::ranges::find(list.rbegin(), list.rend(), container, &std::unique_ptr<Container>::get);
@@ -140,7 +140,7 @@ void VertexBufferMgr::ReleaseAll() {
     formats_.clear();
 }
 
-// --- A frame
+// --- Every frame
 
 void VertexBufferMgr::BeginFrame() {
     ++frame_;
@@ -156,7 +156,7 @@ void VertexBufferMgr::CommitAll() {
     for (const auto &pool : dynamicPools_) pool->CommitAllBuffers();
 }
 
-// --- Figures
+// --- Statistics
 
 uint64_t VertexBufferMgr::CountVertexBytes() const {
     MemoryCount meshes;

@@ -20,19 +20,19 @@ class VertexFormat;
 class VertexPool;
 class VertexPoolDynamic;
 
-// By how much the buffers of a static pool begin and grow.
+// The initial size of a static pool's buffers, and the step by which they grow.
 struct SegmentSize {
     uint32_t vertices = 4096;
     uint32_t primitives = 4096;
 };
 
-// Owns all vertex formats, buffers and pools, and takes the pools through the frame. Any thread may ask for a format,
-// and make or release a container; all else is the main thread's. Names appear in the report.
+// Owns all vertex formats, buffers, and pools, and updates the pools in every frame. Any thread may get a format, and
+// create or release a buffer or pool; everything else is for the main thread only. Names appear in the report.
 class VertexBufferMgr {
 public:
     static VertexBufferMgr &Instance();
 
-    // Null for a description that needs a layout and has none.
+    // Null if the description has neither a layout nor `userMemory`.
     IVertexFormat *GetVertexFormat(const VertexFormatDesc &desc);
     IVertexBuffer *CreateVertexBuffer(IVertexFormat *format, std::string_view name);
     IVertexBuffer *CreateVertexBuffer(const VertexFormatDesc &desc, std::string_view name) {
@@ -45,26 +45,26 @@ public:
                                   std::string_view name) {
         return CreateVertexPool(GetVertexFormat(desc), type, size, name);
     }
-    // The sizes of each of its buffers; with 0 indices it draws without.
+    // The sizes apply to each buffer of the pool. If `indexCount` is 0, the pool draws without indices.
     IVertexPoolDynamic *CreateDynamicVertexPool(uint32_t vertexBytes, uint32_t indexCount, std::string_view name);
 
-    // For the containers' Release.
+    // Called by Release of these objects.
     void DestroyVertexBuffer(VertexBuffer *buffer);
     void DestroyVertexPool(VertexPool *pool);
     void DestroyVertexPoolDynamic(VertexPoolDynamic *pool);
 
     // Empties the dynamic pools.
     void BeginFrame();
-    // Before the first render step.
+    // Uploads the pools. Called before the first render step.
     void CommitAll();
-    // After the last one: adds to the profiler's counters of video memory.
+    // Adds to the profiler's counters of video memory. Called after the last render step.
     void UpdateStats();
     uint32_t GetFrame() const { return frame_; }
 
-    // The pools drop their device buffers; the next commit makes and fills them again.
+    // Releases the device buffers of the pools. The next commit creates and fills them again.
     void OnDeviceLost();
-    // Before the device goes; nothing without one. Modules that end later still hold containers: those draw nothing
-    // from now on, and go with their Release.
+    // Call before the device is destroyed. Does nothing without a device. Modules that shut down later may still use
+    // buffers and pools: these draw nothing from now on, and exist until their Release.
     void ReleaseAll();
     void WriteReport(const utils::XmlDoc &parent);
 
@@ -81,7 +81,7 @@ private:
     std::vector<std::unique_ptr<VertexBuffer>> buffers_;
     std::vector<std::unique_ptr<VertexPool>> pools_;
     std::vector<std::unique_ptr<VertexPoolDynamic>> dynamicPools_;
-    std::unordered_map<const void *, std::shared_ptr<void>> orphans_; // since ReleaseAll
+    std::unordered_map<const void *, std::shared_ptr<void>> orphans_; // still in use after ReleaseAll
     std::vector<std::unique_ptr<VertexFormat>> orphanFormats_;
     uint32_t frame_ = 1;
 };

@@ -26,7 +26,7 @@ constexpr InstanceElement kIndexed[] = {
     Row(3), Row(4), Row(5), Row(6), Row(7), {{Semantic::BlendIndices, ComponentType::Fixed, 1, false, false}}};
 constexpr InstanceElement kParticle[] = {
     Row(4), Row(5), Row(6), {{Semantic::TexCoord7, ComponentType::UByte, 4, false, false}, kFirstInstanceStream + 1}};
-// By InstanceLayout.
+// Indexed by InstanceLayout.
 constexpr std::span<const InstanceElement> kInstanceElements[] = {{},       kTransform, kLightMapped,
                                                                   kIndexed, {},         kParticle};
 
@@ -37,7 +37,7 @@ device::SharedAssignment Extend(const StreamAssignment &base, std::span<const In
         if (elements.Add(addition.element)) addedStreams.push_back(addition.stream);
 
     auto layout = std::make_shared<StreamAssignment>(elements);
-    // By way of another stream, so that the element comes last in its own: the vertices must lie as they did.
+    // Appends an element to its stream by assigning another stream first. This way the vertices keep their layout.
     auto append = [&](uint32_t element, uint32_t stream) {
         layout->SetStream(element, (stream + 1) % device::kStreamCount);
         layout->SetStream(element, stream);

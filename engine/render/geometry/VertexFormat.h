@@ -4,7 +4,7 @@
 
 namespace kivo::render {
 
-// A vertex layout with the device's declarations of it: the plain one, and one for each way of instancing.
+// A vertex layout with the device's declarations for it: one without instances, and one for each InstanceLayout.
 class VertexFormat final : public IVertexFormat {
 public:
     explicit VertexFormat(const VertexFormatDesc &desc);
@@ -26,14 +26,14 @@ public:
     bool IsUserMemory() const { return userMemory_; }
     bool IsLate(uint32_t stream) const { return GetStreamUsage(stream) & kLateStream; }
     const device::StreamAssignment &GetLayout() const { return *layout_; }
-    // Of a variant whose declaration there is.
+    // Only for a variant whose declaration exists.
     const device::StreamAssignment &GetLayout(InstanceLayout variant) const {
         return *variants_[uint32_t(variant)].layout;
     }
 
 private:
     struct Variant {
-        device::SharedAssignment layout; // set once the declaration has been tried
+        device::SharedAssignment layout; // set once the declaration has been requested
         std::shared_ptr<device::IVertexFormat> declaration;
     };
 
@@ -46,8 +46,8 @@ private:
     std::array<Variant, uint32_t(InstanceLayout::Particle) + 1> variants_;
 };
 
-// From the usage code and index of a Direct3D vertex declaration. The position, with an error in the log, for a usage
-// that the engine has no semantic for.
+// Converts the usage code and index of a Direct3D vertex declaration. Returns Position and logs an error if the engine
+// has no semantic for the usage.
 device::Semantic SemanticFromUsage(uint32_t usage, uint32_t index);
 
 } // namespace kivo::render

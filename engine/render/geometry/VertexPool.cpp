@@ -29,7 +29,7 @@ void VertexPool::Release() { VertexBufferMgr::Instance().DestroyVertexPool(this)
 
 IVertexFormat *VertexPool::GetVertexFormat() const { return &format_; }
 
-// --- Blocks come and go
+// --- Adding and removing blocks
 
 int32_t VertexPool::AddGeometry(uint32_t vertexCount, uint32_t primitiveCount) {
     auto id = uint32_t(blocks_.size());
@@ -45,7 +45,7 @@ int32_t VertexPool::AddGeometry(uint32_t vertexCount, uint32_t primitiveCount) {
 
 void VertexPool::RemoveGeometry(int32_t id) {
     if (!Find(id)) return;
-    blocks_[id] = {}; // the caller's arrays may go now
+    blocks_[id] = {}; // the caller may free its arrays now
     removed_.push_back(id);
     settled_ = false;
 }
@@ -65,7 +65,7 @@ void VertexPool::ClearBlocks() {
     freeIds_ = {};
 }
 
-// --- Their data
+// --- Block data
 
 bool VertexPool::SetElementData(int32_t id, device::Semantic semantic, const void *data) {
     GeometryBlock *block = Find(id);
@@ -113,7 +113,7 @@ void VertexPool::LockStream(int32_t id, uint32_t stream) {
 
 void VertexPool::LockIndices(int32_t id) { MarkIndices(id); }
 
-// A block without a place is written when it gets one.
+// Blocks without a place are written as soon as they get one.
 void VertexPool::MarkStreams(uint32_t id, uint8_t streams) {
     if (!vertices_.table.IsPlaced(id)) return;
     blocks_[id].dirtyStreams |= streams;
@@ -126,7 +126,7 @@ void VertexPool::MarkIndices(uint32_t id) {
     indices_.GetStorage(indices_.table.GetPlacement(id).segment).dirty = changed_ = true;
 }
 
-// Indices name the vertices by their places, so they follow when those move.
+// Indices depend on the position of the vertices, so they are written again if the vertices move.
 void VertexPool::MarkArrivals() {
     for (uint32_t id : vertices_.table.GetArrivals()) LockVertices(id);
     for (uint32_t id : indices_.table.GetArrivals()) MarkIndices(id);
@@ -138,7 +138,7 @@ void VertexPool::MarkAllIndices() {
     for (uint32_t id = 0; id < blocks_.size(); ++id) MarkIndices(id);
 }
 
-// --- Their places
+// --- Placement
 
 bool VertexPool::Place(int32_t id, BlockParts parts) {
     GeometryBlock *block = Find(id);
@@ -183,7 +183,7 @@ void VertexPool::Rebuild() {
     changed_ = settled_ = true;
 }
 
-// --- Frames
+// --- Every frame
 
 void VertexPool::BeginFrame() {
     if (format_.IsLate(0)) Unplace(BlockVertices);
@@ -203,7 +203,7 @@ void VertexPool::Commit() {
     indices_.arranger->Update(settled_);
     MarkArrivals();
 
-    // The beginning of the order that there is needs no other.
+    // The current order can stay if it begins with the new draw list.
     if (std::ranges::mismatch(drawList_, drawOrder_).in1 != drawList_.end()) {
         drawOrder_.swap(drawList_);
         if (drawListMode_) MarkAllIndices();

@@ -9,7 +9,7 @@
 
 namespace kivo::render {
 
-// VertexPool.cpp keeps the blocks, VertexPoolUpload.cpp the device buffers; VertexPoolDraw.cpp draws.
+// VertexPool.cpp manages the blocks, VertexPoolUpload.cpp the device buffers, and VertexPoolDraw.cpp draws.
 class VertexPool final : public IVertexPool {
 public:
     // `clustered`: blocks are arranged by their keys.
@@ -47,13 +47,13 @@ public:
 private:
     using Buffer = std::shared_ptr<rm::KVResource>;
 
-    // The device's side of a segment.
+    // The device buffers of a segment.
     struct Storage {
-        std::vector<Buffer> buffers; // one a stream, or the one of the indices
-        uint32_t capacity = 0;       // that they were made for
-        bool dirty = false;          // a block in it is
+        std::vector<Buffer> buffers; // one per stream, or a single index buffer
+        uint32_t capacity = 0;       // of the segment when the buffers were created
+        bool dirty = false;          // at least one of its blocks must be written
     };
-    // There is one for the vertices and one for the indices.
+    // What a pool has twice: for its vertices and for its indices.
     struct Side {
         Side(uint32_t unit, bool clustered);
         Storage &GetStorage(uint32_t segment);
@@ -62,7 +62,7 @@ private:
         std::unique_ptr<BlockArranger> arranger;
         std::vector<Storage> storage; // by segment
     };
-    // Blocks that leave as one draw.
+    // Blocks that are drawn with one call.
     struct Run {
         uint32_t vertexSegment;
         uint32_t indexSegment; // kNone: without indices
@@ -105,11 +105,11 @@ private:
 
     bool drawListMode_ = false;
     std::vector<uint32_t> drawList_;  // of this frame
-    std::vector<uint32_t> drawOrder_; // the list that the indices lie by
+    std::vector<uint32_t> drawOrder_; // the draw list by which the indices are sorted
 
     DrawRecord record_;
     std::vector<Run> runs_;
-    uint32_t lastDrawn_ = SegmentTable::kNone; // the block, if the last request was for one alone
+    uint32_t lastDrawn_ = SegmentTable::kNone; // the block of the last request, if it had only one
 };
 
 } // namespace kivo::render

@@ -4,14 +4,14 @@
 #include "engine/render/geometry/VertexFormat.h"
 #include "engine/render/geometry/VertexPool.h"
 
-// From a list of blocks to as few draws as their places allow.
+// Turns a list of blocks into as few draws as possible.
 
 namespace kivo::render {
 namespace {
 
 constexpr uint32_t kNone = SegmentTable::kNone;
 
-// A list for instances may name its blocks once for each of them.
+// With instances, the list of blocks may be repeated for each instance. Returns it only once.
 std::span<const int32_t> WithoutRepeats(std::span<const int32_t> ids, uint32_t instances) {
     const size_t once = instances ? ids.size() / instances : 0;
     const bool repeats = once && std::equal(ids.begin() + ptrdiff_t(once), ids.end(), ids.begin());
@@ -22,7 +22,7 @@ std::span<const int32_t> WithoutRepeats(std::span<const int32_t> ids, uint32_t i
 
 void VertexPool::Draw(const DrawRequest &request) {
     if (format_.IsUserMemory() || !device::KivoDevice::Current()) return;
-    if (changed_) Upload(); // by a render step, after the frame's commit
+    if (changed_) Upload(); // changed by a render step after the frame's commit
     std::span<const int32_t> ids = request.indices;
     if (request.instances)
         ids = WithoutRepeats(ids, static_cast<const InstanceInfo *>(request.instances)->GetCapacity());
@@ -31,14 +31,14 @@ void VertexPool::Draw(const DrawRequest &request) {
     for (uint32_t id : ids)
         if (const std::optional<Run> run = MakeRun(id)) AddRun(*run);
 
-    // A clone takes over the streams of the draw before it, which must have been this block's.
+    // A clone reuses the streams of the previous draw, which must have drawn the same block.
     const uint32_t alone = ids.size() == 1 && !request.instances ? uint32_t(ids[0]) : kNone;
     const bool clone = request.clone && alone != kNone && alone == lastDrawn_;
     lastDrawn_ = alone;
     for (const Run &run : runs_) DrawRun(run, request, clone);
 }
 
-// Nothing for a block that is not on the device as it should be.
+// Returns nothing for a block that is empty, or not completely on the device.
 std::optional<VertexPool::Run> VertexPool::MakeRun(uint32_t id) const {
     const SegmentTable::Placement &vertices = vertices_.table.GetPlacement(id);
     if (vertices.segment == kNone || vertices_.storage[vertices.segment].dirty) return std::nullopt;
@@ -57,7 +57,7 @@ std::optional<VertexPool::Run> VertexPool::MakeRun(uint32_t id) const {
     return run;
 }
 
-// The order of a request is kept, except in draw-list mode, where each pair of segments has a run of its own.
+// Keeps the order of the request, except in draw-list mode, which groups the blocks by their segments.
 void VertexPool::AddRun(const Run &next) {
     for (auto run = runs_.rbegin(); run != runs_.rend(); ++run) {
         const bool samePair = run->vertexSegment == next.vertexSegment && run->indexSegment == next.indexSegment;

@@ -15,7 +15,7 @@ VertexPoolDynamic::VertexPoolDynamic(uint32_t vertexBytes, uint32_t indexCount, 
 
 void VertexPoolDynamic::Release() { VertexBufferMgr::Instance().DestroyVertexPoolDynamic(this); }
 
-// --- Room
+// --- Memory
 
 inline std::byte *VertexPoolDynamic::Chain::Take(uint64_t bytes) {
     if (!next || bytes > uint64_t(end - next)) [[unlikely]]
@@ -54,7 +54,8 @@ inline uint64_t VertexPoolDynamic::GetIndexBytes(device::PrimitiveType type, uin
     return HasIndices() ? IndicesForPrimitives(type, primitiveCount) * sizeof(uint16_t) : 0;
 }
 
-// Inlined, or `vertices` goes by way of the stack and waits there behind all that the caller has just written.
+// Inlined, because otherwise `vertices` is passed on the stack, where reading it has to wait for all that the caller
+// has just written.
 [[gnu::always_inline]] inline int32_t VertexPoolDynamic::Append(Vertices vertices, uint32_t primitiveCount,
                                                                 device::PrimitiveType type) {
     std::byte *indices = HasIndices() ? indices_.Take(GetIndexBytes(type, primitiveCount)) : nullptr;
@@ -94,7 +95,7 @@ int32_t VertexPoolDynamic::AddDrawSharingVertices(int32_t record, uint32_t primi
     return Append(records_[size_t(record)].vertices, primitiveCount, ToKnownType(type));
 }
 
-// What was mapped is the device's again after the commit.
+// After the commit, mapped memory belongs to the device again.
 bool VertexPoolDynamic::MayWrite(int32_t id) const {
     if (!Has(id) || uint32_t(id) >= committedRecords_) return Has(id);
     const Record &record = records_[size_t(id)];
@@ -110,7 +111,7 @@ uint16_t *VertexPoolDynamic::GetIndexPointer(int32_t record) {
     return MayWrite(record) ? reinterpret_cast<uint16_t *>(records_[size_t(record)].indices) : nullptr;
 }
 
-// --- A frame
+// --- Every frame
 
 void VertexPoolDynamic::Reset() {
     recordCount_ = committedRecords_ = 0;
@@ -146,7 +147,7 @@ void VertexPoolDynamic::ReleaseDeviceBuffers() {
         }
     record_.ReleaseBuffers();
     committedRecords_ = 0;
-    if (wasMapped) Reset(); // the frame's records went with the memory
+    if (wasMapped) Reset(); // the records of this frame were in the mapped memory
 }
 
 void VertexPoolDynamic::Draw(const DrawRequest &request) {

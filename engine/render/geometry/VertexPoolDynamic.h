@@ -21,7 +21,7 @@ public:
     uint16_t *GetIndexPointer(int32_t record) override;
     void Draw(const DrawRequest &request) override;
 
-    // No records; the buffers stay for the next frame.
+    // Removes all records. The buffers are reused in the next frame.
     void Reset();
     void CommitAllBuffers();
     void ReleaseDeviceBuffers();
@@ -32,21 +32,22 @@ public:
 private:
     // Buffers of one size that are filled one after the other.
     struct Chain {
-        // Null when they are more than a buffer holds, or the heap has no more.
+        // Null if `bytes` is larger than a buffer, or if memory runs out.
         std::byte *Take(uint64_t bytes);
         bool OpenNext();
-        // Once it has been sent: what is mapped takes no more.
+        // Call after the upload. A mapped buffer takes no more data after that.
         void Close();
-        // Tells the open buffer how much has been taken of it.
+        // Marks the part of the open buffer that has been taken as used.
         void Settle();
 
         const rm::ResourceType type;
         const uint32_t bufferSize; // bytes
         std::vector<std::unique_ptr<StagedBuffer>> buffers;
-        size_t opened = 0;         // of them, in this frame
-        std::byte *next = nullptr; // the room in the last of these
+        size_t opened = 0;         // buffers used in this frame
+        std::byte *next = nullptr; // free space in the last opened buffer
         std::byte *end = nullptr;
-        bool maps = false; // up to the frame's commit; what comes later is sent bit by bit
+        // Whether new buffers are mapped. Only until the frame's commit, because later data is uploaded in small parts.
+        bool maps = false;
     };
     struct Vertices {
         std::byte *data;
@@ -58,7 +59,7 @@ private:
         Vertices vertices;
         std::byte *indices;
         uint32_t primitiveCount;
-        uint32_t indexBuffer : 24; // a frame writes so many records that their size counts
+        uint32_t indexBuffer : 24; // bit fields, because a frame writes a great many records
         device::PrimitiveType type : 8;
     };
 
@@ -70,7 +71,7 @@ private:
 
     Chain vertices_;
     Chain indices_;
-    std::vector<Record> records_; // the first recordCount_ are this frame's
+    std::vector<Record> records_; // the first recordCount_ are in use
     uint32_t recordCount_ = 0;
     uint32_t committedRecords_ = 0;
     DrawRecord record_;

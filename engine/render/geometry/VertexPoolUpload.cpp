@@ -7,14 +7,14 @@
 #include "engine/rm/KVResource.h"
 #include "engine/rm/ResourceManager.h"
 
-// From the blocks' arrays into the device buffers of a static pool.
+// Copies the blocks' arrays to the device buffers of a static pool.
 
 namespace kivo::render {
 namespace {
 
 constexpr uint32_t kNone = SegmentTable::kNone;
 
-// One that is changed in parts: all its copies must hear of each write, or be able to catch up.
+// Creates a buffer that is updated in parts. Each of its shadow copies must get every write, or be able to catch up.
 std::shared_ptr<rm::KVResource> CreateSegmentBuffer(rm::ResourceType type, uint32_t size) {
     const device::KivoDevice &device = *device::KivoDevice::Current();
     const uint32_t shadows = device.GetShadowCount();
@@ -26,7 +26,7 @@ std::shared_ptr<rm::KVResource> CreateSegmentBuffer(rm::ResourceType type, uint3
          .memoryCopy = shadows > 1 || device.NeedsMemoryCopy(type) || !device.GetCaps().mappableBuffers});
 }
 
-// The used part of a buffer, locked when the first block needs it. What the other blocks have there stays.
+// Locks the used part of a buffer as soon as a block needs it. The data of the other blocks is preserved.
 class SegmentLock {
 public:
     SegmentLock(rm::KVResource &buffer, uint32_t size) : buffer_(buffer), size_(size) {}
@@ -49,7 +49,7 @@ private:
     void *data_ = nullptr;
 };
 
-// Until `visit` answers false.
+// Stops if `visit` returns false.
 template <class Visit>
 bool ForEachBlock(const SegmentTable &table, uint32_t segment, Visit visit) {
     for (uint32_t id = table.Get(segment).head; id != kNone; id = table.GetPlacement(id).next)
@@ -59,10 +59,10 @@ bool ForEachBlock(const SegmentTable &table, uint32_t segment, Visit visit) {
 
 } // namespace
 
-// What fails stays dirty, is not drawn, and is tried again by the next commit.
+// Data that cannot be uploaded stays dirty: it is not drawn, and the next commit tries again.
 void VertexPool::Upload() {
     if (!device::KivoDevice::Current()) return;
-    record_.ReleaseBuffers(); // some may be about to go
+    record_.ReleaseBuffers(); // some buffers may be replaced
     lastDrawn_ = kNone;
     bool created = true, written = true;
     auto upload = [&](Side &side, auto create, auto write) {
@@ -136,7 +136,8 @@ bool VertexPool::WriteVertices(uint32_t segment) {
 
 // --- Indices
 
-// Enough for any block: a strip of n takes no more than n lone primitives.
+// Space for the indices of one primitive. This is enough for any block, because a strip needs no more indices than the
+// same number of separate primitives.
 uint32_t VertexPool::GetIndicesPerUnit() const { return uint32_t(IndicesForPrimitives(type_, 1)); }
 
 bool VertexPool::CreateIndexBuffer(uint32_t segment) {
@@ -153,7 +154,7 @@ bool VertexPool::WriteIndices(uint32_t segment) {
     const SegmentTable &table = indices_.table;
     const uint32_t unit = GetIndicesPerUnit();
     SegmentLock lock(*indices_.storage[segment].buffers[0], table.Get(segment).used * unit * sizeof(uint16_t));
-    uint32_t end = 0; // of what has been written in the order of the draw list
+    uint32_t end = 0; // end of the indices written so far, in draw-list mode
     auto write = [&](uint32_t id) {
         GeometryBlock &block = blocks_[id];
         if (!block.indicesDirty || !block.indices || !block.primitiveCount || !vertices_.table.IsPlaced(id))
@@ -168,7 +169,7 @@ bool VertexPool::WriteIndices(uint32_t segment) {
         return true;
     };
     if (drawListMode_) {
-        // All of them anew, the listed ones first: the others must not stay where those come to lie.
+        // Write all indices again, those of the listed blocks first. These may overwrite the old indices of the others.
         ForEachBlock(table, segment, [&](uint32_t id) { return blocks_[id].indicesDirty = true; });
         for (uint32_t id : drawOrder_)
             if (table.GetPlacement(id).segment == segment && !write(id)) return false;

@@ -21,9 +21,9 @@ class IShaderMacro;
 class ITechnique;
 class ITexture;
 
-// Files and scripts (TRANSPARENT_MODE_...) know the numbers. Another number is kept and selects nothing.
+// Files and scripts (TRANSPARENT_MODE_...) use these values. Other values are stored, but select nothing.
 enum class TransparentMode : int32_t {
-    Unset = 0,        // the states of the draw and its technique hold
+    Unset = 0,        // uses the states of the draw and its technique
     Opaque = 1,       //
     AlphaRZ = 2,      // blended; reads depth
     AlphaTest = 3,    // cut out where alpha is below the reference
@@ -32,35 +32,36 @@ enum class TransparentMode : int32_t {
     AlphaRWZTest = 6, // cut out and blended; reads and writes depth
 };
 
-// Kept for files and scripts. What a shader gets stands in the parameter table.
+// Only stored, for files and scripts. Shaders get their values from the parameter table.
 struct LightingMaterial {
     math3d::Color diffuse, ambient, specular, emissive;
     float power = 0;
     bool operator==(const LightingMaterial &) const = default;
 };
 
-// The same with colours as 0xAARRGGBB.
+// The same with colors as 0xAARRGGBB.
 struct LightingMaterialColors {
     uint32_t diffuse = 0, ambient = 0, specular = 0, emissive = 0;
     float power = 0;
 };
 
-// Equal for materials with the same textures and values: for batching.
+// For batching: equal for materials with the same textures and values.
 struct MaterialKey {
     uint64_t first = 0, second = 0;
     auto operator<=>(const MaterialKey &) const = default;
 };
 
-// What a surface is drawn with: a technique, its own values for the technique's parameters and macros, a few render
-// states and eight texture transforms. It counts its holders. Used on the main thread, but for AddRef and Release,
-// which any thread may call.
+// The look of a surface: a technique, the material's own values for the technique's parameters and macros, a few render
+// states, and eight texture transforms. Reference-counted. Main thread only, except for AddRef and Release, which any
+// thread may call.
 //
-// Technique, table and macro set are borrowed, null in a material that has not been loaded, and replaced whenever the
-// technique changes, as it may through a texture or a transparent mode: ask again instead of keeping them.
+// The getters for technique, table, and macro set return pointers without a reference. They are null until the material
+// has been loaded, and change with the technique, which a texture or a transparent mode can replace. So do not keep
+// them, but get them again.
 class IMaterial {
 public:
     static constexpr size_t kMaxNameLength = 63;
-    static constexpr uint32_t kFromFile = 0x80; // a flag: shared by its file name
+    static constexpr uint32_t kFromFile = 0x80; // a flag: loaded from a file, and shared by its name
     static constexpr uint32_t kTexTransStages = 8;
 
     virtual void AddRef() = 0;
@@ -70,7 +71,7 @@ public:
     virtual void SetDisplayName(const char *name) = 0;               // cut to kMaxNameLength
     virtual const common::SharedString &GetResourceName() const = 0; // its file; empty without one
     virtual uint32_t GetFlags() const = 0;
-    // Its user's own.
+    // For the user of the material.
     virtual int32_t GetTag() const = 0;
     virtual void SetTag(int32_t tag) = 0;
     virtual uint8_t GetBlendOption() const = 0;
@@ -81,27 +82,27 @@ public:
     virtual ITechnique *GetTechnique() const = 0;
     virtual IParamTable *GetParamTable() const = 0;
     virtual IShaderMacro *GetShaderMacro() const = 0;
-    // Values and macros stay wherever the new technique has them too; `table` gives values that the old one lacked.
-    // False for null and for the technique that it has.
+    // Values and macros are kept if the new technique has them, too. `table` provides values that the old technique did
+    // not have. Returns false for null, and for the technique that the material already has.
     virtual bool SetTechnique(ITechnique *technique, const IParamTable *table = nullptr) = 0;
-    // "file::technique", at the renderer's shader level. There is only kind 1.
+    // `name` is "file::technique", which is looked up for the renderer's shader level. `kind` must be 1.
     virtual bool SetTechniqueByName(int32_t kind, const char *name) = 0;
-    // After changes to the macro set: takes the technique that is compiled for it.
+    // Call after changing the macro set. Switches to the technique that is compiled for it.
     virtual void UpdateTechniqueForMacros() = 0;
 
-    // False when there is no such texture parameter.
+    // Return false if there is no such texture parameter.
     virtual bool SetTexture(const char *parameter, ITexture *texture) = 0;
     virtual bool SetTextureFile(const char *parameter, const char *file) = 0;
-    virtual ITexture *GetTexture(const char *parameter) const = 0; // borrowed
+    virtual ITexture *GetTexture(const char *parameter) const = 0; // without a new reference
 
-    // What the technique says of itself.
+    // Features that the technique declares.
     virtual bool IsSHEnabled() const = 0;
     virtual bool IsDeferredEnabled() const = 0;
     virtual bool IsInstanceSupported() const = 0;
     virtual bool IsDynamicGIEnabled() const = 0;
     virtual bool IsCubeLightEnabled() const = 0;
 
-    // --- Lighting. Colours are 0xAARRGGBB.
+    // --- Lighting. Colors are 0xAARRGGBB.
 
     virtual const LightingMaterial &GetLightingMaterial() const = 0;
     virtual void SetLightingMaterial(const LightingMaterial &lighting) = 0;
@@ -127,32 +128,33 @@ public:
     virtual void SetSpecularEnable(bool on) = 0;
     virtual void SetVColorEnable(bool on) = 0;
     virtual void SetCullBack(bool on) = 0;
-    // Both getters always write, and answer whether somebody has set the value.
+    // Both always write to `out`. They return true if the value has ever been set.
     virtual bool GetAlpha(uint8_t &out) const = 0;
     virtual bool GetAlphaRef(uint8_t &out) const = 0;
     virtual void SetAlpha(uint8_t alpha) = 0;
     virtual void SetAlphaRef(uint8_t reference) = 0;
 
     virtual TransparentMode GetTransparentMode() const = 0;
-    // The technique's ALPHA_TEST_ENABLE says from then on whether the mode cuts out.
+    // Also sets the technique's ALPHA_TEST_ENABLE, which tells whether the mode cuts out.
     virtual void SetTransparentMode(TransparentMode mode) = 0;
-    // How much of it fading leaves, beside its own alpha and mode: 0 to 1. Below 1, what is solid is drawn blended.
+    // The opacity of a fading material, from 0 to 1, in addition to its own alpha and mode. Below 1, opaque materials
+    // are drawn blended.
     virtual void SetOpacity(float share) = 0;
     virtual TransparentMode GetDrawnMode() const = 0;
-    // The technique's first pass decides where it switches these on, else the mode.
+    // True if the technique's first pass switches it on, or if the mode does.
     virtual bool IsTransparent() const = 0;
     virtual bool IsDepthWrite() const = 0;
-    // In place of the one that the mode has selected, until the mode is set again.
+    // Replaces the depth states of the mode, until the mode is set again.
     virtual void SetDepthState(const std::shared_ptr<const fx::States> &states) = 0;
 
     // --- Texture transforms
 
-    // The stages have transforms from the first time they are switched on.
+    // The transforms of the stages are created when this is first switched on.
     virtual void EnableTexTrans(bool on) = 0;
     virtual bool IsTexTransEnabled() const = 0;
-    virtual IMaterialTexTrans *GetTexTrans(uint32_t stage) const = 0; // null where there is none
+    virtual IMaterialTexTrans *GetTexTrans(uint32_t stage) const = 0; // null if there is none
 
-    // Without a transform on that stage the setters do nothing and the getters answer false.
+    // If the stage has no transform, the setters do nothing, and the getters return false.
     void SetTexTransUSpeed(uint32_t stage, float speed) { OnStage(stage, &IMaterialTexTrans::SetUSpeed, speed); }
     void SetTexTransVSpeed(uint32_t stage, float speed) { OnStage(stage, &IMaterialTexTrans::SetVSpeed, speed); }
     void SetTexTransRotateSpeed(uint32_t stage, float speed) {
@@ -186,32 +188,34 @@ public:
         return Ask(stage, &IMaterialTexTrans::GetMirrorRepeat, out);
     }
 
-    // --- For the draw. Hot.
+    // --- For drawing (hot path)
 
-    // What the transparent mode selects; null where it leaves the choice to the draw.
+    // The states that the transparent mode selects. Null if it leaves the choice to the draw.
     virtual const std::shared_ptr<const fx::States> &GetDepthState() const = 0;
     virtual const std::shared_ptr<const fx::States> &GetBlendState() const = 0;
-    // Write "AlphaMtl" and "alphaRef" into the table as the mode wants them. True when there is a mode.
+    // Write "AlphaMtl" and "alphaRef" to the table, as the mode requires. ApplyAlphaRefParam returns true if there is a
+    // mode.
     virtual void ApplyAlphaParam() = 0;
     virtual bool ApplyAlphaRefParam() = 0;
-    // The stage's transform while transforms are on and it does something; else null.
+    // The stage's transform. Null while transforms are off, and if it changes nothing.
     virtual IMaterialTexTrans *GetActiveTexTrans(uint32_t stage) const = 0;
-    // Two bits for each stage, from the lowest: its transform wants U, and V, sampled as TexAddressMode::Mirror.
+    // Two bits per stage, from the lowest: whether U, and V, must be sampled with TexAddressMode::Mirror.
     virtual uint32_t GetMirroredStages() const = 0;
-    // Bytes from the highest: technique, light map, diffuse map, alpha reference.
+    // The bytes, from the highest: technique, light map, diffuse map, alpha reference.
     virtual uint32_t GetSortKey() = 0;
     virtual MaterialKey GetMaterialKey() = 0;
-    // Whether something that shows has changed since the last call.
+    // True if anything visible has changed since the last call.
     virtual bool TakeChanged() = 0;
 
     // --- As a whole
 
-    // Forgets the lighting values and the mode's states.
+    // Resets the lighting values and the states of the mode.
     virtual void Reset(bool releaseTechnique) = 0;
-    // Render states, lighting, transforms and the values of parameters that both have; neither technique nor mode,
-    // whose states are gone until it is set again. `copyExtras`: also the values that controllers have attached.
+    // Copies render states, lighting, texture transforms, and the values of parameters that both materials have.
+    // Technique and mode stay, but the states of the mode are missing until it is set again. `copyExtras` also copies
+    // the values that controllers have attached.
     virtual void CopyFrom(const IMaterial &other, bool copyExtras) = 0;
-    // The element "Material". A load that fails leaves the material as it was.
+    // The element "Material". If loading fails, the material does not change.
     virtual bool Save(ISerializer &out) const = 0;
     virtual bool Load(ISerializer &in) = 0;
 
@@ -231,7 +235,7 @@ private:
     }
 };
 
-// A reference.
+// Keeps a reference.
 using MaterialPtr = common::Held<IMaterial>;
 
 inline MaterialPtr Hold(IMaterial *material) { return common::Hold(material); }

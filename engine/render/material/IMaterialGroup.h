@@ -10,64 +10,69 @@ namespace kivo::render {
 class IMaterialGroupCallback {
 public:
     virtual ~IMaterialGroupCallback() = default;
-    // The group has other materials than before, or a controller has changed their techniques.
+    // Called when the group has got other materials, or a controller has changed their techniques.
     virtual void OnMaterialsChanged() = 0;
 };
 
-// The materials that one object draws with: those of its meshes, one list after the other. They are the meshes' own
-// as long as nothing is changed through the group, and copies while something is: whoever takes the last difference
-// back gives these up, and the object is drawn with its like again. It counts its holders; main thread only.
+// The materials of one object: those of its meshes, one list after the other. As long as nothing is changed through the
+// group, these are the meshes' own materials. For a change, the group creates copies. It drops them as soon as nothing
+// differs anymore, so that the object can be drawn together with others of its kind again. Reference-counted. Main
+// thread only.
 class IMaterialGroup {
 public:
     static constexpr int32_t kControllerCount = 4;
-    static constexpr int32_t kEngineController = 0; // those above it are the game's
+    static constexpr int32_t kEngineController = 0; // those above it are for the game
     static constexpr int32_t kScriptController = 1;
     static constexpr int32_t kEffectController = 2;
 
     virtual void AddRef() = 0;
     virtual void Release() = 0;
 
-    // Appends the data's materials as they are now.
+    // Appends the materials that `data` has now.
     virtual void AddData(IMaterialGroupData *data) = 0;
-    // Takes out the data that was added as that one, from 0, with its materials. Later ones move up; nobody is told.
+    // Removes the data that was added at `position`, counted from 0, and its materials. Later data moves up. Does not
+    // call the callback.
     virtual void RemoveData(int32_t position) = 0;
-    // That data has other materials from now on, of which it says the same as of those before. Copies stay as they are;
-    // nobody is told.
+    // Replaces the data at `position`, whose materials must be in the same order as before. Copies stay as they are.
+    // Does not call the callback.
     virtual void ReplaceData(int32_t position, IMaterialGroupData *data) = 0;
-    // Lets go of all data and materials; the controllers keep their overrides.
+    // Releases all data and materials. The controllers keep their overrides.
     virtual void Clear() = 0;
     virtual int32_t GetMaterialCount() const = 0;
-    // Borrowed until the callback is told; null out of range.
+    // Valid until the next call of the callback. Null if `index` is out of range.
     virtual IMaterial *GetMaterial(int32_t index) const = 0;
-    // One at most, borrowed; null ends it.
+    // There can be only one, which is not owned. Null removes it.
     virtual void SetCallback(IMaterialGroupCallback *callback) = 0;
 
-    // For somebody who may change them at any time: they are copies until ResetAll, changed or not.
+    // For code that may change the materials at any time. They are copies until ResetAll, whether they differ or not.
     virtual void EnableCopy() = 0;
-    // They are copies while the action changes them, and for as long as that tells them from the meshes' materials.
+    // Calls `action`, which may change the materials. They are copies during the call, and for as long as they differ
+    // from the meshes' materials.
     virtual void Change(const std::function<void()> &action) = 0;
     virtual bool IsCopyEnabled() const = 0;
-    // By the game. That is also true for changes that leave the materials as the meshes have them, which take no
-    // copies, and not for copies that fading, an effect or the shader level have made: those follow the meshes'
-    // materials.
+    // True if the game has changed the materials. This includes changes that make no difference, and so need no copies.
+    // It does not include copies that were made for fading, for an effect, or for the shader level: these follow the
+    // meshes' materials.
     virtual bool IsChanged() const = 0;
-    // The mesh's own that one of the group's was copied from; that one itself if it is no copy.
+    // Returns the mesh's material that `material` was copied from, or `material` itself if it is not a copy.
     virtual IMaterial *GetSource(IMaterial *material) const = 0;
-    // Takes back all that was changed through the group or on its copies, but for the fading and the level.
+    // Undoes all changes made through the group or to its copies, except for opacity and shader level.
     virtual void ResetAll() = 0;
-    // After changes to macros.
+    // Call after changing macros.
     virtual void RebuildTechniques() = 0;
-    // Made when it is first asked for; null outside 0 to 3.
+    // Created on first use. Null if `layer` is not 0 to 3.
     virtual IMaterialController *GetController(int32_t layer) = 0;
 
-    // What fading leaves of all that it draws: 0 to 1. No controller and no setter of a material touches it.
+    // The opacity of the whole object while it fades, from 0 to 1. Controllers and the setters of materials do not
+    // change it.
     virtual void SetOpacity(float share) = 0;
 
-    // The shader level by which techniques are swapped. Set it before the data is added: what has been looked up stays.
+    // The shader level, for which techniques are replaced. Set it before adding data, because techniques that have
+    // already been looked up stay.
     virtual void SetLevel(int32_t level) = 0;
     virtual int32_t GetLevel() const = 0;
 
-    // For every material. Colours are 0xAARRGGBB.
+    // These apply to all materials. Colors are 0xAARRGGBB.
     virtual void SetLightingEnable(bool on) = 0;
     virtual void SetSpecularEnable(bool on) = 0;
     virtual void SetVColorEnable(bool on) = 0;

@@ -37,7 +37,7 @@ void Material::SetDisplayName(const char *name) {
     isChanged_ = true;
 }
 
-// From here on the manager's walks may look at the material.
+// From now on, the manager may access the material when it goes through all of them.
 void Material::FinishLoading() {
     if (Renderer::SetDebugMacros(macros_.get())) UpdateTechniqueForMacros();
     isLoading_ = false;
@@ -45,7 +45,7 @@ void Material::FinishLoading() {
     isReady_.store(true, std::memory_order_release);
 }
 
-// Nobody has derived anything from one that is being made.
+// Not necessary for a material that is still being created, because nothing has been derived from it.
 void Material::AdvanceEpoch() const {
     if (isReady_.load(std::memory_order_relaxed)) MaterialEpoch::Advance();
 }
@@ -70,7 +70,7 @@ bool Material::SetTechniqueOver(ITechnique *technique, const Material &source) {
     return Bind(technique, source.table_.get(), source.macros_.get());
 }
 
-// The new technique's defaults, under what is given, under what the material has.
+// Takes each value from the material if it has it, otherwise from the arguments, or else from the technique's defaults.
 bool Material::Bind(ITechnique *technique, const IParamTable *table, const IShaderMacro *macros) {
     if (!technique || technique->GetKind() != ITechnique::kEffectKind || technique == technique_.get()) return false;
     ParamTablePtr values = technique->GetParamTable()->Clone();
@@ -100,7 +100,7 @@ void Material::SetTable(ParamTablePtr table) {
 
 bool Material::SetTechniqueByName(int32_t kind, const char *name) {
     if (kind != ITechnique::kEffectKind || !name || !ChangeTechnique(name, true)) return false;
-    UpdateTechniqueForMacros(); // it may know macros that the one before did not
+    UpdateTechniqueForMacros(); // it may have macros that the old one did not have
     return true;
 }
 
@@ -109,7 +109,8 @@ bool Material::ChangeTechnique(std::string_view name, bool levelLookup) {
     return technique && !technique->IsNull() && Bind(technique.get(), nullptr, nullptr);
 }
 
-// A technique that was asked for with other macros, or none, may be compiled for these values all the same.
+// The current technique stays if it is compiled for these values, even if it was requested with other macros or with
+// none.
 void Material::UpdateTechniqueForMacros() {
     if (!technique_) return;
     macros_->SetMacro(kSeparateAlphaMacro, ToText(HasSeparateAlpha()));
@@ -177,7 +178,7 @@ void Material::SetTransparentMode(TransparentMode mode) {
     const TransparentMode before = std::exchange(ownMode_, mode);
     ChangeMode();
     if (mode == before) return;
-    if (CutsOut(before) && !CutsOut(mode) && table_) // that mode has written it
+    if (CutsOut(before) && !CutsOut(mode) && table_) // the old mode has changed the value
         table_->GetValue(alphaRefPosition_).Assign(technique_->GetParamTable()->GetValue(alphaRefPosition_));
     if (!macros_) return;
     macros_->SetMacro(kAlphaTestMacro, ToText(CutsOut(mode)));
@@ -197,8 +198,8 @@ void Material::SetOpacity(float share) {
     ChangeMode();
 }
 
-// What is solid hides what lies behind it until half of it has gone, or one would see a face through the back of its
-// head. What is cut out keeps its holes.
+// An opaque material keeps writing depth until it is half transparent. Otherwise a face could be seen through the back
+// of its head. A material that cuts out keeps its holes.
 void Material::ChangeMode() {
     const auto *own = FindTraits(ownMode_);
     const bool isSolid = !own || !own->Blends();
@@ -399,7 +400,7 @@ bool Material::LooksLike(Material &source) {
                macros_->GetText() == source.macros_->GetText();
     };
     if (states(*this) != states(source) || !isSameTechnique() || !HasTexTransLike(source)) return false;
-    for (Material *material : {this, &source}) { // draws write them into the table
+    for (Material *material : {this, &source}) { // as draws do
         material->ApplyAlphaParam();
         material->ApplyAlphaRefParam();
     }

@@ -14,8 +14,8 @@ namespace kivo::render {
 
 class XmlSerializer;
 
-// The only kind of IMaterial; MaterialMgr makes them. The thread that loads one has it to itself: the manager leaves it
-// alone until IsReady. The file's layout stands in MaterialFile.cpp.
+// The only implementation of IMaterial, created by MaterialMgr. While a thread is loading it, no other thread uses it:
+// the manager skips it until IsReady. The file format is described in MaterialFile.cpp.
 class Material final : public IMaterial, public SharedObject, MaterialTexTrans::Owner {
 public:
     void AddRef() override { SharedObject::AddRef(); }
@@ -39,7 +39,7 @@ public:
     bool SetTexture(const char *parameter, ITexture *texture) override;
     bool SetTextureFile(const char *parameter, const char *file) override;
     ITexture *GetTexture(const char *parameter) const override;
-    // Whether its pictures get smaller levels.
+    // Whether its textures get mipmaps.
     bool IsMipmapEnabled() const { return abilities_.mipmaps; }
     bool IsSHEnabled() const override { return abilities_.sh; }
     bool IsDeferredEnabled() const override { return abilities_.deferred; }
@@ -91,15 +91,16 @@ public:
     void ApplyAlphaParam() override;
     bool ApplyAlphaRefParam() override;
     IMaterialTexTrans *GetActiveTexTrans(uint32_t stage) const override;
-    // Pixels with less alpha, of 255, are no part of the surface's shape; 0: all are.
+    // Pixels with less alpha than this are not part of the surface's shape. The range is 0 to 255, and 0 includes all
+    // pixels.
     uint8_t GetAlphaTest();
-    // Of a stage's texture coordinates: to the part that a clip or sprite is, else the stage's transform. Nothing for
-    // the identity.
+    // The transform of a stage's texture coordinates. If the texture is a clip or a sprite, the transform to its part
+    // of the image; otherwise the stage's own transform. Empty for the identity.
     std::optional<math3d::Matrix> GetTextureMatrix(uint32_t stage) const;
     static std::optional<math3d::Matrix> GetPart(const ITexture *texture);
     uint32_t GetMirroredStages() const override { return mirroredStages_; }
     uint32_t GetSortKey() override;
-    // Counts up with every material that is made.
+    // Increases with each new material, and wraps around.
     uint8_t GetSerial() const { return serial_; }
     MaterialKey GetMaterialKey() override;
     bool TakeChanged() override;
@@ -108,26 +109,26 @@ public:
     void CopyFrom(const IMaterial &other, bool copyExtras) override;
     bool Save(ISerializer &out) const override;
     bool Load(ISerializer &in) override;
-    // Once the materials of a file, or those of a group's file, have been read from it.
+    // Logs mistakes in a material file or group file. Call after all of its materials have been read.
     static void WarnOfSlips(const char *kind, const char *path, const XmlSerializer &in);
 
     // --- For the manager and for groups
 
-    // It has been given a technique, and whoever loaded it is done. Any thread may ask.
+    // True if the material has a technique, and loading is complete. Any thread.
     bool IsReady() const { return isReady_.load(std::memory_order_acquire); }
     void InitFromTechnique(ITechnique &technique);
     void CopyAll(const Material &other);
     void CopyMacrosFrom(const Material &other);
-    // For a copy and what it was made of: nothing that is drawn with them shows which it is.
+    // Call for a copy and its source. True if both look the same in all draws.
     bool LooksLike(Material &source);
-    // Another one after each change that somebody has made. Texture transforms that play are none.
+    // Changes after each modification. Running texture animations do not count.
     uint64_t GetVersion() const { return uint64_t(edits_) << 32 | uint32_t(table_ ? table_->GetVersion() : 0); }
-    // As SetTechnique; values and macros that the old technique lacked come from the source.
+    // Like SetTechnique, but values and macros that the old technique did not have come from `source`.
     bool SetTechniqueOver(ITechnique *technique, const Material &source);
-    // ALPHA_TEST_ENABLE is what the transparent mode says, or the source where it has the same mode: a file may know
-    // better.
+    // Sets ALPHA_TEST_ENABLE as the transparent mode requires. But if `source` has the same mode, copies its value,
+    // because a file may have set another one.
     void TakeAlphaTestFrom(const Material &source);
-    // SEPARATE_ALPHA_TEX follows the diffuse map that shows, and the technique follows both.
+    // Updates SEPARATE_ALPHA_TEX for the current diffuse map, and the technique for both.
     void UpdateSeparateAlphaTex();
     void UpdateTexTransAnimations();
 
@@ -141,7 +142,7 @@ private:
     };
     struct Abilities {
         bool instancing = false, sh = false, deferred = false, mipmaps = true, dynamicGI = false, cubeLight = false;
-        std::optional<bool> alphaTest = {}; // nothing: the shader knows no such macro
+        std::optional<bool> alphaTest = {}; // empty if the shader has no such macro
     };
     using Transforms = std::array<MaterialTexTrans, kTexTransStages>;
     struct FileHead;
@@ -183,7 +184,7 @@ private:
     TechniquePtr technique_;
     ParamTablePtr table_;
     std::shared_ptr<const fx::States> depthState_, blendState_;
-    TransparentMode mode_ = TransparentMode::Unset; // that it is drawn in
+    TransparentMode mode_ = TransparentMode::Unset; // the mode that it is drawn in
     float opacity_ = 1;
     RenderStates states_;
     bool isTexTransOn_ = false;
@@ -192,11 +193,11 @@ private:
     std::unique_ptr<Transforms> transforms_;
     int32_t alphaRefPosition_ = -1; // in the table
 
-    // The table's versions that the sort key and the last TakeChanged have seen; 0 is none.
+    // The table's versions at the last update of the sort key, and at the last TakeChanged. 0 means never.
     uint64_t sortKeyVersion_ = 0, takenVersion_ = 0;
     uint32_t takenMacroKey_ = 0;
     uint32_t sortKeyOfTextures_ = 0;
-    uint32_t edits_ = 0; // but for those of the table's values
+    uint32_t edits_ = 0; // changes, except to the values in the table
 
     ShaderMacroPtr macros_;
     LightingMaterial lighting_;
@@ -208,9 +209,9 @@ private:
     char displayName_[kMaxNameLength + 1] = {};
 
     bool isLoading_ = false;
-    bool isAnimated_ = false; // the manager has been told so
+    bool isAnimated_ = false; // and the manager updates it
     std::atomic<bool> isReady_ = false;
-    size_t animatedIndex_ = 0; // the manager's, under its lock
+    size_t animatedIndex_ = 0; // used by the manager, under its lock
 
     static inline std::atomic<uint8_t> s_nextSerial = 0;
     const uint8_t serial_ = s_nextSerial++;

@@ -28,7 +28,7 @@ bool MaterialController::SetTechnique(ITechnique *technique) {
 
 void MaterialController::SetMacro(const char *name, const char *value) {
     if (!name || !value) return;
-    // Before the macro is known: fresh copies would compile for it at once.
+    // Do this before the macro is stored, because new copies would be compiled for it immediately.
     if (!group_.ShowsMacro(name, value)) group_.MakeCopies();
     const auto found = std::ranges::find(macros_, name, &Macro::name);
     (found != macros_.end() ? *found : macros_.emplace_back(name)).value = value;
@@ -60,7 +60,7 @@ RuntimeParamValue *MaterialController::Find(ParamKey key) const {
     return nullptr;
 }
 
-// A value that is set again, as in every frame of an effect, costs the searches and touches no material.
+// Effects set the same value in every frame. This only costs the searches, and does not touch the materials.
 template <class Setter>
 bool MaterialController::Set(ParamKey key, ParamValueType type, uint32_t count, Setter setter) {
     RuntimeParamValue *value = Find(key);
@@ -86,7 +86,7 @@ bool MaterialController::SetFloats(ParamKey key, ParamValueType type, std::span<
            Set(key, type, count, [&](ParamValue &own) { return own.SetFloats(values.data(), count); });
 }
 
-// The materials' shader may depend on it.
+// The shader of the materials may depend on the texture.
 bool MaterialController::SetTextureValue(ParamKey key, ITexture *texture) {
     const ParamValue *known = Find(key);
     if (known && known->GetType() == Texture && known->GetTexture() == texture) return true;

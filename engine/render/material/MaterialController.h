@@ -11,16 +11,16 @@ namespace kivo::render {
 
 class MaterialGroup;
 
-// Keeps the overrides of one layer; its group works out what all layers together mean for the materials.
+// Stores the overrides of one layer. The group combines all layers, and applies them to its materials.
 class MaterialController final : public IMaterialController {
 public:
     struct Macro {
         std::string name, value;
     };
-    // The texture of the post-process pipeline's target of that name, which has been given the clear colour; or null.
+    // Returns the texture of the post-process target `name`, and sets the target's clear color. Null if there is none.
     using TargetFinder = std::function<ITexture *(const char *name, uint32_t clearColour)>;
 
-    // The pipeline's, for as long as it has targets.
+    // Set by the post-process pipeline while it has targets.
     static void SetTargetFinder(TargetFinder finder);
 
     explicit MaterialController(MaterialGroup &group) : group_(group) {}
@@ -54,7 +54,7 @@ public:
     void CopyTo(IMaterialController &other) const override;
     void Reset() override;
 
-    // Reset, for a group that makes its materials anew afterwards.
+    // Like Reset, for a group that creates its materials again afterwards.
     void Clear();
     bool HasOverrides() const;
     ITechnique *GetTechnique() const { return technique_.get(); }

@@ -5,8 +5,9 @@
 
 namespace kivo::render {
 
-// Moves on whenever any material in use changes how it is sorted or culled: with its technique, its transparent mode
-// or its sides. Whoever keeps what he has derived from materials compares this in each frame, and need not ask them.
+// A counter that changes whenever a material in use is sorted or culled differently: because of its technique, its
+// transparent mode, or its sides. Code that keeps data derived from materials compares the counter in each frame, and
+// does not have to check the materials.
 class MaterialEpoch {
 public:
     static constexpr uint64_t kNever = 0;

@@ -62,7 +62,7 @@ void WriteLighting(ISerializer &out, const LightingMaterial &lighting) {
     out.WriteFloat("Power", lighting.power);
 }
 
-// False when there is no such element. `effect` is the file that the material was written for.
+// Returns false if there is no such element. `effect` is the effect file that the material was written for.
 bool ReadMacros(ISerializer &in, IShaderMacro &macros, std::string_view effect) {
     if (!in.HasChild("ShaderMacro")) return false;
     ScopedChild element(in, "ShaderMacro");
@@ -79,7 +79,7 @@ bool ReadMacros(ISerializer &in, IShaderMacro &macros, std::string_view effect) 
     return true;
 }
 
-// Parameters that only other variants of the effect have are no slips.
+// Parameters that only exist in other variants of the effect are not mistakes.
 void SkipOtherParams(ISerializer &in, const IParamTable &table, std::string_view effect) {
     ScopedChild element(in, "ParamTable");
     for (int32_t i = 0, count = in.GetChildCount(); i < count; ++i) {
@@ -90,7 +90,7 @@ void SkipOtherParams(ISerializer &in, const IParamTable &table, std::string_view
     }
 }
 
-// Files of the fixed-function days kept it in the last component of a colour.
+// Old files, for fixed-function materials, store it in the last component of a color.
 uint8_t GetLegacyAlpha(const IParamTable &table) {
     float colour[4] = {};
     if (table.Find("Alpha") < 0) return 255;
@@ -100,7 +100,7 @@ uint8_t GetLegacyAlpha(const IParamTable &table) {
 
 } // namespace
 
-// All that has to be known to find the technique, which is where a load can fail.
+// Everything that is needed to find the technique. Only this part of loading can fail.
 struct Material::FileHead {
     bool ReadTechniqueName(ISerializer &in);
     void ReadStates(ISerializer &in);
@@ -129,7 +129,7 @@ bool Material::FileHead::ReadTechniqueName(ISerializer &in) {
 
 void Material::FileHead::ReadStates(ISerializer &in) {
     ScopedChild element(in, "RenderStates");
-    // A missing flag is what the one before it is. Files rely on that.
+    // A missing flag has the value of the flag before it. Files rely on that.
     states.lighting = in.ReadBool("LightingEnable", true);
     states.specular = in.ReadBool("SpecularEnable", states.lighting);
     states.vertexColor = in.ReadBool("VColorEnable", states.specular);
@@ -156,8 +156,8 @@ bool Material::ReadHead(ISerializer &in, FileHead &head) const {
     if (head.mode == TransparentMode::Unset)
         head.mode = head.states.alphaRef > 0 ? TransparentMode::AlphaTest : TransparentMode::Opaque;
 
-    // The first technique tells which macros there are; the second is compiled for the file's values of them. The
-    // material keeps the set that it has asked with.
+    // The first technique shows which macros exist. The second one is compiled for their values in the file. The
+    // material keeps the macro set that was used to request it.
     const bool levelLookup = MaterialMgr::Instance().DoFilesFollowLevel();
     const ShaderMacroPtr asked = macros_ ? macros_->Clone() : nullptr;
     head.technique = MaterialMgr::FindTechnique(head.techniqueName, asked.get(), levelLookup);
@@ -255,7 +255,7 @@ bool Material::Save(ISerializer &out) const {
     out.WriteText("Name", displayName_);
     {
         ScopedChild animation(out, "AnimParam");
-        out.WriteFloat("Speed", 1); // nobody reads it
+        out.WriteFloat("Speed", 1); // never read
     }
     SaveMacros(out);
     if (ScopedChild child(out, "Technique"); technique_) {

@@ -132,13 +132,14 @@ IMaterial *MaterialGroup::GetSource(IMaterial *material) const {
     return material && found != slots_.end() ? found->source.get() : material;
 }
 
-// Those of the game's own leave with the next frame, so that the frames ask only what fades or has an effect just now.
+// Groups that the game has changed leave the list in the next frame. So each frame only checks what is fading or has an
+// effect.
 void MaterialGroup::StartFollowing() {
     if (isCopyEnabled_ && !std::exchange(isFollowing_, true)) s_following.push_back(this);
 }
 
 void MaterialGroup::FollowSources() {
-    for (size_t i = 0; i < s_following.size();) { // telling a callback may add some
+    for (size_t i = 0; i < s_following.size();) { // a callback may add groups
         MaterialGroup &group = *s_following[i];
         group.isFollowing_ = group.TakeFromSources();
         if (group.isFollowing_) {
@@ -150,7 +151,7 @@ void MaterialGroup::FollowSources() {
     }
 }
 
-// False when there is nothing to follow any more.
+// Returns false if the group does not have to follow its sources anymore.
 bool MaterialGroup::TakeFromSources() {
     if (!isCopyEnabled_ || IsChanged()) return false;
     bool hasTaken = false;
@@ -197,7 +198,7 @@ bool MaterialGroup::ShowsLayers() const {
     return isShown;
 }
 
-// If nothing tells them from their sources, but for what those have got since.
+// Drops the copies if they do not differ from their sources, apart from later changes of the sources.
 void MaterialGroup::GiveUpCopies() {
     StartFollowing();
     if (!isCopyEnabled_ || isKept_ || changes_ > 0 || opacity_ < 1 || !ShowsLayers()) return;
@@ -230,7 +231,8 @@ bool MaterialGroup::IsMipmapEnabled() const {
            std::ranges::any_of(slots_, [](const Slot &slot) { return slot.GetInstance().IsMipmapEnabled(); });
 }
 
-// That takes copies: others who share the materials may have another level.
+// True if the level replaces a technique. This needs copies, because other users of the materials may have another
+// level.
 bool MaterialGroup::SwapsTechniques() {
     return std::ranges::any_of(slots_, [&](const Slot &slot) {
         return ResolveTechnique(slot.source->GetTechnique()) != slot.source->GetTechnique();
@@ -249,7 +251,7 @@ ITechnique *MaterialGroup::ResolveTechnique(ITechnique *technique) {
     return swaps_.emplace_back(Hold(technique), std::move(other)).to.get();
 }
 
-// What the layers make of the copies.
+// Applying the layers to the copies.
 
 bool MaterialGroup::ApplyToAll(void (MaterialGroup::*step)(const Slot &)) {
     if (!isCopyEnabled_) {
@@ -353,7 +355,7 @@ void MaterialGroup::ApplyAlphaTo(const Slot &slot) {
     slot.source->GetAlpha(own);
     float alpha = own / 255.f;
     ForEachLayer([&](const MaterialController &layer) { alpha *= layer.GetAlpha(); });
-    slot.copy->SetAlpha(uint8_t(common::TruncateWithin(alpha * 255, 0, 255))); // scripts fade past both ends
+    slot.copy->SetAlpha(uint8_t(common::TruncateWithin(alpha * 255, 0, 255))); // scripts may exceed the range
 }
 
 void MaterialGroup::RemoveMacro(const std::string &name) {

@@ -6,8 +6,8 @@
 
 namespace kivo::render {
 
-// The only kind of IMaterialGroup. Whatever a controller changes is worked out anew from the source material and all
-// layers, so the order of changes leaves no trace; what Change has set on a copy itself stays.
+// The only implementation of IMaterialGroup. Everything that controllers change is computed again from the source
+// material and all layers, so the order of the changes does not matter. What Change has set on a copy is kept.
 class MaterialGroup final : public IMaterialGroup {
 public:
     static MaterialGroupPtr Create() { return MaterialGroupPtr(new MaterialGroup); }
@@ -44,28 +44,28 @@ public:
     void SetPower(uint32_t power) override { SetAll(&IMaterial::SetPower, power); }
     void SetAlphaRef(uint8_t reference) override { SetAll(&IMaterial::SetAlphaRef, reference); }
 
-    // In each frame: copies that are not the game's own take what their sources have got.
+    // Called in each frame. Copies that the game has not changed take over the changes of their sources.
     static void FollowSources();
 
-    // --- For the controllers. What they apply is on copies, which go with the last override that shows.
+    // --- For the controllers. They change copies, which are dropped when no override makes a difference anymore
 
     void MakeCopies() {
         if (!isCopyEnabled_) Rebuild(true);
     }
 
-    // Whether the sources themselves look as that override wants them to.
+    // True if the sources already have what the override sets.
     bool ShowsMacro(std::string_view name, std::string_view value) const;
     bool ShowsValue(const RuntimeParamValue &value) const;
 
-    // Whether the pictures of one of the materials get smaller levels.
+    // True if the textures of any material get mipmaps.
     bool IsMipmapEnabled() const;
 
     void ApplyTechniques();
     void ApplyMacros() { ApplyToAll(&MaterialGroup::ApplyMacrosTo); }
     void ApplyValues();
-    // After a change of one that they have already.
+    // Call after changing a value that the materials already have.
     void OnValueSet(const RuntimeParamValue &value);
-    // After a change of a texture that they have already.
+    // Call after setting a texture, because the materials may need another technique.
     void ApplyTextures();
     void ApplyTransparentModes();
     void ApplyAlpha();
@@ -76,8 +76,8 @@ public:
 private:
     struct Slot {
         common::Held<Material> source;
-        common::Held<Material> copy; // while copying is on
-        uint64_t copiedVersion = 0;  // of the source
+        common::Held<Material> copy; // set while the group uses copies
+        uint64_t copiedVersion = 0;  // version of the source
 
         Material &GetInstance() const { return copy ? *copy : *source; }
     };
@@ -113,7 +113,8 @@ private:
     bool SwapsTechniques();
     ITechnique *ResolveTechnique(ITechnique *technique);
 
-    // False without copies before it; if there is something to apply, these are new and have it.
+    // Calls `step` for all copies. If there are none, returns false; new copies are created if the layers make a
+    // difference, and these already include everything.
     bool ApplyToAll(void (MaterialGroup::*step)(const Slot &));
     void ApplyControllers(const Slot &slot);
     void ApplyTechniqueTo(const Slot &slot);
@@ -125,16 +126,16 @@ private:
     std::vector<Data> data_;
     std::vector<Slot> slots_;
     std::unique_ptr<MaterialController> controllers_[kControllerCount];
-    std::vector<Swap> swaps_; // what the level has made of each technique; a model has few
+    std::vector<Swap> swaps_; // the replacement of each technique for the level; a model has few
     IMaterialGroupCallback *callback_ = nullptr;
     int32_t refCount_ = 1;
     int32_t level_ = 0;
     float opacity_ = 1;
     bool isCopyEnabled_ = false;
     bool isKept_ = false;     // by EnableCopy
-    bool isSetApart_ = false; // the copies may have values of their own, by Change
+    bool isSetApart_ = false; // Change may have given the copies their own values
     bool isFollowing_ = false;
-    int32_t changes_ = 0; // that are being made
+    int32_t changes_ = 0; // calls of Change that are running
 
     static inline std::vector<MaterialGroup *> s_following;
 };

@@ -8,7 +8,7 @@
 
 namespace kivo::render {
 
-// The only kind of IMaterialGroupData; MaterialGroupDataMgr makes them. The file's layout stands in
+// The only implementation of IMaterialGroupData, created by MaterialGroupDataMgr. The file format is described in
 // MaterialGroupFile.cpp.
 class MaterialGroupData final : public IMaterialGroupData, public SharedObject {
 public:
@@ -35,12 +35,12 @@ public:
 
     bool Save(ISerializer &out) const override;
     bool Load(ISerializer &in) override;
-    // False, with the reason in the log, for what is no group file. The path is for the log.
+    // Returns false and logs the reason if this is not a valid group file. `path` is only for the log.
     bool LoadFromMemory(std::string_view bytes, const char *path);
 
-    // Clones of the other's materials, and its ids.
+    // Clones the materials, and copies the ids.
     void CopyFrom(const MaterialGroupData &other);
-    // As GetMaterialCount, for a thread that does not own the data.
+    // Like GetMaterialCount, for threads that do not own the data.
     int32_t GetReportedCount() const { return reportedCount_; }
 
 private:
@@ -53,7 +53,7 @@ private:
         std::string name;
         std::vector<MaterialPtr> materials;
         std::vector<MaterialId> ids;
-        std::vector<int32_t> slots; // the material of each slot's first level; nothing asks for the others
+        std::vector<int32_t> slots; // the material of each slot's first level; the other levels are not used
     };
 
     MaterialGroupData() : SharedObject(ResType::MaterialGroup) {}

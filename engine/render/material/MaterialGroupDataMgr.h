@@ -12,8 +12,8 @@ class XmlDoc;
 
 namespace kivo::render {
 
-// Makes the data of material groups, a new one for every request, and knows it for reports. Any thread may make and
-// release one. What is loaded gives null, with the reason in the log, when that fails.
+// Creates the data of material groups. Each request gets a new object; the manager lists them only for reports. Any
+// thread may create and release them. If loading fails, the functions log the reason and return null.
 class MaterialGroupDataMgr final : public game::IResFactory {
 public:
     using Ptr = common::Held<MaterialGroupData>;
@@ -30,11 +30,11 @@ public:
     Ptr CreateEmpty() { return Add(""); }
 
     void DumpInfo(const utils::XmlDoc &parent);
-    // At shutdown, before the materials. What is still held is reported, is empty from now on, and goes with its last
-    // holder.
+    // Call at shutdown, before MaterialMgr::Clear. Data that is still in use is logged and emptied. It is deleted with
+    // its last reference.
     void Clear();
 
-    // For the last release.
+    // Called for the last reference.
     void Remove(MaterialGroupData &data);
 
 private:

@@ -1,16 +1,16 @@
-// A material group file, XML as text or binary. "MaterialGroup" is the root or a child of it; its children count by
-// their position, whatever their names.
+// A material group file, XML as text or binary. "MaterialGroup" is the root or a child of it. Its children are
+// identified by their position, not by their names.
 //
 //     <MaterialGroup Version="0,0,1,3" Name="tree" MaterialCount="2">
 //       <Material_0 Type="0" Id="00000001-00000000-00000000-00000000"><Material .../></Material_0>
 //       <Material_1 Type="128" Id="..." FileName="tree\leaves.mtl"/>
 //
-// Versions 257 and 258 have "SlotCount" and "LevelCount", and behind the materials an element for each slot, which has
-// the "Id" (258) and names a material for each level:
+// Versions 257 and 258 have "SlotCount" and "LevelCount". After the materials, they have an element for each slot, with
+// its "Id" (258) and the index of a material for each level:
 //
 //       <Slot_0 Id="..."><Level_0 Material="1"/></Slot_0>
 //
-// A file without "Version" is of version 256: all its children are materials, and each has a slot of its own.
+// A file without "Version" has version 256: all its children are materials, and each has its own slot.
 #include "engine/common/NumberText.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/game/ResourceFiles.h"
@@ -40,7 +40,7 @@ void WriteId(ISerializer &out, const MaterialId &id) {
     out.WriteText("Id", text);
 }
 
-// No count is believed beyond the elements that there are.
+// Limits the count to the number of existing elements.
 int32_t ReadCount(const ISerializer &in, const char *name, int32_t present) {
     const int32_t count = in.ReadInt(name, 0);
     if (count < 0 || count > present) in.Reject(name);
@@ -55,7 +55,7 @@ MaterialPtr ReadMaterial(ISerializer &in, bool isFromFile) {
 
 } // namespace
 
-// Reads on after one that fails, so that the log has all that is wrong with the file.
+// Continues after an error, so that the log lists everything that is wrong with the file.
 bool MaterialGroupData::Content::ReadMaterials(ISerializer &in, int32_t count, bool withIds) {
     ids.assign(size_t(count), kNoMaterialId);
     bool isComplete = true;
@@ -63,7 +63,7 @@ bool MaterialGroupData::Content::ReadMaterials(ISerializer &in, int32_t count, b
         ScopedChild element(in, i);
         if (withIds) ids[size_t(i)] = ReadId(in);
         const auto type = uint32_t(in.ReadInt("Type", 0));
-        if (type & ~IMaterial::kFromFile) { // a kind that is gone
+        if (type & ~IMaterial::kFromFile) { // an obsolete kind
             in.Skip();
             continue;
         }

@@ -1,5 +1,5 @@
-// The keys by which draws are sorted and batched. Every draw asks for the first, which costs a comparison while the
-// table is unchanged.
+// The keys by which draws are sorted and batched. Every draw needs the sort key, which costs only a comparison while
+// the table does not change.
 #include "engine/common/Hash.h"
 #include "engine/render/material/Material.h"
 
@@ -23,7 +23,8 @@ uint32_t GetIdentity(const ITexture *texture) {
     return uint32_t(address ^ address >> 32);
 }
 
-// Unlike its address, a texture's name is the same in every run, and so is the order of the draws.
+// Hashes the name, because it is the same in every run, unlike the texture's address. So the order of the draws is the
+// same, too.
 uint8_t GetSortByte(const ITexture *texture) {
     return HashToByte(texture ? common::HashString(texture->GetName()) : 0);
 }
@@ -33,7 +34,8 @@ uint64_t HashTextureNames(const IParamTable &table) {
     for (int32_t i = 0; i < table.GetCount(); ++i)
         if (const ITexture *texture = table.GetShown(i).GetTexture()) names += texture->GetName();
     const size_t half = names.size() / 2;
-    // A low word with its top bit set would fill the high word with ones, and hide the first half of the names.
+    // Both hashes must be unsigned: a signed one with its top bit set would fill the high word with ones, and hide the
+    // first half of the names.
     return uint64_t(common::HashBytes(names.data(), half)) << 32 |
            common::HashBytes(names.data() + half, names.size() - half);
 }

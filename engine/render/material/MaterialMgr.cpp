@@ -149,7 +149,7 @@ void MaterialMgr::Clear() {
         files_.Forget(*material);
         const char *name = material->GetName().Empty() ? material->GetDisplayName() : material->GetName().c_str();
         common::LogWarning("Material %s ref count is %d!", name, material->GetRefCount() - 1);
-        if (!material->IsReady()) continue; // it is empty, or the loader has it
+        if (!material->IsReady()) continue; // it is empty, or still loading
         material->EnableTexTrans(false);
         material->Reset(true);
     }

@@ -13,16 +13,16 @@ class XmlDoc;
 
 namespace kivo::render {
 
-// Makes all materials and knows them for as long as somebody holds them; those from files are shared by their names.
-// Materials may be made and released on any thread. None is loaded under the lock: who wants one that another thread is
-// loading waits for that one alone.
+// Creates all materials, and keeps a list of those in use. Materials from files are shared by name. Any thread may
+// create and release materials. No lock is held while a material is loading: a thread that needs it waits for this
+// material only.
 class MaterialMgr final : public game::IResFactory {
 public:
     using Ptr = common::Held<Material>;
 
     static MaterialMgr &Instance();
 
-    // Null, with the reason in the log, when it is to be loaded and that fails.
+    // Returns null and logs the reason if the material should be loaded, but cannot.
     Ptr GetMaterial(const char *file, bool load);
     Ptr CreateMaterial(const char *file) { return GetMaterial(file, true); }
     SharedObject *Create(const char *name, bool loadNow) override { return GetMaterial(name, loadNow).release(); }
@@ -30,27 +30,27 @@ public:
     Ptr CreateMaterialFromTechnique(ITechnique &technique);
     Ptr CreateEmptyMaterial();
 
-    // --- How files find their techniques
+    // --- Techniques of material files
 
-    // A file that names `key` gets the technique `value`; an empty value ends that.
+    // Files that name `key` get the technique `value`. An empty value removes the replacement.
     void SetEffectParser(const std::string &key, const std::string &value);
-    void GetEffectParser(const std::string &key, std::string &value); // unchanged without one
-    // On Direct3D 9 a file's technique is taken as it is written, whatever the shader level, until this is switched
-    // off.
+    void GetEffectParser(const std::string &key, std::string &value); // no change if there is none
+    // If on, the shader level does not replace the techniques of files on Direct3D 9. On by default.
     void SetFilesNameOwnLevel(bool on) { filesNameOwnLevel_ = on; }
     bool DoFilesFollowLevel() const;
-    // With the renderer's debug macros, which it puts into the set.
+    // Adds the renderer's debug macros to `macros`.
     static TechniquePtr FindTechnique(std::string_view name, IShaderMacro *macros, bool levelLookup);
 
     // --- Main thread
 
-    // Moves the texture animations. Materials without one cost nothing.
+    // Updates the texture animations. Materials without animation cost nothing.
     void UpdateFrame();
-    // For all materials, from the next RefreshMaterialMacros on.
+    // Applies to all materials, from the next RefreshMaterialMacros on.
     void SetGlobalMacro(const std::string &name, const std::string &value) { globalMacros_[name] = value; }
     void RefreshMaterialMacros();
     void DumpInfo(const utils::XmlDoc &parent);
-    // At shutdown. What is still held is reported, loses its technique and textures, and goes with its last holder.
+    // Call at shutdown. Materials that are still in use are logged, and lose their technique and textures. They are
+    // deleted with their last reference.
     void Clear();
 
     // --- For Material
@@ -66,7 +66,7 @@ private:
 
     game::ResourceTable<Material> files_;
     common::CriticalSection lock_;           // guards the next three, which hold no references
-    std::unordered_set<Material *> objects_; // those without a file
+    std::unordered_set<Material *> objects_; // materials without a file
     std::vector<Material *> animated_;
     std::map<std::string, std::string> effectParsers_;
 

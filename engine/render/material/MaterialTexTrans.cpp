@@ -9,9 +9,9 @@
 namespace kivo::render {
 namespace {
 
-constexpr float kFullTurn = 6.28f; // as files count it
+constexpr float kFullTurn = 6.28f; // as in files
 
-// Takes whole periods off an offset that is beyond one. A period of 0 is none.
+// Removes whole periods from an offset that exceeds the period. A period of 0 changes nothing.
 float Wrap(float offset, float period) {
     if (period == 0 || !(std::abs(offset) > std::abs(period))) return offset;
     const float rest = std::fmod(offset, period);
@@ -33,7 +33,7 @@ void MaterialTexTrans::Axis::SetSpeed(float value) {
 }
 
 void MaterialTexTrans::Axis::SetTime(float time) {
-    if (!(time > 1e-4f) || !std::isfinite(time)) return; // no clock takes these
+    if (!(time > 1e-4f) || !std::isfinite(time)) return; // invalid for a clock
     clock.SetLength(time);
     rate = (speed >= 0 ? 1 : -1) / time;
 }
@@ -60,8 +60,8 @@ void MaterialTexTrans::Axis::StartByItself() {
     if (autoPlay) clock.Play();
 }
 
-// The clock limits its speed by the length of the current frame. Told once, it would keep the limit of the long frame
-// in which the material was loaded.
+// Set the speed in every frame, because the clock limits it by the length of the current frame. Otherwise it would keep
+// the limit of the long frame in which the material was loaded.
 void MaterialTexTrans::Axis::Advance() {
     if (speed == 0) return;
     clock.SetSpeed(std::abs(speed));
@@ -100,7 +100,7 @@ const math3d::Matrix &MaterialTexTrans::GetMatrix() {
     return matrix_;
 }
 
-// Moves by the offset, turns and scales about the centre, and mirrors. Row 2 carries the translation.
+// Applies the offset, rotates and scales around the center, and mirrors. Row 2 contains the translation.
 void MaterialTexTrans::ComputeMatrix(float u, float v, float angle) {
     const float sine = std::sin(angle), cosine = std::cos(angle);
     const float x = -(u + centre_.x), y = v - centre_.y;

@@ -9,7 +9,7 @@
 
 namespace kivo::render {
 
-// May be loaded on any thread while nobody else sees it; only UpdateClocks asks for the frame's time.
+// Can be loaded on any thread if no other thread uses it. Only UpdateClocks needs the time of the frame.
 class MaterialTexTrans final : public IMaterialTexTrans {
 public:
     class Owner {
@@ -24,11 +24,11 @@ public:
     MaterialTexTrans(const MaterialTexTrans &) = delete;
 
     void Bind(Owner *owner, int32_t stage) { owner_ = owner, stage_ = stage; }
-    // The clocks stand where the other's do, and play if those do.
+    // Also copies the positions of the clocks, and whether they are playing.
     void CopyFrom(const MaterialTexTrans &other);
-    // Wherever its clocks stand.
+    // True if both transform and move alike, at whatever position their clocks are.
     bool MovesLike(const MaterialTexTrans &other) const;
-    // Once a frame.
+    // Call once per frame.
     void UpdateClocks();
 
     bool HasTransform() const override { return hasTransform_; }
@@ -90,7 +90,7 @@ public:
     bool Load(ISerializer &in) override;
 
 private:
-    // All that U and V each have.
+    // The values of one axis, U or V.
     struct Axis {
         static constexpr float kNoEnd = std::numeric_limits<float>::max();
         static constexpr float kDefaultTime = 100;
@@ -107,7 +107,7 @@ private:
         bool MovesLike(const Axis &other) const;
 
         float offset = 0, scale = 1, speed = 0;
-        float rate = 1 / kDefaultTime; // offset for each millisecond of the clock
+        float rate = 1 / kDefaultTime; // offset per millisecond of the clock
         float endOffset = kNoEnd;
         float current = 0;
         bool autoPlay = true;
@@ -115,7 +115,7 @@ private:
     };
 
     TexAddressMode GetAddressMode(TexMirror axis) const;
-    Axis &Change(Axis &axis); // for what only the animated matrix depends on
+    Axis &Change(Axis &axis); // for changes that only affect the animated matrix
     void UpdateMatrix();
     void ComputeMatrix(float u, float v, float angle);
     void LoadUVKeyframes();

@@ -84,7 +84,7 @@ void MaterialTexTrans::LoadAnimation(const ISerializer &in) {
     curveName_ = in.ReadText("UVOffsetCurveName");
     LoadUVKeyframes();
     for (const auto &[names, axis] : {std::pair{&kU, &u_}, {&kV, &v_}}) {
-        // Files from before the clocks had lengths give the offset that a millisecond adds.
+        // Old files have no length for the clocks. Their speed is the offset per millisecond.
         axis->SetSpeed(in.ReadFloat(names->speed) * (in.HasAttribute(names->time) ? 1 : Axis::kDefaultTime));
         axis->autoPlay = in.ReadBool(names->autoPlay, true);
         axis->StartByItself();

@@ -13,7 +13,7 @@ struct TransparentModeTraits {
     constexpr bool Blends() const { return blend != BlendPreset::Off; }
 };
 
-// From Opaque on.
+// In the order of TransparentMode, starting with Opaque.
 inline constexpr TransparentModeTraits kTransparentModes[] = {
     {DepthPreset::TestAndWrite, BlendPreset::Off, false},   // Opaque
     {DepthPreset::Test, BlendPreset::Alpha, false},         // AlphaRZ
@@ -23,7 +23,7 @@ inline constexpr TransparentModeTraits kTransparentModes[] = {
     {DepthPreset::TestAndWrite, BlendPreset::Alpha, true},  // AlphaRWZTest
 };
 
-// Null for Unset and for numbers that are no mode.
+// Null for Unset and for invalid values.
 constexpr const TransparentModeTraits *FindTraits(TransparentMode mode) {
     const uint32_t index = uint32_t(mode) - 1;
     return index < std::size(kTransparentModes) ? &kTransparentModes[index] : nullptr;

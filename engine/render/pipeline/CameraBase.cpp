@@ -79,7 +79,7 @@ void CameraBase::SetProjectionMatrix(const Matrix &projection) {
     OnChanged();
 }
 
-// --- Place
+// --- Position
 
 void CameraBase::SetViewMatrix(const Matrix &view) {
     view_ = view;
@@ -104,7 +104,7 @@ void CameraBase::SetZoom(float zoom) {
     dirty_ = true;
 }
 
-// --- What follows from both
+// --- Derived values
 
 void CameraBase::OnChanged() {
     dirty_ = true;
@@ -123,7 +123,7 @@ ViewFrustum &CameraBase::GetFrustum() {
 
 void CameraBase::UpdateFinalMatrices() const {
     Multiply(preView_, GetViewMatrix(), finalView_);
-    // Without zoom the matrix stays as it was given, with whatever it has beside a field of view.
+    // Without zoom, keep the matrix as it was set, because it may contain more than a field of view.
     finalProjection_ = ortho_ || zoom_ == 1 ? projection_ : MakePerspective(fov_ / zoom_);
     dirty_ = false;
 }
@@ -141,7 +141,7 @@ const Matrix &CameraBase::GetFinalProjectionMatrix() const {
 NearView CameraBase::GetNearView(bool isFinal) const {
     NearView near = {{}, GetViewMatrix()};
     const auto &m = near.view.m;
-    const bool hasPlace = m[0][3] == 0 && m[1][3] == 0 && m[2][3] == 0; // a light's view may hold a perspective
+    const bool hasPlace = m[0][3] == 0 && m[1][3] == 0 && m[2][3] == 0; // a light's view may include a perspective
     if (!hasPlace) return {{}, isFinal ? GetFinalViewMatrix() : near.view};
     const Vector3 eye = world_.GetRow(3);
     near.origin = {std::round(eye.x), std::round(eye.y), std::round(eye.z)};
@@ -154,7 +154,7 @@ NearView CameraBase::GetNearView(bool isFinal) const {
     return near;
 }
 
-// --- Mappings
+// --- Conversion of positions
 
 Vector3 CameraBase::WorldToCamera(const Vector3 &point) const { return Transformed(point, GetViewMatrix()); }
 

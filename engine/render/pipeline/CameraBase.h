@@ -52,7 +52,7 @@ private:
     bool FindCameraPoints(const math3d::Vector2 &pixel, math3d::Vector3 &nearPoint, math3d::Vector3 &farPoint,
                           uint8_t target) const;
 
-    // A camera may be moved many times a frame: what follows from its place is worked out when somebody asks.
+    // A camera may be moved many times per frame, so everything that depends on its position is computed on demand.
     math3d::Matrix world_ = math3d::kIdentity, projection_ = world_, preView_ = world_;
     mutable math3d::Matrix view_ = world_;
     mutable bool viewValid_ = true;

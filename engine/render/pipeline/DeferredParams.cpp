@@ -14,7 +14,7 @@ namespace {
 
 using Four = std::array<float, 4>;
 
-constexpr int32_t kMostPointLights = 20; // and spot lights
+constexpr int32_t kMostPointLights = 20; // including spot lights
 constexpr Four kNoCone{0, 0, 0, 1};
 constexpr Four kNoFog{10000000, 10000010, -10000000, -10000010};
 
@@ -75,7 +75,7 @@ void SetFog(IParamTable &values, const SceneEnvironment *environment, const Matr
 
 } // namespace
 
-// By the final matrices, which the G-buffer was drawn with: else a shaking camera would shake the lights.
+// Uses the final matrices, because the G-buffer was drawn with them. Otherwise a shaking camera would shake the lights.
 void SetDeferredParams(IParamTable &values, ISceneContext &scene) {
     const ICameraBase &camera = *scene.GetCamera();
     SetLights(values, scene.GetLightUsage(0), camera.GetFinalViewMatrix());

@@ -5,8 +5,8 @@ namespace kivo::render {
 class IParamTable;
 class ISceneContext;
 
-// What the light pass tells its effect of a scene that has a camera: the last directional light of the first light set,
-// as many of its point lights as "MaxPointLight" allows, 20 at most, and the fog. All is in the camera's space.
+// Sets the parameters of the light pass for a scene, which must have a camera: the last directional light of light set
+// 0, its point and spot lights up to "MaxPointLight" (at most 20), and the fog. All values are in camera space.
 void SetDeferredParams(IParamTable &values, ISceneContext &scene);
 
 } // namespace kivo::render

@@ -10,7 +10,7 @@ namespace {
 
 // Within a layer, keys differ in these bytes alone.
 constexpr int kFirstByte = 2, kByteCount = 5;
-// Below this, counting costs more than it saves.
+// For fewer items, insertion sort is faster than radix sort.
 constexpr size_t kFewItems = 32;
 
 uint8_t GetByte(const DrawItem &item, int byte) { return uint8_t(item.key >> 8 * (kFirstByte + byte)); }
@@ -31,7 +31,7 @@ void RadixSort(std::span<DrawItem> items) {
     std::span<DrawItem> from = items, to(spare.data(), items.size());
     for (int byte = 0; byte < kByteCount; ++byte) {
         std::array<uint32_t, 256> &places = counts[byte];
-        if (places[GetByte(from[0], byte)] == items.size()) continue; // all have the same
+        if (places[GetByte(from[0], byte)] == items.size()) continue; // this byte is the same in all items
         uint32_t next = 0;
         for (uint32_t &place : places) next += std::exchange(place, next);
         for (const DrawItem &item : from) to[places[GetByte(item, byte)]++] = item;

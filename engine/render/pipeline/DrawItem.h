@@ -8,15 +8,15 @@ namespace kivo::render {
 class IInstanceInfo;
 class RenderContext;
 
-// A render context as a scene context lists it.
+// A render context in the list of a scene context.
 struct DrawItem {
     uint64_t key; // RenderContext::GetItemKey
     RenderContext *context;
     IInstanceInfo *instances;
 };
 
-// Sorts the items of one layer by their material keys. Equal ones keep their order, so that every run draws the same
-// picture. Linear in time; allocates only for more items than ever before. Main thread.
+// Sorts the items of one layer by material key. Items with equal keys keep their order, so that every run draws the
+// same image. Takes linear time, and allocates memory only for more items than ever before. Main thread.
 void SortDrawItems(std::span<DrawItem> items);
 
 } // namespace kivo::render

@@ -25,7 +25,7 @@ namespace {
 
 constexpr float kNoDistantFog = 10000000;
 
-// As if it had gone through a byte.
+// The value as it would be after being stored in a byte.
 float Quantized(float value) { return float(uint8_t(common::Truncate<int32_t>(value * 255))) / 255; }
 
 Four WithReciprocals(int32_t width, int32_t height) {
@@ -40,7 +40,7 @@ void WriteFog(const SlotWriter &write, const SceneEnvironment::Fog &fog) {
     const bool isOn = fog.mode != fog.kNone, byHeight = fog.mode == fog.kHeight;
     write(FogEnable, int32_t(isOn));
     write(FogMode, int32_t(fog.mode));
-    // A byte would round the density of a wide landscape's fog to nothing.
+    // In a byte, the low density of fog in a wide landscape would become 0.
     const bool isExponential = fog.mode == fog.kExponential || fog.mode == fog.kExponentialSquared;
     write(FogColor, Four{Quantized(fog.color.r), Quantized(fog.color.g), Quantized(fog.color.b),
                          isExponential ? fog.density : Quantized(fog.density)});
@@ -103,7 +103,7 @@ void ApplyFrameParams(EffectTechnique &technique) {
     const FrameParams &frame = g_frameParams;
     const DeviceMode &screen = D3DDevice::Instance().GetMode();
     write(ScreenSize, WithReciprocals(screen.width, screen.height));
-    // Seconds that begin anew after 100, so that a float keeps their thousandths.
+    // Seconds, which start again at 0 after 100, so that a float keeps millisecond precision.
     if (write.Wants(FrameTime)) write(FrameTime, float(100 * std::fmod(frame.runningTime * 0.00001, 1.0)));
     write(DeltaFrameTime, frame.frameTime);
 
@@ -116,14 +116,14 @@ void ApplyFrameParams(EffectTechnique &technique) {
         if (depth) Renderer::Instance().Redirect(false);
         write(DepthBuffer, depth);
     }
-    // Without a picture a sampler would show whatever its unit had last.
+    // Without a texture, the sampler would read whatever was bound to its unit before.
     if (write.Wants(SceneReflectMap)) write(SceneReflectMap, OrPlain(frame.reflectionMap, 0));
     write(SceneReflectHeight, frame.reflectionHeight);
     technique.SetSlotTexture(TexVFogColor, frame.volumeFogColor);
     technique.SetSlotTexture(TexVFogFront, frame.volumeFogFront);
     technique.SetSlotTexture(TexVFogBack, frame.volumeFogBack);
     if (Renderer &renderer = Renderer::Instance(); write.Wants(ScreenOpaqueMap) && renderer.IsActiveScreenOpaqueMap()) {
-        // The first picture in a mirror or a texture is drawn before there is one of the window.
+        // The first image in a mirror or a texture may be drawn before there is a copy of the window.
         ITexture *behind = renderer.GetBackBufferCopy();
         technique.SetSlotTexture(ScreenOpaqueMap, renderer.IsCaptureScreenOpaqueMap() ? OrPlain(behind, 0) : behind);
     }
@@ -197,7 +197,7 @@ void SetWorldTransforms(EffectTechnique &technique, const DrawView &view, const 
     if (write.Wants(InverseWorldView)) write(InverseWorldView, Inverted(Product(near, view.originView)));
 }
 
-// --- One object's own
+// --- Values of a single object
 
 void SetDynamicGi(EffectTechnique &technique, const AmbientCube &light) {
     std::array<Four, 6> rows;

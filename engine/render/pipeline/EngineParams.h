@@ -2,8 +2,9 @@
 
 #include "engine/render/pipeline/IRenderContext.h"
 
-// What the engine tells shaders: each function writes one group of semantics into a technique's effect, as far as the
-// effect declares them, and never more than a parameter holds. All are hot, and for the thread that draws.
+// The shader parameters that the engine sets. Each function writes one group of semantics to a technique's effect. It
+// skips semantics that the effect does not declare, and writes no more than fits into a parameter. All functions are
+// hot paths, for the thread that draws.
 
 namespace kivo::render {
 
@@ -13,9 +14,10 @@ struct DrawTransform;
 struct SceneEnvironment;
 struct Viewport;
 
-// What holds for the whole frame. Each value is kept up to date by whoever makes it; textures are borrowed or null.
+// Values that apply to the whole frame. The code that produces a value also keeps it up to date. Textures are not
+// owned, and may be null.
 struct FrameParams {
-    double runningTime = 0; // milliseconds, as is the next
+    double runningTime = 0; // milliseconds, like frameTime
     float frameTime = 0;
     ITexture *video = nullptr;
     ITexture *reflectionMap = nullptr;
@@ -24,37 +26,39 @@ struct FrameParams {
 };
 inline FrameParams g_frameParams;
 
-// A camera's matrices as a draw takes them.
+// The camera matrices of a draw.
 struct DrawView {
-    // The transform's own camera, or else the scene's, which may be null.
+    // Uses the transform's own camera if it has one, otherwise the scene's camera, which may be null.
     DrawView(const DrawTransform &transform, const ICameraBase *sceneCamera);
     DrawView() = default;
 
     bool hasCamera = false;
     math3d::Matrix view, projection, viewProjection;
-    // For places that count from a point near the camera: ICameraBase::GetNearView.
+    // For positions relative to `origin`, a point near the camera. See ICameraBase::GetNearView.
     math3d::Vector3 origin;
     math3d::Matrix originView, originViewProjection;
     const ICameraBase *sceneCamera = nullptr;
 };
 
-// Fog, ambient light, sky and reflections. No environment is one without fog and light.
+// Sets fog, ambient light, sky, and reflections. Null means no fog and no light.
 void ApplySceneParams(EffectTechnique &technique, const SceneEnvironment *environment,
                       const std::array<float, 11> &staticEnvironment);
-// Sizes, times and the textures of FrameParams.
+// Sets sizes, times, and the textures of FrameParams.
 void ApplyFrameParams(EffectTechnique &technique);
-// The device's viewport, in the pixels that draws count in: RenderTarget::StandForWindow.
+// The device's viewport in the pixels that draws use, which may be the window's, see RenderTarget::StandForWindow.
 Viewport GetCountedViewport();
-// From those to clip space.
+// Sets the transform from these pixels to clip space.
 void SetViewportTransform(EffectTechnique &technique);
-// The transforms that are the same for all objects, and those that are not. Without a camera, those that need one stay.
+// Set the transforms that are the same for all objects, and those that depend on the object. Without a camera,
+// transforms that need one keep their values.
 void SetViewTransforms(EffectTechnique &technique, const DrawView &view);
 void SetWorldTransforms(EffectTechnique &technique, const DrawView &view, const math3d::Matrix &world);
 
-// The main light with its shadow, one more directional light and four point lights. Both may be null.
+// Sets the main light with its shadow, one more directional light, and four point or spot lights. `lights` and `order`
+// may be null.
 void ApplyLights(EffectTechnique &technique, const ILightUsage *lights, const LightOrder *order);
 void SetDynamicGi(EffectTechnique &technique, const AmbientCube &light);
-// Null: the one that `values` hold.
+// If `lightMap` is null, uses the one in `values`.
 void SetLightMap(EffectTechnique &technique, ITexture *lightMap, const IParamTable &values);
 void SetLightMapParams(EffectTechnique &technique, const InstanceRecord &instance);
 void SetSkinBones(EffectTechnique &technique, const float *rows, uint32_t count);

@@ -10,24 +10,24 @@ namespace kivo::render {
 
 class IShadowMap;
 
-// Scripts, scene files and shaders know the numbers.
+// Scripts, scene files, and shaders use these values.
 enum class LightType : int32_t { Point = 1, Spot = 2, Directional = 3 };
 
-// The values of one light. A setter of something that a type does not have does nothing. Main thread.
+// The properties of one light. Setters do nothing if the light's type does not have the property. Main thread.
 class ILightBase {
 public:
-    // Whoever listed the light in a usage has taken it out before.
+    // Remove a light from all usages before it is destroyed.
     virtual ~ILightBase() = default;
 
     virtual LightType GetType() const = 0;
-    // Small, and unique among the lights that live.
+    // A small number, unique among the existing lights.
     virtual int32_t GetId() const = 0;
     virtual void SetEnable(bool on) = 0;
     virtual bool IsEnabled() const = 0;
-    // Off: it may still throw shadows, but lights nothing.
+    // If off, the light illuminates nothing, but may still cast shadows.
     virtual void SetLitEnable(bool on) = 0;
     virtual bool IsLitEnabled() const = 0;
-    // Both are the owner's own.
+    // Flags and channel are only stored here, for the light's owner.
     virtual void SetFlags(int32_t flags) = 0;
     virtual int32_t GetFlags() const = 0;
     virtual void SetLightChannel(int32_t channel) = 0;
@@ -37,29 +37,29 @@ public:
 
     virtual void SetPosition(const math3d::Vector3 &position) = 0;
     virtual const math3d::Vector3 &GetPosition() const = 0;
-    // In which the light travels.
+    // The direction in which the light travels.
     virtual void SetDirection(const math3d::Vector3 &direction) = 0;
     virtual const math3d::Vector3 &GetDirection() const = 0;
     virtual void SetRange(float range) = 0;
     virtual float GetRange() const = 0;
     virtual void SetAttenuation(float constant, float linear, float quadratic) = 0;
     virtual void GetAttenuation(float &constant, float &linear, float &quadratic) const = 0;
-    // Of spots, in radians.
+    // Angles of a spot light's whole cone, in radians.
     virtual void SetInnerConeAngle(float angle) = 0;
     virtual float GetInnerConeAngle() const = 0;
     virtual void SetOuterConeAngle(float angle) = 0;
     virtual float GetOuterConeAngle() const = 0;
 
-    // --- What shaders get
+    // --- Values for shaders
 
     virtual void SetDiffuse(const math3d::Color &color) = 0;
     virtual const math3d::Color &GetDiffuse() const = 0;
     virtual void SetIntensity(float intensity) = 0;
     virtual float GetIntensity() const = 0;
-    // Is taken off the diffuse colour of a point light.
+    // Subtracted from the diffuse color of a point light.
     virtual void SetPointLightRef(const math3d::Color &color) = 0;
     virtual const math3d::Color &GetPointLightRef() const = 0;
-    // The power of the cut-off, then three shadow biases.
+    // The exponent of the cutoff, then three shadow biases.
     virtual void SetCutoffAndBias(const std::array<float, 4> &values) = 0;
     virtual const std::array<float, 4> &GetCutoffAndBias() const = 0;
     virtual void SetShaderParam(const std::array<float, 4> &values) = 0;
@@ -67,11 +67,11 @@ public:
 
     // --- Shadows
 
-    // False while the renderer's shadow maps are off; what is set counts when they are on. A spot answers true and
-    // stays without.
+    // Returns false while the renderer's shadow maps are off; the setting takes effect when they are on. For a spot
+    // light, returns true, but the light gets no shadow.
     virtual bool EnableShadow(bool on) = 0;
     virtual bool IsShadowEnabled() const = 0;
-    virtual IShadowMap *GetShadowMap() const = 0; // null while there is none to draw
+    virtual IShadowMap *GetShadowMap() const = 0; // null if there is none to draw
     virtual void SetLightMatrix0(const math3d::Matrix &viewProjection) = 0;
     virtual void SetLightMatrix1(const math3d::Matrix &inverseView) = 0;
     virtual void SetShadowDuplex(bool on) = 0;
@@ -92,7 +92,7 @@ public:
     virtual void SetShadowDepthBias(float bias) = 0;
     virtual float GetShadowDepthBias() const = 0;
 
-    // --- Kept for the tools that bake light maps
+    // --- Only stored, for tools that bake light maps
 
     virtual void SetBakeColor(const math3d::Color &color) = 0;
     virtual const math3d::Color &GetBakeColor() const = 0;
@@ -106,24 +106,25 @@ public:
     virtual bool IsBakeCastShadow() const = 0;
 };
 
-// The lights that touch an object or a view, borrowed. The first one is the main light, which may throw shadows.
+// The lights that affect an object or a view. Does not own them. The first one is the main light, which may cast
+// shadows.
 class ILightUsage {
 public:
     virtual ~ILightUsage() = default;
 
-    // False when the set is full. A light may be listed twice.
+    // Returns false if the set is full. A light can be added twice.
     virtual bool AddLight(ILightBase *light) = 0;
-    // Its first entry; false when there is none.
+    // Removes the first entry of the light. Returns false if there is none.
     virtual bool RemoveLight(const ILightBase *light) = 0;
     virtual void ClearLights() = 0;
-    // Another capacity empties the set.
+    // Changing the capacity empties the set.
     virtual void SetCapacity(int32_t capacity) = 0;
-    // Null behind the last.
+    // Null past the end.
     virtual ILightBase *GetLight(uint32_t index) const = 0;
     virtual int32_t GetLightCount() const = 0;
 };
 
-// Which lights of a usage an object takes, by their indices, the most important first.
+// Indices of the lights in a usage that affect an object, the most important first.
 using LightOrder = std::vector<uint32_t>;
 
 } // namespace kivo::render

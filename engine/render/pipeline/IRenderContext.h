@@ -19,10 +19,11 @@ struct InstanceEntry;
 struct SamplerDesc;
 struct StencilDesc;
 
-// Draws go by rising sort layer. Each of these is the middle of a band that reaches from 8 below it to 7 above.
+// Layers with lower numbers are drawn first. Each of these constants is the middle of a band, which reaches from 8
+// below it to 7 above.
 namespace layer {
 inline constexpr uint8_t Background = 32;
-inline constexpr uint8_t Opaque = 48; // this band alone is sorted by material; the others keep their order
+inline constexpr uint8_t Opaque = 48; // only this band is sorted by material; the others keep their order
 inline constexpr uint8_t AlphaTest = 64;
 inline constexpr uint8_t Sky = 80;
 inline constexpr uint8_t Transparent = 96;
@@ -34,32 +35,33 @@ inline constexpr uint8_t Gui = 224; // only the UI step draws these two
 inline constexpr uint8_t TopGui = 240;
 } // namespace layer
 
-// One of many things that one render context draws.
+// One of several instances that a render context draws.
 struct InstanceRecord {
     math3d::Matrix world;
     math3d::Rect lightMapRect{0, 0, 1, 1}; // its part of the light map
     math3d::Vector3 lightMapScale{1, 1, 1};
     ITexture *lightMap = nullptr; // null: the material's
-    const float *bones = nullptr; // as many rows as the geometry's skin constants; null: those
+    const float *bones = nullptr; // as many rows as in SetSkinConst; null: uses those
 };
 
-// The light that comes from +x, -x, +y, -y, +z and -z, as red, green and blue.
+// The light that comes from +x, -x, +y, -y, +z, and -z, as red, green, and blue.
 using AmbientCube = std::array<math3d::Vector3, 6>;
 
-// Which vertices a draw takes. A vertex buffer is drawn by ranges, a pool by indices: those of its blocks or records.
+// The vertices of a draw. A vertex buffer is drawn by ranges, and a pool by indices: the ids of its blocks or records.
 class IRenderGeometry {
 public:
     static constexpr uint32_t kMostSkinRows = 256;
 
-    // Borrowed.
+    // Not owned.
     virtual void SetSource(IVertexSource *source) = 0;
     virtual void SetRanges(std::span<const DrawRange> ranges) = 0;
     void SetRange(const DrawRange &range) { SetRanges({&range, 1}); }
     virtual void SetIndices(std::span<const int32_t> indices) = 0;
     void SetIndex(int32_t index) { SetIndices({&index, 1}); }
-    // Rows of four floats, borrowed and read when the frame is drawn. False, with a warning, for too many.
+    // Sets rows of four floats. They must stay valid until the frame has been drawn. Returns false and logs a warning
+    // if there are too many.
     virtual bool SetSkinConst(const float *rows, uint32_t count) = 0;
-    // The stencil reference with which extended techniques draw the geometry.
+    // The stencil reference that extended techniques use for this geometry.
     virtual void SetUserFlag(uint8_t value) = 0;
     virtual uint8_t GetUserFlag() const = 0;
 
@@ -67,18 +69,18 @@ protected:
     ~IRenderGeometry() = default;
 };
 
-// One draw: geometry, place, material, states, textures and lights. Its owner fills it, keeps it from frame to frame
-// and submits it in each. It is read when the frame is drawn, not when it is submitted; one that is destroyed in
-// between is left out. Main thread.
+// One draw: geometry, transform, material, states, textures, and lights. The owner fills it, keeps it from frame to
+// frame, and submits it in every frame. It is read when the frame is drawn, not when it is submitted. If it is
+// destroyed in between, it is not drawn. Main thread.
 class IRenderContext {
 public:
-    static constexpr uint32_t kStageCount = 16; // of textures and samplers
+    static constexpr uint32_t kStageCount = 16; // for textures and samplers
 
     virtual ~IRenderContext() = default;
-    // Lets go of geometry, technique, material and textures; the states are the presets again.
+    // Releases geometry, technique, material, and textures, and restores the preset states.
     virtual void Reset() = 0;
 
-    // --- What
+    // --- Geometry
 
     virtual IRenderGeometry &GetGeometry() = 0;
     void SetSource(IVertexSource *source) { GetGeometry().SetSource(source); }
@@ -87,46 +89,49 @@ public:
     void SetIndices(std::span<const int32_t> indices) { GetGeometry().SetIndices(indices); }
     void SetIndex(int32_t index) { GetGeometry().SetIndex(index); }
 
-    // --- Where and when
+    // --- Transform and order
 
     virtual void SetWorldMatrix(const math3d::Matrix &world) = 0;
-    // This frame shows these in place of the world matrix, in each step that draws the context; they are borrowed until
-    // then. True when the technique has the macro INSTANCE_TYPE set, so that each run of records with one light map is
-    // one draw; false when they will be drawn one by one.
+    // Draws these instances in the current frame, in place of a single one at the world matrix. The records must stay
+    // valid until the frame has been drawn. Returns true if the technique supports instancing (its macro INSTANCE_TYPE
+    // is set): then consecutive records with the same light map are one draw. Returns false if each record is drawn
+    // separately.
     virtual bool SetInstances(std::span<const InstanceRecord> records) = 0;
-    // The same from ready entries, which are copied now; light map and bones are the context's. False, with nothing
-    // changed, unless the technique has that macro set.
+    // The same with prepared entries, which are copied immediately. Light map and bones are those of the context.
+    // Returns false and changes nothing if the technique does not support instancing.
     virtual bool SetInstanceEntries(std::span<const InstanceEntry *const> entries) = 0;
-    // Borrowed; null: the scene's.
+    // Not owned. Null means the scene's camera.
     virtual void SetCamera(const ICameraBase *camera) = 0;
-    // Off: the camera's shaking and zoom leave this draw alone.
+    // If off, camera shake and zoom do not affect this draw.
     virtual void SetAffectByCamera(bool on) = 0;
-    // layer::Opaque in a new context.
+    // The default is layer::Opaque.
     virtual void SetSortLayer(uint8_t layer) = 0;
     virtual uint8_t GetSortLayer() const = 0;
 
-    // --- With what. The context holds a reference on each
+    // --- Technique, material, and lights. The context keeps references to technique, material, and textures
 
-    // Either takes the other's place, and makes the texture matrices the identity.
+    // A technique replaces the material, and a material replaces the technique. Both reset the texture matrices.
     virtual void SetTechnique(ITechnique *technique) = 0;
     virtual void SetMaterial(IMaterial *material) = 0;
-    // The material's, if there is a material.
+    // If there is a material, returns its technique.
     virtual ITechnique *GetTechnique() const = 0;
     virtual IMaterial *GetMaterial() const = 0;
-    // A second technique, which fills the G-buffer under deferred lighting. Answers what it has kept.
+    // Sets a second technique, which fills the G-buffer for deferred lighting. Returns the technique that is set now,
+    // which is null if `technique` is not an effect technique.
     virtual ITechnique *SetEffectTechnique(ITechnique *technique) = 0;
-    // For the stages that no parameter of the technique feeds. False for a stage that there is not.
+    // For stages that no parameter of the technique provides. Returns false if the stage does not exist.
     virtual bool SetTexture(uint32_t stage, ITexture *texture) = 0;
-    // Transforms the stage's texture coordinates; null keeps the matrix that it has.
+    // Sets the transform of the stage's texture coordinates. If `matrix` is null, the old one is kept.
     virtual void SetMatrixSlot(uint32_t stage, const math3d::Matrix *matrix) = 0;
-    // The shader's TFactor; opaque white in a new context.
+    // The shader's TFactor. The default is opaque white.
     virtual void SetColor(math3d::Color32 color) = 0;
-    // Both are borrowed. Without an order, the lights count as the usage lists them; without a usage there are none.
+    // Neither is owned. Without `order`, the lights are used in the order of `usage`. Without `usage`, there are no
+    // lights.
     virtual void SetLightUsage(const ILightUsage *usage, const LightOrder *order = nullptr) = 0;
     virtual void SetDynamicGi(const AmbientCube &light) = 0;
 
-    // --- States. Null gives the state cache's preset. The material's transparent mode and the technique's passes have
-    // the last word
+    // --- States. Null means the preset in IStatesCache. The material's transparent mode and the technique's passes
+    // take precedence
 
     virtual void SetDepthStates(const DepthDesc *states) = 0;
     virtual void SetStencilStates(const StencilDesc *states) = 0;
@@ -136,21 +141,21 @@ public:
     virtual void SetStencilStatesShared(const std::shared_ptr<const fx::States> &states) = 0;
     virtual void SetBlendStatesShared(const std::shared_ptr<const fx::States> &states) = 0;
     virtual void SetSamplerStatesShared(uint32_t stage, const std::shared_ptr<const fx::States> &states) = 0;
-    // Clockwise triangles face the viewer. Nothing is culled if the material, as it is now, shows both sides.
+    // Clockwise triangles face the viewer. If the material is two-sided at the time of the call, nothing is culled.
     virtual void SetCullMode(fx::CullMode mode, bool wireframe = false) = 0;
-    // Front for back, as a mirror needs it. Answers the mode that there was.
+    // Swaps front and back faces, for mirrors. Returns the old mode.
     virtual fx::CullMode FlipCullMode() = 0;
     virtual void SetDepthBias(float bias) = 0;
     virtual void SetStencilRef(uint32_t reference) = 0;
 
-    // --- Whose
+    // --- Owner, counter, and names
 
-    // The object that draws with this context, for those who go through a scene context's items.
+    // The object that draws with this context, for code that goes through the items of a scene context.
     virtual void SetOwner(void *owner) = 0;
     virtual void *GetOwner() const = 0;
-    // Which of the frame's four draw counters it counts in; 0 in a new context.
+    // The index of the frame counter for this draw, 0 to 3. The default is 0.
     virtual void SetDrawCountKind(int32_t kind) = 0;
-    // For messages: the material's name, unless another is set after the material; and the model's.
+    // Names for messages. Name is the material's, unless SetName is called after SetMaterial. Name2 is the model's.
     virtual void SetName(const char *name) = 0;
     virtual const char *GetName() const = 0;
     virtual void SetName2(const char *name) = 0;

@@ -16,19 +16,19 @@ class IRenderContext;
 class IRenderGeometry;
 class ITexture;
 
-// What a scene tells all of its shaders. Textures are borrowed and may be null.
+// The values of a scene for all of its shaders. Textures are not owned, and may be null.
 struct SceneEnvironment {
     using Four = std::array<float, 4>;
 
     struct Fog {
-        static constexpr int32_t kNone = 1, kExponential = 2, kExponentialSquared = 3, kHeight = 5; // of the modes
+        static constexpr int32_t kNone = 1, kExponential = 2, kExponentialSquared = 3, kHeight = 5; // modes
 
         int32_t mode = kNone;
         math3d::Color color;
         float density = 0;
         float start = 0, end = 0;
         float minHeight = 0, maxHeight = 0;
-        float power = 0;         // height fog takes density and power in place of start and end
+        float power = 0;         // height fog uses density and power in place of start and end
         float heightDensity = 0; // the shaders' HeightFogDensity
         Four extra{};
         ITexture *texture = nullptr;
@@ -56,78 +56,80 @@ struct SceneEnvironment {
     std::array<float, 16> shRed{}, shGreen{}, shBlue{}; // spherical harmonics
 };
 
-// What a scene context does with the render contexts that it is offered.
+// What a scene context does with the render contexts that are added to it.
 enum class CollectMode : int32_t { Stages = 0, List = 1 /* for the volumetric fog */, Drop = 2 };
 
-// All that one render step draws in one frame: camera, lights, environment, and the render contexts by their sort
-// layers. Its owner resets it, fills it and queues it with a step, frame after frame; that allocates nothing once the
-// scene is steady. Everything in it is borrowed until the frame has been drawn. Main thread.
+// Everything that one render step draws in one frame: camera, lights, environment, and render contexts by sort layer.
+// In every frame, the owner resets it, fills it, and queues it with a step. This allocates no memory once the scene
+// stops growing. It owns none of these objects. They must stay valid until the frame has been drawn, except for render
+// contexts, which may be destroyed earlier. Main thread.
 class ISceneContext {
 public:
-    // Sees every render context first.
+    // Filters the render contexts.
     class IHooker {
     public:
         virtual ~IHooker() = default;
-        // False swallows it.
+        // Return false to leave the context out.
         virtual bool OnRenderContext(IRenderContext &context) = 0;
     };
 
     static constexpr uint32_t kLightUsageCount = 4;
 
-    // A step that was queued with it is left out.
+    // If a step was queued with this context, the step is skipped.
     virtual ~ISceneContext() = default;
-    // Forgets what was offered; camera, lights and environment stay.
+    // Removes all draws. Camera, lights, and environment stay.
     virtual void Reset() = 0;
-    // For the post-process stages and extended techniques, which ask for the main view.
+    // Makes this the main view, which post-process stages and extended techniques ask for.
     virtual void MakeCurrent() = 0;
 
     // --- The view
 
     virtual void SetCamera(ICameraBase *camera) = 0;
     virtual ICameraBase *GetCamera() const = 0;
-    // Without one there is no fog and no ambient light, and the target keeps its own background.
+    // Without an environment, there is no fog and no ambient light, and the target keeps its own background.
     virtual void SetEnvironment(const SceneEnvironment *environment) = 0;
     virtual const SceneEnvironment *GetEnvironment() const = 0;
     // The shaders' StaticEnv.
     virtual void SetStaticEnvironment(const std::array<float, 11> &values) = 0;
-    // The light pre-pass reads set 0. Set 1 takes 128 lights, the others 20.
+    // The light pre-pass reads set 0. Set 1 holds up to 128 lights, the others 20.
     virtual ILightUsage &GetLightUsage(uint32_t set = 0) = 0;
 
-    // --- Draws. Hot
+    // --- Draws (hot path)
 
-    // A technique that names a post-process target sends the context to that target's scene instead.
+    // If the technique names a post-process target, the context goes to that target's scene instead.
     virtual void AddRenderContext(IRenderContext &context) = 0;
-    // Draws the context with these instance streams, if any. Without `early` it sorts as if its material were another.
+    // Draws the context with these instance streams, which may be null. If not `early`, it is sorted as if it had
+    // another material.
     virtual void AddRenderContextEx(IRenderContext &context, IInstanceInfo *instances, bool early) = 0;
     virtual void SetHooker(IHooker *hooker) = 0;
     virtual void SetCollectMode(CollectMode mode) = 0;
     virtual CollectMode GetCollectMode() const = 0;
-    // Nothing was offered since the last Reset.
+    // True if no render context has been added since the last Reset.
     virtual bool IsEmpty() const = 0;
-    // Over all layers, in the order of the layers. Null behind the last.
+    // Render contexts of all layers, in the order of the layers. Null past the end.
     virtual int32_t GetItemCount() const = 0;
     virtual IRenderContext *GetItemContext(uint32_t index) const = 0;
 
-    // --- Objects for an extended technique: name the technique, the place and the parameters, then add geometries
+    // --- Objects for an extended technique: set the technique, the transform, and the parameters, then add geometries
 
     virtual void SetExtTechnique(IExtTechnique *technique) = 0;
     void ClearExtTechnique() { SetExtTechnique(nullptr); }
     virtual void SetTransform(const math3d::Matrix &world) = 0;
     virtual void ResetTransform() = 0;
     virtual void SetExtObject(IParamTable *params) = 0;
-    // The first copies the geometry and answers the copy; the second borrows it. `extra` are values for this geometry
-    // alone; it and `bounds` may be null. Without `visible`, outline, emphasis and planar shadow come behind the
-    // post-processing. Without a technique nothing is added.
+    // AddExtGeometry copies the geometry and returns the copy; AddExtRenderGeometry only keeps a pointer. `extra` has
+    // values for this geometry only. `extra` and `bounds` may be null. If not `visible`, outline, emphasis, and planar
+    // shadow are drawn after post-processing. Without a technique, nothing is added.
     virtual IRenderGeometry *AddExtGeometry(const IRenderGeometry &geometry, const IParamTable *extra,
                                             const AABB *bounds, bool visible) = 0;
     virtual void AddExtRenderGeometry(const IRenderGeometry &geometry, const IParamTable *extra, const AABB *bounds,
                                       bool visible) = 0;
     virtual int32_t GetExtItemCount(int32_t kind) const = 0;
 
-    // --- Volumes of fog, in groups by a key
+    // --- Fog volumes, in groups with a key
 
     virtual void SetVolumeFog(int32_t key, math3d::Color32 color, float density) = 0;
-    // Nothing for a key that SetVolumeFog has not been given since the last Reset.
+    // Does nothing if SetVolumeFog has not been called for the key since the last Reset.
     virtual void AddVolumeFogContext(int32_t key, IRenderContext &context) = 0;
 };
 

@@ -6,7 +6,7 @@ namespace kivo::render {
 
 namespace {
 
-// A stream has less than 4 MiB.
+// A stream must be smaller than 4 MiB.
 constexpr size_t kLongestRun = ((4 << 20) - 1) / sizeof(InstanceEntry);
 
 size_t CountRun(std::span<const InstanceRecord> records) {
@@ -15,7 +15,7 @@ size_t CountRun(std::span<const InstanceRecord> records) {
     return count;
 }
 
-// Null when there is no room for so many.
+// Adds a batch, and returns the memory for its instances. Null if there is no room for `count` instances.
 InstanceEntry *AddBatch(size_t count, ITexture *lightMap, std::vector<InstanceBatch> &batches) {
     IInstanceInfo *instances = InstanceInfoList::Instance().Acquire(true);
     instances->SetLayoutVariant(InstanceLayout::LightMapped);

@@ -5,8 +5,8 @@
 
 namespace kivo::render {
 
-// Writes the records into this frame's instance streams, in the layout InstanceLayout::LightMapped: one batch for each
-// run of records that have one light map. Hot.
+// Writes the instances into streams for this frame, with InstanceLayout::LightMapped. Consecutive records with the same
+// light map become one batch. Hot path.
 void AppendInstanceBatches(std::span<const InstanceRecord> records, std::vector<InstanceBatch> &batches);
 void AppendInstanceBatches(std::span<const InstanceEntry *const> entries, std::vector<InstanceBatch> &batches);
 

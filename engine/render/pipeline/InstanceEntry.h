@@ -4,9 +4,9 @@
 
 namespace kivo::render {
 
-// What the vertex shader reads of one instance, in the layout InstanceLayout::LightMapped.
+// The data of one instance for the vertex shader, with InstanceLayout::LightMapped.
 struct InstanceEntry {
-    float lightMapScale[4];     // behind a 1, or the encoding
+    float lightMapScale[4];     // 1 or the encoding, then x, y, z
     float lightMapTransform[4]; // width, height, left, top
     float columns[3][4];        // of the world matrix
 

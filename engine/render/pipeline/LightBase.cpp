@@ -19,7 +19,7 @@ LightBase::~LightBase() {
     LightCopyCache::Instance().Forget(*this);
 }
 
-// A copy of the light may hold it for longer.
+// Copies of the light may keep the shadow map alive.
 void LightBase::DropShadowMap() {
     if (shadow_.map) std::exchange(shadow_.map, nullptr)->ForgetLight(*this);
 }

@@ -8,7 +8,7 @@
 
 namespace kivo::render {
 
-// All three types of light. A copy has the same id and shares the shadow map.
+// Implements all three types of light. A copy has the same id and shares the shadow map.
 class LightBase : public ILightBase {
 public:
     LightBase(LightType type, int32_t id);
@@ -52,7 +52,7 @@ public:
     const std::array<float, 4> &GetShaderParam() const final { return shaderParam_; }
 
     bool EnableShadow(bool on) final;
-    // It has a map while its own switch and the renderer's are on.
+    // Creates or releases the shadow map. The light has one while both its own switch and the renderer's are on.
     void UpdateShadowMap();
     bool IsShadowEnabled() const final { return shadow_.enabled; }
     IShadowMap *GetShadowMap() const final { return shadow_.map.get(); }
@@ -89,8 +89,8 @@ public:
     void SetBakeCastShadow(bool on) final { bake_.castsShadow = on; }
     bool IsBakeCastShadow() const final { return bake_.castsShadow; }
 
-    // For whoever keeps something made of the light's place and colour: it is good until they change or the device is
-    // lost.
+    // For code that keeps data derived from the light. The mark is cleared when the light's position, shape, or color
+    // changes, and when the device is lost.
     void MarkPrepared() { prepared_ = true; }
     void ClearPrepared() { prepared_ = false; }
     bool IsPrepared() const { return prepared_; }

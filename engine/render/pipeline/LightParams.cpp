@@ -9,7 +9,7 @@
 
 #include <optional>
 
-// From a light usage to the shaders' light records.
+// Converts a light usage to the light records of the shaders.
 
 namespace kivo::render {
 
@@ -18,7 +18,7 @@ using math3d::Vector3;
 
 namespace {
 
-// Five rows of four floats. A new one gives no light, and nothing to divide by zero.
+// Five rows of four floats. The defaults give no light, and nothing that a shader would divide by zero.
 struct LightRecord {
     SlotWriter::Four cone{}; // of a spot light
     Vector3 color;
@@ -32,7 +32,7 @@ static_assert(sizeof(LightRecord) == 80);
 
 struct LightRecords {
     LightRecord main, directional;
-    std::array<LightRecord, 4> points; // and spot lights
+    std::array<LightRecord, 4> points; // including spot lights
     int32_t pointCount = 0;
     bool hasDirectional = false;
 
@@ -56,13 +56,13 @@ LightRecord MakeRecord(const LightBase &light) {
     return record;
 }
 
-// The shadows of one that lights nothing still need its direction.
+// Shadows need the direction even if the light illuminates nothing.
 void LightRecords::SetMain(const LightBase &light) {
     if (light.IsLitEnabled()) main = MakeRecord(light);
     if (light.GetType() == LightType::Directional) main.place = light.GetDirection();
 }
 
-// Each frame has many draws that meet it: one line is enough until a frame has gone by without.
+// Many draws per frame run into this. It is logged once, and again only after a frame without it.
 void ReportSecondSun() {
     static std::optional<uint32_t> last;
     const bool isKnown = last && g_frameNumber - *last <= 1;
@@ -81,8 +81,8 @@ void LightRecords::Add(const LightBase &light) {
     }
 }
 
-// It has the record that shaders shadow. Only a sun has it without a shadow map, where a scene is to have one such
-// light at most.
+// True if the light goes into the record to which shaders apply shadows. A directional light does so even without a
+// shadow map if render/OneLightOptimize is on.
 bool IsMain(const LightBase &light) {
     if (light.GetType() == LightType::Spot) return false;
     return light.GetShadowMap() || (light.GetType() == LightType::Directional && g_renderSwitches.oneLight);
@@ -98,7 +98,7 @@ LightRecords MakeRecords(const ILightUsage *lights, const LightOrder *order) {
         const uint32_t index = order ? (*order)[position] : position;
         const LightBase *light = FindLight(lights, index);
         if (!light) break;
-        // Wherever the order has the set's first light, and only if it has it: a channel may have left it out.
+        // The main light is the first one of the set, wherever it is in `order`. A light channel may have excluded it.
         if (index == 0 && IsMain(*light))
             records.SetMain(*light);
         else

@@ -4,7 +4,7 @@
 
 namespace kivo::render {
 
-// Holds its id while it lives.
+// Occupies its id as long as it exists.
 class LightRegistry::Light final : public LightBase {
 public:
     Light(LightRegistry &registry, LightType type, int32_t id) : LightBase(type, id), registry_(registry) {

@@ -9,20 +9,20 @@ namespace kivo::render {
 
 class LightBase;
 
-// Makes lights, gives them their ids and knows them for as long as their owners keep them. Main thread.
+// Creates lights, assigns their ids, and keeps a list of all that exist. Main thread.
 class LightRegistry {
 public:
     static constexpr size_t kMostLights = 65536;
 
     static LightRegistry &Instance();
 
-    // With the id that was freed last, or else the next one. Null for a type that there is not, and when all ids are
-    // taken.
+    // The light gets the id that was freed last, or else a new one. Null if there is no such type, or if all ids are in
+    // use.
     std::unique_ptr<ILightBase> CreateLight(LightType type);
-    // For the point lights that are made from now on.
+    // For point lights that are created from now on.
     void SetPointLightRef(const math3d::Color &color) { pointLightRef_ = color; }
     void ClearPrepared();
-    // The renderer's switch for them has changed.
+    // Call after the renderer's switch for shadow maps has changed.
     void UpdateShadowMaps();
 
 private:

@@ -6,7 +6,7 @@ namespace kivo::render {
 
 class LightUsage final : public ILightUsage {
 public:
-    // No set begins with room for more; SetCapacity gives it.
+    // The constructor allows no more than this; SetCapacity does.
     static constexpr uint32_t kLargestFirstCapacity = 20;
 
     explicit LightUsage(int32_t capacity = kLargestFirstCapacity);

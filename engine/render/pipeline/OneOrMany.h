@@ -6,7 +6,7 @@
 
 namespace kivo::render {
 
-// A list that nearly always has one element, which then lies in the object itself.
+// A list that nearly always has one element, which is then stored in the object itself.
 template <class T>
 class OneOrMany {
 public:
@@ -19,7 +19,7 @@ public:
 
     std::span<const T> View() const { return {count_ > 1 ? many_->data() : &one_, count_}; }
 
-    // Keeps its memory for the next time.
+    // Keeps its memory for later use.
     void Assign(std::span<const T> elements) {
         count_ = uint32_t(elements.size());
         if (count_ == 1) one_ = elements[0];

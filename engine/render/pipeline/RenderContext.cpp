@@ -24,7 +24,7 @@ using math3d::Matrix;
 
 namespace {
 
-// Null stays null.
+// Replaces a reference. `other` may be null.
 template <class Counted>
 void Replace(Counted *&held, Counted *other) {
     if (other) other->AddRef();
@@ -42,7 +42,7 @@ uint16_t WithBit(uint16_t mask, uint32_t bit, bool on) { return uint16_t((mask &
 } // namespace
 
 struct RenderContext::Extras {
-    std::array<ITexture *, kStageCount> textures{}; // held
+    std::array<ITexture *, kStageCount> textures{}; // with references
     StateSlots states;
     std::vector<Matrix> matrices; // by stage, up to the last that was set
     AmbientCube dynamicGi;
@@ -51,9 +51,9 @@ struct RenderContext::Extras {
 
     std::span<const InstanceRecord> records;
     std::vector<InstanceBatch> batches;
-    uint32_t instancesRun = 0; // their memory is that run's
+    uint32_t instancesRun = 0; // the run of steps in which their memory is valid
 
-    std::shared_ptr<LightUsage> lights; // these two of a copy
+    std::shared_ptr<LightUsage> lights; // this and the next are only set in copies
     LightOrder lightOrder;
 };
 

@@ -8,18 +8,19 @@
 
 namespace kivo::render {
 
-// Instances that share a light map, and so are one draw.
+// Instances that share a light map, and are therefore one draw.
 struct InstanceBatch {
     ITexture *lightMap;
     IInstanceInfo *instances;
 };
 
-// A frame goes through thousands of these, so each holds only what a plain model needs. Everything else lies in a
-// second block, made at first use, which a draw looks at only where the masks say so. The getters are hot.
+// A frame uses thousands of these, so each object contains only what a simple model needs. Everything else is in a
+// second block, which is allocated on first use. A draw reads it only if the masks say that it has to. The getters are
+// hot paths.
 class RenderContext final : public IRenderContext {
 public:
     RenderContext();
-    // Shares the source's textures; material and lights are those of the copy caches.
+    // Shares the textures of `source`. Material and lights are copies from MaterialCopyCache and LightCopyCache.
     RenderContext(const RenderContext &source);
     RenderContext &operator=(const RenderContext &) = delete;
     ~RenderContext() override;
@@ -40,7 +41,7 @@ public:
     void SetMaterial(IMaterial *material) override;
     ITechnique *GetTechnique() const override { return GetMaterial() ? GetMaterial()->GetTechnique() : technique_; }
     IMaterial *GetMaterial() const override { return geometry_.material_; }
-    // What a context with a material was drawn with last; null before that.
+    // The technique that a context with a material was last drawn with. Null before that, and without a material.
     ITechnique *GetShownTechnique() const { return GetMaterial() ? technique_ : nullptr; }
     void SetShownTechnique(ITechnique &technique) const;
     ITechnique *SetEffectTechnique(ITechnique *technique) override;
@@ -74,13 +75,14 @@ public:
 
     // --- For scene contexts and steps
 
-    // The layer in the highest byte; in the opaque band the material's key follows.
+    // The layer in the highest byte. In the opaque band, the material's key follows.
     uint64_t GetSortKey() const { return GetItemKey() >> 24 << 24; }
-    // With a byte below that keeps the draws of each material together where several have one key.
+    // The sort key and one more byte, which keeps the draws of a material together if several materials have the same
+    // key.
     uint64_t GetItemKey() const;
-    // Another context's, with its material and its faces.
+    // Copies the geometry of another context, with its material and its rasterizer states.
     void SetGeometry(const RenderGeometry &geometry);
-    // Draws it now, with these instance streams if there are any.
+    // Draws the context now. `instances` are its instance streams, or null.
     void Commit(IInstanceInfo *instances = nullptr) const;
 
     // --- For the render method
@@ -94,24 +96,26 @@ public:
     float GetDepthBias() const { return depthBias_; }
     uint32_t GetStencilRef() const { return stencilRef_; }
     uint32_t GetDrawCountKind() const { return drawCountKind_; }
-    // Of depth, stencil or blending, and of a sampler. Null: the preset.
+    // The states for depth, stencil, or blending, and those of a sampler. Null means the preset.
     const fx::States *GetStates(StateGroup group) const { return uses_ & Bit(group) ? FindStates(group) : nullptr; }
     const fx::States *GetSamplerStates(uint32_t stage) const;
-    // A bit for each stage that has sampler states of its own, and for each that has a texture.
+    // One bit for each stage with its own sampler states, and for each stage with a texture.
     uint32_t GetSamplerMask() const { return samplerMask_; }
     uint32_t GetTextureMask() const { return textureMask_; }
-    // Up to the last that is set.
+    // The textures up to the last one that is set.
     std::span<ITexture *const> GetTextures() const { return textureMask_ ? FindTextures() : std::span<ITexture *>(); }
-    // The part of a clip or sprite, else the material's transform, else the context's own matrix.
+    // If the texture is a clip or a sprite, the transform to its part of the image. Otherwise the material's transform,
+    // if it has one, or else the context's own matrix.
     math3d::Matrix GetTextureMatrix(uint32_t stage) const;
-    // Without either, that depends on the material alone.
+    // If false, the texture matrix depends only on the material.
     bool HasTexturesOrMatrices() const { return textureMask_ || uses_ & Matrices; }
-    // Contexts that have one number beside one material are drawn with the same states, colour and camera. 0: that is
-    // not known, or textures of its own may change it at any time.
+    // Contexts with the same material and the same number are drawn with the same states, color, and camera. 0 if this
+    // is not known yet, or if the context has its own textures or matrices, which may change at any time.
     uint64_t GetLook() const { return look_; }
-    // Finds the number of one that has none: that of `other`, which may be null, if both are drawn alike.
+    // Assigns a number if there is none: that of `other` if both are drawn in the same way, or else a new one. `other`
+    // may be null.
     uint64_t FindLook(const RenderContext *other) const;
-    // Of this frame.
+    // True if there are instances for this frame.
     bool HasInstances() const { return uses_ & Instances && AreInstancesFresh(); }
     std::span<const InstanceRecord> GetInstanceRecords() const;
     std::span<const InstanceBatch> GetInstanceBatches() const;
@@ -119,11 +123,11 @@ public:
 
 private:
     struct Extras;
-    enum Use : uint8_t { Matrices = 16, Instances = 32, MaterialName = 64, ModelName = 128 }; // below: state groups
+    enum Use : uint8_t { Matrices = 16, Instances = 32, MaterialName = 64, ModelName = 128 }; // others: state groups
 
     static constexpr uint8_t Bit(StateGroup group) { return uint8_t(1 << uint32_t(group)); }
     void SetUse(uint8_t bit, bool on) { uses_ = on ? uses_ | bit : uses_ & ~bit; }
-    // For all that the look stands for.
+    // For everything that GetLook depends on.
     template <class Field>
     void SetLook(Field &field, std::type_identity_t<Field> value) {
         if (field == value) return;
@@ -132,7 +136,7 @@ private:
     }
     bool IsDrawnLike(const RenderContext &other) const;
     Extras &GetExtras();
-    // For this frame. Answers the list for the batches.
+    // Starts the instances of this frame. Returns the list for the batches.
     std::vector<InstanceBatch> &BeginInstances(std::span<const InstanceRecord> records, bool any);
     void CopyExtras(const RenderContext &source);
     void Bind(ITechnique *technique, IMaterial *material);
@@ -142,14 +146,14 @@ private:
     std::span<ITexture *const> FindTextures() const;
     bool AreInstancesFresh() const;
 
-    // Submitting reads the first line of cache alone.
+    // Submitting a context reads only the first cache line, so these members come first.
     uint8_t layer_ = layer::Opaque;
     uint8_t uses_ = 0;
     uint8_t drawCountKind_ = 0;
     uint16_t textureMask_ = 0, samplerMask_ = 0;
     mutable uint64_t look_ = 0;
-    mutable ITechnique *technique_ = nullptr; // held; with a material, the shown one
-    RenderGeometry geometry_;                 // its material is held
+    mutable ITechnique *technique_ = nullptr; // keeps a reference; with a material, the one last drawn
+    RenderGeometry geometry_;                 // keeps a reference to its material
     uint8_t cullMode_ = fx::CullBack;
     bool wireframe_ = false;
     math3d::Color32 color_ = 0xffffffff;
@@ -162,7 +166,8 @@ private:
     void *owner_ = nullptr;
 };
 
-// Sorted by material, contexts lie all over the memory: each is fetched while a few before it are drawn. Hot.
+// Items that are sorted by material are scattered in memory, so each is prefetched while earlier ones are drawn. Hot
+// path.
 void ForEachDrawItem(std::span<const DrawItem> items, const auto &action) {
     constexpr size_t kLookAhead = 4, kCacheLine = 64;
     for (size_t i = 0; i < items.size(); ++i) {

@@ -6,15 +6,15 @@
 
 namespace kivo::render {
 
-// Where a geometry is drawn, and who looks at it.
+// The world matrix and the camera of a draw.
 struct DrawTransform {
     math3d::Matrix world = math3d::kIdentity;
     const ICameraBase *camera = nullptr; // null: the scene's
-    bool affectedByCamera = true;        // by its shaking and its zoom
+    bool affectedByCamera = true;        // by its shake and zoom
 };
 
-// The vertices of a draw, with what a pass that brings its own technique has to know of their material. A copyable
-// value that borrows all that it points to.
+// The vertices of a draw, and what a pass with its own technique has to know about their material. Copyable. It does
+// not own the objects that it points to.
 class RenderGeometry final : public IRenderGeometry {
 public:
     void SetSource(IVertexSource *source) override { source_ = source; }
@@ -23,11 +23,12 @@ public:
     bool SetSkinConst(const float *rows, uint32_t count) override;
     void SetUserFlag(uint8_t value) override { userFlag_ = value; }
     uint8_t GetUserFlag() const override { return userFlag_; }
-    // Forgets source, ranges, indices and bones.
+    // Removes source, ranges, indices, and bones.
     void Release();
-    // A scene context points to it, and has to hear of its render context's end.
+    // Call if a scene context keeps a pointer to this geometry. The scene context is then notified when the render
+    // context is destroyed.
     void MarkOffered() const {
-        if (!offered_) offered_ = true; // a write would cost the memory of thousands
+        if (!offered_) offered_ = true; // no needless writes to thousands of contexts
     }
 
     IVertexSource *GetSource() const { return source_; }
@@ -40,13 +41,13 @@ public:
     IMaterial *GetMaterial() const { return material_; }
     // Null: the preset.
     const fx::States *GetRasterizerStates() const { return rasterizer_; }
-    // For a pass that wants other faces, on its own copy of the geometry.
+    // For a pass that culls other faces, on its own copy of the geometry.
     void SetRasterizerStates(const fx::States *states) { rasterizer_ = states; }
-    // Pixels with less alpha, of 255, are no part of the shape; 0: all are.
+    // Pixels with less alpha than this are not part of the shape. The range is 0 to 255, and 0 includes all pixels.
     uint8_t GetAlphaTest() const;
-    // The material's AlphaMtl, 1 when it has none; -1 without a material.
+    // The material's AlphaMtl, or 1 if it has none. -1 without a material.
     float GetAlphaReference() const;
-    // The diffuse, specular or transmission map. The last two are black when the material has none.
+    // The diffuse, specular, or transmission map. If the material has none of the last two, returns a black texture.
     ITexture *GetMaterialTexture(ShaderSemantic map) const;
 
 private:

@@ -28,7 +28,7 @@ bool CanDraw(const EffectTechnique *technique) {
     return technique && technique->GetPassCount() && !technique->IsNull();
 }
 
-// Whether both find the vertices of one geometry, and put them into the same place.
+// True if both techniques can read the vertices of the same geometry, and put them into the same position.
 bool TakeSameVertices(const ITechnique &a, const ITechnique &b) {
     return std::ranges::all_of(std::array{"GPU_SKIN_ENABLE", "MAX_BONE_UNIFORM_COUNT", "INSTANCE_TYPE"},
                                [&](const char *macro) {
@@ -38,7 +38,7 @@ bool TakeSameVertices(const ITechnique &a, const ITechnique &b) {
                                });
 }
 
-// How many of them could be drawn.
+// Returns how many passes could be drawn.
 uint32_t RunPasses(EffectTechnique &technique, IVertexSource &source, const DrawRequest &request) {
     uint32_t drawn = 0;
     for (uint32_t pass = 0; pass < technique.GetPassCount(); ++pass) {
@@ -54,7 +54,7 @@ void SetStencilRef(device::KivoDevice &device, uint32_t reference) {
     device.ApplyRenderState(fx::RS_BackStencilRef, reference);
 }
 
-// Over the sampler states that the stage has.
+// Call after setting the stage's sampler states, because this changes some of them.
 void MirrorStage(device::KivoDevice &device, uint32_t stage, uint32_t axes) {
     if (axes & kMirrorU) device.ApplySamplerState(stage, fx::SS_AddressU, fx::AddressMirror);
     if (axes & kMirrorV) device.ApplySamplerState(stage, fx::SS_AddressV, fx::AddressMirror);
@@ -122,7 +122,7 @@ ITechnique *RenderMethodEffect::ChooseTechnique(const RenderContext &context) co
     return fits ? shown : nullptr;
 }
 
-// Most draws of a scene go this way.
+// Fast path for most draws of a scene.
 bool RenderMethodEffect::IsDrawnLikeLast(const RenderContext &context) const {
     return last_.look && context.GetLook() == last_.look && context.GetMaterial() == last_.material &&
            context.GetLightUsage() == last_.lights && context.GetLightOrder() == last_.lightOrder &&
@@ -167,7 +167,7 @@ void RenderMethodEffect::DrawContextWith(const RenderContext &context, IInstance
     else
         DrawAt(transform.world, context, request);
 
-    // A second pass leaves states behind that the first one must not find.
+    // The states of the last pass would affect the first pass of the next draw.
     if (technique->GetPassCount() > 1) {
         last_.statesKnown = false;
         last_.stages = nullptr;
@@ -206,7 +206,8 @@ void RenderMethodEffect::TakeLights(const RenderContext &context) {
     ApplyLights(*last_.technique, last_.lights, last_.lightOrder);
 }
 
-// The material's, or without one the technique's defaults: the effect still holds those of the last material.
+// Sets the values of the material. Without a material, sets the technique's defaults, because the effect still has the
+// values of the last material.
 void RenderMethodEffect::TakeValues(const RenderContext &context) {
     EffectTechnique &technique = *last_.technique;
     IMaterial *material = context.GetMaterial();
@@ -253,7 +254,8 @@ void RenderMethodEffect::TakeOwnValues(const RenderContext &context, bool isNewM
 
 void RenderMethodEffect::TakeStates(const RenderContext &context, const fx::States *stencil) {
     if (const fx::States *own = context.GetStates(StateGroup::Stencil)) stencil = own;
-    // In the flat layers the order of the draws says what covers what, whatever a material's mode wants.
+    // In the flat layers, the order of the draws alone decides what covers what, so the material's depth states do not
+    // apply.
     const fx::States *ownDepth = context.GetStates(StateGroup::Depth);
     const bool isFlat = ownDepth && (context.GetSortLayer() == layer::Scene2D || context.GetSortLayer() == layer::Gui);
     const DrawStates states{context.GetGeometry().GetRasterizerStates(),
@@ -264,7 +266,7 @@ void RenderMethodEffect::TakeStates(const RenderContext &context, const fx::Stat
                             context.GetDepthBias()};
     const bool known = std::exchange(last_.statesKnown, true);
     if (known && states == last_.states) return;
-    last_.passApplied = false; // its own states have the last word
+    last_.passApplied = false; // apply it again: its own states take precedence
 
     const StatesCache &presets = StatesCache::Instance();
     const auto apply = [&](const fx::States *DrawStates::*group, const StatesPtr &preset) {
@@ -319,7 +321,7 @@ void RenderMethodEffect::DrawInstances(const RenderContext &context, DrawRequest
         last_.passApplied = false;
         DrawAt(record.world, context, request);
     }
-    last_.valuesKnown = false; // the light map and its place are the material's values
+    last_.valuesKnown = false; // the light map and its transform have replaced those of the material
 }
 
 void RenderMethodEffect::DrawAt(const math3d::Matrix &world, const RenderContext &context, DrawRequest &request,
@@ -327,7 +329,7 @@ void RenderMethodEffect::DrawAt(const math3d::Matrix &world, const RenderContext
     EffectTechnique &technique = *last_.technique;
     if (technique.UsesTransforms()) SetWorldTransforms(technique, view_, world);
     IVertexSource &source = *context.GetGeometry().GetSource();
-    // A second pass reads the streams in its own way.
+    // With several passes, each may read the streams differently.
     request.clone = std::exchange(last_.source, &source) == &source && technique.GetPassCount() == 1;
     if (last_.passApplied) {
         technique.RepeatPass(onlyPlace);
@@ -338,7 +340,7 @@ void RenderMethodEffect::DrawAt(const math3d::Matrix &world, const RenderContext
     ++g_frameCounters.drawsByKind[context.GetDrawCountKind()];
 }
 
-// --- A geometry with another technique
+// --- Geometries with another technique
 
 void RenderMethodEffect::SetPassStates(const PassStates &states) {
     const StatesCache &presets = StatesCache::Instance();
@@ -410,7 +412,7 @@ void RenderMethodEffect::BeginGeometries(const DrawTransform &transform) {
     last.passApplied = false;
     last.camera = transform.camera;
     last.affectedByCamera = transform.affectedByCamera;
-    if (SlotWriter(technique).Wants(FogMode)) TakeScene(technique); // most of these passes show none of it
+    if (SlotWriter(technique).Wants(FogMode)) TakeScene(technique); // most of these passes use none of it
     if (technique.UsesTransforms()) {
         view_ = DrawView(transform, GetSceneCamera());
         SetViewTransforms(technique, view_);
@@ -421,7 +423,7 @@ void RenderMethodEffect::BeginGeometries(const DrawTransform &transform) {
                                       StatesCache::Instance().GetSamplerPreset().get());
 }
 
-// For most geometries of most passes there is nothing to write, and another material costs them nothing.
+// Most passes use no values of the material, so a new material costs them nothing.
 void RenderMethodEffect::TakeMaterial(const RenderGeometry &geometry) {
     EffectTechnique &technique = *technique_;
     const IMaterial *material = geometry.GetMaterial();
@@ -444,7 +446,7 @@ void RenderMethodEffect::TakeMaterial(const RenderGeometry &geometry) {
     if (write.Wants(TexTransform0)) TakePicturePlace(static_cast<const Material *>(material));
 }
 
-// Where the picture lies on the surface, and how it repeats.
+// Sets the transform of the diffuse map, and how it repeats.
 void RenderMethodEffect::TakePicturePlace(const Material *material) {
     LastGeometry &last = lastGeometry_;
     const std::optional<math3d::Matrix> matrix = material ? material->GetTextureMatrix(0) : std::nullopt;
@@ -470,7 +472,7 @@ void RenderMethodEffect::TakeStates(const RenderGeometry &geometry) {
     const fx::States *rasterizer = passStates_.rasterizer ? passStates_.rasterizer : geometry.GetRasterizerStates();
     const uint8_t stencilRef = passStates_.stencilRef.value_or(geometry.GetUserFlag());
     if (last.statesKnown && rasterizer == last.rasterizer && stencilRef == last.stencilRef) return;
-    last.passApplied = false; // its own states have the last word
+    last.passApplied = false; // apply it again: its own states take precedence
     last.rasterizer = rasterizer;
     last.stencilRef = stencilRef;
     device_->SetStateBlock(rasterizer ? rasterizer : StatesCache::Instance().GetRasterizerPreset().get());

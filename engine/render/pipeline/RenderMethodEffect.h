@@ -15,26 +15,27 @@ class RenderContext;
 class RenderGeometry;
 class SceneContext;
 
-// What a pass that brings its own technique draws with. A null block is its group's preset.
+// The states of a pass that draws with its own technique. Null means the preset.
 struct PassStates {
     const fx::States *depth = nullptr, *stencil = nullptr, *blend = nullptr;
     float depthBias = 0, slopeBias = 0;
-    // Without these two, each geometry has its own.
+    // If these two are not set, each geometry uses its own.
     const fx::States *rasterizer = nullptr;
     std::optional<uint8_t> stencilRef;
 };
 
-// What few draws of a geometry need.
+// Options that few draws of a geometry need.
 struct GeometryOptions {
     IInstanceInfo *instances = nullptr;
-    const math3d::Vector3 *clipShift = nullptr; // moves the picture, behind the projection
+    const math3d::Vector3 *clipShift = nullptr; // moves the image, after the projection
 };
 
-// Turns one draw into device calls: the technique's parameters, the states, the textures, then its passes around the
-// geometry. Hot; main thread.
+// Converts a draw to device calls: sets the technique's parameters, the states, and the textures, then draws the
+// geometry in each pass. Hot path, main thread.
 class RenderMethodEffect {
 public:
-    // While one lives, draws see this scene's camera and environment. They nest, as mirrors and shadows do.
+    // While this object exists, draws use the scene's camera and environment. Scopes can be nested, as for mirrors and
+    // shadows.
     class [[nodiscard]] SceneScope {
     public:
         explicit SceneScope(const SceneContext *scene) : outer_(Instance().SwitchScene(scene)) {}
@@ -45,8 +46,9 @@ public:
         const SceneContext *outer_;
     };
 
-    // While one lives, a draw sends only what differs from the one before it. Its maker promises that nothing
-    // else touches the device, the lights, the cameras or the materials meanwhile. Any other draw sends everything.
+    // While this object exists, a draw sends only what differs from the previous draw. Its creator guarantees that
+    // nothing else changes the device, lights, cameras, or materials during that time. Without a batch, each draw sends
+    // everything.
     class [[nodiscard]] Batch {
     public:
         Batch() : wasBatching_(std::exchange(Instance().batching_, true)) { Instance().ForgetLastTechnique(); }
@@ -60,8 +62,8 @@ public:
         bool wasBatching_;
     };
 
-    // While one lives, a context whose shaders are still being compiled is drawn with those that it had before, or not
-    // at all, and casts no shadow. Other draws compile what they need, and the frame waits for that.
+    // While this object exists, a context whose new shaders are still being compiled is drawn with its previous
+    // shaders, or not at all, and casts no shadow. Without it, a draw compiles what it needs, and the frame waits.
     class [[nodiscard]] PatientScope {
     public:
         explicit PatientScope(bool on) : outer_(std::exchange(Instance().patient_, on)) {}
@@ -72,7 +74,8 @@ public:
         bool outer_;
     };
 
-    // While one lives, contexts are seen in a mirror, which turns the winding of their faces round. Outside any batch.
+    // While this object exists, contexts are drawn for a mirror, which reverses the winding of their faces. Do not use
+    // it inside a batch.
     class [[nodiscard]] MirrorScope {
     public:
         MirrorScope() { Instance().mirrored_ ^= true; }
@@ -83,7 +86,7 @@ public:
     static RenderMethodEffect &Instance();
 
     bool IsPatient() const { return patient_; }
-    // Whether draws with the technique had better be left out for now: see PatientScope.
+    // True if draws with the technique should be skipped for now, see PatientScope.
     bool ShallWaitFor(ITechnique &technique) const;
 
     void ForgetLastTechnique() {
@@ -92,39 +95,40 @@ public:
         lastGeometry_ = {};
     }
 
-    // With the context's own technique, material and states. Without a technique that works, nothing.
+    // Draws with the context's own technique, material, and states. Does nothing if the technique cannot draw.
     void DrawContext(const RenderContext &context, IInstanceInfo *instances);
-    // With another technique, which takes the material's values by their names; and with these stencil states, unless
-    // the context has some.
+    // Draws with another technique, which gets the material's values by name. `stencil` applies unless the context has
+    // its own stencil states.
     void DrawContextWith(const RenderContext &context, IInstanceInfo *instances, ITechnique *technique,
                          const fx::States *stencil);
 
-    // --- For passes that draw geometries with a technique of their own: SetTechnique, its values, the draws, EndDraw
+    // --- For passes that draw geometries with their own technique: SetTechnique, set its values, draw, EndDraw
 
-    // They hold until the next, as far as the technique's passes set no others.
+    // The states apply until the next call, unless the technique's passes set them, too.
     void SetPassStates(const PassStates &states);
     void SetTechnique(ITechnique *technique);
     void ApplyParamTable(const IParamTable &table);
-    // From 0 to 255.
+    // 0 to 255.
     void SetAlphaRef(float value);
     void DrawGeometry(const RenderGeometry &geometry, const DrawTransform &transform,
                       const GeometryOptions &options = {});
-    // Puts the device's states back to their defaults.
+    // Resets the device's states to their defaults.
     void EndDraw();
 
 private:
-    // The state blocks and single states of a draw; null is a group's preset.
+    // The state blocks and single states of a draw. Null means the preset.
     struct DrawStates {
         const fx::States *rasterizer, *depth, *stencil, *blend;
         uint32_t stencilRef;
         float depthBias;
         bool operator==(const DrawStates &) const = default;
     };
-    // What the effect's parameters and the device hold from the draw before.
+    // What the effect's parameters and the device still contain from the last draw.
     struct LastDraw {
         EffectTechnique *technique = nullptr; // null: nothing is known
-        bool passApplied = false; // its only one, and nothing has been written since but an object's own values
-        bool valuesKnown = false; // those of `material`
+        // The only pass is applied, and since then nothing has been written but the values of single objects.
+        bool passApplied = false;
+        bool valuesKnown = false; // the effect has the values of `material`
         IMaterial *material = nullptr;
         const fx::States *materialDepth = nullptr, *materialBlend = nullptr;
         bool statesKnown = false;
@@ -137,19 +141,21 @@ private:
         const LightOrder *lightOrder = nullptr;
         const ICameraBase *camera = nullptr;
         bool affectedByCamera = false;
-        uint64_t look = 0; // RenderContext::GetLook, while one that has the same need only send its place and bones
+        // RenderContext::GetLook of the last draw, or 0. A context with the same look only has to send its transform
+        // and bones.
+        uint64_t look = 0;
     };
 
-    // The same for the draws of geometries.
+    // The same for DrawGeometry.
     struct LastGeometry {
         const IParamTable *values = nullptr;
-        uint64_t version = 0; // of them
+        uint64_t version = 0; // of `values`
         bool passApplied = false, begun = false, materialKnown = false, statesKnown = false;
         const ICameraBase *camera = nullptr;
         bool affectedByCamera = false;
         const IMaterial *material = nullptr;
         bool ownTextureMatrix = true; // what the effect holds is unknown at first
-        uint32_t mirrors = 0;         // of the picture's stages
+        uint32_t mirrors = 0;         // of the stages with the diffuse map
         const fx::States *rasterizer = nullptr;
         uint8_t stencilRef = 0;
         const IVertexSource *source = nullptr;
@@ -169,7 +175,7 @@ private:
     void TakeStages(const RenderContext &context);
     void TakeOwnValues(const RenderContext &context, bool isNewMaterial);
     void DrawInstances(const RenderContext &context, DrawRequest &request);
-    // `onlyPlace`: nothing else of the object's own differs from the draw before.
+    // `onlyPlace` means that nothing but the world matrix differs from the last draw.
     void DrawAt(const math3d::Matrix &world, const RenderContext &context, DrawRequest &request,
                 bool onlyPlace = false);
     void BeginGeometries(const DrawTransform &transform);
@@ -183,13 +189,13 @@ private:
     device::KivoDevice *device_ = nullptr;
     LastDraw last_;
     DrawView view_;                        // of last_.camera
-    EffectTechnique *technique_ = nullptr; // of SetTechnique
+    EffectTechnique *technique_ = nullptr; // set by SetTechnique
     PassStates passStates_;
     LastGeometry lastGeometry_;
     bool mismatchReported_ = false;
 };
 
-// A run of geometries with a technique of the caller's, as a batch. It leaves the presets on the device.
+// Draws a series of geometries with the caller's technique, as a batch. Restores the preset states at the end.
 class [[nodiscard]] GeometryPass {
 public:
     explicit GeometryPass(const PassStates &states = {}) { RenderMethodEffect::Instance().SetPassStates(states); }

@@ -9,57 +9,57 @@ class RenderTarget;
 class SceneContext;
 struct DrawItem;
 
-// What one run of a step draws, and where. The target is bound.
+// What a step draws, and where. The target is already bound, except in RenderDepends.
 struct StepView {
     SceneContext &scene;
     RenderTarget &target;
     const RenderCommand *commands = nullptr;
-    bool isMainView = false; // post-processing is for it
-    bool goesOn = false;     // with the picture of the main view before it
+    bool isMainView = false; // gets post-processing
+    bool goesOn = false;     // continues the image of earlier steps
 
     bool IsBackBuffer() const;
-    // One of several in the window. A range of the depths alone makes none.
+    // True if the view covers only a part of the window. A viewport that only changes the depth range does not count.
     bool IsPart() const { return IsPart(commands); }
     static bool IsPart(const RenderCommand *commands);
 };
 
-// A way to draw a scene context. Steps keep nothing between their runs, so one may run inside another; each operation
-// makes its view's scene the one that draws see. This one draws the layers from 24 to 151 and nothing else.
+// A way to draw a scene context. Steps have no state, so one can run inside another. Each function makes the view's
+// scene the active one. This class draws only the layers from 24 to 151.
 class RenderStep {
 public:
     virtual ~RenderStep() = default;
 
-    // Before the target is bound: the pictures that the view will need.
+    // Called before the target is bound. Draws the textures that the view needs.
     virtual void RenderDepends(const StepView &) const {}
     virtual void Render(const StepView &view) const;
     virtual void RenderAfterPostProcess(const StepView &) const {}
-    // Last, straight into the view's target.
+    // Called last. Draws directly into the view's target.
     virtual void RenderLabels(const StepView &) const {}
 
 protected:
-    // Layer by layer, both ends included. Hot.
+    // Draws the layers from `first` to `last`, both included. Hot path.
     void RenderStages(const SceneContext &scene, uint8_t first, uint8_t last) const;
     virtual void RenderItem(const DrawItem &item) const;
 };
 
-// The layers from 216 to 247, with a fresh depth and stencil buffer unless it is given commands.
+// Draws the layers from 216 to 247. Clears depth and stencil first, unless the view has commands.
 class UIRenderStep final : public RenderStep {
 public:
     void Render(const StepView &view) const override;
 };
 
-// Only clears the colours, to 0.
+// Only clears the color buffer, to 0.
 class GlowMaskStep final : public RenderStep {
 public:
     void Render(const StepView &view) const override;
 };
 
-// All four channels are written again. Clears obey the mask too.
+// Enables writing to all four color channels. The mask also applies to clears.
 void RestoreColorMask();
-// For a pass that brings its own technique: depth is tested and written, and there is no stencil and no blending.
+// Default states for a pass with its own technique: depth test and depth write, no stencil test, no blending.
 void SetOpaqueStates();
 
-// Names a stretch of the frame for graphics debuggers.
+// Names a part of the frame for graphics debuggers.
 class [[nodiscard]] DeviceEvent {
 public:
     explicit DeviceEvent(const char16_t *name);

@@ -16,9 +16,9 @@ namespace {
 
 constexpr int32_t kManyLights = 128;
 constexpr size_t kUsualItemCount = 1024;
-constexpr uint64_t kLateBit = uint64_t(1) << 48; // of a key
+constexpr uint64_t kLateBit = uint64_t(1) << 48; // of a sort key
 
-// Both outlive every static object, as contexts may.
+// Never destroyed, because contexts may outlive static objects.
 std::vector<SceneContext *> &g_scenes = *new std::vector<SceneContext *>;
 std::vector<const void *> &g_destroyed = *new std::vector<const void *>; // render contexts and their geometries
 SceneContext *g_current = nullptr;
@@ -28,7 +28,7 @@ SceneContext *g_current = nullptr;
 struct SceneContext::Copies {
     std::optional<CameraBase> camera;
     std::optional<SceneEnvironment> environment;
-    std::array<std::shared_ptr<LightUsage>, kLightUsageCount> lights; // they hold the lights
+    std::array<std::shared_ptr<LightUsage>, kLightUsageCount> lights; // these keep the lights alive
     std::vector<std::unique_ptr<RenderContext>> contexts;
 };
 
@@ -77,7 +77,7 @@ SceneContext::~SceneContext() {
 }
 
 void SceneContext::Reset() {
-    // Each frame does this to many contexts, and few layers are ever used.
+    // Each frame resets many contexts, and few layers are ever used.
     for (size_t used = usedLayers_._Find_first(); used < usedLayers_.size(); used = usedLayers_._Find_next(used))
         stages_[used].clear();
     for (uint8_t usual : {layer::Opaque, layer::Transparent}) {
@@ -92,8 +92,8 @@ void SceneContext::Reset() {
     empty_ = true;
 }
 
-// --- Render contexts that end while they are listed. Looking for each at once would make the end of a scene with n
-// models take n * n steps.
+// --- Render contexts that are destroyed while they are listed. They are collected first, because a search for each one
+// would take quadratic time when a scene with many models is destroyed
 
 void SceneContext::OnContextDestroyed(const RenderContext &context) {
     g_destroyed.insert(g_destroyed.end(), {&context, &context.GetGeometry()});
@@ -140,7 +140,8 @@ static const PipelineTargetDesc *FindContainer(const RenderContext &context) {
     return PostProcessPipeline::Instance().FindTarget(technique->GetRenderTargetName());
 }
 
-// They wait here until this is the main view: the frame's other views have no part in its stages.
+// The context waits here until this is the main view, because other views of the frame do not take part in
+// post-processing.
 bool SceneContext::SendToPostProcess(RenderContext &context) {
     const PipelineTargetDesc *target = collectMode_ == CollectMode::Stages ? FindContainer(context) : nullptr;
     if (!target || target->container.get() == this) return false;
@@ -280,7 +281,7 @@ int32_t SceneContext::GetExtItemCount(int32_t kind) const {
     return water ? water->CountOwnObjects(*this) : 0;
 }
 
-// --- Volumes of fog
+// --- Fog volumes
 
 void SceneContext::SetVolumeFog(int32_t key, math3d::Color32 color, float density) {
     VolumeFogContext &fog = volumeFog_[key];

@@ -23,11 +23,11 @@ struct ExtContext {
     math3d::Matrix world;
     IParamTable *params = nullptr;
     AABB bounds;
-    bool visible = true; // with the scene; else behind the post-processing, for the techniques that draw there too
+    bool visible = true; // drawn with the scene; otherwise after post-processing, if the technique does that
 
-    std::shared_ptr<IParamTable> ownParams; // where the technique has given it a table of its own
-    RenderGeometry ownGeometry;             // where the geometry was copied
-    const RenderGeometry *origin = nullptr; // the one that was given
+    std::shared_ptr<IParamTable> ownParams; // set if the technique has created a table for it
+    RenderGeometry ownGeometry;             // set if the geometry was copied
+    const RenderGeometry *origin = nullptr; // the geometry that the caller has passed
 };
 
 struct VolumeFogContext {
@@ -38,20 +38,19 @@ struct VolumeFogContext {
 
 class SceneContext : public ISceneContext {
 public:
-    // Null after the scene context's end.
+    // Points to null after the scene context has been destroyed.
     using Handle = std::shared_ptr<SceneContext *const>;
 
     // The last one that was made current, or null.
     static SceneContext *Current();
-    // Its items are dropped from all scene contexts before any of them is filled or read again.
+    // The context is removed from all scene contexts before any of them is filled or read again.
     static void OnContextDestroyed(const RenderContext &context);
     static constexpr bool IsSortedLayer(uint8_t layer) {
         return layer >= layer::Opaque - 8 && layer <= layer::Opaque + 7;
     }
 
     SceneContext();
-    // With a camera, an environment, render contexts and geometries of its own, over the lights and materials of the
-    // copy caches.
+    // Copies camera, environment, render contexts, and geometries. Lights and materials come from the copy caches.
     SceneContext(const SceneContext &source);
     SceneContext &operator=(const SceneContext &) = delete;
     ~SceneContext() override;
@@ -89,21 +88,22 @@ public:
     void SetVolumeFog(int32_t key, math3d::Color32 color, float density) final;
     void AddVolumeFogContext(int32_t key, IRenderContext &context) final;
 
-    // --- For those who draw it. What they get is good until something is offered or destroyed
+    // --- For the code that draws it. Returned data is valid until something is added or destroyed
 
-    // Hands the post-processing's containers those of its draws that belong there.
+    // Passes the draws for post-process targets to the containers of these targets.
     void FillContainers() const;
 
-    // The opaque band, by material.
+    // Sorts the opaque band by material.
     void SortStages();
     std::span<const DrawItem> GetStage(uint8_t layer) const {
-        // Each frame asks for hundreds, and few are ever used.
+        // Each frame calls this for hundreds of layers, and few of them are ever used.
         return usedLayers_[layer] ? GetUsedStage(layer) : std::span<const DrawItem>();
     }
-    // Moves the items that `takes` to the end of the list, in one walk; all keep their order.
+    // Moves the items for which `takes` returns true to the end of `taken`. Takes linear time, and all items keep their
+    // order.
     void TakeOut(uint8_t layer, std::vector<DrawItem> &taken, bool (*takes)(const DrawItem &));
     void PutBack(std::span<const DrawItem> taken);
-    // Some layer from 8 below it to 7 above has an item.
+    // True if any layer from 8 below `base` to 7 above it has an item.
     bool HasStage(uint8_t base) const;
     std::span<RenderContext *const> GetCollectedContexts() const;
     std::span<ExtContext *const> GetExtItems(int32_t kind) const;
@@ -128,10 +128,10 @@ private:
     IHooker *hooker_ = nullptr;
     CollectMode collectMode_ = CollectMode::Stages;
     bool empty_ = true;
-    std::bitset<256> usedLayers_; // ever: the report lists them
+    std::bitset<256> usedLayers_; // all that were ever used, for the report
     std::array<std::vector<DrawItem>, 256> stages_;
     std::vector<RenderContext *> collected_;
-    std::vector<RenderContext *> forContainers_; // of the post-processing
+    std::vector<RenderContext *> forContainers_; // of post-process targets
     std::map<int32_t, VolumeFogContext> volumeFog_;
 
     ICameraBase *camera_ = nullptr;
@@ -143,10 +143,10 @@ private:
     math3d::Matrix extWorld_;
     IParamTable *extParams_ = nullptr;
     std::map<int32_t, std::vector<ExtContext *>> extItems_; // by kind
-    std::vector<std::unique_ptr<ExtContext>> extPool_;      // used again frame after frame
+    std::vector<std::unique_ptr<ExtContext>> extPool_;      // reused in every frame
     size_t extUsed_ = 0;
 
-    std::unique_ptr<Copies> copies_; // of a copy
+    std::unique_ptr<Copies> copies_; // only in a copy
     const std::shared_ptr<SceneContext *> handle_ = std::make_shared<SceneContext *>(this);
 };
 

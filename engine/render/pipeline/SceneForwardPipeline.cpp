@@ -17,7 +17,7 @@ static void RenderExtended(ext::Kind kind, SceneContext &scene) {
     if (ExtTechnique *technique = ExtTechniqueRegistry::Instance().FindInitialized(kind)) technique->Render(scene);
 }
 
-// Nobody asks for this one but by its volumes.
+// This technique is only requested by fog volumes, so initialize it here.
 static void RenderVolumeFog(SceneContext &scene) {
     if (ExtTechnique *fog = ExtTechniqueRegistry::Instance().GetExtTechnique(ext::VolumeFog, CapsCheck::None))
         fog->Render(scene);
@@ -28,7 +28,7 @@ void SceneForwardPipeline::RenderDepends(const StepView &view) const {
     if (!view.isMainView && !view.scene.GetEnvironment()) return; // a canvas
     const RenderMethodEffect::SceneScope active(&view.scene);
     const DeviceEvent event(u"RenderDepends");
-    // First: water and mirrors show shadows, too.
+    // First, because water and mirrors show shadows, too.
     ShadowMapMgr::Instance().RenderShadowMaps(isShown ? nullptr : &view.scene);
     RenderExtended(ext::AdvancedWater, view.scene);
     if (isShown) ZRenderStep::Instance().Render(view.scene);
@@ -62,7 +62,7 @@ void SceneForwardPipeline::Render(const StepView &view) const {
 void SceneForwardPipeline::RenderAfterPostProcess(const StepView &view) const {
     const RenderMethodEffect::SceneScope active(&view.scene);
     const DeviceEvent event(u"PostPostProcess");
-    if (view.commands) view.commands->WithoutClear(~0u).Execute(); // the stages have worked on the whole window
+    if (view.commands) view.commands->WithoutClear(~0u).Execute(); // post-processing has used the whole window
     RenderStages(view.scene, layer::AfterPostProcess - 8, layer::AfterPostProcess + 7);
     for (ext::Kind kind : {ext::Outline, ext::ShadowOnPlaneShader, ext::Emphasize})
         if (ExtTechnique *technique = ExtTechniqueRegistry::Instance().FindInitialized(kind))

@@ -31,8 +31,8 @@ constexpr const char *kTextureNames[] = {"TexAlbedo", "TexSpecular", "TexNormal"
 constexpr const char *kEffect = "common/pipeline/deferred_shading.fx";
 constexpr uint32_t kDepthAndStencil = device::ClearDepth | device::ClearStencil;
 
-// The G-buffer has room for one surface a pixel, and the light pass finds its place by the scene's camera and depth.
-// What still waits for the shaders that fill it is drawn as without deferred lighting.
+// The G-buffer stores one surface per pixel, and the light pass derives its position from the scene's camera and depth.
+// Draws that still wait for their G-buffer shaders are drawn without deferred lighting.
 bool GoesIntoGBuffer(const DrawItem &item) {
     const RenderContext &context = *item.context;
     const IMaterial *material = context.GetMaterial();
@@ -46,7 +46,8 @@ void RunCommands(const StepView &view, uint32_t leftOutClears) {
     if (view.commands) view.commands->WithoutClear(leftOutClears).Execute();
 }
 
-// The quad over the device's viewport, reading the same pixels of textures that are as large as the target.
+// Places the quad over the device's viewport, so that it reads the same pixels of textures that are as large as the
+// target.
 void FitToViewport(StageGeometry &quad, TextureSize target) {
     const device::Viewport area = D3DDevice::Instance().GetViewport();
     const auto width = float(target.width), height = float(target.height);
@@ -118,7 +119,8 @@ TechniquePtr SceneLightPrepassPipeline::CreateTwin(const IMaterial &material) co
 
 // --- The G-buffer
 
-// It is as large as the scene's depth, which follows the render rate and is made anew with the pipeline's targets.
+// The G-buffer is as large as the scene's depth texture, which depends on the render rate, and is created again
+// together with the pipeline's targets.
 bool SceneLightPrepassPipeline::BindGBuffer() {
     PostProcessPipeline &postProcess = PostProcessPipeline::Instance();
     if (!postProcess.CanDraw()) return false;
@@ -137,12 +139,12 @@ bool SceneLightPrepassPipeline::BindGBuffer() {
 
 void SceneLightPrepassPipeline::TakeOut(SceneContext &scene) {
     scene.SortStages();
-    // Objects with an x-ray stand in the sky's band so that they are drawn after it.
+    // Objects with an x-ray effect are in the sky's band, so that they are drawn after the x-ray.
     const bool keepsSkyBand = !scene.GetExtItems(ext::XRay).empty();
     for (uint8_t level = layer::Opaque - 8; level <= layer::Transparent + 7; ++level)
         if (!keepsSkyBand || level < layer::Sky - 8 || level > layer::Sky + 7)
             scene.TakeOut(level, surfaces_, GoesIntoGBuffer);
-    // A background need not test depth, so it has to be there before the surfaces are lit.
+    // Backgrounds may be drawn without a depth test, so they must be there before the surfaces are lit.
     for (uint8_t level = layer::Background - 8; level <= layer::Background + 7 && !surfaces_.empty(); ++level)
         scene.TakeOut(level, backdrop_, [](const DrawItem &) { return true; });
 }
@@ -193,7 +195,7 @@ void SceneLightPrepassPipeline::DrawQuad(SceneContext &scene) {
     for (uint32_t index = 0; const char *name : kTextureNames) values.SetTexture(name, gBuffer_->GetTexture(index++));
     FitToViewport(*quad_, gBuffer_->GetSize());
     quad_->Draw(*material_);
-    for (const char *name : kTextureNames) values.SetTexture(name, nullptr); // or they outlive the G-buffer
+    for (const char *name : kTextureNames) values.SetTexture(name, nullptr); // or they would outlive the G-buffer
 }
 
 } // namespace kivo::render

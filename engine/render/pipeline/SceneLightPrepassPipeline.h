@@ -13,34 +13,34 @@ class SceneContext;
 class StageGeometry;
 struct StepView;
 
-// Deferred lighting of the main view. What can be drawn so is taken out of the scene and drawn into four textures, the
-// G-buffer; one quad then lights all of that in the post-process target "Redirect", and the view's own step draws the
-// rest against the same depth. Main thread.
+// Deferred lighting of the main view. Takes all draws that support it out of the scene, and draws them into the
+// G-buffer, which has four textures. One quad then lights them in the post-process target "Redirect", and the view's
+// own step draws the rest with the same depth buffer. Main thread.
 class SceneLightPrepassPipeline {
 public:
     static SceneLightPrepassPipeline &Instance();
 
     bool IsSupported() const;
     bool IsEnabled() const { return material_ != nullptr; }
-    // Switch it on and off.
+    // Switch deferred lighting on and off.
     bool Init();
     void Release();
-    // From its file, as that is now.
+    // Loads the effect from its file again.
     void ReloadEffect();
-    // The next view makes another.
+    // The next view creates a new one.
     void ReleaseGBuffer() { gBuffer_.reset(); }
-    // IRenderer::CreateDeferredTechnique.
+    // See IRenderer::CreateDeferredTechnique.
     TechniquePtr CreateTwin(const IMaterial &material) const;
 
-    // --- A view, in this order
+    // --- For each view, in this order
 
-    // False, with nothing taken out, while the post-process pipeline has no targets.
+    // Returns false and takes nothing out of the scene while the post-process pipeline has no targets.
     bool RenderGBuffer(const StepView &view);
-    // Null: the scene has none.
+    // Null if the scene has none.
     void SetBackgroundColor(const math3d::Color32 *color);
-    // The light pass. Leaves "Redirect" bound.
+    // Draws the light pass. Leaves "Redirect" bound.
     void Render(const StepView &view);
-    // After the step: the scene has all its items again, for another eye.
+    // Call after the step. Returns all items to the scene, which may be drawn again for another eye.
     void PutBack(SceneContext &scene);
 
 private:
@@ -56,7 +56,7 @@ private:
     OwnedTarget gBuffer_;
     const fx::States *stencil_ = nullptr;
     std::optional<math3d::Color32> background_;
-    std::vector<DrawItem> surfaces_, backdrop_; // out of the scene, from RenderGBuffer to PutBack
+    std::vector<DrawItem> surfaces_, backdrop_; // taken out of the scene, from RenderGBuffer to PutBack
 };
 
 } // namespace kivo::render

@@ -22,7 +22,7 @@ public:
     requires(!std::is_pointer_v<Value>) void operator()(ShaderSemantic semantic, const Value &value) const {
         const fx::Param *slot = technique_.GetSlot(semantic);
         if (!slot) return;
-        if (slot->GetSize() >= sizeof value) // a copy of a known size is a few moves
+        if (slot->GetSize() >= sizeof value) // copying a constant size is fast
             std::memcpy(slot->GetData().get(), &value, sizeof value);
         else
             technique_.SetSlotValue(semantic, &value, sizeof value);

@@ -38,7 +38,7 @@ const RenderStep *FindStep(StepType type) {
 
 bool IsGui(const StepQueue::Entry &entry) { return entry.target == kBackBuffer && entry.type == StepType::UI; }
 
-// It shows a scene, or a canvas.
+// True if the step shows a scene or a canvas in the window.
 bool IsView(const StepQueue::Entry &entry) {
     return entry.target == kBackBuffer && FindStep(entry.type) && !IsGui(entry) && entry.type != StepType::GlowMask;
 }
@@ -55,13 +55,15 @@ const math3d::Color32 *FindBackground(const SceneContext &scene) {
     return scene.GetEnvironment() ? &scene.GetEnvironment()->background : nullptr;
 }
 
-// What lies round the view in the picture for the stages: of a scene that brings no background, the window's colour.
+// The color around the view in the image for the stages. Null, which means the window's color, if the scene brings no
+// background.
 const math3d::Color32 *FindSurroundings(const StepView &view) {
     const bool bringsNone = view.commands && view.commands->HasClear() && !view.commands->FillsViewport();
     return bringsNone ? nullptr : FindBackground(view.scene);
 }
 
-// A clear that keeps to a viewport leaves the rest to the target's own, which the window has already.
+// Binds the target, and clears it unless the view's own clear covers all of it. A view with a viewport leaves the
+// window alone, because that has been cleared already.
 bool BindAndClear(const StepView &view) {
     if (!view.target.Apply()) return false;
     const bool clears = view.commands && view.commands->HasClear();
@@ -73,8 +75,8 @@ bool BindAndClear(const StepView &view) {
     return true;
 }
 
-// What the stages of the post-processing will read. Each technique empties its mask first, so a scene that only adds to
-// the picture leaves alone those that it has nothing for.
+// Draws the masks that the post-process stages read. Each technique clears its mask first. So if a scene only adds to
+// the image, techniques without items in it are skipped.
 void DrawMasks(const StepView &view) {
     for (ext::Kind kind : {ext::Bloom, ext::SmoothOutline, ext::Glow, ext::Halo}) {
         ExtTechnique *technique = ExtTechniqueRegistry::Instance().FindInitialized(kind);
@@ -92,7 +94,8 @@ void DrawBound(const RenderStep &step, const StepView &view, bool runsStages) {
     view.target.Resolve();
 }
 
-// The step draws what the light pre-pass has left, and must not clear what that has lit.
+// Draws the view with deferred lighting. The step draws only what the light pre-pass has left, and must not clear what
+// the pre-pass has drawn.
 bool DrawDeferred(const RenderStep &step, const StepView &view, bool runsStages) {
     SceneLightPrepassPipeline &prepass = SceneLightPrepassPipeline::Instance();
     if (!prepass.IsEnabled() || !prepass.RenderGBuffer(view)) return false;
@@ -104,10 +107,10 @@ bool DrawDeferred(const RenderStep &step, const StepView &view, bool runsStages)
     return true;
 }
 
-// Somebody has asked for a picture of the frame: it has to be complete.
+// True if the frame will be saved as an image, and so has to be complete.
 bool IsFrameKept() { return IsScreenshotWaiting() || IsCaptureToTextureWaiting(); }
 
-// Once there is something in the picture that the stages will read.
+// Binds the image that the stages will read. Call only if something has been drawn into it.
 bool BindMainView() {
     PostProcessPipeline &postProcess = PostProcessPipeline::Instance();
     return SceneLightPrepassPipeline::Instance().IsEnabled() ? postProcess.BindRedirectForced(nullptr)
@@ -117,8 +120,8 @@ bool BindMainView() {
 void RunMainView(const RenderStep &step, const StepView &view, bool runsStages, bool isPatient) {
     PostProcessPipeline &postProcess = PostProcessPipeline::Instance();
     if (view.scene.GetEnvironment()) view.scene.MakeCurrent();
-    if (!view.goesOn) {                                            // or half of the picture would lie elsewhere
-        const RenderMethodEffect::PatientScope patient(isPatient); // a canvas can do without stages, too
+    if (!view.goesOn) {                                            // or the image would be split between two targets
+        const RenderMethodEffect::PatientScope patient(isPatient); // a canvas can be shown without stages, too
         postProcess.PrepareFrame();
     }
     step.RenderDepends(view);
@@ -128,7 +131,7 @@ void RunMainView(const RenderStep &step, const StepView &view, bool runsStages, 
         DrawBound(step, view, runsStages);
 }
 
-// The window may have the picture of the main view without its depths.
+// The window may have the colors of the main view, but not its depth.
 void PrepareDepth(const StepView &view) {
     if (!view.IsBackBuffer()) return;
     if (view.commands && view.commands->ClearsDepth())
@@ -169,7 +172,7 @@ void StepQueue::Clear() {
 
 void StepQueue::BeginPart(FramePart part) {
     part_ = part;
-    // What scripts draw behind the world is for the window, whatever has gone into a texture before.
+    // What scripts draw after the world goes to the window, even if the last step has drawn into a texture.
     if (part == FramePart::Scripts && GetCurrent() && GetCurrent()->target != kBackBuffer) current_ = kNone;
 }
 
@@ -190,7 +193,7 @@ const StepQueue::Entry *StepQueue::FindOnBackBuffer() const {
     return first != entries_.end() ? &*first : nullptr;
 }
 
-// A scene in a canvas has a camera of its own.
+// Canvases have no environment. A scene inside a canvas has one, and its own camera, so it does not count.
 const StepQueue::Entry *StepQueue::FindMainView() const {
     const auto isCanvas = [](const Entry &entry) {
         return entry.part == FramePart::Canvases && IsView(entry) && entry.GetScene() &&
@@ -225,8 +228,8 @@ bool StepQueue::VisitMainView(const std::function<void(StepType)> &action) {
     return true;
 }
 
-// A scene that has been drawn gets a further step, which lays more over its latest picture. False if that is still to
-// come, or not on the window.
+// Adds a step for a scene that has already been drawn, so that more can be drawn on top of its latest image. Returns
+// false if the scene's last step has not run yet, or does not draw on the window.
 bool StepQueue::Reopen(SceneContext &scene) {
     const auto latest = std::find_if(entries_.rbegin(), entries_.rend(),
                                      [&](const Entry &entry) { return entry.GetScene() == &scene; });
@@ -234,7 +237,7 @@ bool StepQueue::Reopen(SceneContext &scene) {
     if (size_t(entries_.rend() - latest) > retired_ || entry.target != kBackBuffer) return false;
     scene.Reset();
     if (entry.commands) entry.commands = entry.commands->WithoutClear(~0u);
-    entry.part = FramePart::Ui; // the stages are done with it
+    entry.part = FramePart::Ui; // so that the stages do not run for it again
     entries_.push_back(std::move(entry));
     return true;
 }
@@ -252,8 +255,8 @@ bool StepQueue::IsWaiting(const SceneContext &scene) const {
 
 // --- The main view
 
-// All of the window, and not as something that is laid over what is there: a scene with new depths, which canvases are
-// made of up to the GUI.
+// True if the step covers the whole window, and is not just laid over an earlier view. A step that clears is an overlay
+// if a view comes before it. Canvases always clear, so for them this only applies after the GUI.
 bool StepQueue::FillsMainView(const Entry &entry) const {
     if (!IsView(entry) || entry.part != mainPart_ || IsPart(entry) || IsSceneGone(entry)) return false;
     return !Clears(entry) || std::none_of(entries_.data(), &entry, entry.part < FramePart::Canvases ? IsView : IsGui);
@@ -274,7 +277,7 @@ StepQueue::Way StepQueue::FindWay(const Entry &entry, const RenderCommand *comma
     return isAlone ? Way::Alone : Way::Over;
 }
 
-// When nobody has come who would have been the last.
+// Call if the step that would have completed the main view is missing.
 void StepQueue::FinishMainView() {
     isViewOpen_ = false;
     RenderTarget &window = *RenderTargetMgr::Instance().GetRenderTarget(kBackBuffer);
@@ -287,7 +290,7 @@ void StepQueue::Run() {
     isRunning_ = true;
     isWindowLaid_ = wasWindowLaid_;
     if (HasLateItems()) RunLate(entries_[current_]);
-    // By index: a custom step may queue more.
+    // By index, because a custom step may queue more.
     for (size_t index = retired_; index < entries_.size(); ++index) RunEntry(index);
     if (isViewOpen_ && !IsGrowing()) FinishMainView();
     if (!entries_.empty() && entries_.back().type == StepType::Custom) device::KivoDevice::Current()->ResetStates();
@@ -306,8 +309,8 @@ void StepQueue::Finish() {
     hasShownView_ |= std::ranges::any_of(entries_, IsView);
 }
 
-// What comes first on the window finds its own colour there, unless it is a scene that fills it, which brings its
-// background along. So does one that comes behind parts alone.
+// The first step on the window finds it cleared to its own color, unless it is a scene that fills the window and brings
+// its own background. If only parts of the window have been drawn so far, such a scene can still clear it.
 void StepQueue::LayWindow(const Entry *first, bool isMainView) {
     if (std::exchange(isWindowLaid_, true)) return;
     const bool keepsToViewport =
@@ -329,15 +332,15 @@ bool StepQueue::IsUntouched(const Entry &entry, const RenderTarget &target) cons
     });
 }
 
-// With the background of a picture of its own in a part of the target.
+// If the step has its own image in a part of the target, adds the scene's background color to its commands.
 std::optional<RenderCommand> StepQueue::GetCommands(const Entry &entry, const RenderTarget &target) const {
     std::optional<RenderCommand> commands = entry.commands;
     const bool isWindowPart = target.IsBackBuffer() && target.GetId() != kBackBuffer;
     const math3d::Color32 *color = entry.GetScene() ? FindBackground(*entry.GetScene()) : nullptr;
     if (!commands || !commands->HasOwnBackground() || !color || !(commands->GetViewport() || isWindowPart))
         return commands;
-    if (isWindowPart && !commands->GetViewport()) commands->SetClearDepth(true, 1); // its depth is the window's
-    if (target.IsBackBuffer() && !color->Alpha()) return commands; // it wants to lie over what is there
+    if (isWindowPart && !commands->GetViewport()) commands->SetClearDepth(true, 1); // it uses the window's depth
+    if (target.IsBackBuffer() && !color->Alpha()) return commands; // transparent: it is drawn over the old content
     if (commands->CoversOthers() || IsUntouched(entry, target)) commands->FillViewport(*color);
     return commands;
 }
@@ -352,7 +355,7 @@ void StepQueue::RunEntry(size_t index) {
         return;
     }
     if (IsSceneGone(entry) || (!step && !entry.custom)) return;
-    const std::optional<RenderCommand> commands = GetCommands(entry, *target); // the entries move when one is added
+    const std::optional<RenderCommand> commands = GetCommands(entry, *target); // a copy: adding entries moves `entry`
     const Way way = FindWay(entry, commands ? &*commands : nullptr);
     const bool isMainView = way != Way::Over, runsStages = way == Way::Alone || way == Way::Last;
     if (target->IsBackBuffer()) LayWindow(&entry, isMainView);
@@ -368,7 +371,8 @@ void StepQueue::RunEntry(size_t index) {
     const StepView view{scene, *target, commands ? &*commands : nullptr, isMainView, goesOn};
     const bool mayGoOn = way == Way::Last && entry.part == part_;
     RunStep(*step, view, runsStages, hasShownView_ && !IsFrameKept());
-    // Who goes on in the picture wipes away what lies over the finished one alone.
+    // A later step that continues this image would replace what is drawn after post-processing. So draw that into the
+    // image, too.
     if (mayGoOn && PostProcessPipeline::Instance().BindPicture()) {
         step->RenderAfterPostProcess(view);
         step->RenderLabels(view);

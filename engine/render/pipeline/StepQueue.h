@@ -11,16 +11,16 @@ namespace kivo::render {
 class RenderStep;
 class RenderTarget;
 
-// The steps of one frame, from their queueing to their run. A frame may have several runs: what is drawn lies in render
-// contexts that have one place and one geometry each, so a scene's second view waits until the first has been drawn.
-// Targets are known by their ids and scenes by handles, so either may go in between. Main thread.
+// Queues the steps of a frame, and runs them. A frame may have several runs: a render context has only one transform
+// and one geometry, so a second view of a scene waits until the first has been drawn. Entries refer to targets by id
+// and to scenes by handle, so both may be destroyed before the run. Main thread.
 class StepQueue {
 public:
     struct Entry {
         StepType type;
         TargetId target;
         FramePart part = FramePart::World;
-        SceneContext::Handle scene; // empty: it was given none
+        SceneContext::Handle scene; // empty if the step has no scene
         std::optional<RenderCommand> commands;
         std::shared_ptr<ICustomStep> custom;
 
@@ -28,40 +28,40 @@ public:
     };
 
     void Clear();
-    // The next steps are that part's.
+    // Steps that are queued from now on belong to this part of the frame.
     void BeginPart(FramePart part);
     void Add(StepType type, TargetId target, SceneContext *scene, const RenderCommand *commands);
     void AddCustom(std::shared_ptr<ICustomStep> step, TargetId target);
-    // The last that Add has queued; null after Finish. Good until the next is queued.
+    // The last step queued with Add. Null after Finish. Valid until the next step is queued.
     const Entry *GetCurrent() const { return current_ < entries_.size() ? &entries_[current_] : nullptr; }
-    // For as long as the action runs, the first step that draws a scene there is the current one. False while there is
-    // none. Once that has been drawn the action is left out.
+    // Calls `action` while the first step that draws a scene on the back buffer is the current step. Returns false if
+    // there is none yet. If that step has already been drawn, `action` is not called.
     bool VisitFirstOnBackBuffer(const std::function<void(StepType)> &action);
-    // The same for the main view, or the last of the canvases that are it together. Once that has been drawn, another
-    // step draws over it. False also while more canvases may follow.
+    // The same for the main view. If several canvases make it up, uses the last one. If it has already been drawn, adds
+    // a step that draws on top of it. Also returns false while more canvases may follow.
     bool VisitMainView(const std::function<void(StepType)> &action);
-    // The next run would draw it.
+    // True if the next run would draw the scene.
     bool IsWaiting(const SceneContext &scene) const;
 
-    // In their order. May be repeated, but for the custom ones.
+    // Runs the steps in order. Can be called again, but custom steps run only once.
     void Run();
-    // In a frame that goes on, what has run is done with. Whatever the last step is still offered goes over its
-    // picture.
+    // Call if the frame continues after a run. Steps that have run do not run again. What is added to the last step's
+    // scene from now on is drawn on top of its image.
     void Retire();
-    // After the last run of the frame. A window that nothing was drawn on gets its own colour.
+    // Call after the last run of the frame. If nothing was drawn on the window, fills it with its own color.
     void Finish();
-    // The element "RenderStepList".
+    // Writes the element "RenderStepList".
     void WriteReport(const utils::XmlDoc &parent) const;
 
 private:
     static constexpr size_t kNone = SIZE_MAX;
 
-    // How a step goes with the post-processing.
+    // How post-processing applies to a step.
     enum class Way {
-        Over,  // not at all: it draws over finished pictures, or elsewhere
-        Alone, // a picture of its own, for which the stages run
-        Open,  // a part of the main view's picture, to which more is added
-        Last   // which makes that whole: now the stages run
+        Over,  // not at all: it draws on top of finished images, or elsewhere
+        Alone, // it has its own image, for which the stages run
+        Open,  // it is a part of the main view's image, and more will follow
+        Last   // it completes that image, so the stages run now
     };
 
     bool IsGrowing() const { return part_ == FramePart::Canvases && mainPart_ == part_; }
@@ -81,15 +81,16 @@ private:
     void RunLate(const Entry &entry);
 
     FramePart part_ = FramePart::World;
-    std::optional<FramePart> mainPart_; // the first that draws a scene on the window
-    bool isViewOpen_ = false;           // its stages have yet to run
+    std::optional<FramePart> mainPart_; // the first part that draws a scene on the window
+    bool isViewOpen_ = false;           // its stages have not run yet
     std::vector<Entry> entries_;
     size_t current_ = kNone;
-    size_t retired_ = 0; // so many have been drawn
+    size_t retired_ = 0; // number of entries that have been drawn
     bool isRunning_ = false;
-    bool isWindowLaid_ = false, wasWindowLaid_ = false; // by this run, and before it
-    bool hasShownView_ = false; // in an earlier frame: the first one is complete, as nothing moves yet that would stop
-    SceneContext emptyScene_;   // for the steps that were given none
+    bool isWindowLaid_ = false, wasWindowLaid_ = false; // whether the window was cleared: by now, and before this run
+    // In an earlier frame. The first frame waits for all shaders, because nothing moves yet that this could interrupt.
+    bool hasShownView_ = false;
+    SceneContext emptyScene_; // for steps without a scene
 };
 
 } // namespace kivo::render

@@ -1,4 +1,4 @@
-// Reads the pipeline's file. What is wrong in it costs a line in the log and the stage concerned.
+// Reads the pipeline file. An error in it is logged, and costs at most the stage that contains it.
 #include "engine/common/log/LogPrint.h"
 #include "engine/common/module/GlobalInterfaces.h"
 #include "engine/device/KivoDevice.h"
@@ -14,7 +14,8 @@ namespace kivo::render {
 namespace {
 
 constexpr const char *kPath = "common\\pipeline\\pipeline.xml";
-// The last are for some classes of stages, or for those that are known.
+// Names that may stay unread without a warning. From ".scalar" on, they are read only for some classes of stages, or
+// only if the class is known.
 constexpr std::string_view kNotNeeded[] = {
     "Pipeline.Version", "Pipeline.DefaultPipeline", ".scalar", "<Parameters>", ".id", ".input_format", "<Command>"};
 

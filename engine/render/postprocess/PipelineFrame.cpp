@@ -1,4 +1,4 @@
-// The way of a main view's picture through the pipeline.
+// Takes the picture of a main view through the pipeline.
 #include "engine/device/KivoDevice.h"
 #include "engine/render/D3DDevice.h"
 #include "engine/render/Renderer.h"
@@ -32,7 +32,7 @@ bool PostProcessPipeline::BindRedirect(const math3d::Color32 *background, bool i
     const math3d::Color32 color = background ? *background : BackBuffer().GetClearColor();
     target.SetClearFlags(device::ClearColor | device::ClearDepth | device::ClearStencil);
     target.ClearOnce(&color, isForPart);
-    target.SetClearFlags(device::ClearColor); // a stage that draws into it must leave the depth to the others
+    target.SetClearFlags(device::ClearColor); // a stage that draws into it must not clear the depth
     sceneTarget_ = &target;
     return true;
 }
@@ -57,16 +57,16 @@ bool PostProcessPipeline::ResolveRedirect() {
     return RenderTargetMgr::Instance().CopyTarget(*sceneTarget_, *redirect->target, GetSceneDepthTexture());
 }
 
-// --- From there to the window
+// --- From the scene to the window
 
 bool PostProcessPipeline::Render(const RenderStep &step, const StepView &view) {
     if (!sceneTarget_) return false;
-    // Where a 2D view follows the world's, the stages still need the world's camera.
+    // If a 2D view follows the view of the world, the stages still need the world's camera.
     const bool isWorld = view.scene.GetEnvironment() || !SceneContext::Current();
     const SceneContext &mainView = isWorld ? view.scene : *SceneContext::Current();
     const RenderMethodEffect::SceneScope active(&mainView);
     const RenderCommand part = view.commands ? view.commands->WithoutClear(~0u) : RenderCommand();
-    BackBuffer().SetClip(part.GetPart().value_or(Viewport())); // the rest is other views'
+    BackBuffer().SetClip(part.GetPart().value_or(Viewport())); // the rest belongs to other views
     {
         const DeviceEvent event(u"PostProcessContainer");
         Renderer::Instance().Redirect(true);
@@ -80,9 +80,9 @@ bool PostProcessPipeline::Render(const RenderStep &step, const StepView &view) {
     if (drawsLate) picture = &RenderWithSceneDepth(*picture, step, view);
     if (picture) Copy(*showStage_, *picture, nullptr);
 
-    ClearTargetContexts(); // the next view has its own
+    ClearTargetContexts(); // the next view fills them again
     BackBuffer().SetClip({});
-    // Nothing has cleared the window's own depth, and what follows may be tested against it.
+    // Nothing has cleared the window's own depth yet, and later draws may be tested against it.
     if (BackBuffer().Apply()) D3DDevice::Instance().Clear(0, device::ClearDepth | device::ClearStencil, 1);
     BackBuffer().MarkCleared();
     owesSceneDepth_ = true;
@@ -99,7 +99,7 @@ void PostProcessPipeline::ShowSceneDepth() {
 void PostProcessPipeline::RenderContainers(const SceneContext &mainView, const RenderCommand &part) {
     for (PipelineTargetDesc &desc : targets_) {
         if (!desc.container || !desc.useCount) continue;
-        // The scene's depth has one sample for each pixel.
+        // The scene's depth is not multisampled, so it does not fit a multisampled target.
         RenderTarget &target = desc.msaaTarget && !desc.shareDepth ? *desc.msaaTarget : *desc.target;
         if (!target.Apply()) continue;
         RestoreColorMask();
@@ -112,10 +112,12 @@ void PostProcessPipeline::RenderContainers(const SceneContext &mainView, const R
     }
 }
 
-// Answers where the picture is afterwards. Null is the back buffer, which only `mayFinish` allows.
+// Returns the target that contains the picture afterwards. Null is the back buffer, and is possible only with
+// `mayFinish`.
 const PipelineTargetDesc *PostProcessPipeline::RunStages(const PipelineTargetDesc &scene, bool mayFinish) {
     const PipelineTargetDesc *ping = FindTarget(kPipeTargets[0]), *pong = FindTarget(kPipeTargets[1]);
-    // Stages count in the window's pixels, but the copy must not cost a picture its floats.
+    // Stages expect a picture in the window's size, so scale it first. Not if the scene has a format of its own: the
+    // copy would lose the precision of its floats.
     const bool scalesFirst = rate_ != 1 && !scene.format;
     const PipelineTargetDesc *const first = scalesFirst ? ping : &scene;
 
@@ -130,7 +132,8 @@ const PipelineTargetDesc *PostProcessPipeline::RunStages(const PipelineTargetDes
     }
     if (chain_.empty()) return &scene;
 
-    // The back buffer has no texture to be read.
+    // The last stage can draw directly to the back buffer, unless it reads its own output: the back buffer has no
+    // texture.
     if (const auto &[last, input] = chain_.back(); mayFinish && last->WritesOutput() && !last->ReadsOutput()) {
         last->BindStageTargets(*input, nullptr);
         picture = nullptr;
@@ -143,7 +146,7 @@ const PipelineTargetDesc *PostProcessPipeline::RunStages(const PipelineTargetDes
 
 const PipelineTargetDesc &PostProcessPipeline::RenderWithSceneDepth(const PipelineTargetDesc &picture,
                                                                     const RenderStep &step, const StepView &view) {
-    // Depth fits only a target of its own size.
+    // A depth buffer can be used only with a target of the same size.
     const bool fits = picture.target->GetSize() == GetSceneDepthTexture()->GetSize();
     const PipelineTargetDesc &canvas = fits ? picture : *FindTarget(kRedirect);
     if (!fits) Copy(*copyStage_, picture, &canvas);

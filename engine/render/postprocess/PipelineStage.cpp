@@ -27,7 +27,7 @@ constexpr std::pair<std::string_view, Kind> kKinds[] = {
     {"DrawQuad", Kind::DrawQuad}, {"DrawQuadVP", Kind::DrawQuadVP}, {"DrawGeometry", Kind::DrawGeometry}};
 constexpr const char *kTexSizeNames[StageGeometry::kTextureSlots] = {"TexSize0", "TexSize1", "TexSize2", "TexSize3",
                                                                      "TexSize4", "TexSize5", "TexSize6", "TexSize7"};
-constexpr int kDetailLevel = -10; // of the log
+constexpr int kDetailLevel = -10; // log level
 
 MaterialPtr MakeMaterial(const TechniquePtr &technique) {
     const bool works = technique && static_cast<EffectTechnique &>(*technique).MayDraw();
@@ -36,7 +36,7 @@ MaterialPtr MakeMaterial(const TechniquePtr &technique) {
 
 TextureSize GetWindowSize() { return {g_renderSwitches.viewport.width, g_renderSwitches.viewport.height}; }
 
-// The middle of the view and half its size, in the window's clip space.
+// Center and half size of the view, in the window's clip space.
 std::array<float, 4> GetViewArea() {
     const Viewport &window = g_renderSwitches.viewport;
     const Viewport view = RenderTargetMgr::Instance().GetRenderTarget(kBackBuffer)->GetClip().value_or(window);
@@ -45,7 +45,8 @@ std::array<float, 4> GetViewArea() {
             float(view.width) / width, float(view.height) / height};
 }
 
-// The window's pixels, but in a script's target those that the shader's ViewportTrans, if it has one, counts in.
+// Returns where the corners of the picture are, in the units of the command's shader: clip space or pixels. These are
+// pixels of the window, or of the current viewport if the shader has ViewportTrans.
 math3d::Rect GetCorners(const PipelineCommandDesc &command) {
     if (command.kind == Kind::DrawQuadVP) return kClipSpace;
     const auto &technique = static_cast<const EffectTechnique &>(*command.material->GetTechnique());
@@ -54,24 +55,25 @@ math3d::Rect GetCorners(const PipelineCommandDesc &command) {
     return {float(area.x), float(area.y), float(area.x + area.width), float(area.y + area.height)};
 }
 
-// Along one side of textures of which dynamic resolution fills only the beginning.
+// Dynamic resolution fills only the first part of a texture. Computes that part along one axis.
 struct FilledPart {
     FilledPart(int32_t window, int32_t target, int32_t texture, float scale) {
         const int32_t filled = ScaleLength(window, scale);
         if (filled >= window || !texture) return;
         shown = float(filled) / float(window);
         lastTexel = (float(ScaleLength(texture, scale)) - 0.5f) / float(texture);
-        // Scaled up, the last pixel would take some of its colour from beyond the edge.
+        // When scaling up, end half a pixel earlier. Otherwise the last pixel would mix in colors from outside the
+        // filled part.
         if (target > filled) shown = (float(filled) - 0.5f) / float(window) / (1 - 0.5f / float(target));
     }
 
     float shown = 1;
-    float lastTexel = 1; // the middle of it
+    float lastTexel = 1; // center of the last filled texel
 };
 
 } // namespace
 
-// --- Its commands
+// --- Commands
 
 void PipelineStage::Init(const utils::XmlDoc &element) {
     id_ = xml::String(element, "id");
@@ -87,7 +89,7 @@ void PipelineStage::Init(const utils::XmlDoc &element) {
     });
 }
 
-// The kind, and a texture's slot, are those read last unless they are given.
+// A command without a kind, or a texture without a slot, uses the last one that was read.
 void PipelineStage::ReadCommand(const utils::XmlDoc &element, uint32_t &slot) {
     PipelineCommandDesc command;
     if (!commands_.empty()) command.kind = commands_.back().kind;
@@ -96,7 +98,7 @@ void PipelineStage::ReadCommand(const utils::XmlDoc &element, uint32_t &slot) {
         known != std::end(kKinds) ? void(command.kind = known->second) : element->Reject({}, "command");
     }
     command.targetName = xml::String(element, "target");
-    // Another spelling of "false" clears.
+    // Only "false" in exactly this spelling prevents the clear.
     if (const std::string clears = xml::String(element, "rt_need_clear", "true"); clears == "false")
         command.rtNeedClear = false;
     else if (!sys::EqualsNoCase(clears, "true"))
@@ -159,8 +161,8 @@ bool PipelineStage::IsSupported() {
     return supported_;
 }
 
-// Each is asked, so that the loader thread hears of all of them at once. One that has waited for too long is compiled
-// here, for a frame gives up only one, and the stage has to wait for the others.
+// Asks all techniques, so that the loader thread gets all of them at once. A technique that has waited too long is
+// compiled here. That happens to one technique per frame, and the stage still has to wait for the others.
 bool PipelineStage::CanRun() {
     return !std::ranges::count_if(commands_, [](const PipelineCommandDesc &command) {
         if (!command.material) return false;
@@ -289,7 +291,7 @@ void PipelineStage::SetOn(bool on) {
     ReleaseStageTargets();
 }
 
-// What a script has made of the offsets stays for as long as the window's size does.
+// Sets the offsets only if the window's size has changed, so that a script can change them.
 void PipelineStage::Prepare() {
     missingReported_ = false;
     if (window_ != GetWindowSize()) FitToWindow();
@@ -307,7 +309,7 @@ void PipelineStage::ReleaseStageTargets() {
     }
 }
 
-// --- A run. Targets are looked up for each, so that they may come and go in between
+// --- Running. Targets are looked up for each run, because they may come and go in between
 
 bool PipelineStage::AreTargetsFit() {
     const auto find = [&](const std::string &name) {
@@ -370,7 +372,7 @@ void PipelineStage::RunCommands() {
             DrawGeometry(command);
         else
             DrawQuad(command);
-        if (command.target) command.target->Resolve(); // a script's may have a texture to show it
+        if (command.target) command.target->Resolve(); // a script's target may have a texture to copy to
     }
 }
 
@@ -401,7 +403,7 @@ void PipelineStage::DrawParts(PipelineCommandDesc &command, std::span<const math
                         .bottomFirst = caps.bottomLeftTargets};
     command.geometry->SetQuads(mapping, parts);
 
-    // For shaders that read round their pixel: the lowest and the highest texture coordinates with a picture.
+    // For shaders that read neighboring pixels: the range of texture coordinates that contains the picture.
     mapping.shown = {across.lastTexel, down.lastTexel};
     const math3d::Vector2 first = mapping.GetTexCoord(0, 0), last = mapping.GetTexCoord(1, 1);
     const float area[] = {first.x, std::min(first.y, last.y), last.x, std::max(first.y, last.y)};

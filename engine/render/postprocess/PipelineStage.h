@@ -24,99 +24,102 @@ enum class PipelineCommandKind : int32_t {
 // One draw of a stage.
 struct PipelineCommandDesc {
     PipelineCommandKind kind = PipelineCommandKind::DrawQuad;
-    // Of the pipeline's targets, or "[StageInput]" and "[StageOutput]"; a texture's also "[SceneDepthTexture]".
+    // Names of pipeline targets, or "[StageInput]" and "[StageOutput]". A texture can also be "[SceneDepthTexture]".
     std::string targetName;
     std::array<std::string, StageGeometry::kTextureSlots> textureNames;
     MaterialPtr material;
-    std::string materialFile, technique; // from which it comes, while the stage is not loaded
+    std::string materialFile, technique; // what Load creates the material from
     bool rtNeedClear = true;
 
-    std::unique_ptr<StageGeometry> geometry; // with the textures of the next run; null: it draws nothing
-    RenderTarget *target = nullptr;          // of the next run
+    std::unique_ptr<StageGeometry> geometry; // has the textures of the next run; null: draws nothing
+    RenderTarget *target = nullptr;          // for the next run
     TextureSize smallestTexture;
 };
 
-// A few draws over the whole picture that together make one effect. Its classes only add the numbers that their
-// shaders need, or a geometry. To be destroyed before the renderer ends. Main thread.
+// A few draws over the whole picture that together make one effect. Derived classes only add the values that their
+// shaders need, or a geometry. Must be destroyed before the renderer ends. Main thread only.
 class PipelineStage {
 public:
     virtual ~PipelineStage() = default;
 
-    // --- One of these, once
+    // --- Call one of these, once
 
-    // From its element of the pipeline's file. Its shaders wait for Load.
+    // Reads the stage from its element in the pipeline file. Does not load its shaders: Load does.
     virtual void Init(const utils::XmlDoc &element);
-    // Its input to its output.
+    // Makes a stage that copies its input to its output.
     bool InitAsCopy();
-    // The scene's depth to that of its output.
+    // Makes a stage that copies the scene's depth to the depth buffer of its output.
     bool InitAsDepthCopy();
-    // Blurs texture 0 into target 1, and texture 1 back into target 0. The targets are borrowed; it needs neither the
-    // pipeline nor anything but RunCommands.
+    // Makes a stage that blurs texture 0 into target 1, and texture 1 back into target 0. The targets must outlive the
+    // stage. It works without the pipeline: call RunCommands.
     bool InitEsmBlur(RenderTarget &target0, RenderTarget &target1, ITexture &texture0, ITexture &texture1);
 
-    // To be called before all that follows, for a game need not pay for the stages that it never asks for; the first
-    // call does the work. False, with a line in the log, when a technique can't be had: then there is no such stage.
+    // Call before everything below. The first call loads the materials, so a game does not pay for stages that it never
+    // uses. If a technique cannot be loaded, logs a warning and returns false: the stage then counts as missing.
     bool Load();
-    // For a pipeline that reads them again. This stage keeps what it has loaded.
+    // Makes the technique manager forget the stage's effects, so that a new pipeline reads them again. This stage keeps
+    // what it has loaded.
     void ForgetEffects() const;
 
     const std::string &GetId() const { return id_; }
     bool IsSupported();
-    // What it wants the scene drawn in; 0: anything.
+    // The format in which the stage needs the scene. 0: any.
     image::PixelFormat GetInputFormat() const { return inputFormat_; }
     int32_t GetCommandCount() const { return int32_t(commands_.size()); }
-    // Null for a command that there is not, or that has none.
+    // Null if the command does not exist or has no material.
     IMaterial *GetMaterial(int32_t command) const;
     bool Reads(std::string_view targetName) const;
-    // Whether it reads a target of the pipeline as the other has left it.
+    // True if this stage reads a target that `other` writes, before it writes to that target itself.
     bool BeginsWith(const PipelineStage &other) const;
-    // Otherwise the next stage gets the picture that this one got.
+    // If false, the next stage gets the same input as this one.
     bool WritesOutput() const;
     bool ReadsOutput() const;
 
-    // It is ready while both switches, 0 and 1, are on. False for another switch, and when it is not supported. Needs
-    // no Load, and does it only to switch it on.
+    // Sets switch 0 or 1. The stage is ready while both are on. False for another index, and if the stage is not
+    // supported. Calls Load itself, but only to switch on.
     bool SetActive(bool active, int32_t index);
-    // In place of switch 1. Setting that ends what the scene has said.
+    // Overrides switch 1, or ends the override with an empty `on`. SetActive for switch 1 ends the scene's override.
     void Override(StageOverride by, std::optional<bool> on);
-    // Its pipeline says it, whatever has switched the stage: while it is on, so is what it needs of others.
+    // Called by the pipeline when the stage goes on or off, for whatever reason. Also switches what the stage needs
+    // from other systems.
     void SetOn(bool on);
     bool IsReady() const { return supported_ && switches_[0] && byEffects_.value_or(byScene_.value_or(switches_[1])); }
 
-    // After a change of the pipeline or the window.
+    // Call after a change of the pipeline or the window.
     void Prepare();
-    // For one run, before the two below: false while its shaders are being compiled, which no frame waits for that can
-    // do without the stage, and when they can't be.
+    // Call before each run. False while the shaders are being compiled, because frames are drawn without the stage
+    // until then, and if they cannot be compiled.
     bool CanRun();
-    // For one run; no output is the back buffer. False when it can't or need not run.
+    // Sets the targets for one run. A null output is the back buffer. False if the stage cannot or need not run.
     virtual bool BindStageTargets(const PipelineTargetDesc &input, const PipelineTargetDesc *output);
     virtual void RunCommands();
-    // Lets go of the pipeline's textures.
+    // Releases the references to the pipeline's textures.
     void ReleaseStageTargets();
 
 protected:
     virtual void ReadParameters(const utils::XmlDoc &) {}
-    // For a command of the kind DrawGeometry.
+    // For commands of the kind DrawGeometry.
     virtual std::unique_ptr<StageGeometry> CreateGeometry() const { return nullptr; }
     virtual void DrawGeometry(PipelineCommandDesc &) {}
-    // For what others have to do for it, once each time that it comes on or goes off.
+    // Switch what the stage needs from other systems. Called once each time that the stage goes on or off.
     virtual void Activate() {}
     virtual void Deactivate() {}
-    // The numbers with which it begins. Each time that it is switched and then ready, but never over those of a scene.
+    // Sets the initial parameters. Called each time that the stage is switched and is ready afterwards. While a scene
+    // has switched it on, this happens only once, so that the scene's values stay.
     virtual void SetDefaults() {}
-    // Then, and when the window has another size: the parameters that depend on it.
+    // Sets the parameters that depend on the window's size. Called at the same times, and when that size has changed.
     virtual void SetOffsets(float /*width*/, float /*height*/) {}
-    // A container that nothing was drawn into keeps the stages that read it from running.
+    // If true, the stage does not run while nothing has been drawn into the container.
     virtual bool NeedsContents(const PipelineTargetDesc & /*container*/) const { return true; }
 
-    // Nothing happens for a command or a parameter that there is not.
+    // Does nothing if the command or the parameter does not exist.
     void SetParam(int32_t command, const char *name, std::span<const float> values);
     void SetParam(int32_t command, const char *name, std::initializer_list<float> values) {
         SetParam(command, name, std::span(values));
     }
-    // False when the command has no target.
+    // False if the command has no target.
     static bool BindTarget(const PipelineCommandDesc &command);
-    // Those parts of the picture, into the target that is bound.
+    // Draws these parts of the picture into the bound target.
     void DrawParts(PipelineCommandDesc &command, std::span<const math3d::Rect> parts) const;
 
 private:
@@ -135,14 +138,14 @@ private:
     std::vector<PipelineCommandDesc> commands_;
     image::PixelFormat inputFormat_;
     std::array<bool, 2> switches_{};
-    std::optional<bool> byScene_, byEffects_; // in place of switch 1
-    std::optional<bool> loaded_;              // as Load has answered
-    bool supported_ = false;                  // as far as that is known before its shaders are compiled
-    bool isTested_ = false;                   // and they are
-    bool isOn_ = false;                       // as SetOn has said
-    bool inPipeline_ = true;                  // its targets are the pipeline's, and follow dynamic resolution
-    bool missingReported_ = false;            // since Prepare
-    TextureSize window_;                      // that SetOffsets was given
+    std::optional<bool> byScene_, byEffects_; // override switch 1
+    std::optional<bool> loaded_;              // result of Load
+    bool supported_ = false;                  // a guess until isTested_
+    bool isTested_ = false;                   // supported_ was checked with compiled shaders
+    bool isOn_ = false;                       // set by SetOn
+    bool inPipeline_ = true;                  // uses the pipeline's targets, which follow dynamic resolution
+    bool missingReported_ = false;            // a missing target was logged since Prepare
+    TextureSize window_;                      // size at the last SetOffsets
 };
 
 } // namespace kivo::render

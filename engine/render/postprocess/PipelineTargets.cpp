@@ -16,7 +16,7 @@ namespace {
 
 bool IsBuiltIn(std::string_view name) { return name == kRedirect || std::ranges::count(kPipeTargets, name); }
 
-// Whatever number a file or a script has given.
+// Limits a size from a file or a script to what the device supports.
 int32_t ToSide(float pixels) {
     return pixels >= 1 ? int32_t(std::min(pixels, float(KivoDevice::Current()->GetCaps().maxTextureSize))) : 1;
 }
@@ -152,7 +152,7 @@ RenderTarget *PipelineTargets::GetSmoothMask(PipelineTargetDesc &mask, const Ren
 void PipelineTargets::ClearNew() {
     for (PipelineTargetDesc &desc : all_) {
         if (!std::exchange(desc.needsClear, false) || !desc.own) continue;
-        desc.own->SetDynamicResolution(false); // all of it
+        desc.own->SetDynamicResolution(false); // clear the whole target
         if (desc.own->Apply()) desc.own->ForceClear();
         desc.own->SetDynamicResolution(true);
     }
@@ -167,7 +167,7 @@ void PipelineTargets::ReleaseTarget(PipelineTargetDesc &desc) {
 }
 
 void PipelineTargets::ReleaseTargets() {
-    sceneDepth_.reset(); // first: it goes with the last target that has it
+    sceneDepth_.reset(); // first, so that it is freed with the last target that uses it
     for (PipelineTargetDesc &desc : all_) ReleaseTarget(desc);
 }
 

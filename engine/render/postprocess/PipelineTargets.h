@@ -10,77 +10,79 @@ namespace kivo::render {
 class SceneContext;
 struct SurfaceTargetDesc;
 
-// The targets that every pipeline has: the scene's, and the two that stages hand their pictures on in.
+// The targets that every pipeline has: one for the scene, and two that the stages take turns to draw into.
 inline constexpr std::string_view kRedirect = "Redirect";
 inline constexpr std::string_view kPipeTargets[] = {"PipeTarget0", "PipeTarget1"};
 
-// 0 for a text that names none. The empty text is the device's own format.
+// Returns 0 if the text does not name a format. An empty text means the device's default.
 image::PixelFormat ParseTargetFormat(std::string_view text);
 
-// What the sizes of all targets follow from.
+// The sizes of all targets are derived from these.
 struct PipelineOutput {
     TextureSize window;
-    TextureSize scene; // at the rate 1
+    TextureSize scene; // at a rate of 1
     float rate = 1;
 };
 
-// A target that stages know by its name. It is on the device while it has users.
+// A target that stages refer to by name. Its device objects exist only while it has users.
 struct PipelineTargetDesc {
     explicit PipelineTargetDesc(std::string_view name);
     ~PipelineTargetDesc();
 
     TextureSize GetSize(const PipelineOutput &output) const;
-    // Null without a target, and for a lent one that has none.
+    // Null if there is no target, or if a lent target has no texture.
     ITexture *GetTexture() const;
     bool IsLent() const { return target && !own; }
 
-    // --- As declared. None of it follows the window
+    // --- Declaration. Does not depend on the window
 
     const std::string name;
     bool multisample = false;
-    bool shareDepth = false; // it is tested against the scene's depth, and follows the scene's size
-    float scale = 1;         // of the window; 0: width and height hold
+    bool shareDepth = false; // uses the scene's depth buffer and size
+    float scale = 1;         // relative to the window; 0: use width and height
     float width = 0, height = 0;
-    image::PixelFormat format; // 0: the device's own
+    image::PixelFormat format; // 0: the device's default
     math3d::Color32 bkColor;
-    std::unique_ptr<SceneContext> container; // takes the draws whose techniques name this target
+    std::unique_ptr<SceneContext> container; // collects the draws whose techniques name this target
 
     // --- On the device
 
     RenderTarget *target = nullptr; // `own`, or one that a script has lent
     OwnedTarget own;
-    OwnedTarget msaaTarget;  // what is drawn into in its place, where there is one
-    int32_t useCount = 0;    // the ready stages that read it, and one more for a built-in or a lent one
-    bool needsClear = false; // it shows whatever its memory held
+    OwnedTarget msaaTarget;  // multisampled; if it exists, draws go here instead of `own`
+    int32_t useCount = 0;    // ready stages that read it, plus one if it is built in or lent
+    bool needsClear = false; // clear it before the next frame
 };
 
-// The pipeline's targets with the scene's depth. Main thread.
+// The pipeline's targets, and the scene's depth. Main thread only.
 class PipelineTargets {
 public:
-    // How many stages read the target of that name.
+    // Returns how many stages read the target of that name.
     using ReaderCount = std::function<int32_t(std::string_view name)>;
 
-    // It stays where it is until it is removed. Of two with one name only the first is ever used.
+    // The reference stays valid until the target is removed. If several targets have the same name, only the first is
+    // used.
     PipelineTargetDesc &Add(std::string_view name) { return all_.emplace_back(name); }
     PipelineTargetDesc *Find(std::string_view name);
-    // The first of that name that has one user, unless it is built in.
+    // Removes the first target of that name that has exactly one user. False if there is none, or if it is built in.
     bool Remove(std::string_view name);
-    // Wherever it was lent. False when it was not.
+    // Removes a lent target under all its names. False if it was not lent.
     bool Forget(const RenderTarget &lent);
     auto begin() { return all_.begin(); }
     auto end() { return all_.end(); }
     ITexture *GetSceneDepth() const { return sceneDepth_.get(); }
-    // What is drawn into in its place, with the view's samples and their depth. Null for a view with one a pixel.
+    // Returns the multisampled target to draw into instead of `mask`. It has the samples and the depth buffer of
+    // `view`. Null if the view is not multisampled.
     RenderTarget *GetSmoothMask(PipelineTargetDesc &mask, const RenderTarget *view);
 
-    // Counts the users anew, makes the targets that have some and releases the others.
+    // Counts the users again, creates the targets that have users, and releases the others.
     void Update(const PipelineOutput &output, const ReaderCount &countReaders);
-    // Binds those that need it, and clears them.
+    // Binds and clears the targets with `needsClear`.
     void ClearNew();
     void ReleaseTarget(PipelineTargetDesc &desc);
-    // All but the lent ones, which are their owners' affair.
+    // Releases all targets except the lent ones, which belong to others.
     void ReleaseTargets();
-    // And the declarations.
+    // Also removes the declarations.
     void Clear();
 
 private:

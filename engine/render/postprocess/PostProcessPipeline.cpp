@@ -1,4 +1,4 @@
-// The pipeline's life and its switches. PipelineFile.cpp reads it, PipelineFrame.cpp runs it.
+// Creates, releases and switches the pipeline. PipelineFile.cpp reads its file, and PipelineFrame.cpp runs it.
 #include "engine/render/postprocess/PostProcessPipeline.h"
 
 #include "engine/device/KivoDevice.h"
@@ -14,7 +14,7 @@ namespace kivo::render {
 
 namespace {
 
-// Scales the picture up under dynamic resolution, while no other stage does.
+// The stage that scales the picture up under dynamic resolution, if no other stage does.
 constexpr std::string_view kDynamicStage = "dynamicRT";
 
 ITexture *LendTexture(const char *name, uint32_t clearColour) {
@@ -24,7 +24,7 @@ ITexture *LendTexture(const char *name, uint32_t clearColour) {
     return texture;
 }
 
-// An effect's `bool` is a whole number.
+// An effect's parameter of type `bool` is stored as an integer.
 bool IsSet(const ParamValue &value) {
     bool on = false;
     int32_t number = 0;
@@ -40,9 +40,10 @@ PostProcessPipeline &PostProcessPipeline::Instance() {
 
 PostProcessPipeline::PostProcessPipeline() = default;
 
-// --- Its life
+// --- Creation and release
 
-// Also for a stage that still waits: its containers take draws before the frame.
+// Creates the targets even for a stage that still waits for its shaders, because its containers collect draws before
+// the frame.
 bool PostProcessPipeline::Build() { return !IsNeededFor(on_) || MakeTargets(); }
 
 bool PostProcessPipeline::IsNeededFor(const std::vector<PipelineStage *> &stages) const {
@@ -74,7 +75,7 @@ bool PostProcessPipeline::HasTargets() {
     return built_ && GetSceneDepthTexture() && isThere(kRedirect) && std::ranges::all_of(kPipeTargets, isThere);
 }
 
-// A game that never post-processes needs no shader for it.
+// Creates them at first use, so that a game without post-processing needs no shaders for it.
 std::array<PipelineStage *, 2> PostProcessPipeline::GetCopyStages() {
     for (std::unique_ptr<PipelineStage> *stage : {&copyStage_, &showStage_})
         if (!*stage) (*stage = std::make_unique<PipelineStage>())->InitAsCopy();
@@ -124,7 +125,7 @@ void PostProcessPipeline::Shutdown() {
     rate_ = 1;
 }
 
-// --- Its switches
+// --- Switches
 
 bool PostProcessPipeline::Enable(bool on) {
     enabled_ = on;
@@ -134,7 +135,7 @@ bool PostProcessPipeline::Enable(bool on) {
 }
 
 bool PostProcessPipeline::SetRenderRate(float rate) {
-    // More would show nothing more, and its targets could take all memory.
+    // A higher rate would not look any better, but its targets could use up all memory.
     constexpr float kMostRate = 4;
     rate_ = std::min(rate, kMostRate);
     ReleaseTargets();
@@ -231,7 +232,7 @@ void PostProcessPipeline::ChooseStages() {
     due_.clear();
     const bool mayRun = !on_.empty() || g_renderSwitches.dynamicResolution;
     const bool canCopy = mayRun && std::ranges::all_of(GetCopyStages(), &PipelineStage::CanRun);
-    std::vector<const PipelineStage *> awaited; // for their shaders, or for those of the stages they begin with
+    std::vector<const PipelineStage *> awaited; // wait for shaders, or for a stage whose targets they read
     for (PipelineStage *stage : on_) {
         const bool canRun = stage->CanRun() && canCopy;
         if (!stage->IsReady()) continue; // the driver has refused it

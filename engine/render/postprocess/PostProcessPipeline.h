@@ -13,47 +13,49 @@ class RenderStep;
 enum class StageOverride;
 struct StepView;
 
-// Turns the main view's picture into the window's. While it is active the view is drawn into the target "Redirect";
-// the stages that are ready then hand the picture on, in the order of common\pipeline\pipeline.xml, and the last one
-// writes the back buffer. Otherwise it costs a frame nothing. docs/post-processing.md tells the file. Main thread.
+// Applies the post-process stages to the main view. While the pipeline is active, the view is drawn into the target
+// "Redirect". The stages that are ready then process the picture in the order of common\pipeline\pipeline.xml, and the
+// last one draws to the back buffer. While inactive, the pipeline costs nothing. docs/post-processing.md describes the
+// file. Main thread only.
 class PostProcessPipeline {
 public:
     static PostProcessPipeline &Instance();
 
-    // --- Its life
+    // --- Creation and release
 
-    // In place of all that there was. False, with the reason in the log, when the file can't be read; then there are
-    // no stages.
+    // Replaces everything that was loaded before. If the file cannot be read, logs the reason and returns false. There
+    // are no stages then.
     bool LoadConfig();
-    // Those of its stages are read anew when a stage is loaded next.
+    // Makes the technique manager forget the effects of all stages, so that they are read again when a stage is loaded
+    // next.
     void ForgetEffects() const;
-    // Makes the targets, unless they are there or nobody needs them yet. False when no scene could be drawn into them.
+    // Creates the targets, unless they exist or are not needed yet. False if the scene cannot be drawn into them.
     bool Build();
-    // For the loss of the device; Build follows.
+    // Call when the device is lost. Call Build afterwards.
     void ReleaseTargets();
-    // Stages and targets. Lent targets are forgotten.
+    // Releases stages and targets. Lent targets are only removed from the list.
     void ReleaseAll();
-    // And its switches, at the renderer's end.
+    // Call when the renderer ends. Also resets the switches.
     void Shutdown();
 
-    // --- Its switches
+    // --- Switches
 
-    // While it is off no stage runs. Their own switches stay, and may be set.
+    // While off, no stage runs. The switches of the stages keep their values, and can still be changed.
     bool Enable(bool on);
-    // Scenes are drawn at this share of their size, whether stages run or not.
+    // Scenes are drawn at their size times `rate`, whether stages run or not.
     bool SetRenderRate(float rate);
     float GetRenderRate() const { return rate_; }
-    // Scenes are drawn into "Redirect" even while nothing else asks for that.
+    // If on, scenes are drawn into "Redirect" even if nothing else requires it.
     void SetRedirectBackbuffer(bool on) { redirectBackbuffer_ = on; }
-    // What is drawn after the stages is tested against the scene's depth.
+    // If on, what is drawn after the stages is tested against the scene's depth.
     void SetRestoreSceneDepth(bool on) { restoreSceneDepth_ = on; }
     bool IsActive() const;
 
-    // --- Stages and targets by their names. What is found is good until the next LoadConfig or RemoveTarget
+    // --- Stages and targets by name. The pointers are valid until the next LoadConfig or RemoveTarget
 
-    // Loads it.
+    // Also loads the stage. Null if there is no such stage, or if it cannot be loaded.
     PipelineStage *FindStage(std::string_view id) const;
-    // The stage "area_blur", if it is of that class.
+    // Returns the stage "area_blur". Null if it is of another class.
     AreaBlur *FindAreaBlur() const;
     // A stage is active while both of its switches, 0 and 1, are on.
     void SetStageActive(std::string_view id, bool active, int32_t index);
@@ -62,47 +64,48 @@ public:
     bool IsStageSupported(std::string_view id) const;
 
     PipelineTargetDesc *FindTarget(std::string_view name) { return targets_.Find(name); }
-    // Stages may draw into it and read its texture. It stays its owner's, who calls ForgetTarget before it goes.
+    // Lets stages draw into a target of another owner, and read its texture. The owner must call ForgetTarget before
+    // releasing it.
     void AddTarget(std::string_view name, RenderTarget &lent);
     void ForgetTarget(const RenderTarget &lent);
-    // False for a built-in one, and unless it has exactly one user.
+    // False if the target is built in, or does not have exactly one user.
     bool RemoveTarget(std::string_view name);
-    // Null while there are no targets. RenderTarget::SetDepthTexture draws against it.
+    // Null while there are no targets. To test draws against it, pass it to RenderTarget::SetDepthTexture.
     ITexture *GetSceneDepthTexture() const { return targets_.GetSceneDepth(); }
     RenderTarget *GetSmoothMask(PipelineTargetDesc &mask, const RenderTarget *view) {
         return targets_.GetSmoothMask(mask, view);
     }
 
-    // --- A main view
+    // --- Drawing a main view
 
-    // First of all: settles which stages run, for without any the view goes straight to the window. Leaves any target
-    // bound.
+    // Call this first. Decides which stages run, because without any the view is drawn directly to the window. Any
+    // target may be bound afterwards.
     void PrepareFrame();
-    // In place of the back buffer, and cleared as RenderTarget::ClearOnce does it, to the back buffer's colour if none
-    // is given. False while it is not active.
+    // Binds "Redirect" in place of the back buffer, and clears it like RenderTarget::ClearOnce. The default color is
+    // that of the back buffer. False while the pipeline is inactive.
     bool BindRedirect(const math3d::Color32 *background, bool isForPart = false);
-    // Active or not, without multisampling, and only its colours are cleared. False while there are no targets.
+    // Does the same even while the pipeline is inactive, but without multisampling, and clears only colors. False if
+    // there are no targets.
     bool BindRedirectForced(const math3d::Color32 *background, bool isForPart = false);
     bool CanDraw();
-    // The view's picture once more, when the stages have read it: whoever draws on in it begins with what is there.
-    // False when there is none.
+    // Binds the view's picture again after the stages have read it, to draw more over it. False if there is none.
     bool BindPicture();
-    // Joins the samples of the view so far, into the textures of "Redirect" and the scene's depth. False when it has
-    // only one for each pixel.
+    // Resolves what has been drawn of a multisampled view into the textures of "Redirect" and of the scene's depth.
+    // False if the view is not multisampled.
     bool ResolveRedirect();
-    // After the step, if one of the two has bound its target; leaves the back buffer bound. True when it has run the
-    // step's RenderAfterPostProcess.
+    // Runs the stages. Call after the render step, if BindRedirect or BindRedirectForced was called for it. Leaves the
+    // back buffer bound. True if it has called the step's RenderAfterPostProcess.
     bool Render(const RenderStep &step, const StepView &view);
-    // What is laid over the finished picture without depths of its own is hidden by the view all the same: the window
-    // gets its depths. Leaves any target bound. Does nothing when it has them.
+    // Copies the view's depth to the window, unless that has been done. So the view still hides objects that are drawn
+    // over the finished picture without clearing the depth. Any target may be bound afterwards.
     void ShowSceneDepth();
-    // Somebody has cleared the window's depths, so they are not the view's.
+    // Call after clearing the window's depth, so that ShowSceneDepth does not overwrite it.
     void ForgetSceneDepth() { owesSceneDepth_ = false; }
-    // At the frame's end.
+    // Call at the end of a frame.
     void ClearTargetContexts();
 
 private:
-    // A stage's part in one run.
+    // A stage in the current run.
     struct Link {
         PipelineStage *stage;
         const PipelineTargetDesc *input;
@@ -131,21 +134,21 @@ private:
 
     PipelineTargets targets_;
     std::vector<std::unique_ptr<PipelineStage>> stages_;
-    std::vector<PipelineStage *> on_;  // in the same order
-    std::vector<PipelineStage *> due_; // what the view is drawn with: those of them that need not wait for shaders
-    // Between targets, and to the back buffer: two, so that neither has to rewrite its quad in each frame.
+    std::vector<PipelineStage *> on_;  // the stages that are on, in the same order
+    std::vector<PipelineStage *> due_; // the stages that run in this frame: on, and not waiting for shaders
+    // Copy between targets, and to the back buffer. Two stages, so that neither has to change its quad in each frame.
     std::unique_ptr<PipelineStage> copyStage_, showStage_;
-    std::unique_ptr<PipelineStage> depthStage_; // from the first use on
+    std::unique_ptr<PipelineStage> depthStage_; // created at first use
 
     bool enabled_ = true;
     bool redirectBackbuffer_ = false;
     bool restoreSceneDepth_ = false;
     float rate_ = 1;
 
-    bool built_ = false;                  // the targets follow the stages
+    bool built_ = false;                  // targets are created and released as stages need them
     bool prepared_ = false;               // nothing has changed since PrepareStages
-    RenderTarget *sceneTarget_ = nullptr; // from its binding until Render
-    bool owesSceneDepth_ = false;         // the window shows the view's picture, without its depths
+    RenderTarget *sceneTarget_ = nullptr; // set from BindRedirect until Render
+    bool owesSceneDepth_ = false;         // the window has the view's picture, but not its depth
     std::vector<Link> chain_;
 };
 

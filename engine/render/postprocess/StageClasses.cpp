@@ -1,4 +1,5 @@
-// The classes of stages. Each gives the commands of its element, by their positions, the numbers that it names.
+// The classes of stages. Each sets the shader parameters of its commands, which are numbered in the order of the
+// pipeline file.
 #include "engine/render/postprocess/StageClasses.h"
 
 #include "engine/common/log/LogPrint.h"
@@ -48,7 +49,7 @@ class Bloom final : public PipelineStage {
 };
 
 class DofDX final : public PipelineStage {
-    // Evenly strewn over a disc.
+    // Evenly distributed over a disc.
     static constexpr math3d::Vector2 kTaps[] = {
         {-0.326212f, -0.405805f}, {-0.840144f, -0.07358f}, {-0.695914f, 0.457137f}, {-0.203345f, 0.620716f},
         {0.96234f, -0.194983f},   {0.473434f, -0.480026f}, {0.519456f, 0.767022f},  {0.185461f, -0.893124f},
@@ -74,7 +75,7 @@ class GaussanBlur final : public PipelineStage {
         for (int32_t command : {0, 1}) SetParam(command, "PixelKernelWeight", kernel);
     }
 
-    // A standard deviation of 2 pixels.
+    // A Gaussian curve with a standard deviation of 2 pixels.
     static Floats MakeKernel(float width) {
         constexpr float kWeights[] = {0.199471f, 0.176033f, 0.120985f, 0.064759f, 0.026995f, 0.008764f, 0.002216f};
         Floats kernel;
@@ -82,7 +83,7 @@ class GaussanBlur final : public PipelineStage {
         return kernel;
     }
 
-    // Empty when a text is no expression, which is in the log.
+    // Empty if a text is not a valid expression, which is logged.
     Floats EvaluateKernel(float width, float height) const {
         common::LogPrint(0,
                          "Custom Gaussian Blur Kernel Size is %d, make sure effect(.kfx, .ps, .vs) Variable "
@@ -119,12 +120,13 @@ class LenDirty final : public PipelineStage {
 };
 
 class ColorGrading final : public PipelineStage {
-    // Without "mask_enable" its mask is white, and all of the picture is meant.
+    // Without "mask_enable" the mask is white, and the stage changes the whole picture. So it must run even if nothing
+    // was drawn into the mask.
     bool NeedsContents(const PipelineTargetDesc &container) const override {
         return container.name != kColorGradingTarget;
     }
 
-    // The size comes first, or a new table's first frame would be read by that of the old one.
+    // Sets the size first. Otherwise the first frame with a new lookup table would use the size of the old one.
     void RunCommands() override {
         if (const IMaterial *material = GetMaterial(0)) {
             const ITexture *table = material->GetTexture("texture_lut");
@@ -136,7 +138,7 @@ class ColorGrading final : public PipelineStage {
     }
 };
 
-// Works only within the box round all that glows. Nobody has given it one while "box_mat" is the identity.
+// Draws only within the box around all glowing objects. There is no box while "box_mat" is the identity matrix.
 class Glow final : public PipelineStage {
     std::unique_ptr<StageGeometry> CreateGeometry() const override { return StageGeometry::MakeBox(); }
 
@@ -166,7 +168,7 @@ class VolumetricFogStage final : public PipelineStage {
         return VolumetricFogStep::Instance().GetVolumeCount() && PipelineStage::BindStageTargets(input, output);
     }
 
-    float scalar_ = 0.5f; // of the window's size, for the volumes' depths
+    float scalar_ = 0.5f; // size of the fog's depth textures, relative to the window
 };
 
 template <class Class>

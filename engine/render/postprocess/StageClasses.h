@@ -4,18 +4,19 @@
 
 namespace kivo::render {
 
-// By the name that the pipeline's file gives its class. Null, with a warning, for one that there is not.
+// Creates a stage of the class that the pipeline file names. Logs a warning and returns null if the class is unknown.
 std::unique_ptr<PipelineStage> CreateStage(std::string_view className);
 
-// The container whose contents choose what the stage "color_grading" changes, while its "mask_enable" is set.
+// The container that masks the stage "color_grading" while its "mask_enable" is set: the stage changes only what was
+// drawn there.
 inline constexpr std::string_view kColorGradingTarget = "ColorGradingTarget";
 
-// Its commands of the kind DrawGeometry draw rectangles of the window.
+// Blurs rectangles of the window. Its commands of the kind DrawGeometry draw them.
 class AreaBlur final : public PipelineStage {
 public:
     static constexpr size_t kMostAreas = 50;
 
-    // One more than that is ignored.
+    // Ignored if there are kMostAreas already.
     void AddArea(const math3d::IntRect &pixels);
     void ClearAreas() { areas_.clear(); }
 

@@ -34,7 +34,7 @@ Vector2 QuadMapping::GetTexCoord(float x, float y) const {
 StageGeometry::StageGeometry(IPrimitives &primitives)
     : primitives_(primitives), context_(static_cast<RenderContext &>(*primitives.GetRenderContext())) {
     context_.SetDepthStatesShared(StatesCache::Instance().GetDepthPreset(DepthPreset::Off));
-    // A view of a part of the window must leave the others alone: RenderTarget::SetClip.
+    // A view of a part of the window must not draw over the other views. See RenderTarget::SetClip.
     context_.GetGeometry().SetRasterizerStates(
         StatesCache::Instance().GetRasterizerStates({.scissorTest = true}).get());
 }

@@ -10,12 +10,12 @@ namespace kivo::render {
 
 class RenderContext;
 
-// How the parts of a picture, from 0 at its top left to 1 at its bottom right, become the vertices of a draw. The one
-// place that knows which way is up.
+// Converts positions in a picture, from 0,0 at the top left to 1,1 at the bottom right, to the vertices of a draw. No
+// other code of the pipeline needs to know whether y points up or down.
 struct QuadMapping {
-    math3d::Rect corners;     // where the whole picture goes: pixels, or clip space
-    TextureSize target;       // the pixels that it covers there
-    math3d::Vector2 shown;    // how much of the textures it takes, from their top left
+    math3d::Rect corners;     // of the whole picture: in pixels or clip space
+    TextureSize target;       // size of the covered area in pixels
+    math3d::Vector2 shown;    // part of the textures that is used, from their top left
     bool halfPixel = false;   // DeviceCaps::halfPixelOffset
     bool bottomFirst = false; // DeviceCaps::bottomLeftTargets
 
@@ -27,24 +27,24 @@ struct QuadMapping {
 inline constexpr math3d::Rect kWholePicture{0, 0, 1, 1};
 inline constexpr math3d::Rect kClipSpace{-1, 1, 1, -1};
 
-// What one command of a stage draws: quads or a box, with the render context that draws them at once, without depth
-// and from textures that do not repeat. It holds the textures that it was given. Main thread.
+// What one command of a stage draws: quads or a box, with its render context. Draws immediately, without a depth test,
+// and with clamped textures. Keeps references to its textures. Main thread only.
 class StageGeometry {
 public:
     static constexpr uint32_t kTextureSlots = 8;
 
-    // Null when the device refuses. Vertices have a position, which is of MaskPosition or MaskPositionT, white, and
-    // texture coordinates.
+    // The vertices have a position, a white color, and texture coordinates. `position` is MaskPosition or
+    // MaskPositionT. Null if the device fails.
     static std::unique_ptr<StageGeometry> MakeQuads(VertexMask position, int32_t count);
-    // From -1 to 1.
+    // A box from -1 to 1 on each axis.
     static std::unique_ptr<StageGeometry> MakeBox();
     StageGeometry(const StageGeometry &) = delete;
     ~StageGeometry();
 
-    // A quad for each part, as far as there is room. What has not changed costs a comparison.
+    // Sets a quad for each part, up to the `count` of MakeQuads. Cheap if nothing has changed.
     void SetQuads(const QuadMapping &mapping, std::span<const math3d::Rect> parts);
     void SetTexture(uint32_t slot, ITexture *texture);
-    // Its shader's depth counts, where nothing nearer is there, and no colour.
+    // From now on draws no color, only the depth from the shader, with a depth test.
     void DrawOnlyDepth();
     void Draw(IMaterial &material);
 

@@ -19,7 +19,7 @@ namespace {
 
 constexpr const char *kDepthEffect = "shader/zdepth.kfx";
 
-// Makes it anew when the window has another size.
+// Creates the target again if the window's size has changed.
 bool BindAndClear(OwnedTarget &target, const char *name, math3d::Color32 color, float depth) {
     const DeviceMode &mode = D3DDevice::Instance().GetMode();
     const TextureSize size{mode.width, mode.height};
@@ -29,7 +29,7 @@ bool BindAndClear(OwnedTarget &target, const char *name, math3d::Color32 color, 
     return D3DDevice::Instance().Clear(color, device::ClearColor | device::ClearDepth, depth);
 }
 
-// A sky does not, however near its walls are.
+// False for a sky, however near its geometry is.
 bool WritesDepth(const RenderContext &context) {
     const IMaterial *material = context.GetMaterial();
     const fx::States *states =
@@ -39,7 +39,7 @@ bool WritesDepth(const RenderContext &context) {
     return writes;
 }
 
-// The volume with only the faces that look away from the camera, or only the others, whichever it shows by itself.
+// Returns the volume's geometry with only its back faces, or only its front faces, whatever its own cull mode is.
 RenderGeometry WithFaces(const RenderContext &volume, bool back) {
     const bool isMirrored = volume.GetCullMode() == fx::CullFront;
     const RasterizerDesc faces{.cullMode = back != isMirrored ? fx::CullFront : fx::CullBack};
@@ -107,7 +107,7 @@ void VFTechnique::Render(SceneContext &scene) {
     }
 }
 
-// The farthest of its back faces.
+// Draws the depth of the farthest back faces.
 void VFTechnique::DrawEnds(const VolumeFogContext &group) {
     SetOpaqueStates();
     KivoDevice::Current()->ApplyRenderState(fx::RS_ZFunc, fx::CmpGreater);
@@ -126,11 +126,12 @@ void VFTechnique::DrawFog(const VolumeFogContext &group) {
         if (!values) continue;
         values->SetTexture("VolumeEnds", target_->GetTexture());
         values->SetTexture("SceneZ", ZRenderStep::Instance().GetTexture());
-        // Without writing depth: that would hide the fog behind this one.
+        // Do not write depth, because that would hide the fog behind this volume.
         device.SetStateBlock(states.GetDepthStates({.func = fx::CmpLess, .write = false}).get());
         device.SetStateBlock(states.GetBlendPreset(BlendPreset::AlphaRGB).get());
         variants_->Draw(geometry, volume->GetTransform());
-        for (const char *name : {"VolumeEnds", "SceneZ"}) values->SetTexture(name, nullptr); // or they outlive a resize
+        // Release the textures, or they would stay alive when the window's size changes.
+        for (const char *name : {"VolumeEnds", "SceneZ"}) values->SetTexture(name, nullptr);
     }
 }
 

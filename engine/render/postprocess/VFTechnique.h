@@ -8,15 +8,15 @@ namespace kivo::render {
 
 struct VolumeFogContext;
 
-// Before the main view: the depth of its opaque layers, packed into colours by shader/zdepth.kfx, for fog that is drawn
-// while the real depth is being tested. Main thread.
+// Draws the depth of the main view's opaque layers before the view itself, packed into colors by shader/zdepth.kfx.
+// Volume fog reads it, because the real depth buffer is in use for the depth test at that time. Main thread only.
 class ZRenderStep {
 public:
     static ZRenderStep &Instance();
 
-    // Only for a scene that has such fog. Leaves any target bound.
+    // Does nothing if the scene has no volume fog. Any target may be bound afterwards.
     void Render(const SceneContext &scene);
-    // Of the window's size; null before the first run.
+    // Has the window's size. Null before the first run.
     ITexture *GetTexture() const { return target_ ? target_->GetTexture() : nullptr; }
     void Release();
 
@@ -25,9 +25,9 @@ private:
     OwnedTarget target_;
 };
 
-// Draws a main view's groups of fog volumes into its picture, each as one body: first where it ends, into a target of
-// its own; then its front faces with shader/volumefog.kfx. That effect gets the group's "VolumeColor" and
-// "VolumeDensity", and the textures "VolumeEnds" and "SceneZ".
+// Draws the fog volumes of a main view. The volumes of a group look like one body. First the far ends of the group are
+// drawn into a target of their own, then its front faces with shader/volumefog.kfx. That effect gets the group's
+// "VolumeColor" and "VolumeDensity", and the textures "VolumeEnds" and "SceneZ".
 class VFTechnique final : public ExtTechnique {
 public:
     static VFTechnique &Instance();

@@ -51,7 +51,7 @@ bool VolumetricFogStep::CreateBuffers() {
     const DeviceMode &mode = D3DDevice::Instance().GetMode();
     const TextureSize size{common::Truncate<int32_t>(float(mode.width) * scale_),
                            common::Truncate<int32_t>(float(mode.height) * scale_)};
-    // The targets hold all three.
+    // The targets keep references to all three textures.
     const TexturePtr back = MakeTargetTexture("VolumetricFogBack", size, image::PF_D24S8);
     const TexturePtr front = MakeTargetTexture("VolumetricFogFront", size, image::PF_D24S8);
     if (back && front) backTarget_ = MakeTextureTarget("VolumetricFog", size);
@@ -75,7 +75,7 @@ void VolumetricFogStep::ReleaseBuffers() {
     volumeCount_ = 0;
 }
 
-// A technique stands for its effect with its macros.
+// Looks up the technique, not its effect, because a technique also determines the macros.
 ITechnique *VolumetricFogStep::GetBacksideTechnique(ITechnique &front) {
     for (const Backside &known : backsideTechniques_)
         if (known.front.get() == &front) return known.back.get();
@@ -87,8 +87,8 @@ ITechnique *VolumetricFogStep::GetBacksideTechnique(ITechnique &front) {
 
 int32_t VolumetricFogStep::GetVolumeCount() const { return countedFrame_ == g_frameNumber ? volumeCount_ : 0; }
 
-// A view without volumes leaves alone those of an earlier one in the frame, whose picture it shares. One in a part of
-// the window shares none.
+// A view without volumes keeps those of an earlier view in the same frame, because both share a picture. A view in a
+// part of the window does not share its picture.
 void VolumetricFogStep::Render(const StepView &view) {
     const std::span<RenderContext *const> volumes = view.scene.GetCollectedContexts();
     const bool isPart = view.commands && view.commands->GetPart();

@@ -9,26 +9,26 @@ namespace kivo::render {
 
 struct StepView;
 
-// Before the main view: draws where the view's collected contexts, closed meshes of fog, begin and end, for a stage of
-// the class "VolumetricFog" to lay them over the picture. Shaders get the results as TexVFogFront, TexVFogBack and
-// TexVFogColor. Main thread.
+// Draws where fog volumes begin and end, before the main view. The volumes are closed meshes, the collected contexts of
+// the view. A stage of the class "VolumetricFog" then draws the fog over the picture. Shaders get the results as
+// TexVFogFront, TexVFogBack and TexVFogColor. Main thread only.
 class VolumetricFogStep {
 public:
     static VolumetricFogStep &Instance();
 
-    // With textures of this share of the window's size, 1 at most. While it is on, nothing changes. False, with an
-    // error in the log, when the device refuses.
+    // `scale` is the size of the textures relative to the window, at most 1. Does nothing if already enabled. Logs an
+    // error and returns false if the device fails.
     bool Enable(float scale);
     void Disable();
     bool IsEnabled() const { return enabled_; }
-    // For the device's loss and its reset.
+    // Call when the device is lost, and after its reset.
     void ReleaseBuffers();
     bool CreateBuffers();
 
-    // Front faces with their own techniques; then back faces, and the colours, with their effects' "BacksideTech".
-    // Leaves any target bound.
+    // Draws the front faces with their own techniques, then back faces and colors with the technique "BacksideTech" of
+    // the same effects. Any target may be bound afterwards.
     void Render(const StepView &view);
-    // Of the view that was drawn last.
+    // Counts the volumes of the view that was drawn last in this frame.
     int32_t GetVolumeCount() const;
     bool IsDrawing() const { return drawing_; }
 
@@ -43,7 +43,7 @@ private:
     bool enabled_ = false;
     bool drawing_ = false;
     float scale_ = 1;
-    OwnedTarget frontTarget_, backTarget_; // over one colour texture
+    OwnedTarget frontTarget_, backTarget_; // share one color texture
     int32_t volumeCount_ = 0;
     uint64_t countedFrame_ = 0;
     std::vector<Backside> backsideTechniques_;

@@ -25,7 +25,7 @@ HitMask::HitMask(std::shared_ptr<image::SurfaceData> pixels, TextureSize size) :
 bool HitMask::Test(float u, float v) const {
     if (!IsOnTexture(u, v)) return false;
     if (IsEmpty()) return true;
-    // The far edges belong to the last pixels.
+    // The right and bottom edges belong to the last pixels.
     auto toPixel = [](float part, int32_t count) { return size_t(std::min(int32_t(part * float(count)), count - 1)); };
     return !transparent_[toPixel(u, size_.width) + size_t(size_.width) * toPixel(v, size_.height)];
 }

@@ -10,15 +10,15 @@ class SurfaceData;
 
 namespace kivo::render {
 
-// Where a picture is transparent, for clicks: a bit a pixel. An empty mask is opaque everywhere.
+// Stores where a picture is transparent, for clicks, with one bit per pixel. An empty mask is opaque everywhere.
 class HitMask {
 public:
     HitMask() = default;
-    // Of the picture stretched to that size. Empty when its pixels can't be read.
+    // Makes the mask of a picture, scaled to `size`. Empty if the pixels cannot be read.
     HitMask(std::shared_ptr<image::SurfaceData> pixels, TextureSize size);
 
     bool IsEmpty() const { return transparent_.empty(); }
-    // From 0, 0 at the top left to 1, 1. Outside is no hit.
+    // True if the picture is opaque at u, v, from 0,0 at the top left to 1,1. False outside.
     bool Test(float u, float v) const;
 
 private:

@@ -8,11 +8,11 @@
 
 namespace kivo::render {
 
-// The sizes of the image files that were asked for last, so that not every question opens its file.
+// Remembers the sizes of the last requested image files, so that not every request opens the file.
 class ImageSizeCache {
 public:
-    // 0 x 0 when the file is missing, which is logged, or broken. `suffix` replaces the extension where such a file
-    // exists.
+    // 0 x 0 if the file is broken or missing. A missing file is logged. If there is a file with `suffix` instead of the
+    // extension, that is used.
     TextureSize Get(const std::string &path, const std::string &suffix);
     void Clear();
 
@@ -25,7 +25,7 @@ private:
     };
 
     std::mutex mutex_;
-    std::list<Entry> entries_; // the last one asked for first
+    std::list<Entry> entries_; // last requested first
 };
 
 } // namespace kivo::render

@@ -11,7 +11,7 @@
 namespace kivo::render {
 namespace {
 
-// Of the cube whose slices fill the picture; 0: they fill none.
+// Edge length of the cube whose slices fill the picture. 0 if there is none.
 uint32_t FindEdge(uint32_t width, uint32_t height) {
     if (uint64_t(width) * width == height) return width;
     const uint32_t edge = width == height && width ? 1u << 2 * (std::bit_width(width) - 1) / 3 : 0;

@@ -10,8 +10,9 @@ class Pyramid;
 
 namespace kivo::render {
 
-// The volume that a picture of its slices stands for. They are squares, either one below the other, or in rows of a
-// square picture of 8, 64, 512 ... pixels. Without a format the picture's own. Empty, and logged, for other pictures.
+// Makes a volume from a picture of its slices. The slices are squares, either in one column, or in rows in a square
+// picture of 8, 64, 512 ... pixels. A `format` of 0 is that of the picture. Logs an error and returns null for other
+// pictures.
 std::shared_ptr<image::Pyramid> MakeLookupTable(const image::Pyramid &picture, const char *name,
                                                 image::PixelFormat format);
 

@@ -11,14 +11,16 @@
 
 namespace kivo::render {
 
-// A part of a picture as a new one, its rows aligned to 4 bytes. The rectangle lies inside, and no side is 0. Empty for
-// formats without rows of whole pixels.
+// Copies a part of a picture, with rows aligned to 4 bytes. `part` must be inside the picture and not be empty. Null
+// for formats without rows of whole pixels.
 std::shared_ptr<image::SurfaceDataBitmap> CopyPixels(const image::SurfaceData &from, const math3d::IntRect &part);
 
-// Pixels of any format and of the texture's size become its largest level, and the smaller ones follow. False when it
-// can't be written. What was made of a `picture` that a reload has replaced goes nowhere.
+// Writes pixels to the largest level, and generates the smaller ones. The pixels may have any format, but must have the
+// texture's size. False if the texture cannot be written. If `picture` is set (see LockedPixels) and the texture was
+// reloaded since, the pixels are dropped.
 bool WritePixels(ITexture &texture, std::shared_ptr<image::SurfaceData> pixels, std::optional<uint32_t> picture = {});
-// The largest level alone, from all its pixels as the texture has them, 32 bits each. False when it can't be written.
+// Writes only the largest level. `pixels` are all its pixels, in the texture's format, which must have 32 bits. False
+// if the texture cannot be written.
 bool WritePixels(ITexture &texture, std::span<const uint32_t> pixels);
 
 } // namespace kivo::render

@@ -4,7 +4,7 @@
 
 namespace kivo::render {
 
-// Null in place of what the renderer shows for a missing file and for an empty name.
+// Like IRenderer::CreateTexture, but returns null for a missing file or an empty name, not a substitute.
 inline TexturePtr LoadRealTexture(const char *name, const TextureRequest &request = {}) {
     TexturePtr texture = common::g_interfaces.renderer->CreateTexture(name, request);
     const TextureKind kind = texture ? texture->GetAtlas().GetType() : TextureKind::Lost;

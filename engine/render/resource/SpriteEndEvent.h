@@ -5,7 +5,8 @@
 
 namespace kivo::render {
 
-// Fires when an animated texture has played to its end: at the first one, or at each. It belongs to the texture.
+// Fires when an animated texture has played to its end, either only once or every time. Removing the texture's events
+// also removes this one.
 template <class Callback>
 class SpriteEndEvent final : public game::CallbackEvent<Callback> {
 public:

@@ -4,7 +4,7 @@
 
 namespace kivo::render {
 
-static constexpr int32_t kDataType = 2; // in recordings
+static constexpr int32_t kDataType = 2; // type of the task in recordings
 
 TextureAsyncData::TextureAsyncData(TextureBase &texture, common::AsyncPriority taskPriority)
     : texture_(texture), reference_(Hold(&texture)) {
@@ -20,7 +20,7 @@ void TextureAsyncData::Execute() {
     progress_.store(texture_.GetLoadCode(), std::memory_order_release);
 }
 
-// Callers know the texture by either of its bases.
+// Callers may use a pointer to either of the texture's base classes.
 bool TextureAsyncData::IsFor(const void *object) const {
     return object == static_cast<ITexture *>(&texture_) || object == static_cast<SharedObject *>(&texture_);
 }

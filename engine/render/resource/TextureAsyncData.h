@@ -5,7 +5,7 @@
 
 namespace kivo::render {
 
-// Loads one texture, which it holds until it is released.
+// Loads one texture, and keeps a reference to it until the task is released.
 class TextureAsyncData final : public common::AsyncRecordTask {
 public:
     TextureAsyncData(TextureBase &texture, common::AsyncPriority taskPriority);

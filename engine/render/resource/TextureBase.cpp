@@ -48,7 +48,7 @@ uint32_t GetSizeOnDevice(const std::shared_ptr<rm::KVResource> &texture) {
     return impl ? impl->GetSize() : 0;
 }
 
-// Unusual files are loaded all the same.
+// Logs files that are unusual. They are loaded nevertheless.
 void ReportShape(const image::Pyramid &levels, const char *name, const char *path, bool isCube, bool wantsAllLevels) {
     if (!isCube && levels.GetLevelCount() > 1 && levels.GetLevelCount() < levels.GetFullMipCount())
         common::LogError("Image file %s don't have complete mipmap chain.", name);
@@ -69,7 +69,7 @@ TextureBase::TextureBase(const std::string &name, const TextureRequest &request)
 TextureBase::~TextureBase() = default;
 
 void TextureBase::Release() {
-    const bool isAbandoned = isAbandoned_; // the manager may destroy this as soon as nobody holds it
+    const bool isAbandoned = isAbandoned_; // read first: an unused texture may be destroyed at any time
     if (DecRef() == 0 && isAbandoned) Destroy();
 }
 
@@ -80,7 +80,7 @@ void TextureBase::Abandon() {
     Release();
 }
 
-// --- Its picture
+// --- Picture
 
 const std::shared_ptr<TextureBase::Picture> &TextureBase::GetNoPicture() {
     static const auto &nothing = *new std::shared_ptr<Picture>(new Picture);
@@ -106,7 +106,7 @@ void TextureBase::Publish(Picture picture) {
 bool TextureBase::HasFile() const { return !GetPicture()->isBorrowed && GetName()[0] != '<' && GetName()[0]; }
 
 int32_t TextureBase::Load() {
-    if (IsReady()) return 0; // not from a file
+    if (IsReady()) return 0; // the picture does not come from a file
     Picture picture;
     if (!ReadFile(picture)) {
         MakeLost();
@@ -156,7 +156,7 @@ bool TextureBase::CreateEmpty() {
     if (picture.desc.mipmaps) picture.mipLevels = int32_t(image::GetMipLevelCount(picture.width, picture.height, 1));
     if (IsPlain())
         LogPrint(common::LogLevel::FrameTrace, "Creating empty texture (%d*%d)", request_.width, request_.height);
-    // Drivers do not all survive being asked for more than they can do.
+    // Some drivers crash if a texture is larger than they support.
     const device::KivoDevice *device = device::KivoDevice::Current();
     const bool isValid = request_.width > 0 && (isCube || request_.height > 0) &&
                          (!device || std::max(picture.width, picture.height) <= device->GetCaps().maxTextureSize);
@@ -242,10 +242,11 @@ void TextureBase::ShowInstead(const std::shared_ptr<Picture> &shown, const std::
             isShown = true;
         }
     }
-    if (!isShown) return AddLevels(); // to what a reload has brought meanwhile
+    if (!isShown) return AddLevels(); // add them to the picture that a reload has set meanwhile
     const bool isSameSize = next->width == shown->width && next->height == shown->height;
     if (!isSameSize || next->format != shown->format) return pixels_.Forget(); // the file has changed
-    // What was painted. If somebody paints meanwhile, the older pixels may have overtaken his.
+    // Uploads what has been painted on the texture. If that changes meanwhile, the older pixels may have been uploaded
+    // last, so upload again.
     for (TexturePixels::Pixels sent, kept; (kept = pixels_.GetLargest()) != sent; sent = kept) {
         Upload({.rect = GetLevelRect(0), .pixels = kept});
         for (const TexturePixels::Change &change : pixels_.MakeMipmaps(GetSurfaceMipLevels(), true)) Upload(change);
@@ -329,7 +330,7 @@ void TextureBase::Restore() {
         CreateDeviceTexture();
 }
 
-// --- What it tells
+// --- Properties
 
 std::shared_ptr<rm::KVResource> TextureBase::GetTopLevel() const {
     const auto picture = GetDrawnPicture();
@@ -353,7 +354,7 @@ TextureSize TextureBase::GetSize() const {
 
 TextureSize TextureBase::GetSurfaceSize() const {
     const auto picture = GetPicture();
-    if (picture->desc.type == rm::TextureType::Dynamic && picture->texture) { // a film's pictures may change their size
+    if (picture->desc.type == rm::TextureType::Dynamic && picture->texture) { // frames of a video may differ in size
         const auto [width, height] = picture->texture->GetTextureImpl()->GetDynamicTexture()->GetSize();
         return {width, height};
     }
@@ -372,7 +373,7 @@ uint32_t TextureBase::GetMemorySize() const {
     return GetSizeOnDevice(picture->texture) + GetSizeOnDevice(picture->alphaTexture);
 }
 
-// --- Its pixels
+// --- Pixels
 
 bool TextureBase::CanWrite() const {
     const auto picture = GetPicture();
@@ -406,11 +407,12 @@ void TextureBase::Unlock(int32_t level, int32_t face) {
     if (!changes.empty() && level == 0 && HasMadeLevels()) GenerateMipmap();
 }
 
-// The device gives nothing back, but what nobody has written yet is what the file says, or black.
+// The device cannot return its pixels. But a level that was never written still has the pixels of its file, or is
+// black.
 TexturePixels::Pixels TextureBase::ReadPixels(TexturePixels::Place place) const {
     const IntRect size = GetLevelRect(place.level);
     const auto levels = HasFile() ? ReadTextureFileAgain(GetPicture()->path, place.level > 0).levels : nullptr;
-    for (uint32_t level = 0; levels && level < levels->GetLevelCount(); ++level) { // it may have been read without some
+    for (uint32_t level = 0; levels && level < levels->GetLevelCount(); ++level) { // some levels may have been skipped
         const auto surface = levels->GetSurface(level, uint32_t(place.face));
         if (surface && surface->GetPixelFormat() == GetFormat() && int32_t(surface->GetWidth()) == size.right &&
             int32_t(surface->GetHeight()) == size.bottom)
@@ -430,18 +432,19 @@ void TextureBase::Upload(const TexturePixels::Change &change) {
                                    .face = uint32_t(change.place.face),
                                    .surface = change.pixels.get()};
     const auto command = rm::UpdateTextureCommand::Create(update, change.pixels);
-    // The loader's context could be ahead of what the thread that draws has asked of the texture before.
+    // The loader thread must not upload here: its context could overtake earlier commands of the drawing thread for
+    // this texture.
     const bool mayFill = !TextureMgr::IsLoaderThread();
-    if (mayFill) FinishWork(); // which may have older pixels
+    if (mayFill) FinishWork(); // may contain older pixels
     std::unique_lock lock(deviceMutex_);
     const std::shared_ptr<Picture> picture = GetPicture();
-    if (mayFill && picture->desc.levels) PutOnDevice(*picture); // what the loader has left comes first
+    if (mayFill && picture->desc.levels) PutOnDevice(*picture); // first what the loader thread has left to do
     const std::shared_ptr<rm::KVResource> texture = picture->texture;
     lock.unlock(); // the update may wait for a frame
     if (texture && mayFill)
         texture->Update(command);
     else
-        FinishLater([this, picture, command] { // a reload has brought other pixels, and maybe another size
+        FinishLater([this, picture, command] { // skip it if a reload has replaced the picture
             if (GetPicture() == picture && CreateDeviceTexture()) picture->texture->Update(command);
         });
 }

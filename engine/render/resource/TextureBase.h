@@ -16,40 +16,41 @@ class IDataProvider;
 
 namespace kivo::render {
 
-// A texture of its own: from an image file, empty, or fed by a video. The manager makes and destroys it.
+// A texture with pixels of its own: from an image file, empty, or from a video. The manager creates and destroys it.
 //
-// SharedObject::EnsureLoaded reads the file, once, on whichever thread comes first. Until that has ended nobody else
-// sees anything of it; afterwards the picture belongs to the main thread. AddLevels alone may bring another one from
-// any thread.
+// SharedObject::EnsureLoaded reads the file once, on the first thread that calls it. Other threads see nothing of the
+// picture until that is done. After that, only the main thread may replace the picture, except for AddLevels, which
+// works on any thread.
 class TextureBase final : public ITexture, public SharedObject {
 public:
-    // The name of a file is normalised. Names in angle brackets belong to no file.
+    // `name` is a normalized file name. Names in angle brackets do not refer to a file.
     TextureBase(const std::string &name, const TextureRequest &request);
     ~TextureBase() override;
     using SharedObject::Destroy;
 
-    // Each of these gives a new texture its picture, in place of a file. False when the device refuses.
+    // Call one of these instead of loading a file. False if the device fails.
     bool CreateEmpty();
     bool CreateFilled(TexturePixels::Pixels pixels);
     bool CreateDynamic(const std::shared_ptr<dyntex::IDataProvider> &provider);
     void SetFromDeviceTexture(std::shared_ptr<rm::KVResource> texture);
-    // Shows that the file is missing.
+    // Shows a checkerboard, which means that the file is missing.
     void MakeLost();
 
-    // From now on a file's picture comes with all levels. One that is loaded already gets them by AddLevels, on any
-    // thread, with all that was painted on it.
+    // From now on the file is read with all mip levels. If it has been loaded without them, AddLevels adds them, on any
+    // thread. That keeps what was painted on the texture.
     void WantAllLevels() { wantsAllLevels_ = true; }
     bool LacksLevels() const { return wantsAllLevels_ && GetPicture()->smallerLevels == SmallerLevels::Missing; }
     void AddLevels();
 
-    // Main thread, for a texture that has its picture. A file that can't be read any more leaves the old one.
+    // Main thread only, after the texture was loaded. If the file cannot be read anymore, the old picture stays.
     void Reload();
     void ReleaseDeviceTexture();
-    // The manager goes: whoever still holds the texture keeps an empty one.
+    // Called when the manager ends. Existing references then have an empty texture.
     void Abandon();
-    // After the device has lost it.
+    // Creates the device texture again, after the device was lost.
     void Restore();
-    // Leaves work to the main thread, which does all of it when the manager says so, or before it draws the texture.
+    // FinishLater leaves work to the main thread. FinishWork does all of it, when the manager calls it, or before the
+    // texture is drawn.
     void FinishLater(std::function<void()> work);
     void FinishWork() const;
 
@@ -59,16 +60,16 @@ public:
     const TextureRequest &GetRequest() const { return request_; }
     bool WantsAllLevels() const { return wantsAllLevels_; }
     bool HasMadeLevels() const { return GetPicture()->smallerLevels == SmallerLevels::Made; }
-    // The device textures for those who want one level. They read a file's own levels all the same.
+    // The device textures for callers that requested a single level. They still contain the levels of the file itself.
     std::shared_ptr<rm::KVResource> GetTopLevel() const;
     std::shared_ptr<rm::KVResource> GetAlphaTopLevel() const;
-    // This texture for them.
+    // The view of this texture for those callers.
     ITexture &GetTopLevelTexture() { return topLevelTexture_; }
     int32_t GetFrameMark() const { return frameMark_; }
     uint32_t GetMemorySize() const; // bytes on the device
 
     void AddRef() override { RefObject::AddRef(); }
-    // Destroys only what the manager has let go; all else waits for its ReleaseUnused.
+    // Destroys the texture only after Abandon. Otherwise the manager's ReleaseUnused does that.
     void Release() override;
     TextureKind GetType() const override { return IsLost() ? TextureKind::Lost : request_.kind; }
     const char *GetName() const override { return SharedObject::GetName().c_str(); }
@@ -96,37 +97,37 @@ protected:
     int32_t Load() override;
 
 private:
-    // What there is to see. Once published only the device textures come and go.
+    // What the texture shows. After Publish, only the device textures change.
     struct Picture {
-        rm::TextureDesc desc; // with the levels of a file until they are on the device
+        rm::TextureDesc desc; // contains the file's levels until they are on the device
         std::shared_ptr<image::Pyramid> alphaLevels;
         std::shared_ptr<rm::KVResource> texture;
         std::shared_ptr<rm::KVResource> alphaTexture;
-        std::shared_ptr<rm::KVResource> topLevel; // views of both, where the smaller levels were made
+        std::shared_ptr<rm::KVResource> topLevel; // views without generated levels, if there are any
         std::shared_ptr<rm::KVResource> alphaTopLevel;
         std::string path; // of the file
         image::PixelFormat format;
         uint32_t width = 0; // on the device
         uint32_t height = 0;
-        TextureSize fileSize; // with what is skipped of it; none for all else
+        TextureSize fileSize; // including skipped levels; empty if not from a file
         int32_t mipLevels = 1;
-        SmallerLevels smallerLevels = SmallerLevels::File; // those that were made follow the largest
-        bool hasAlphaTexture = false; // also before it is on the device: materials ask while they are loaded
+        SmallerLevels smallerLevels = SmallerLevels::File; // generated levels are updated when the largest one changes
+        bool hasAlphaTexture = false; // valid before it is on the device: materials need it when loading
         bool isLost = false;
-        bool isBorrowed = false; // others show the same device texture
+        bool isBorrowed = false; // other textures use the same device texture
     };
 
-    // Never null. Whoever reads one keeps it, whatever the main thread publishes meanwhile.
+    // Never null. The caller's picture stays valid, even if the main thread publishes another one.
     std::shared_ptr<Picture> GetPicture() const;
     static const std::shared_ptr<Picture> &GetNoPicture();
     void Publish(Picture picture);
-    // For a picture that was made here. False when the device refuses.
+    // For a picture that is not from a file. False if the device fails.
     bool ShowGenerated(Picture picture);
     bool ReadFile(Picture &out) const;
     bool PutOnDevice(Picture &picture) const;
-    // For what the loader thread has read but may not put on the device. False when the device refuses.
+    // For a picture that the loader thread has read but may not put on the device. False if the device fails.
     bool CreateDeviceTexture();
-    // With all that was left to do, if this frame already draws it.
+    // Returns the picture for drawing. While a frame is being drawn, calls FinishWork first.
     std::shared_ptr<Picture> GetDrawnPicture() const;
     void ShowInstead(const std::shared_ptr<Picture> &shown, const std::shared_ptr<Picture> &next);
     bool HasFile() const;
@@ -140,8 +141,8 @@ private:
     std::atomic<bool> wantsAllLevels_;
     TopLevelTexture topLevelTexture_{*this};
     std::atomic<bool> isReady_ = false; // it has a picture
-    std::atomic<bool> isLost_ = false;  // as the picture says: effects ask for every particle
-    mutable std::mutex pictureMutex_;   // for the pointer and the list alone
+    std::atomic<bool> isLost_ = false;  // copy of Picture::isLost, because effects read it for every particle
+    mutable std::mutex pictureMutex_;   // guards only the picture's pointer and leftWork_
     std::shared_ptr<Picture> picture_ = GetNoPicture();
     mutable std::vector<std::function<void()>> leftWork_;
     std::atomic<bool> isAbandoned_ = false;
@@ -149,7 +150,8 @@ private:
     int32_t frameMark_ = 0;
     HitMask hitMask_;
     TexturePixels pixels_;
-    // For a published picture's device textures: the main thread changes them under it, uploads look under it.
+    // Guards the device textures of a published picture. The main thread holds it to change them, uploads hold it to
+    // read them.
     std::mutex deviceMutex_;
 };
 

@@ -32,7 +32,7 @@ TextureSize TextureClip::GetSize() const { return GetPartSize(part_, texture_.Ge
 
 bool TextureClip::Lock(LockedPixels &out, bool read, int32_t level, int32_t face, const math3d::IntRect *rect) {
     if (level < 0 || level > 30) return false;
-    // Pixels of the device's texture: a clip may reach over the edge of its file's.
+    // Uses the size of the device texture, and clamps: a clip from a file may extend beyond the texture's edge.
     const auto [fullWidth, fullHeight] = texture_.GetSurfaceSize();
     const int32_t width = std::max(fullWidth >> level, 1), height = std::max(fullHeight >> level, 1);
     auto toPixel = [](float part, int32_t size) { return std::clamp(ToPixels(part * float(size) + 0.5f), 0, size); };

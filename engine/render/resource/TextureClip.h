@@ -9,11 +9,11 @@ namespace kivo::render {
 
 class ITextureGroup;
 
-// A rectangle of another texture. One that belongs to a group holds the group for whoever holds the clip, and goes with
-// it; any other one holds its texture.
+// A rectangle of another texture. A clip in a group lives as long as the group, and references to the clip keep the
+// group alive. Any other clip keeps a reference to its texture.
 class TextureClip final : public TextureView, public RefObject {
 public:
-    // The group holds the texture.
+    // The group keeps the texture alive.
     TextureClip(ITextureGroup &group, ITexture &texture, const math3d::Rect &part, std::string name);
     static TexturePtr Create(TexturePtr texture, const math3d::Rect &part);
 
@@ -27,7 +27,7 @@ public:
     TextureSize GetSize() const override;
 
     bool CanLock() const override { return false; }
-    // Its part of the texture, or a rectangle of that.
+    // Locks the clip's part of the texture, or a rectangle of that part.
     bool Lock(LockedPixels &out, bool read, int32_t level, int32_t face, const math3d::IntRect *rect) override;
     void GenerateMipmap() override {}
     bool HitTest(float u, float v) const override;
@@ -39,7 +39,7 @@ public:
     int32_t GetFrameCount() const override { return 0; }
     float GetSpeedRate() const override { return 1; }
     bool GetUserFlag() const override { return true; }
-    // Leave the frame as it was.
+    // These do not change the frame.
     void GetFrame(int32_t, TextureFrame &) override {}
     void GetCurrentFrame(TextureFrame &) override {}
     float GetFrameAtTime(float, TextureFrame &) override { return 0; }

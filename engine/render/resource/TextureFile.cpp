@@ -29,7 +29,8 @@ bool HasTransparentPixels(const image::SurfaceData &pixels) {
     return false;
 }
 
-// A device that is told of no alpha channel shows those pixels black.
+// Changes the format if a DXT1 picture has transparent pixels. A device that does not know of an alpha channel draws
+// them black.
 void NameOneBitAlpha(const std::string &path, Pyramid &levels) {
     if (levels.GetPixelFormat() != image::PF_DXT1) return;
     const auto top = levels.GetSurface(0);
@@ -38,8 +39,8 @@ void NameOneBitAlpha(const std::string &path, Pyramid &levels) {
     levels.SetPixelFormat(image::PF_DXT1_A1);
 }
 
-// A shader can't tell which format a separate alpha picture has. Compressed ones are grey, so it reads the red; a plain
-// one gets its values there too.
+// Copies alpha to the color channels. A shader does not know the format of a separate alpha picture. It reads red,
+// because compressed alpha pictures are gray.
 PyramidPtr WithAlphaAsGrey(PyramidPtr levels) {
     if (levels->GetPixelFormat() != image::PF_A8) return levels;
     levels->SetPixelFormat(image::PF_L8);
@@ -54,12 +55,12 @@ PyramidPtr WithAlphaAsGrey(PyramidPtr levels) {
     return both ? both : levels;
 }
 
-// Empty when no way leads to a format that the device has.
+// Converts a picture for the device. Null if it cannot be converted to any format that the device supports.
 PyramidPtr MakeFit(PyramidPtr levels, const std::string &name, const std::string &path) {
     NameOneBitAlpha(path, *levels);
     device::KivoDevice *device = device::KivoDevice::Current();
     if (device && !device->IsTextureFormatSupported(levels->GetPixelFormat())) {
-        // Scripts read the pixels as 0xAARRGGBB.
+        // Prefer the native format, because scripts read the pixels as 0xAARRGGBB.
         const image::PixelFormat native = image::ImageLoader::GetNativePixelFormat(true);
         const image::PixelFormat format =
             device->IsTextureFormatSupported(native) ? native : device->GetColorFormat(true);
@@ -76,7 +77,7 @@ PyramidPtr MakeFit(PyramidPtr levels, const std::string &name, const std::string
     return levels;
 }
 
-// A compressed picture keeps what its author has given it.
+// True if the file has no smaller levels, but they can be generated. Compressed pictures stay as their file has them.
 bool LacksLevels(const Pyramid &levels) {
     const auto top = levels.GetLevel(0);
     const device::KivoDevice *device = device::KivoDevice::Current();

@@ -11,26 +11,26 @@ class Pyramid;
 
 namespace kivo::render {
 
-// Where the levels below the largest come from.
+// Where the smaller mip levels come from.
 enum class SmallerLevels {
-    File,    // has them, or none can be made
-    Missing, // they can be made, but nobody has asked for them
+    File,    // from the file, or none can be generated
+    Missing, // can be generated, but were not requested
     Made,
 };
 
-// The pictures of a texture's file, ready for the device: in a format that it knows, with the top row first.
+// The pictures of a texture's file, ready for the device: in a supported format, with the top row first.
 struct TextureFile {
-    std::string path;                       // of the file that was read, which may be a variant of the one asked for
-    std::shared_ptr<image::Pyramid> levels; // empty: there is no such file, or it is broken
-    std::shared_ptr<image::Pyramid> alphaLevels; // of the few files that keep the alpha channel apart
+    std::string path;                            // the file that was read, which may be a variant of the requested one
+    std::shared_ptr<image::Pyramid> levels;      // null: the file is missing or broken
+    std::shared_ptr<image::Pyramid> alphaLevels; // for the few files with a separate alpha channel
     SmallerLevels smallerLevels = SmallerLevels::File;
-    TextureSize size; // of the file's picture, whose largest levels may have been skipped
+    TextureSize size; // size in the file, even if the largest levels were skipped
 };
 
-// For any thread. What is wrong with the file is in the log; a missing one leaves no line. `allLevels` makes the
-// smaller levels of a picture that comes without any, so that it stays calm in the distance.
+// Thread-safe. Logs missing and broken files. With `allLevels`, generates smaller levels if the file has none, so that
+// the texture does not flicker in the distance.
 TextureFile ReadTextureFile(const std::string &name, bool allLevels);
-// The file that was read under this path, with all that it has, whatever has been set since.
+// Reads the file at this path again, with all its levels, whatever suffix, appendix and skipped levels are set now.
 TextureFile ReadTextureFileAgain(const std::string &path, bool allLevels);
 
 } // namespace kivo::render

@@ -50,7 +50,7 @@ void TextureGroup::AddTexture(const utils::XmlDoc &element) {
         const std::string folder = framework::FolderOf(group);
         path = (folder.empty() ? ".\\" : folder) + path;
     }
-    // Smaller levels would mix the clips that lie side by side.
+    // Smaller mip levels would mix neighboring clips.
     TexturePtr texture = TextureMgr::Instance().CreateFileTexture(path.c_str(), {.mipLevels = 1});
     TextureSize size{ToPixels(asked.x), ToPixels(asked.y)};
     if (size.width <= 0 || size.height <= 0) size = texture->GetSize();

@@ -23,8 +23,8 @@ namespace kivo::render {
 //         <Clips>
 //           <any Name="ok" TexName="atlas" Pos="0,0" Size="64,32"/>
 //
-// Positions are pixels of the texture's Size, which may differ from that of the file. ResRootBase: the file name begins
-// at the resource root, not at the folder of this file.
+// Positions are in pixels of the texture's Size, which may differ from the size of the file. With ResRootBase, the file
+// name is relative to the resource root, otherwise to the folder of this file.
 class TextureGroup final : public ITextureGroup, public SharedObject {
 public:
     TextureGroup() : SharedObject(ResType::TextureGroup) {}
@@ -44,7 +44,7 @@ protected:
 private:
     struct Texture {
         TexturePtr texture;
-        TextureSize size; // by which clips are measured
+        TextureSize size; // clip positions refer to this size
     };
     using Names = std::map<std::string, size_t, std::less<>>;
 

@@ -5,20 +5,20 @@
 
 namespace kivo::render {
 
-// Finds texture groups by their files. The loader asks here for its resources of that type. Any thread may call.
+// Finds texture groups by file name, and loads them. Also the loader's factory for this type of resource. Thread-safe.
 class TextureGroupMgr final : public game::IResFactory {
 public:
     static TextureGroupMgr &Instance();
 
-    // With a reference; null when the file is missing, broken or outside the resource root.
+    // Returns a new reference. Null if the file is missing, broken or outside the resource root.
     TextureGroup *LoadTextureGroup(const char *path, bool loadNow = true);
     SharedObject *Create(const char *name, bool loadNow) override { return LoadTextureGroup(name, loadNow); }
-    // By "group file|clip". Null when there is none.
+    // `name` is "group file|clip". Null if there is no such clip.
     TexturePtr CreateClip(std::string_view name);
-    // At shutdown, before the textures go: names who is still there.
+    // Call at shutdown, before the textures are released. Logs the groups that are still in use.
     void ReportHeld();
 
-    // For the last release of a group.
+    // Called when the last reference to a group is released.
     void ReleaseGroup(TextureGroup &group) { groups_.Forget(group); }
 
 private:

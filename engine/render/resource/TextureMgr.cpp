@@ -35,14 +35,14 @@ namespace {
 
 constexpr char kEnvironmentPath[] = "common\\env\\airport.dds";
 
-// Unknown: no texture has such a name.
+// Returns Unknown if no texture can have that name.
 TextureKind FindKind(std::string_view name) {
     if (name.find('|') != name.npos) return TextureKind::Clip;
     const std::string extension = framework::ExtensionOf(name);
     if (sys::EqualsNoCase(extension, ".vol")) return TextureKind::Volume;
     if (sys::EqualsNoCase(extension, ".spr")) return TextureKind::Sprite;
     if (sys::EqualsNoCase(extension, ".cube")) return TextureKind::Cube;
-    const bool isGenerated = name.starts_with('<'); // a film's texture is found by its name, too
+    const bool isGenerated = name.starts_with('<'); // textures of videos are found by name as well
     return extension.empty() && !isGenerated ? TextureKind::Unknown : TextureKind::Normal;
 }
 
@@ -51,7 +51,7 @@ bool IsFromImage(TextureKind kind) {
            kind == TextureKind::LUT;
 }
 
-// Letter case does not tell two files apart.
+// File names are not case-sensitive.
 std::string MakeKeyText(const std::string &path, const TextureRequest &request) {
     std::string text = sys::ToLowerCopy(path);
     if (request.format) text += Format(" fmt:%" PRIu64, request.format.Packed());
@@ -59,7 +59,7 @@ std::string MakeKeyText(const std::string &path, const TextureRequest &request) 
     return text;
 }
 
-// `pixel` (row, column) gives 0xAARRGGBB.
+// `pixel(row, column)` returns 0xAARRGGBB.
 template <class Pixel>
 std::shared_ptr<rm::KVResource> MakeSquare(uint32_t side, Pixel pixel) {
     const device::KivoDevice *device = device::KivoDevice::Current();
@@ -97,7 +97,7 @@ void TextureMgr::Init() {
     null_.SetFromDeviceTexture(MakeSquare(kCheckerSize, [](uint32_t, uint32_t) { return 0xffffffff; }));
 }
 
-// --- Making them
+// --- Creation
 
 TexturePtr TextureMgr::CreateTexture(const char *name, const TextureRequest &request, common::AsyncPriority priority,
                                      common::AsyncData **task) {
@@ -310,7 +310,7 @@ std::string TextureMgr::ResolveTextureName(const std::string &name) const {
     return found == variants.end() ? name : *found;
 }
 
-// --- Their life
+// --- Reload, update and release
 
 std::vector<TexturePtr> TextureMgr::HoldAll() {
     ScopedLock lock(texturesLock_);
@@ -359,8 +359,9 @@ void TextureMgr::FinishLater(TextureBase &texture) {
 
 void TextureMgr::FinishWork() {
     utils::PerfScope<"TextureCommit"> scope;
-    // By the frame's length, so that a game loads no slower where it draws slowly. One that has loaded a level is no
-    // measure: what has begun in it sounds already.
+    // The time limit depends on the length of the last frame, so that a game does not load more slowly where it draws
+    // slowly. It has a maximum for frames that have loaded a level: their sounds are playing already, so the next
+    // picture must not be late.
     constexpr std::chrono::steady_clock::duration kLongest = std::chrono::milliseconds(150);
     const auto start = std::chrono::steady_clock::now(), end = start + std::min((start - workEnd_) / 2, kLongest);
     for (workEnd_ = start; workEnd_ <= end; workEnd_ = std::chrono::steady_clock::now()) {
@@ -406,7 +407,7 @@ void TextureMgr::ReleaseUnused() {
         ScopedLock lock(texturesLock_);
         sprites = TakeUnused(sprites_);
     }
-    for (TextureSprite *sprite : sprites) delete sprite; // and with them perhaps the last users of their pictures
+    for (TextureSprite *sprite : sprites) delete sprite; // may release the last references to their pictures
 
     DestroyUnused([](const TextureBase &) { return true; });
 }

@@ -23,92 +23,95 @@ namespace kivo::render {
 
 class TextureSprite;
 
-// Makes all textures, finds those again that there are, and destroys what nobody holds any more when it is told to.
-// Textures may be asked for on the main thread and on the loader thread; everything else belongs to the main thread.
+// Creates all textures, finds existing ones, and destroys unused ones when told to. Textures can be created on the main
+// thread and on the loader thread. Everything else is for the main thread only.
 class TextureMgr {
 public:
     static constexpr uint32_t kCheckerSize = 64;
 
     static TextureMgr &Instance();
 
-    // With a new device, before the first texture.
+    // Call with a new device, before creating the first texture.
     void Init();
-    // Before the device goes. What is still held then is reported, and shows nothing from now on.
+    // Call before the device is destroyed. Logs the textures that are still in use, which are empty from then on.
     void ReleaseAll();
 
     // --- Textures
 
-    // From an image file (also .cube and .vol), a sprite file (.spr), or a clip as "group file|clip".
-    // Without a priority the texture has been loaded when this returns. With one it may still have to be: then a task
-    // comes with it, which loads it once the caller starts it, and which the caller releases.
-    // A missing or broken file gives a texture that shows it, an empty name a white one. Null only for a clip or lookup
-    // table that there is not.
+    // Creates a texture from an image file (also .cube and .vol), a sprite file (.spr), or a clip ("group file|clip").
+    // Without a priority, the texture is loaded when this returns. With a priority, it may not be loaded yet. In that
+    // case `task` receives a task that loads it. The caller starts and releases that task.
+    // Returns a checkerboard for a missing or broken file, and a white texture for an empty name. Null only for a
+    // missing clip.
     TexturePtr CreateTexture(const char *name, const TextureRequest &request = {}, common::AsyncPriority priority = {},
                              common::AsyncData **task = nullptr);
-    // The same for the names that stand in groups and sprites. To them a clip is a lost texture, or a group could name
-    // itself without end. Never null.
+    // Like CreateTexture, for names in group and sprite files. Clips count as missing here, otherwise a group could
+    // refer to itself without end. Never null.
     TexturePtr CreateFileTexture(const char *name, const TextureRequest &request = {},
                                  common::AsyncPriority priority = {}, common::AsyncData **task = nullptr);
-    // Named "<prefix_empty_tex_000000>". Normal textures and cubes; a format of 0 is the device's own with alpha.
+    // Creates a normal texture or a cube, named "<prefix_empty_tex_000000>". A format of 0 is the device's default with
+    // alpha.
     TexturePtr CreateEmptyTexture(const char *prefix, TextureRequest request);
-    // With this picture, which nobody writes to any more: a lock for writing makes a copy. Null if the device refuses.
+    // Creates a texture from a picture, which must not be written to afterwards. Lock makes a copy for writing. Null if
+    // the device fails.
     TexturePtr CreateFilledTexture(const char *prefix, std::shared_ptr<image::SurfaceData> picture);
     TexturePtr CreateDynamicTexture(const std::shared_ptr<dyntex::IDataProvider> &provider);
-    // A colour lookup volume from a picture of its slices.
+    // Creates a volume that maps colors to colors, from a picture of its slices. Null if that fails.
     TexturePtr CreateLUT(const char *name, image::PixelFormat format);
-    // Both are the manager's. The colour is 0xAARRGGBB, the kind Normal or Cube.
+    // The manager owns both. The color is 0xAARRGGBB, the kind Normal or Cube.
     ITexture *GetDefaultTexture(uint32_t colour, TextureKind kind);
     ITexture *GetEnvironmentTexture();
     // Sorted.
     std::vector<std::string> GetTextureNames();
-    // 0 x 0 when it is missing or broken.
+    // 0 x 0 if the file is missing or broken.
     TextureSize GetImageFileSize(const std::string &path) { return imageSizes_.Get(path, GetTextureSuffix()); }
 
-    // Textures come from variants of their files where those exist: with the suffix ".ktx" and the appendix "_hd"
-    // "a.png" may be "a_hd.ktx", "a_hd.png" or "a.ktx". Null for none.
+    // If there are variants of a texture's file, they are used instead. With the suffix ".ktx" and the appendix "_hd"
+    // these are "a_hd.ktx", "a_hd.png" and "a.ktx" for "a.png", in this order. Null means none.
     void SetTextureSuffix(const char *suffix);
     void SetTextureAppendix(const char *appendix);
-    // DDS files that are read from now on lose so many of their largest levels; one always stays.
+    // Skips the `level` largest levels of DDS files that are read from now on. One level always stays.
     void SetSkipLevel(uint32_t level) { skipLevel_ = level; }
     uint32_t GetSkipLevel() const { return skipLevel_; }
     std::string GetTextureSuffix() const;
     std::string ResolveTextureName(const std::string &name) const;
 
-    // --- The life of textures
+    // --- Reload, update and release
 
     // Reads the file again for all textures that come from it.
     void ReloadTexture(const char *path);
-    // Once a frame, before anything is drawn. For half as long as the rest of the frame took it puts on the device what
-    // the loader thread has read and may not put there.
+    // Call once per frame, before drawing. Also puts textures on the device that the loader thread has read, but may
+    // not create there. That takes at most half as long as the rest of the frame took.
     void UpdateFrame();
-    // Round the draws of a frame: a texture whose turn has not come yet gets there as it is used.
+    // Set this while a frame is drawn. A texture that still waits for UpdateFrame is then put on the device when it is
+    // used.
     void SetDrawing(bool on) { isDrawing_ = on; }
     void UpdateFrameVideoMemory();
-    // Destroys what nobody holds.
+    // Destroys all unused textures.
     void ReleaseUnused();
-    // Only those that were made to be drawn into: they are large, and nobody can ask for them again.
+    // Destroys only unused render targets, because they are large and cannot be found by name again.
     void ReleaseUnusedTargets();
     void OnDeviceLost();
     void RestoreDeviceTextures();
     void WriteReport(const utils::XmlDoc &parent);
 
-    // --- For textures
+    // --- Called by textures
 
     const std::shared_ptr<rm::KVResource> &GetCheckerTexture() const { return checker_; }
     static bool IsLoaderThread();
-    // Whether the calling thread may use the device. The loader thread may only if it is configured so.
+    // True if the calling thread may use the device. For the loader thread that depends on the configuration.
     static bool IsDeviceHere();
-    // Whether it may also make textures there, beside a thread that draws. Not every driver bears that.
+    // True if the calling thread may also create textures while another thread draws. Some drivers do not support that.
     bool MayFillTextures() const;
-    // As Init has found the driver.
+    // Overrides what Init has found out about the driver.
     void LetLoaderFillTextures(bool may) { loaderFillsTextures_ = may; }
-    // Whether a frame is being drawn, by the thread that asks.
+    // True if the calling thread is drawing a frame.
     bool IsDrawing() const { return MayFillTextures() && isDrawing_; }
-    // Gives the work that was left for the texture its turn in UpdateFrame.
+    // Queues the texture, so that UpdateFrame calls its FinishWork.
     void FinishLater(TextureBase &texture);
 
 private:
-    // A text that names the file and what else tells two textures of it apart.
+    // The text contains the file name, and the requested format and size.
     using Key = std::tuple<std::string, TextureUsage, TextureKind>;
 
     TextureMgr();
@@ -126,12 +129,12 @@ private:
     template <class Texture>
     static std::vector<Texture *> TakeUnused(std::vector<Texture *> &textures);
 
-    common::CriticalSection texturesLock_; // guards what follows it. Nothing is loaded or destroyed under it
+    common::CriticalSection texturesLock_; // guards the members below; not held while loading or destroying
     std::map<Key, TextureBase *> textures_;
-    std::vector<TextureBase *> strays_; // lost ones: nobody finds them any more, but somebody may hold them
+    std::vector<TextureBase *> strays_; // missing or replaced: cannot be found anymore, but may be in use
     std::vector<TextureSprite *> sprites_;
     std::vector<std::weak_ptr<dyntex::IDynamicTexture>> dynamicTextures_;
-    std::map<std::pair<TextureKind, uint32_t>, TexturePtr> defaults_; // by colour
+    std::map<std::pair<TextureKind, uint32_t>, TexturePtr> defaults_; // by color
     TexturePtr environment_;
     std::atomic<int32_t> emptyCount_ = 0;
     std::atomic<int32_t> dynamicCount_ = 0;

@@ -6,7 +6,7 @@
 
 namespace kivo::render {
 
-// Takes (u, v, 1) from the whole of a texture into the rectangle.
+// Transforms coordinates (u, v, 1) of the whole texture to the rectangle.
 inline math3d::Matrix GetPartMatrix(const math3d::Rect &rect) {
     return {{{rect.right - rect.left, 0, 0, 0},
              {0, rect.bottom - rect.top, 0, 0},
@@ -14,21 +14,21 @@ inline math3d::Matrix GetPartMatrix(const math3d::Rect &rect) {
              {0, 0, 0, 1}}};
 }
 
-// Puts the rectangle behind a transform.
+// Appends that transform to another one.
 inline void ApplyRect(const math3d::Rect &rect, math3d::Matrix &transform) {
     transform.PostMultiply(GetPartMatrix(rect));
 }
 
-// False for what is no number, too.
+// Also false for NaN.
 inline bool IsOnTexture(float u, float v) { return u >= 0 && u <= 1 && v >= 0 && v <= 1; }
 
-// Within what pixels are counted in: files may say anything.
+// Limits the value, because files may contain any number.
 inline int32_t ToPixels(float value) {
     constexpr int32_t most = 1 << 24;
     return common::TruncateWithin(value, -most, most);
 }
 
-// Of a part of a texture.
+// The size of a part of a texture, in pixels.
 inline TextureSize GetPartSize(const math3d::Rect &rect, TextureSize whole) {
     return {ToPixels((rect.right - rect.left) * float(whole.width) + 0.5f),
             ToPixels((rect.bottom - rect.top) * float(whole.height) + 0.5f)};

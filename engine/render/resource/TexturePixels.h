@@ -15,8 +15,8 @@ class SurfaceData;
 
 namespace kivo::render {
 
-// The pixels of a texture in ordinary memory. A level that was locked once is kept, so that it can be read and changed
-// in parts. Any thread may call: what is being written shows to nobody else before the last lock of its place ends.
+// The pixels of a texture in main memory. A level that was locked once is kept, so that it can be read and changed in
+// parts. Thread-safe: changes are visible to others only after the last lock of that level and face has ended.
 class TexturePixels {
 public:
     using Pixels = std::shared_ptr<image::SurfaceData>;
@@ -25,27 +25,28 @@ public:
         int32_t face = 0;
         auto operator<=>(const Place &) const = default;
     };
-    // What the device has yet to get. Nobody writes to it any more.
+    // Pixels to upload to the device. They do not change anymore.
     struct Change {
         Place place;
         math3d::IntRect rect;
         Pixels pixels;
     };
 
-    // The largest level, of a texture that is made from it.
+    // Sets the largest level, for a texture that was created from these pixels.
     void Keep(Pixels pixels);
-    // Null as long as nobody has locked it. Each write gives it other pixels.
+    // Null if there are no pixels yet. Each write replaces them with a new object.
     Pixels GetLargest();
-    // The rectangle lies in the level. `load` gives all of that, when it is locked for the first time.
+    // `rect` must be inside the level. `load` returns the whole level, and is called when it is locked for the first
+    // time.
     bool Lock(LockedPixels &out, bool read, Place place, const math3d::IntRect &rect,
               const std::function<Pixels()> &load);
-    // When the last lock of the place ends: the rectangle around all that were for writing, and the smaller levels that
-    // wait for it.
+    // The last unlock of a place returns the changes: the rectangle around everything that was locked for writing, and
+    // the smaller levels that have waited for it.
     std::vector<Change> Unlock(Place place);
-    // Makes the smaller levels for the faces whose largest one is kept. They wait while that is being written. Those
-    // that follow it already are left as they are, unless the caller wants all `again`.
+    // Generates the smaller levels from the largest one, for all faces where that is kept. If it is being written, this
+    // happens when its last lock ends. Skips levels that are up to date, unless `again` is set.
     std::vector<Change> MakeMipmaps(int32_t levelCount, bool again = false);
-    // The texture has another picture. What is being written belongs to the old one, and goes nowhere.
+    // Call when the texture shows another picture. Drops all pixels, even those that are being written.
     void Forget();
 
 private:
@@ -54,8 +55,8 @@ private:
         Pixels draft;  // what open locks write to
         uint32_t locks = 0;
         std::optional<math3d::IntRect> written;
-        int32_t awaitedMipmaps = 0;   // how many levels there are, when the smaller ones wait for the draft
-        int32_t madeMipmaps = 0;      // the same, when the smaller ones are as they were made of these pixels
+        int32_t awaitedMipmaps = 0;   // number of levels, if the smaller ones are generated from the draft later
+        int32_t madeMipmaps = 0;      // number of levels, if the smaller ones are up to date
         std::vector<Pixels> replaced; // open locks may still point there
 
         void Replace(Pixels other);

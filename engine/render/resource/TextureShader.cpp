@@ -19,7 +19,7 @@ namespace {
 using image::SurfaceData;
 using SurfaceDataPtr = std::shared_ptr<SurfaceData>;
 
-constexpr int32_t kDataType = 3; // in recordings
+constexpr int32_t kDataType = 3; // type of the task in recordings
 constexpr image::PixelFormat kStageFormat = image::PF_A8R8G8B8;
 
 bool IsInside(const math3d::IntRect &region, TextureSize size) {
@@ -27,14 +27,14 @@ bool IsInside(const math3d::IntRect &region, TextureSize size) {
            region.right <= size.width && region.bottom <= size.height;
 }
 
-// A view of pixels that stay where they are.
+// Wraps locked pixels without copying them.
 SurfaceDataPtr View(const LockedPixels &pixels, image::PixelFormat format) {
     return std::make_shared<image::SurfaceDataSharedMemory>(
         image::SharedBytes(std::shared_ptr<void>(), pixels.data), 0, uint32_t(pixels.height) * uint32_t(pixels.pitch),
         format, uint32_t(pixels.width), uint32_t(pixels.height), uint32_t(pixels.pitch));
 }
 
-// A copy of the largest level in the format that stages work in; empty, and logged, when there is none.
+// Copies the largest level, in the format that stages use. Logs an error and returns null if there are no pixels.
 SurfaceDataPtr ReadPixels(ITexture &texture, uint32_t *picture = nullptr) {
     LockedPixels locked;
     SurfaceDataPtr copy;
@@ -51,7 +51,7 @@ SurfaceDataPtr ReadPixels(ITexture &texture, uint32_t *picture = nullptr) {
     return copy;
 }
 
-// The stages and their target: what a task takes along.
+// The stages and their target. Also the task that runs them.
 class ShaderData final : public common::AsyncRecordTask {
 public:
     ShaderData() { recordDataType_ = kDataType; }
@@ -86,7 +86,7 @@ void ShaderData::Run(const TextureStage &stage, SurfaceData &pixels) {
     const TextureSize size{int32_t(pixels.GetWidth()), int32_t(pixels.GetHeight())};
     if (GetStageParamKind(stage.code, 1) == StageParamKind::Matrix && stage.params[1].index() == 0) return;
     if (GetStageParamKind(stage.code, 0) != StageParamKind::Texture) {
-        // A file whose largest levels were skipped has fewer pixels than its size tells.
+        // If the largest levels of a file were skipped, it has fewer pixels than its size says.
         const math3d::IntRect region{stage.region.left, stage.region.top, std::min(stage.region.right, size.width),
                                      std::min(stage.region.bottom, size.height)};
         if (IsInside(region, size)) RunStage(stage, region, nullptr, pixels);
@@ -99,7 +99,7 @@ void ShaderData::Run(const TextureStage &stage, SurfaceData &pixels) {
     math3d::IntRect region = stage.region;
     if (region.left == region.right && region.top == region.bottom)
         region = {region.left, region.top, region.left + width, region.top + height};
-    // What of it lies in the target, which may have been set after the stage.
+    // The part of the region that is inside the target. The target may have been set after the stage.
     const int32_t columns = std::min(region.right, size.width) - region.left;
     const int32_t rows = std::min(region.bottom, size.height) - region.top;
     if (columns == width && rows == height) { // the region itself may reach beyond both
@@ -167,7 +167,7 @@ void TextureShader::SetColorParamU32(int32_t stage, int32_t param, uint32_t argb
 void TextureShader::SetHSLParam(int32_t stage, int32_t param, const float (&hsl)[3]) {
     TextureStage::Param *place = Find(stage, param, StageParamKind::HSL);
     if (!place) return;
-    constexpr int32_t one = 32768, most = 1000 * one; // far beyond what changes a picture, and it fits
+    constexpr int32_t one = 32768, most = 1000 * one; // far more than any picture needs, without overflow
     TextureStage::HSL fixed;
     for (size_t i = 0; i < 3; ++i) fixed[i] = common::TruncateWithin(hsl[i] * one, -most, most);
     *place = fixed;

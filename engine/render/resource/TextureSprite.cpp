@@ -24,9 +24,9 @@ game::ResourceTable<TextureSpriteData> &GetTable() {
     return table;
 }
 
-constexpr int32_t kMostFrames = 65534; // their begins and the end are counted in 16 bits
+constexpr int32_t kMostFrames = 65534; // times of the frames and of the end have 16-bit indices
 
-// The lines that hold something.
+// Reads a text line by line, without empty lines.
 class Lines {
 public:
     explicit Lines(std::string_view text) : text_(text) {}
@@ -44,7 +44,7 @@ private:
     std::string_view text_;
 };
 
-// The whole numbers of a line, up to the first thing that is none, which is told. Returns how many.
+// Reads the integers of a line, up to the first text that is not one, which is logged. Returns their number.
 template <size_t size>
 size_t ReadNumbers(const common::SharedString &file, std::string_view text, int32_t (&out)[size]) {
     size_t count = 0;
@@ -68,7 +68,7 @@ size_t ReadNumbers(const common::SharedString &file, std::string_view text, int3
 //
 //     1 [image width and height]
 //     number of frames
-//     milliseconds of all
+//     duration of all frames in milliseconds
 //     image file [x0 y0 x1 y1]     for each frame
 
 void TextureSpriteData::Release() {
@@ -129,7 +129,7 @@ TextureSpriteData::Frame TextureSpriteData::LoadFrame(std::string_view entry) {
         frame.uv = {float(sides[0]) / width, float(sides[1]) / height, float(sides[2]) / width,
                     float(sides[3]) / height};
     }
-    TextureRequest request{.format = request_.format, .mipLevels = 1}; // smaller ones would mix the frames
+    TextureRequest request{.format = request_.format, .mipLevels = 1}; // smaller levels would mix the frames
     const float columns = frame.uv.right - frame.uv.left, rows = frame.uv.bottom - frame.uv.top;
     if (request_.width > 0 && request_.height > 0 && columns > 0 && rows > 0) {
         request.width = ToPixels(float(request_.width) / columns + 0.5f);
@@ -139,7 +139,7 @@ TextureSpriteData::Frame TextureSpriteData::LoadFrame(std::string_view entry) {
     return frame;
 }
 
-// As it is named, or beside the sprite file, with or without its folders.
+// Looks for the image at the path itself, then next to the sprite file, with and without the folders of the path.
 std::string TextureSpriteData::FindImage(std::string_view name) const {
     auto exists = [](const std::string &path) {
         return g_interfaces.resFileSystem->Exists(TextureMgr::Instance().ResolveTextureName(path));
@@ -151,7 +151,7 @@ std::string TextureSpriteData::FindImage(std::string_view name) const {
     return exists(path) ? path : folder + framework::FileNameOf(name);
 }
 
-// --- A playing texture
+// --- Playing texture
 
 TextureSprite *TextureSprite::Load(const std::string &path, const TextureRequest &request) {
     common::Held<TextureSpriteData> data = GetTable().FindOrAdd(path, [&] { return new TextureSpriteData(request); });
@@ -168,7 +168,7 @@ TextureSprite::~TextureSprite() {
 }
 
 void TextureSprite::Release() {
-    const bool isAbandoned = isAbandoned_; // the manager may destroy this as soon as nobody holds it
+    const bool isAbandoned = isAbandoned_; // read first: an unused sprite may be destroyed at any time
     if (DecRef() == 0 && isAbandoned) delete this;
 }
 

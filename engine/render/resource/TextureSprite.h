@@ -7,23 +7,23 @@
 
 namespace kivo::render {
 
-// A sprite file: the frames that all textures made from it share. Nothing changes once it is loaded.
+// A sprite file, with the frames that all its textures share. Does not change after loading.
 class TextureSpriteData final : public SharedObject {
 public:
     struct Frame {
-        TexturePtr texture; // null: the file has none for it
+        TexturePtr texture; // null: the file has no picture for it
         math3d::Rect uv = kWholeTexture;
     };
 
-    // Format and size are asked of the frames' pictures.
+    // The format and size of the request apply to the pictures of the frames.
     explicit TextureSpriteData(const TextureRequest &request) : SharedObject(ResType::Texture), request_(request) {}
 
     void Release() override;
-    // At shutdown: names the files that are still held.
+    // Call at shutdown. Logs the files that are still in use.
     static void ReportHeld();
 
     const std::vector<Frame> &GetFrames() const { return frames_; } // at least one
-    const utils::KeyTimeList &GetKeys() const { return keys_; }     // the frames' begins, and the end
+    const utils::KeyTimeList &GetKeys() const { return keys_; }     // start times of the frames, and the end
     bool IsSingleTexture() const { return isSingleTexture_; }
     TextureSize GetImageSize() const { return imageSize_; }
 
@@ -38,19 +38,19 @@ private:
     std::vector<Frame> frames_;
     utils::KeyTimeList keys_;
     bool isSingleTexture_ = true;
-    TextureSize imageSize_; // by which the rectangles are measured
+    TextureSize imageSize_; // the rectangles refer to this size
 };
 
-// Plays the frames of a sprite file by a clock of its own. The manager advances it each frame, and destroys it. The
-// pictures belong to the frames: it can neither be locked nor has it a mask for clicks.
+// Plays the frames of a sprite file with a clock of its own. The manager updates it in each frame, and destroys it. It
+// cannot be locked and has no mask for clicks, because the pictures belong to the frames.
 class TextureSprite final : public ITexture, public RefObject {
 public:
-    // Null when there is no such file or no frame in it, which is in the log.
+    // Logs an error and returns null if the file is missing or has no frames.
     static TextureSprite *Load(const std::string &path, const TextureRequest &request);
     ~TextureSprite() override;
 
     void UpdateFrame();
-    // The manager goes: the last holder destroys the sprite.
+    // Called when the manager ends. The last Release then destroys the sprite.
     void Abandon();
 
     void AddRef() override { RefObject::AddRef(); }

@@ -22,7 +22,7 @@ constexpr uint32_t kMostTypes = 16; // larger numbers are codes
 
 constexpr uint32_t kOperation = 0xF0, kBlend = 0xF00, kAlpha = 0xF000;
 
-// --- Numbers: bytes, and fixed point with 15 bits behind the point
+// --- Numbers: bytes, and fixed-point numbers with 15 fractional bits
 
 constexpr int64_t kOne = 1 << 15;
 
@@ -30,7 +30,7 @@ struct RGB {
     int32_t channels[3]; // red, green, blue from 0 to 255
 };
 
-// Written so that what is no number is 0.
+// Written so that NaN becomes 0.
 int32_t ToByte(float value) { return value >= 255 ? 255 : value > 0 ? int32_t(value) : 0; }
 int32_t GetAlpha(uint32_t pixel) { return int32_t(pixel >> 24); }
 RGB Unpack(uint32_t pixel) { return {int32_t(pixel >> 16 & 255), int32_t(pixel >> 8 & 255), int32_t(pixel & 255)}; }
@@ -40,7 +40,7 @@ uint32_t Pack(const RGB &colour, int32_t alpha) {
 }
 
 struct FixedHSL {
-    int64_t hue, saturation, lightness; // a turn is 1; red is 0
+    int64_t hue, saturation, lightness; // for the hue, 1 is a full turn and 0 is red
 };
 
 FixedHSL ToHSL(const RGB &colour) {
@@ -81,7 +81,7 @@ RGB ToRGB(const FixedHSL &hsl) {
     return colour;
 }
 
-// --- Colours
+// --- Colors
 
 RGB Multiply(const RGB &colour, const TextureStage::Color &factor) {
     RGB result;
@@ -104,7 +104,7 @@ RGB Change(const RGB &colour, const TextureStage::HSL &change) {
     return ToRGB({(hsl.hue + change[0]) % kOne, hsl.saturation * change[1] >> 15, hsl.lightness * change[2] >> 15});
 }
 
-// Parameters of the wrong kind never get here; one that was not set leaves the colour as it is.
+// Parameters never have the wrong type here. If a color or HSL parameter was not set, the result is black.
 RGB Compute(const TextureStage &stage, uint32_t source) {
     const RGB colour = Unpack(source);
     switch (stage.code & kOperation) {

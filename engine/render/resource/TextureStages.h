@@ -11,7 +11,7 @@ class SurfaceData;
 
 namespace kivo::render {
 
-// One step of a texture shader. Pixels are 0xAARRGGBB.
+// One stage of a texture shader. Pixels are 0xAARRGGBB.
 struct TextureStage {
     using Color = std::array<float, 4>;   // red, green, blue, alpha
     using Matrix = std::array<float, 16>; // row by row
@@ -23,15 +23,15 @@ struct TextureStage {
     Param params[2];        // of the kinds that the code takes, or not set
 };
 
-// What a parameter is, by its place in TextureStage::Param.
+// The type of a parameter. The values are indices in TextureStage::Param.
 enum class StageParamKind : size_t { None, Texture, Color, Matrix, HSL };
 
-// The sum that a type stands for; false when it is none.
+// Returns the code of a type; a code stays as it is. False if it is neither.
 bool FindStageCode(uint32_t typeOrCode, uint32_t &code);
 StageParamKind GetStageParamKind(uint32_t code, int32_t param);
 
-// Draws into a region that lies in the target. Both pictures are of PF_A8R8G8B8; the source is as large as the region,
-// and null for stages without a texture.
+// Draws into `region`, which must be inside the target. Both pictures are PF_A8R8G8B8. The source has the size of the
+// region, and is null for stages without a texture.
 void RunStage(const TextureStage &stage, const math3d::IntRect &region, const image::SurfaceData *source,
               image::SurfaceData &target);
 

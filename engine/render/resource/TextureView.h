@@ -4,7 +4,7 @@
 
 namespace kivo::render {
 
-// Another texture as somebody wants to see it. What a view does not say itself is the texture's.
+// Base class for other views of a texture. Functions that a view does not override forward to the texture.
 class TextureView : public ITexture {
 public:
     TextureSize GetSurfaceSize() const override { return texture_.GetSurfaceSize(); }

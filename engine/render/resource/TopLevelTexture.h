@@ -4,8 +4,8 @@
 
 namespace kivo::render {
 
-// A texture as those see it who have asked for one level: the smaller ones that were made for others neither show nor
-// can be locked. It is a part of its texture, which counts its holders.
+// The view of a texture for callers that requested a single mip level. It hides the levels that were generated for
+// others, and does not let them be locked. It is a member of its texture, and shares the texture's reference count.
 class TopLevelTexture final : public TextureView {
 public:
     explicit TopLevelTexture(TextureBase &texture);

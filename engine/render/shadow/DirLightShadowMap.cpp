@@ -35,7 +35,7 @@ bool DirLightShadowMap::CreateTargets(int32_t side) {
     return true;
 }
 
-// Without it the map is only less soft.
+// If this fails, the shadows only have harder edges.
 void DirLightShadowMap::CreateBlur(TextureSize size) {
     blurTarget_ = MakeTextureTarget("shadowmap_blur", size, image::PF_R32f);
     if (!blurTarget_) return;

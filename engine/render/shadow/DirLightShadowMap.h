@@ -6,8 +6,8 @@ namespace kivo::render {
 
 class PipelineStage;
 
-// A directional light's depths, in the manager's mode: packed into colours, as the depth buffer has them, or as floats
-// that are blurred.
+// Shadow map of a directional light. Depending on the manager's mode, depths are packed into colors, read from the
+// depth buffer, or stored as floats and blurred.
 class DirLightShadowMap final : public ShadowMap {
 public:
     explicit DirLightShadowMap(const ILightBase &light);

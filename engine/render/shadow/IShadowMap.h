@@ -7,23 +7,25 @@ class ISceneContext;
 class ITexture;
 struct TextureSize;
 
-// The depths that a light sees, from which shaders tell what lies in its shadow. Its light owns it. Main thread.
+// The depths seen from a light. Shaders compare with them to find out what is in shadow. Owned by the light. Main
+// thread only.
 class IShadowMap {
 public:
     virtual ~IShadowMap() = default;
 
-    // Of the texture; both are empty while it has none.
+    // Size and texture are empty while the map has no texture.
     virtual TextureSize GetSize() const = 0;
     virtual ITexture *GetShadowTexture() const = 0;
-    // Takes the casters anew in each frame. Its camera is to be given the light's view; for a point light only the
-    // view counts, from the light's place and with y pointing up.
+    // Add the shadow casters to this context in every frame, and set its camera to the light's view. For a point light
+    // only the view matrix matters: it looks from the light's position, with y up.
     virtual ISceneContext *GetSceneContext() = 0;
 
-    // --- For its light
+    // --- Called by the light
 
-    // Makes its textures anew, at the size that the light's quality asks for.
+    // Creates the textures again, in the size for the light's shadow quality.
     virtual void Init() = 0;
-    // If that is the light which it was made for, it draws nothing any more.
+    // Called when `light` gives up its map. If this map was created for it, it draws nothing from then on, even if a
+    // copy of the light keeps it.
     virtual void ForgetLight(const ILightBase &light) = 0;
 };
 

@@ -32,7 +32,7 @@ void PointLightShadowMap::DrawCasters(const SceneContext &casters) {
         step.Render(casters, effect.variants, *effect.values);
     };
     effect.values->SetFloat("FarPlane", GetLight()->GetRange());
-    // Both before any draw: on some devices a clear takes no notice of the viewport.
+    // Clear both halves before drawing, because on some devices a clear ignores the viewport.
     above.BeginTarget();
     below.BeginTarget();
     draw(below, -1);

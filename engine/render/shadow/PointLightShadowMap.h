@@ -4,8 +4,8 @@
 
 namespace kivo::render {
 
-// A point light's distances, as shares of its range, in one texture: on the right what lies below the light, and on the
-// left, if its shadow is duplex, what lies above.
+// Shadow map of a point light: distances as fractions of the light's range. The right half of the texture shows what is
+// below the light. The left half shows what is above, if the light's shadow is duplex.
 class PointLightShadowMap final : public ShadowMap {
 public:
     explicit PointLightShadowMap(const ILightBase &light) : ShadowMap(light) {}

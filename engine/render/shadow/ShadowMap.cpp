@@ -11,7 +11,7 @@
 
 namespace kivo::render {
 
-// A light that has never been given a quality has -1.
+// The quality of a light is -1 until it is set.
 static int32_t ShadowQualityToSize(int32_t quality) {
     return quality < -1 || quality > 3 ? 0 : quality < 2 ? 512 : 1024;
 }
@@ -54,7 +54,8 @@ void ShadowMap::ReleaseTargets() {
 void ShadowMap::Render() {
     const bool hasCasters = !casters_.IsEmpty();
     if (hasCasters && !tried_) Init();
-    // A frame's second view, or its second eye, finds the casters gone and must still see their shadows.
+    // The second view or second eye of a frame has no casters left, but still needs their shadows: leave the map as it
+    // is.
     const bool isDue = std::exchange(drawnFrame_, g_frameNumber) != g_frameNumber || hasCasters;
     if (depthTexture_ && isDue) DrawCasters(casters_);
     casters_.Reset();

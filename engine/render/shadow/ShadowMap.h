@@ -7,7 +7,7 @@
 
 namespace kivo::render {
 
-// What both kinds of shadow maps are: a frame's casters, a camera, and a depth buffer of the size that the light wants.
+// Base class of both kinds of shadow maps. Collects the casters of a frame, and owns the camera and the depth buffer.
 class ShadowMap : public IShadowMap {
 public:
     TextureSize GetSize() const final;
@@ -15,22 +15,23 @@ public:
     void Init() final;
     void ForgetLight(const ILightBase &light) final;
 
-    // Null when it is gone.
+    // Null after ForgetLight.
     const ILightBase *GetLight() const { return light_; }
-    // Draws the frame's casters and forgets them.
+    // Draws the frame's casters, then removes them.
     void Render();
-    // They are made again when there is something to draw.
+    // The next Render with casters creates them again.
     void ReleaseTargets();
 
 protected:
     explicit ShadowMap(const ILightBase &light);
 
-    // With a depth buffer, each `side` pixels high. False, with the reason in the log, when the device refuses.
+    // Creates the targets and their depth buffer, each `side` pixels high. Logs the reason and returns false if the
+    // device fails.
     virtual bool CreateTargets(int32_t side) = 0;
     virtual void DropTargets() = 0;
     virtual void DrawCasters(const SceneContext &casters) = 0;
 
-    // Into depthTexture_; the manager's spare one, if that fits.
+    // Creates depthTexture_, or takes the manager's spare texture if that has the right size.
     bool CreateDepthTexture(TextureSize size);
 
     TexturePtr depthTexture_;
@@ -39,7 +40,7 @@ private:
     const ILightBase *light_;
     CameraBase camera_;
     SceneContext casters_;
-    bool tried_ = false; // a failure is logged once for each quality
+    bool tried_ = false; // so that a failure is logged once per quality, not in every frame
     uint32_t drawnFrame_ = 0;
 };
 

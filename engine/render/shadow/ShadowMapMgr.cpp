@@ -16,7 +16,7 @@ namespace kivo::render {
 
 namespace {
 
-constexpr int32_t kDynamicShadow = 1, kDeferredShadow = 0x20; // of a light's flags
+constexpr int32_t kDynamicShadow = 1, kDeferredShadow = 0x20; // flags of a light
 constexpr int32_t kNoQualityYet = -1;
 
 bool IsLitBy(SceneContext &scene, const ILightBase *light) {
@@ -87,7 +87,7 @@ void ShadowMapMgr::Release() {
     point_ = {};
 }
 
-// --- What they share
+// --- Shared resources
 
 ShadowEffect &ShadowMapMgr::GetEffect(LightType type) {
     ShadowEffect &effect = type == LightType::Point ? point_ : directional_;

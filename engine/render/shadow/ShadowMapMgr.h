@@ -11,46 +11,47 @@ namespace kivo::render {
 class SceneContext;
 class ShadowMap;
 
-// shader/shadow.kfx for one kind of map, and the values that casters are drawn with.
+// The effect shader/shadow.kfx for one kind of shadow map, and its parameters for drawing casters.
 struct ShadowEffect {
     EffectVariants variants;
     ParamTablePtr values;
 };
 
-// Makes the lights' shadow maps and draws them before the views. Main thread, as lights and scene contexts are.
+// Creates the shadow maps of the lights, and draws them before the views. Main thread only, like lights and scene
+// contexts.
 class ShadowMapMgr {
 public:
     static ShadowMapMgr &Instance();
 
-    // Gives maps to the lights that want them, or takes them all.
+    // Creates maps for the lights that cast shadows, or removes all maps.
     void SetEnabled(bool on);
     bool IsEnabled() const { return enabled_; }
-    // Depth textures in place of depths packed into colours; and under that, exponential maps, whose edges are soft.
-    // For directional lights; both are set before the first map is made.
+    // For directional lights. Depth shadows use depth textures instead of depths packed into colors. Exponential shadow
+    // maps (ESM) have soft edges, and require depth shadows. Set both before the first map is created.
     void EnableDepthShadow(bool on) { depthShadow_ = on; }
     bool IsDepthShadowEnabled() const { return depthShadow_; }
     void EnableESM(bool on) { exponential_ = on; }
     bool IsESMEnabled() const { return exponential_; }
 
-    // For a point light or a directional one.
+    // `light` must be a point light or a directional light.
     std::shared_ptr<IShadowMap> CreateShadowMap(const ILightBase &light);
-    // Stands in for a missing map: nothing lies in its shadow.
+    // Used in place of a missing map. Nothing is in its shadow.
     ITexture *GetDefaultShadowMap();
 
-    // With a scene, only the maps of its lights and those that have casters.
+    // With a scene, draws only the maps of its lights and the maps that have casters.
     void RenderShadowMaps(SceneContext *only = nullptr);
-    // Forgets the casters that nobody has drawn.
+    // Removes the casters that have not been drawn.
     void EndViews();
-    // The device is lost: each map begins anew.
+    // Call when the device is lost. Releases the textures of all maps, which are created again when needed.
     void MarkAllDirty();
     void Release();
 
-    // --- For the maps
+    // --- Called by the maps
 
     ShadowEffect &GetEffect(LightType type);
-    // One is kept for the next map of its size, while maps are enabled.
+    // Keeps one texture for the next map of the same size, while shadow maps are enabled.
     void CacheDepthTexture(TexturePtr texture);
-    // Null unless it fits.
+    // Null if the spare texture has another size or there is none.
     TexturePtr TakeCachedDepthTexture(TextureSize size);
 
 private:
@@ -59,7 +60,7 @@ private:
     void LogCounts() const;
     void DropCachedDepthTexture();
 
-    std::vector<ShadowMap *> maps_; // that live, the oldest first
+    std::vector<ShadowMap *> maps_; // all existing maps, oldest first
     ShadowEffect directional_, point_;
     TexturePtr defaultMap_, cachedDepth_;
     bool enabled_ = false;

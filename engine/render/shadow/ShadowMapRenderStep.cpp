@@ -14,7 +14,7 @@ namespace kivo::render {
 namespace {
 
 constexpr uint32_t kFarthest = 0xffffffff;
-constexpr float kFaintestCaster = 0.1f; // of a material's alpha
+constexpr float kFaintestCaster = 0.1f; // lowest material alpha that casts a shadow
 
 bool CastsShadow(const RenderContext &caster) { return caster.GetGeometry().GetAlphaReference() > kFaintestCaster; }
 

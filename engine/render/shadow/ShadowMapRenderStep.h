@@ -7,15 +7,15 @@ class IParamTable;
 class RenderTarget;
 class SceneContext;
 
-// One run over one target of a shadow map: BeginTarget, then Render. Main thread.
+// Draws one target of a shadow map: call BeginTarget, then Render. Main thread only.
 class ShadowMapRenderStep {
 public:
-    // `needsClear` is the map's, and tells whether the target shows anything.
+    // `needsClear` belongs to the map, and is true while the target contains anything.
     ShadowMapRenderStep(RenderTarget &target, bool &needsClear) : target_(target), needsClear_(needsClear) {}
 
-    // Clears it to the farthest depth, unless it is clear: a map without casters costs nothing.
+    // Clears the target to the farthest depth, unless it is clear already. So a map without casters costs nothing.
     void BeginTarget();
-    // All layers, but for what is nearly invisible. False when there were no casters. Hot.
+    // Draws the casters of all layers, except nearly invisible ones. False if there are none. Hot path.
     bool Render(const SceneContext &casters, EffectVariants &effect, const IParamTable &values);
 
 private:

@@ -8,17 +8,17 @@ struct TargetReleaser {
     void operator()(RenderTarget *target) const;
 };
 
-// A target that some part of the render module has made for itself; its textures go with it, unless somebody else holds
-// them. The owner has to let go before the renderer ends.
+// A render target that belongs to a part of the render module. Its textures are released with it, unless something else
+// uses them. Release it before the renderer ends.
 using OwnedTarget = std::unique_ptr<RenderTarget, TargetReleaser>;
 
-// What the manager has just made; null stays null.
+// Takes ownership of a target that the manager has just created. Null if `target` is null.
 OwnedTarget Own(RenderTarget *target);
 
-// To be drawn into, with colours or depth: one level, and the name as its id. Null when the device refuses.
+// Creates a texture to draw colors or depth into, with one mip level and `name` as its id. Null if the device fails.
 TexturePtr MakeTargetTexture(const std::string &name, TextureSize size, image::PixelFormat format);
-// Over such a texture, which it holds and GetTexture gives. Formats of 0 are the device's own for colours, and none
-// for depth. Null when the device refuses.
+// Creates such a texture, and a target that draws into it and keeps it alive; see GetTexture. An empty `format` is the
+// device's default, an empty `depthFormat` means no depth buffer. Null if the device fails.
 OwnedTarget MakeTextureTarget(const std::string &name, TextureSize size, image::PixelFormat format = {},
                               image::PixelFormat depthFormat = {});
 

@@ -10,7 +10,7 @@ class XmlDoc;
 
 namespace kivo::render {
 
-// A command list as render steps run it. A plain value: a copy is a list of its own.
+// The command list that render steps run. A value type: copies are independent.
 class RenderCommand final : public IRenderCommand {
 public:
     void Release() override { delete this; }
@@ -25,19 +25,20 @@ public:
         covers_ = on && covers;
     }
 
-    // On the target that is bound.
+    // Runs the commands on the bound target.
     void Execute() const;
     bool HasClear() const { return (clear_ && clear_->flags) || background_; }
     bool ClearsDepth() const;
     bool HasOwnBackground() const { return hasOwnBackground_; }
     bool CoversOthers() const { return covers_ && HasClear(); }
-    // Behind the change of the viewport, which this clear keeps to.
+    // Adds a clear that comes after the change of the viewport, and so affects only the viewport.
     void FillViewport(math3d::Color32 color) { background_ = color; }
     bool FillsViewport() const { return background_.has_value(); }
     const std::optional<Viewport> &GetViewport() const { return viewport_; }
-    // The viewport, if the rest of the target is others'. A list that clears colours clears them everywhere.
+    // The viewport, if the list uses only that part of the target. Empty if it clears colors, because that clears the
+    // whole target.
     std::optional<Viewport> GetPart() const { return ownsTarget_ ? std::nullopt : viewport_; }
-    // The same list, but for these of device::ClearFlags.
+    // Returns a copy that does not clear the buffers in `flags` (device::ClearFlags).
     RenderCommand WithoutClear(uint32_t flags) const;
     void WriteReport(const utils::XmlDoc &parent) const;
 

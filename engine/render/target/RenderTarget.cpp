@@ -24,14 +24,15 @@ int32_t Stretch(int32_t edge, int32_t from, int32_t to) {
     return common::Truncate<int32_t>(std::round(float(edge) * float(to) / float(from)));
 }
 
-// By its edges, so that neighbours stay neighbours.
+// Scales edges, not sizes, so that adjacent viewports stay adjacent.
 device::Viewport Stretch(device::Viewport edges, TextureSize from, TextureSize to) {
     for (int32_t *x : {&edges.left, &edges.right}) *x = Stretch(*x, from.width, to.width);
     for (int32_t *y : {&edges.top, &edges.bottom}) *y = Stretch(*y, from.height, to.height);
     return edges;
 }
 
-// The device texture of any other kind shows more than this one, as that of all missing files does.
+// Other kinds of textures may share their device texture, as all missing files do. Copying to it would change all of
+// them.
 bool CanResolveTo(const ITexture &texture) {
     const TextureKind kind = texture.GetType();
     const image::PixelFormat format = texture.GetFormat();
@@ -51,7 +52,7 @@ RenderTarget::RenderTarget(std::string_view name, TargetId id, image::PixelForma
 
 RenderTarget::~RenderTarget() { DropDeviceTarget(); }
 
-// --- On the device
+// --- Device objects
 
 RenderTarget::Surface RenderTarget::MakeSurface(const ITexture &texture, uint32_t face) {
     const std::shared_ptr<rm::KVResource> resource = texture.GetDeviceTexture();
@@ -88,7 +89,7 @@ void RenderTarget::ReleaseDeviceObjects() {
     pastTexture_.reset();
 }
 
-// The device holds on to what is bound.
+// The device keeps a reference to the bound target, so unbind it first.
 void RenderTarget::DropDeviceTarget() {
     if (IsBound()) KivoDevice::Current()->SetRenderTarget(nullptr);
     if (deviceTarget_) deviceTarget_->SetPast(nullptr);
@@ -96,7 +97,7 @@ void RenderTarget::DropDeviceTarget() {
     dirty_ = true;
 }
 
-// A target that should have surfaces and has none must not fall back on the window's.
+// A target that should have color surfaces but has none must not draw to the window instead.
 bool RenderTarget::BuildDeviceTarget() {
     if (HasOwnColor() && colors_.empty()) return false;
     const bool hasSurfaces = !colors_.empty() || depth_;
@@ -117,7 +118,8 @@ bool RenderTarget::IsBound() const {
 bool RenderTarget::Apply() {
     KivoDevice *device = KivoDevice::Current();
     if (!device || !BuildDeviceTarget()) return false;
-    // Asked of the device, which forgets it with each frame: ids are used again, and surfaces change.
+    // Compare with the device's target, which is reset in every frame. An id would not do: ids are used again, and
+    // surfaces change.
     if (device->GetRenderTarget() != deviceTarget_) device->SetRenderTarget(deviceTarget_);
     RenderTargetMgr &manager = RenderTargetMgr::Instance();
     manager.current_ = this;
@@ -168,7 +170,7 @@ void RenderTarget::ForceClear() { ClearWith(clearColor_); }
 void RenderTarget::ClearWith(math3d::Color32 color) const {
     KivoDevice *device = KivoDevice::Current();
     if (!device || device->GetDeviceState() != device::DeviceState::Ok) return;
-    if (IsClipped()) device->SetViewport(ToOwnPixels(clip_)); // which is all that a clear keeps to
+    if (IsClipped()) device->SetViewport(ToOwnPixels(clip_)); // a clear is limited only by the viewport
     device->Clear(clearFlags_, color, 1, 0);
     if (IsClipped()) device->SetViewport(ToOwnPixels(GetArea()));
 }
@@ -179,7 +181,8 @@ void RenderTarget::Resolve() {
     if (const ITexture *texture = GetResolveTexture())
         device.CopyTargetToTexture({.generateMipmaps = texture->GetSurfaceMipLevels() > 1},
                                    texture->GetDeviceTexture());
-    // Its own has the largest level already, from which the device makes all others behind a copy to the smallest.
+    // Level 0 of the target's own texture is already up to date. A copy to the smallest level makes the device generate
+    // all others from level 0.
     if (const ITexture *own = GetTexture(); own && own->GetSurfaceMipLevels() > 1)
         device.CopyTargetToTexture({.level = uint32_t(own->GetSurfaceMipLevels()) - 1, .generateMipmaps = true},
                                    own->GetDeviceTexture());
@@ -193,7 +196,7 @@ ITexture *RenderTarget::GetCopyTexture() {
     return isCopied ? copyTexture_.get() : nullptr;
 }
 
-// Before the frame's clear, if the last frame has asked for it.
+// Copies the last frame's picture before it is cleared, if a draw has read it in the last frame.
 void RenderTarget::RememberPast() {
     const auto *own = dynamic_cast<const TextureBase *>(GetTexture());
     const bool isFlat = own && own->GetType() != TextureKind::Cube;
@@ -203,7 +206,7 @@ void RenderTarget::RememberPast() {
         KivoDevice::Current()->CopyTargetToTexture({}, pastTexture_->GetDeviceTexture());
 }
 
-// The first time, that is the picture so far.
+// The first call returns a copy of what has been drawn so far, because there is no older picture.
 std::shared_ptr<rm::KVResource> RenderTarget::FindPast(const rm::KVResource &texture) {
     if (&texture != ownTextures_[0] && &texture != ownTextures_[1]) return nullptr;
     showsItself_ = true;
@@ -264,10 +267,11 @@ bool RenderTarget::ClearDepthSurface() {
     return true;
 }
 
-// After a reset, when all targets have their own surfaces again. Whoever finds no lender has what he began with.
+// Call after a device reset, when all targets have their own surfaces again. If the lender is gone, the target goes
+// back to the kind of depth buffer that it was created with.
 bool RenderTarget::RestoreBorrowedDepth() {
     if (!depthBorrowed_ || depth_) return true;
-    const uint32_t clearFlags = clearFlags_; // may be its user's choice
+    const uint32_t clearFlags = clearFlags_; // may have been set by SetClearFlags
     if (SetDepthTexture(depthTexture_.get()) || ShareDepthSurface(depthLender_)) {
         clearFlags_ = clearFlags;
         return true;
@@ -276,7 +280,7 @@ bool RenderTarget::RestoreBorrowedDepth() {
     return CreateOwnDepth();
 }
 
-// --- Figures
+// --- Sizes and reports
 
 TextureSize RenderTarget::GetSize() const {
     const rm::KVResource *surface = colors_.empty() ? depth_.get() : colors_[0].get();

@@ -17,16 +17,16 @@ class XmlDoc;
 
 namespace kivo::render {
 
-// A side under dynamic resolution; one pixel at least.
+// Scales a width or height for dynamic resolution. At least one pixel, unless `length` is 0.
 int32_t ScaleLength(int32_t length, float scale);
 
-// What all kinds of targets do, as the render module sees them: bind, clear, lend and borrow depth. A kind only makes
-// its colour surfaces (TargetKinds.h).
+// Base class of all kinds of render targets: binds and clears them, and shares depth buffers. The kinds in
+// TargetKinds.h only create their color surfaces.
 class RenderTarget : public IRenderTarget, rm::ITargetPast {
 public:
     using Surface = std::shared_ptr<rm::KVResource>;
 
-    // One that can be drawn into, with one level.
+    // Creates a texture that can be drawn into, with one mip level.
     static TexturePtr MakeTexture(const char *name, TextureSize size, image::PixelFormat format);
 
     virtual ~RenderTarget();
@@ -38,7 +38,7 @@ public:
     void RequestClear() final { clearState_ = ClearState::Requested; }
     const Viewport &GetViewport() const final { return viewport_; }
     void SetViewport(const Viewport &viewport) final { viewport_ = viewport; }
-    // Until it is given an empty one, nothing is drawn or cleared beyond this area.
+    // Limits all drawing and clearing to this area, until an empty one is set.
     void SetClip(const Viewport &area) { clip_ = area; }
     std::optional<Viewport> GetClip() const { return IsClipped() ? std::optional(clip_) : std::nullopt; }
     Surface GetColorSurface() const final { return colors_.empty() ? nullptr : colors_[0]; }
@@ -46,79 +46,81 @@ public:
     bool SetDepthTexture(ITexture *texture) final;
     bool ShareDepthSurface(TargetId other) final;
 
-    // Draws go here from now on, into its viewport. False when the device refuses its surfaces.
+    // Binds the target, and sets its viewport. False if the device cannot create its surfaces.
     bool Apply();
-    // After Apply. The one place that decides whether a target is cleared: the first call of a frame does it, with
-    // `color` or the target's own, and the later ones do nothing. What is only for a part of it leaves the frame's
-    // clear to the first that is for all.
+    // Call after Apply. Clears the target on the first call of a frame, with `color` or else the target's own, and does
+    // nothing on later calls. A call for a part of the target clears it as well, but does not count: the first call for
+    // the whole target still clears. Nothing else decides whether a target is cleared.
     void ClearOnce(const math3d::Color32 *color = nullptr, bool isForPart = false);
-    // After Apply: with its own colour, whatever has been and without counting as the frame's clear.
+    // Call after Apply. Always clears, with the target's own color. Does not count as the frame's clear.
     void ForceClear();
-    // Somebody else sees to this frame's clear, such as a command list.
+    // Call if something else, such as a command list, clears the target in this frame.
     void MarkCleared() { clearState_ = ClearState::Cleared; }
-    // device::ClearFlags. They follow the depth buffer again when that changes.
+    // device::ClearFlags. A new depth buffer resets them.
     void SetClearFlags(uint32_t flags) { clearFlags_ = flags; }
     uint32_t GetClearFlags() const { return clearFlags_; }
-    // Its picture shrinks with the renderer's dynamic resolution.
+    // If on, the picture shrinks with the renderer's dynamic resolution.
     void SetDynamicResolution(bool on) { dynamicResolution_ = on; }
-    // What is drawn into it counts in the window's pixels, whatever its own size.
+    // From now on positions and sizes in the target are given in pixels of the window, whatever the target's own size.
     void StandForWindow() { standsForWindow_ = true; }
-    // Its viewport or, without one, all of it.
+    // The viewport, or the whole target if there is none.
     Viewport GetArea() const;
-    // Between the pixels that its users count and those that it has.
+    // Convert between the pixels that callers use and the ones that are drawn. They differ after StandForWindow and
+    // under dynamic resolution.
     device::Viewport ToOwnPixels(const Viewport &counted) const;
     Viewport ToCountedPixels(const device::Viewport &own) const;
     bool IsUsedThisFrame() const { return usedThisFrame_; }
-    // The window's surfaces, if only with a viewport of its own.
+    // True if the target draws to the window, also if only to a part of it.
     virtual bool IsBackBuffer() const { return false; }
-    // An OwnedTarget. Ids are used again: a script's stale one must neither release nor lend it.
+    // Marks an OwnedTarget. Scripts may still have an old id, and ids are used again: they must not be able to release
+    // this target or to borrow its depth buffer.
     void MarkEnginesOwn() { enginesOwn_ = true; }
     bool IsEnginesOwn() const { return enginesOwn_; }
 
-    // While it is bound: copies the picture to the texture that is to show it, if that is not where it was drawn, and
-    // into all smaller levels.
+    // Call while the target is bound. Copies the picture to GetResolveTexture, if there is one, and updates the smaller
+    // mip levels.
     void Resolve();
-    // While it is bound: a copy of the picture so far, which the target keeps. Else null.
+    // Returns a copy of what has been drawn so far. The target owns the copy. Null if the target is not bound.
     ITexture *GetCopyTexture();
-    // Behind a colour surface; null when there is none.
+    // The texture of a color surface, or null if it has none.
     virtual ITexture *GetTexture(uint32_t /*index*/ = 0) const { return nullptr; }
-    // Where Resolve puts the picture; null when it has nothing to do.
+    // The texture that Resolve copies the picture to. Null if that is not necessary.
     virtual ITexture *GetResolveTexture() const { return nullptr; }
 
     const Surface &GetDepthSurface() const { return depth_; }
-    // Borrows it until the device is lost. False for an empty one, and on the back buffer.
+    // Uses a depth surface of another owner, until the device is lost. False if it is null, and for the back buffer.
     bool SetDepthSurface(const Surface &surface);
-    // False when it has none.
+    // Removes the depth surface. False if there is none.
     bool ClearDepthSurface();
 
     const std::string &GetName() const { return name_; }
     TextureSize GetSize() const final;
     uint64_t GetColorMemorySize() const; // bytes
-    uint64_t GetMemorySize() const;      // with the depth surface
+    uint64_t GetMemorySize() const;      // including the depth surface
     virtual void WriteReport(const utils::XmlDoc &entry) const;
 
 protected:
     RenderTarget(std::string_view name, TargetId id, image::PixelFormat depthFormat);
 
     virtual bool HasOwnColor() const { return false; }
-    // By AddColorSurface. False when the device refuses.
+    // Calls AddColorSurface for each surface. False if the device fails.
     virtual bool CreateColorSurfaces() { return true; }
     virtual bool CreateDeviceObjects();
     virtual void ReleaseDeviceObjects();
     virtual const char *GetTypeName() const = 0;
-    // Of a cube, that colour surface 0 is.
+    // The cube face that color surface 0 belongs to.
     virtual uint32_t GetFace() const { return 0; }
 
-    // Level 0 of it; empty when it can't be drawn to.
+    // Returns level 0 of the texture as a surface. Null if it cannot be drawn to.
     static Surface MakeSurface(const ITexture &texture, uint32_t face = 0);
     static TextureSize GetWindowSize();
-    // False for an empty one, and for one of depths.
+    // False if the surface is null or has a depth format.
     bool AddColorSurface(Surface surface);
     void SetDepth(Surface surface, image::PixelFormat format, bool borrowed);
 
 private:
     friend class RenderTargetMgr;
-    enum class ClearState : uint32_t { NotYet, Requested, Cleared, ForParts }; // the report gives the numbers
+    enum class ClearState : uint32_t { NotYet, Requested, Cleared, ForParts }; // these values appear in the report
 
     bool CreateOwnDepth();
     bool RestoreBorrowedDepth();
@@ -149,18 +151,18 @@ private:
     std::vector<Surface> colors_;
     Surface depth_;
     image::PixelFormat depthFormat_;
-    image::PixelFormat ownDepthFormat_; // of the depth surface that it makes for itself; 0: none
+    image::PixelFormat ownDepthFormat_; // of the depth surface that the target creates; 0: none
     bool depthBorrowed_ = false;
-    TexturePtr depthTexture_;          // behind a borrowed depth surface
-    TargetId depthLender_ = kNoTarget; // while the device is lost: whose surface it had
+    TexturePtr depthTexture_;          // texture of the borrowed depth surface
+    TargetId depthLender_ = kNoTarget; // while the device is lost: owner of the borrowed surface
 
-    std::shared_ptr<rm::KVRenderTarget> deviceTarget_; // empty: the window's surfaces
-    bool dirty_ = true;                                // the surfaces have changed since it was built
+    std::shared_ptr<rm::KVRenderTarget> deviceTarget_; // null: the window's surfaces
+    bool dirty_ = true;                                // surfaces have changed since deviceTarget_ was created
     TexturePtr copyTexture_;
-    // The picture of the frame before, for whoever shows it in the next one.
+    // The previous frame's picture, for draws that read this target while drawing into it.
     TexturePtr pastTexture_;
     bool showsItself_ = false;
-    std::array<const rm::KVResource *, 2> ownTextures_ = {}; // that draws would read
+    std::array<const rm::KVResource *, 2> ownTextures_ = {}; // its own draws must not read these textures
 };
 
 } // namespace kivo::render

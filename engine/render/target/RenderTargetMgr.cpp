@@ -24,7 +24,7 @@ void RenderTargetMgr::Put(TargetId id, std::unique_ptr<RenderTarget> target) {
     if (targets_[id]) all_.insert(std::ranges::lower_bound(all_, id, {}, &RenderTarget::GetId), targets_[id].get());
 }
 
-// --- Making and destroying
+// --- Creation and release
 
 bool RenderTargetMgr::CreateBackBuffer() {
     if (!KivoDevice::Current()) return false;
@@ -101,7 +101,7 @@ RenderTarget::Surface RenderTargetMgr::CreateDepthStencilSurface(const rm::KVRes
     return depth;
 }
 
-// --- The device's loss
+// --- Loss of the device
 
 void RenderTargetMgr::ReleaseDeviceObjects() {
     for (RenderTarget *borrower : all_)
@@ -148,7 +148,7 @@ bool RenderTargetMgr::CopyTarget(RenderTarget &source, RenderTarget &destination
     KivoDevice *device = KivoDevice::Current();
     if (!device || destination.colors_.empty()) return false;
     if (&source == &destination) return true;
-    // Binding takes the viewport and the scissor rectangle with it.
+    // Binding a target changes the viewport and the scissor rectangle, so restore them afterwards.
     const std::shared_ptr<rm::KVRenderTarget> bound = device->GetRenderTarget();
     const device::Viewport viewport = device->GetViewport();
     const math3d::IntRect scissor = device->GetScissor();
@@ -169,9 +169,9 @@ bool RenderTargetMgr::CopyTarget(RenderTarget &source, RenderTarget &destination
     return isCopied;
 }
 
-// --- Figures
+// --- Statistics
 
-// Each once, however many targets share it.
+// Lists each surface once, even if several targets share it.
 std::vector<const rm::KVResource *> RenderTargetMgr::GetDepthSurfaces() const {
     std::vector<const rm::KVResource *> surfaces;
     for (RenderTarget *target : all_)

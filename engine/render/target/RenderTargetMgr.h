@@ -6,69 +6,73 @@
 
 namespace kivo::render {
 
-// A target with a colour surface that is no texture, which can therefore be multisampled.
+// Describes a target whose color surface is not a texture, and can therefore be multisampled.
 struct SurfaceTargetDesc {
     ITexture *resolveTexture = nullptr; // where Resolve puts the picture
     uint32_t width = 0;
     uint32_t height = 0;
-    image::PixelFormat colorFormat; // 0: the device's own with alpha
+    image::PixelFormat colorFormat; // 0: the device's default with alpha
     image::PixelFormat depthFormat; // 0: none
     uint32_t samples = 0;
 };
 
-// Owns all render targets and finds them by their ids. Main thread.
+// Owns all render targets, and finds them by id. Main thread only.
 class RenderTargetMgr {
 public:
     static RenderTargetMgr &Instance();
 
-    // The first of all: without it there are no ids.
+    // Call this first: without a back buffer no target gets an id.
     bool CreateBackBuffer();
-    // These give the lowest id that is free. Null when there is none, or the device refuses. They hold their textures.
+    // The functions below create a target with the lowest free id. It keeps references to its textures. Null if all ids
+    // are in use, or if the device fails.
     //
-    // Into `texture`, or into `renderTexture` with Resolve copying it over. Without a texture: the back buffer with a
-    // viewport of its own, which is not cleared by itself.
+    // Draws into `texture`, or into `renderTexture`, which Resolve then copies to `texture`. Without a texture, the
+    // target is the back buffer with a viewport of its own, and is not cleared automatically.
     RenderTarget *CreateTextureTarget(std::string_view name, ITexture *texture, ITexture *renderTexture = nullptr,
                                       image::PixelFormat depthFormat = {}, uint32_t cubeFace = 0);
     RenderTarget *CreateSurfaceTarget(std::string_view name, const SurfaceTargetDesc &desc);
-    // Four textures at once, without depth; of the window's size unless another is given.
+    // Draws into four textures at once, without a depth buffer. An empty size means the window's.
     RenderTarget *CreateMultipleTarget(std::string_view name, image::PixelFormat colorFormat, TextureSize size = {});
-    // No surfaces until it is given a depth buffer; a shadow map's has to be given again after a reset of the device.
+    // These have no surfaces until a depth buffer is set. For a shadow map it must be set again after a device reset.
     RenderTarget *CreateShadowMapTarget(std::string_view name, image::PixelFormat depthFormat = {});
     RenderTarget *CreateNullTarget(std::string_view name, image::PixelFormat depthFormat = {});
 
     RenderTarget *GetRenderTarget(TargetId id) const { return targets_[id].get(); }
     void ReleaseRenderTarget(TargetId id);
-    // The last that was applied in this frame, or null.
+    // The target that was applied last in this frame, or null.
     RenderTarget *GetCurrent() const { return current_; }
 
-    // Of the size and the samples of a colour surface. Empty, with an error in the log, when the device refuses.
+    // Creates a depth surface with the size and sample count of a color surface. Logs an error and returns null if the
+    // device fails.
     static RenderTarget::Surface CreateDepthStencilSurface(const rm::KVResource &color, image::PixelFormat format);
-    // Stretches the first colour surface of one over that of the other. What is bound stays. False when the destination
-    // has none. Its depth goes into `depth`, if that is given.
+    // Copies the first color surface of `source` to that of `destination`, stretched to its size, and the depth of
+    // `source` to `depth`, unless that is null. The bound target does not change. False if `destination` has no color
+    // surface.
     bool CopyTarget(RenderTarget &source, RenderTarget &destination, ITexture *depth = nullptr);
 
-    // Of dynamic resolution, for the targets that follow it while it is on.
+    // Scale of dynamic resolution, for the targets that use it (see RenderTarget::SetDynamicResolution).
     void SetResolutionScale(float scale) { resolutionScale_ = scale; }
     float GetResolutionScale() const { return resolutionScale_; }
 
-    // No target has been cleared yet.
+    // Marks all targets as not cleared.
     void BeginFrame();
-    // What has been cleared since the first is to be cleared again: the same steps are run once more.
+    // For running the same render steps several times in a frame. RepeatRun marks the targets that have been cleared
+    // since BeginRun as not cleared.
     void BeginRun();
     void RepeatRun();
-    // Binds the back buffer and clears it with its own colour, unless this frame has cleared it: before what draws
-    // there without a background of its own, and at the end of a frame in which nothing has.
+    // Binds the back buffer, and clears it with its own color unless it was cleared in this frame. Called before
+    // drawing there without a background, and at the end of a frame that has not drawn there at all.
     void ClearAllTargets();
-    // When the frame has been presented.
+    // Call after the frame has been shown.
     void Tick() { current_ = nullptr; }
     void UpdateMemoryCounters() const;
     void WriteReport(const utils::XmlDoc &parent) const;
 
-    // The device is lost.
+    // Call when the device is lost.
     void ReleaseDeviceObjects();
-    // It is back, and the textures have been restored. False when a target has not come back.
+    // Call when the device is back and the textures are restored. False if a target could not be created again.
     bool RecreateDeviceObjects();
-    // Before the textures and the device go.
+    // Call before the textures and the device are released.
     void DestroyAll();
 
 private:
@@ -80,12 +84,12 @@ private:
     TargetId AllocateId() const;
     template <class Kind, class... Arguments>
     RenderTarget *Create(std::string_view name, const Arguments &...arguments);
-    // In place of what has that id; null for nothing.
+    // Replaces the target with this id. Null removes it.
     void Put(TargetId id, std::unique_ptr<RenderTarget> target);
     std::vector<const rm::KVResource *> GetDepthSurfaces() const;
 
     std::array<std::unique_ptr<RenderTarget>, 256> targets_; // by id
-    std::vector<RenderTarget *> all_;                        // those that are there, in the order of their ids
+    std::vector<RenderTarget *> all_;                        // the existing ones, ordered by id
     RenderTarget *current_ = nullptr;
     float resolutionScale_ = 1;
 };

@@ -2,7 +2,7 @@
 
 #include "engine/render/target/RenderTargetMgr.h"
 
-// The kinds of render targets, for their manager alone. RenderTargetMgr.h tells what each is for.
+// The kinds of render targets. Only for RenderTargetMgr; see its functions for what each kind is for.
 
 namespace kivo::render {
 
@@ -30,7 +30,7 @@ private:
     uint32_t GetFace() const override { return face_; }
     void WriteReport(const utils::XmlDoc &entry) const override;
 
-    const TexturePtr texture_; // that is drawn into
+    const TexturePtr texture_; // the one that is drawn into
     const TexturePtr destination_;
     const uint32_t face_;
 };

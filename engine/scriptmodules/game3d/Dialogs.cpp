@@ -16,7 +16,7 @@ using toolkit::KivoWindow;
 
 KivoWindow &Window() { return Service<KivoWindow>::Get(); }
 
-// A script's function in the hands of the toolkit, which may call it between two frames.
+// A script's function for the toolkit, which may call it between two frames.
 class Callback {
 public:
     Callback() = default;
@@ -35,7 +35,7 @@ private:
     common::Held<script::ICallableScriptObject> callable_;
 };
 
-// None, 0 and empty objects stand for no function.
+// None, 0 and empty objects mean that there is no function.
 Callback MakeOptional(PyObject *callable) {
     const int isThere = callable ? PyObject_IsTrue(callable) : 0;
     Checked(isThere);
@@ -67,7 +67,7 @@ void ShowMessageBox(const char *text, OptText<"错误"> title, Handler ok, Handl
                                            .cancelText = cancelText.value};
     KivoWindow &window = Window();
     int result;
-    Py_BEGIN_ALLOW_THREADS; // scripts' other threads go on while the player reads
+    Py_BEGIN_ALLOW_THREADS; // the scripts' other threads continue while the player reads
     result = window.ShowMessageBox(box);
     Py_END_ALLOW_THREADS;
     MyMessageBoxCallback(std::move(onOk), std::move(onCancel)).OnResult(result);
@@ -98,7 +98,7 @@ bool ShowInputView(const char *text, int type, PyObject *onFinish, Opt<bool, tru
                                    .fontColor = fontColor});
 }
 
-// --- pictures and films
+// --- images and videos
 
 class MyPickImageCallback final : public toolkit::PickImageCallback {
 public:
@@ -133,7 +133,7 @@ bool PickImageEx(PyObject *options, PyObject *callable) {
     return Window().PickImageEx(wanted, std::make_shared<MyPickImageCallback>(callable));
 }
 
-// Films over the whole window are for hand-held devices; nobody would call the callback.
+// Full-screen videos are only for hand-held devices, so the callback of play_video is never called.
 void StopSceneSounds() {
     const world::IWorld *world = common::g_interfaces.world;
     if (world::IScene *scene = world ? world->GetActiveScene() : nullptr) scene->StopSounds();
@@ -176,7 +176,7 @@ struct PyBroadcastLiveListener final : toolkit::IBroadcastLiveListener {
 
 template <Callback PyBroadcastLiveListener::*callback>
 void SetBroadcastCallback(PyObject *callable) {
-    // For good: the window may tell it until the process ends.
+    // Never freed, because the window may call it until the process ends.
     static auto &listener = *new std::shared_ptr<PyBroadcastLiveListener>;
     Callback wanted = MakeOptional(callable);
     if (!listener) listener = std::make_shared<PyBroadcastLiveListener>();

@@ -19,7 +19,7 @@ FunctionTable GestureFunctions();
 FunctionTable DialogFunctions();
 FunctionTable PlatformFunctions();
 
-// What get_doc_dir puts behind the root folder, as kivo.xml has it. Read while the module is made.
+// Reads from kivo.xml what get_doc_dir appends to the root folder. Called while the module is created.
 void ReadDocumentSuffix();
 
 } // namespace kivo::python::game3d

@@ -9,7 +9,7 @@ namespace {
 using client::IClient;
 using toolkit::KivoWindow;
 
-// The desktop's game keeps no table of all keys.
+// Always empty: on the desktop, the game has no table of all keys.
 Ref GetAllKeyState() { return Checked(PyList_New(0)); }
 
 void ActivateIme() { Service<IClient>::Get().GetIme().Activate(); }

@@ -56,10 +56,10 @@ Ref GetWindowPos() {
 }
 
 Long GetWindowHandle() { return {Service<KivoWindow>::Get().GetNativeHandle()}; }
-// It flashes until the player comes, however often that is.
+// Ignores the number of times: the window flashes until the player activates it.
 void FlashWindow(Opt<int, 3>) { platform::FlashWindow(Service<KivoWindow>::Get().GetNativeHandle()); }
 
-// The pointer is the player's.
+// Scripts have no access to the player's mouse pointer.
 void SetCursorPos(int, int) {}
 Ref GetCursorPos() { return MakeTuple(0, 0); }
 

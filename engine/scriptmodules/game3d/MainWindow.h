@@ -6,7 +6,7 @@
 
 namespace kivo::python {
 
-// The client's main window, so that tables can name its operations.
+// Lets tables contain member functions of the client's main window.
 template <>
 struct Service<toolkit::KivoWindow> {
     static toolkit::KivoWindow &Get() { return Require(Service<client::IClient>::Get().GetMainWindow()); }

@@ -19,7 +19,7 @@ Ref GetIpInfos() {
     return infos.size() < 2 ? MakeTuple("", "") : MakeTuple(infos[0], infos[1]);
 }
 
-// Those that this user runs are none of the game's business; see also profiling.get_all_process_info.
+// Always empty, because the player's other programs do not concern the game. See also profiling.get_all_process_info.
 const char *GetRunningProcesses() { return ""; }
 
 const std::string &GetUniversalLogInfo() {

@@ -13,7 +13,7 @@ namespace {
 
 using game::IGame;
 
-// Both volatile, so that the compiler has to believe it.
+// Crashes on purpose. Both are volatile, so that the compiler cannot remove the write.
 void Crash() {
     volatile int *volatile nowhere = nullptr;
     *nowhere = 0;
@@ -34,7 +34,7 @@ Ref GetLatestLogs(Opt<int, -1> count) {
     return lines;
 }
 
-// Games know this client under the name of the system that it was first made for.
+// Games expect the number of the system for which this client was first made.
 Long GetPlatform() { return {1}; }
 Long GetRenderDevice() { return {int(Service<render::IRenderer>::Get().GetDeviceType())}; }
 

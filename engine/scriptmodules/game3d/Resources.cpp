@@ -51,7 +51,7 @@ void LoadPlugin(const char *name) {
     if (!ScriptFactory->LoadPlugin(name)) RaisePending();
 }
 
-// The flag has no meaning.
+// The parameter is ignored.
 const char *GetScriptPath(Opt<bool>) { return Service<IGame>::Get().GetScriptRoot(); }
 
 std::string documentSuffix;

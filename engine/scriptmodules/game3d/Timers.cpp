@@ -13,9 +13,9 @@ namespace {
 
 game::IGame &Game() { return Service<game::IGame>::Get(); }
 
-// The event of each timer, by the timer's id. The game may have dropped an event without us: it is asked every time.
+// The event of each timer, by the timer's id. The game may have removed an event itself, so FindTimer always asks it.
 std::map<int, uint32_t> timers;
-constexpr int kLastChosenId = 63; // ids above it are given, never chosen
+constexpr int kLastChosenId = 63; // scripts choose ids up to this one; higher ids are assigned
 int nextGivenId = kLastChosenId + 1;
 
 common::IEvent *FindTimer(int id) {
@@ -23,7 +23,7 @@ common::IEvent *FindTimer(int id) {
     return found == timers.end() ? nullptr : Game().GetEvent(found->second);
 }
 
-// When its time comes, nothing tells where it was given.
+// Warns now, because the script's position is no longer known when the timer fires.
 void CheckCallback(PyObject *callback) {
     if (!PyCallable_Check(callback))
         WarnAuthor("a %s cannot be called later: give the function itself, without ()", Py_TYPE(callback)->tp_name);
@@ -57,7 +57,7 @@ Ref RegisterTimer(Arguments arguments) {
 
 void UnregisterTimer(int id) {
     common::IEvent *event = FindTimer(id);
-    timers.erase(id); // first: the end of the callback may run scripts
+    timers.erase(id); // first, because releasing the callback may run scripts
     if (event) Game().RemoveEvent(event);
 }
 

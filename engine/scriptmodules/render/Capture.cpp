@@ -1,4 +1,4 @@
-// Pictures of the window. Each is of the next frame that is shown.
+// Screenshots of the window. Each contains the next frame that is shown.
 #include "engine/framework/Text.h"
 #include "engine/render/capture/ScreenPixels.h"
 #include "engine/scriptmodules/render/PixelArray.h"
@@ -30,7 +30,8 @@ bool SaveToFile(const char *file, OptFormat format, Opt<uint8_t> threading, Opt<
     return SaveToFileEx(file, 0, 0, 0, 0, 0, 0, format, threading, callback);
 }
 
-// The loader's thread fills pixels of the engine's; they go into the script's array just before it hears of them.
+// The loader's thread fills a buffer of the engine. Its pixels are copied to the script's array right before the
+// callback.
 class ArrayCallback {
 public:
     ArrayCallback(PyObject *callable, PyObject *array, std::shared_ptr<const ScreenPixels> pixels)

@@ -4,7 +4,7 @@
 
 #include <span>
 
-// What the module render is made of: a table of functions, or a type with its constants, for each file of this folder.
+// The parts of the module render. Each file of this folder has a table of functions, or a type with its constants.
 namespace kivo::python::render_module {
 
 using FunctionTable = std::span<const PyMethodDef>;

@@ -19,7 +19,7 @@ using GroupData = Counted<IMaterialGroupData>;
 constexpr char kNeedsInt[] = "a int is required!";
 constexpr char kNeedsColor[] = "a long or int is required!";
 
-// What a texture is set to.
+// The value of a texture parameter.
 using Picture = Arg<OneOf<const char *, ITexture>, "a string or render.texture is required!">;
 
 // --- What materials and groups have in common
@@ -59,7 +59,7 @@ void CreateMaterial(Material &self, PyObject *source) {
     Adopt(self, CreateMaterialFrom(source), "Material create error!");
 }
 
-// Scripts compare these with what a 32-bit int makes of a colour.
+// Returns a color as a signed number, because scripts compare it with colors in 32-bit ints.
 template <uint32_t (IMaterial::*get)() const>
 int32_t GetSigned(const IMaterial &self) {
     return int32_t((self.*get)());
@@ -75,7 +75,7 @@ std::optional<double> GetAlpha(const IMaterial &self) {
     return self.GetAlpha(alpha) ? std::optional(alpha / 255.0) : std::nullopt;
 }
 
-// Both after a texture was set: `isTaken` tells whether there is a place for it.
+// Logs a warning if setting a texture has failed. `isTaken` is false if the material has no such texture parameter.
 void CheckTexture(bool isTaken, const char *name, const char *path, const ITexture *texture) {
     if (!isTaken)
         WarnAuthor("there is no texture %s to be set", name);
@@ -159,7 +159,7 @@ constexpr Attributes<Material> kMaterialAttributes = {
     ReadOnly<GetAlpha>("alpha"),
 };
 
-// --- Groups. What scripts change goes through a controller of their own
+// --- Groups. Scripts change them through their own controller
 
 IMaterialController &GetController(IMaterialGroup &self) {
     return *self.GetController(IMaterialGroup::kScriptController);
@@ -170,7 +170,7 @@ bool SetGroupTechnique(IMaterialGroup &self, int kind, const char *name) {
     return GetController(self).LoadTechnique(kind, name);
 }
 
-// A group keeps any name, for techniques to come.
+// Whether a material has this variable. A group stores values for any name, because a later technique may need them.
 bool HasVar(const IMaterialGroup &group, const char *name) {
     for (int32_t i = 0; i < group.GetMaterialCount(); ++i) {
         const IParamTable *table = group.GetMaterial(i)->GetParamTable();
@@ -179,7 +179,7 @@ bool HasVar(const IMaterialGroup &group, const char *name) {
     return group.GetMaterialCount() == 0;
 }
 
-// As the first material has it that does.
+// Returns the parameter of the first material that has it.
 const ParamItem *FindItem(const IMaterialGroup &group, const char *name) {
     const ParamItem *item = nullptr;
     for (int32_t i = 0; !item && i < group.GetMaterialCount(); ++i)
@@ -215,7 +215,7 @@ void SetGroupVar(IMaterialGroup &self, const char *name, PyObject *value) {
         WarnAuthor("there is no variable %s for such a value", name);
 }
 
-// A number is whole if the materials' parameter is, whichever was given.
+// Converts a number to the type of the materials' parameter, whichever type was set.
 Ref GetGroupVar(IMaterialGroup &self, const char *name) {
     const ParamValue *value = GetController(self).FindParam(name);
     const ParamItem *item = FindItem(self, name);
@@ -251,7 +251,7 @@ void SetGroupMode(IMaterialGroup &self, TransparentMode mode) {
 }
 
 int GetGroupAlpha(IMaterialGroup &self) {
-    constexpr float most = 2e9f; // that an int holds
+    constexpr float most = 2e9f; // still fits an int
     return int(std::fmax(std::fmin(GetController(self).GetAlpha() * 255, most), -most));
 }
 void SetGroupAlpha(IMaterialGroup &self, int alpha) { GetController(self).SetAlpha(float(alpha) / 255); }

@@ -8,7 +8,7 @@ namespace kivo::python::render_module {
 
 namespace {
 
-// The type is static, and the interpreter has no other way to it.
+// Gets the type from its module, because the interpreter does not export it.
 PyTypeObject *GetArrayType() {
     static PyTypeObject *type = nullptr;
     if (type) return type;
@@ -19,7 +19,7 @@ PyTypeObject *GetArrayType() {
     return type = reinterpret_cast<PyTypeObject *>(found.Release());
 }
 
-// These two ask the type itself: a class that a script derives from it may say anything.
+// These two call the functions of the type itself, because a class that a script derives from it may override them.
 size_t CountItems(PyObject *array) { return size_t(GetArrayType()->tp_as_sequence->sq_length(array)); }
 
 size_t GetBytesPerPixel(PyObject *array) {

@@ -5,19 +5,20 @@
 #include <cstdint>
 #include <span>
 
-// Pixels of 32 bits in the interpreter's type array.array.
+// Functions for 32-bit pixels in the interpreter's type array.array.
 namespace kivo::python::render_module {
 
 bool IsArray(PyObject *object);
-// A new one of the type code "I", all 0.
+// Creates an array with the type code "I" that contains `count` zeros.
 Ref MakePixelArray(size_t count);
-// Its items, until script code runs next.
+// Returns the memory of the items. Valid until script code runs.
 std::span<std::byte> GetArrayBytes(PyObject *array);
 void EmptyArray(PyObject *array);
 
-// Items of 8 bytes, as those of the type code "L" are here, take a pixel each; any others are just room.
+// An item of 8 bytes, which the type code "L" has on this system, holds one pixel. Otherwise the pixels are stored
+// without gaps, whatever the size of the items.
 bool HasRoomForPixels(PyObject *array, size_t count);
-// False when they do not fit.
+// False if the pixels do not fit.
 bool CopyPixelsTo(PyObject *array, std::span<const uint32_t> pixels);
 
 } // namespace kivo::python::render_module

@@ -8,13 +8,13 @@ namespace kivo::python::render_module {
 
 namespace {
 
-// The reason is in the log alone.
+// Fails without setting an exception. The reason is only in the log.
 [[noreturn]] void Refuse(const char *reason) {
     common::LogError("%s", reason);
     RaisePending();
 }
 
-// Of a list or a tuple.
+// Reads the strings in a list or a tuple.
 std::vector<std::string> ReadStrings(PyObject *items, const char *refusal) {
     std::vector<std::string> strings;
     for (PyObject *item : std::span(PySequence_Fast_ITEMS(items), size_t(PySequence_Fast_GET_SIZE(items)))) {

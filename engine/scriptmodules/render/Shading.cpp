@@ -15,15 +15,16 @@ void WarnUnsupported(Ignored...) {
     common::LogWarning("render.%s is not supported by this client!", name.text);
 }
 
-// Some lights cast a shadow only with it.
+// Updates the lights, because some only cast a shadow with deferred lighting.
 void EnableDeferredLighting(bool enable) {
     Renderer().EnableDeferredLighting(enable);
     const world::IWorld *world = common::g_interfaces.world;
     if (world::IScene *scene = world ? world->GetActiveScene() : nullptr) scene->RefreshLights();
 }
 
-// The window first, so that the UI and the scripts find the new size when they hear of the device's reset. The picture
-// has the size that the window has got: a full screen keeps the desktop's.
+// Changes the window first, so that the UI and the scripts already find the new size when they are notified of the
+// device's reset. The picture gets the actual size of the window, because a full-screen window keeps that of the
+// desktop.
 int SetRenderMode(int width, int height, int depth, bool isWindowed, std::optional<int> samples) {
     game::IGame &game = Service<game::IGame>::Get();
     game::RenderSettings window = game.GetRenderSettings();
@@ -31,7 +32,7 @@ int SetRenderMode(int width, int height, int depth, bool isWindowed, std::option
     window.clientHeight = height;
     window.windowed = isWindowed;
     window.multiSample = samples.value_or(window.multiSample);
-    // With all that the window has, so that the device is not reset once more.
+    // Use all settings of the window, so that the device is not reset again.
     render::DeviceMode mode{width, height, depth, isWindowed, window.multiSample, window.verticalSync};
     ID3DDevice &service = Service<ID3DDevice>::Get();
     service.CheckDevice();

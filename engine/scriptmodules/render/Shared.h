@@ -10,28 +10,28 @@
 #include "engine/scriptmodules/RenderValues.h"
 #include "engine/scriptmodules/render/Contents.h"
 
-// What several files of this folder use.
+// Helpers for several files of this folder.
 namespace kivo::python::render_module {
 
 using namespace render;
 
 inline IRenderer &Renderer() { return Service<IRenderer>::Get(); }
 
-// What a script object holds; null for one of another type, and for one that holds nothing.
+// Returns what a script object holds. Null if the object is of another type, or holds nothing.
 template <class T>
 T *Find(PyObject *object) {
     return Instance<Counted<T>>::Check(object) ? Instance<Counted<T>>::Of(object).Get() : nullptr;
 }
 
-// Gives a script object what the renderer has made, in place of what it had.
+// Stores an object from the renderer in a script object, in place of the old one. Raises if `made` is null.
 template <class T>
 void Adopt(Counted<T> &self, common::Held<T> made, const char *failure) {
     if (!made) Raise(PyExc_ValueError, "%s", failure);
     self = Counted<T>::Take(made.release());
 }
 
-// Starts the task and lets go of it when it is done, which the callable, unless it is null or None, hears on the main
-// thread.
+// Starts the task, which is released when it is done. Then calls `callable` on the main thread, unless it is null or
+// None.
 inline void StartTask(common::AsyncData &task, PyObject *callable, PyObject *arguments = nullptr) {
     game::IGame *game = common::g_interfaces.game;
     if (game && callable && callable != Py_None)

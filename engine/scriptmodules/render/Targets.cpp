@@ -10,7 +10,7 @@ namespace {
 using TextureArg = Arg<ITexture, "a texture is required!", &PyExc_ValueError>;
 using TextureOrNone = Arg<ITexture *, "a texture is required!", &PyExc_ValueError>;
 
-constexpr uint32_t kD24S8 = 21; // as a script's format
+constexpr uint32_t kD24S8 = 21; // the number of the format in scripts
 
 IRenderTarget &RequireTarget(TargetId made, const char *failure) {
     if (made == kNoTarget) Raise(PyExc_ValueError, "%s", failure);

@@ -23,14 +23,14 @@ void SetTarget(ITextureShader &self, PyObject *texture) {
 
 bool IsTupleOf(PyObject *value, Py_ssize_t size) { return PyTuple_Check(value) && PyTuple_GET_SIZE(value) == size; }
 
-// A source is always taken whole: its rectangle is only checked.
+// Always uses the whole source. Its rectangle is only checked.
 void SetParam(ITextureShader &self, uint32_t stageIndex, uint32_t paramIndex, PyObject *value, Opt<Ref> rect) {
     const auto stage = int32_t(stageIndex), param = int32_t(paramIndex);
     if (Instance<Texture>::Check(value)) {
         if (rect.value) ReadValue<Edges>(rect.value.Get());
         self.SetTextureParam(stage, param, &ReadValue<ITexture>(value));
     } else if (PyLong_Check(value) || (PyInt_Check(value) && PyInt_AS_LONG(value) > INT32_MAX)) {
-        // Scripts count on a colour with the highest bit set being a long, as it is where an int has 32 bits.
+        // Scripts expect that a color with the highest bit set is a long, as it is on systems where an int has 32 bits.
         self.SetColorParamU32(stage, param, ReadValue<uint32_t>(value));
     } else if (IsTupleOf(value, 4)) {
         const auto [red, green, blue, alpha] = ReadValue<std::array<float, 4>>(value);

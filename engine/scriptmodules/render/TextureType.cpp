@@ -23,7 +23,7 @@ TexturePtr CreateFed(PyObject *object) {
     return Renderer().CreateDynamicTexture(provider);
 }
 
-// The levels that a file has are always loaded, and no filter changes them.
+// Always loads all mipmap levels of a file, and does not filter them.
 void Create(Texture &self, const char *file, Opt<bool> /*renderTarget*/, Opt<bool> useMipmap, Opt<TextureKind> kind,
             Opt<uint8_t> asyncPriority, Opt<Ref> callback, Opt<Ref> data, Opt<int> /*filter*/, Opt<int> format,
             Opt<bool> /*loadAllLevels*/, Opt<Ref> provider) {
@@ -51,7 +51,7 @@ void Create(Texture &self, const char *file, Opt<bool> /*renderTarget*/, Opt<boo
 Ref CreateEmpty(int width, int height, int format, Opt<bool> isTarget, Opt<int, 1> mipLevels) {
     utils::ScopedMemMonitor monitor("Create empty texture");
     const TextureUsage usage = isTarget ? TextureUsage::RenderTarget : TextureUsage::Plain;
-    // What a script reads and writes has the bytes of the format that it names, on every device.
+    // A texture that a script reads and writes has exactly the format that the script names, on every device.
     const image::PixelFormat pixels = isTarget ? ToColorFormat(format) : image::PixelFormatFromId(format);
     return MakeValue(Renderer().CreateEmptyTexture("py", {pixels, width, height, usage, mipLevels}).get());
 }
@@ -77,13 +77,13 @@ public:
     ~ScopedPixels() { texture_.Unlock(); }
     size_t GetRowSize() const { return size_t(width) * sizeof(uint32_t); }
     size_t GetByteCount() const { return GetRowSize() * size_t(height); }
-    uint8_t *GetRow(int32_t y) const { return data + ptrdiff_t(y) * pitch; } // a clip's lie apart
+    uint8_t *GetRow(int32_t y) const { return data + ptrdiff_t(y) * pitch; } // the rows of a clip are not contiguous
 
 private:
     ITexture &texture_;
 };
 
-// The array has memory of its own, for a script can do anything to it.
+// Copies the pixels, because a script can do anything with the array.
 Ref GetData(Self<Texture> self, Opt<bool> isReadOnly) {
     const TexturePtr texture = Hold(&*self);
     const ScopedPixels pixels(*texture, true);
@@ -112,7 +112,7 @@ void FlushData(Self<Texture> self, PyObject *array) {
     self.Held().pixels = {};
 }
 
-// The texture shader knows the texture's format and its smaller levels.
+// Uses a texture shader, because that supports the texture's format and its smaller levels.
 void FillColor(ITexture &self, uint32_t color) {
     const std::unique_ptr<ITextureShader> shader = Renderer().CreateTextureShader();
     shader->SetTarget(&self);

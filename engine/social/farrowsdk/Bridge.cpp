@@ -38,7 +38,8 @@ class NoSdk final : public IQzFarrowSdk {
     void exitApp() override {}
 };
 
-// All that the library's threads reach. It is never destroyed, for they may outlast the program's static objects.
+// Everything that the library's threads can access. Never destroyed, because they may run longer than static objects
+// exist.
 struct QzFarrowSdkDelgate final : IQzFarrowSdkDelgate {
     void onInitFinished(int32_t code) override {
         if (code == 0) isInitialised = true;
@@ -56,7 +57,7 @@ struct QzFarrowSdkDelgate final : IQzFarrowSdkDelgate {
     std::vector<SdkEvent> events;
     bool isConnected = true;
 
-    std::mutex logLock; // held while a line is written, so that none is on its way after Disconnect
+    std::mutex logLock; // held while a line is written, so that Disconnect waits for it
     LogInterface log = nullptr;
 };
 
@@ -99,7 +100,7 @@ IQzFarrowSdk &GetSdk() {
 
 bool IsSdkInited() { return GetDelegate().isInitialised; }
 
-// The object of a call is evaluated before its arguments: the library is there when their texts are made.
+// GetSdk() is evaluated before the arguments, so the library is loaded before their strings are created.
 int32_t GetPropInt(std::string_view key, int32_t otherwise) { return GetSdk().getPropInt(MakeText(key), otherwise); }
 void SetPropInt(std::string_view key, int32_t value) { GetSdk().setPropInt(MakeText(key), value); }
 void SetPropStr(std::string_view key, std::string_view value) { GetSdk().setPropStr(MakeText(key), MakeText(value)); }
@@ -139,7 +140,7 @@ void SetLogInterface(LogInterface sink) {
 
 void Disconnect() {
     SetLogInterface(nullptr);
-    std::vector<SdkEvent> unheard; // they go outside the lock, for that calls the library
+    std::vector<SdkEvent> unheard; // destroyed after unlocking, because that calls the library
     const std::lock_guard lock(GetDelegate().eventLock);
     GetDelegate().isConnected = false;
     unheard.swap(GetDelegate().events);

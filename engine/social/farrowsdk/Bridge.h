@@ -5,24 +5,25 @@
 #include <variant>
 #include <vector>
 
-// The one place where the client touches the account and payment library. Main thread, unless it says otherwise.
+// All access of the client to the account and payment library. Main thread only, unless noted otherwise.
 namespace kivo::farrowsdk {
 
-// The first call loads the library. Without one this is an object that does nothing and answers false, 0 and "".
+// The first call loads the library. If there is none, returns an object whose functions do nothing, and return false, 0
+// and "".
 QzFarrowSDK::IQzFarrowSdk &GetSdk();
-// For good, once the library has said so.
+// Whether the library has reported that it is initialized. Never changes back to false.
 bool IsSdkInited();
 
-// What wants counted texts.
+// The library's functions that use reference-counted strings.
 int32_t GetPropInt(std::string_view key, int32_t otherwise); // 0 without a library
 void SetPropInt(std::string_view key, int32_t value);
 std::string GetPropStr(std::string_view key);
 void SetPropStr(std::string_view key, std::string_view value);
-// With its own texts.
+// Create records with their own strings.
 std::unique_ptr<OrderInfo> CreateOrderInfo(std::string_view productId);
 std::unique_ptr<ShareInfo> CreateShareInfo();
 
-// An answer of the library. The desktop's gives only the first four kinds.
+// A result from the library. The desktop's library only sends the first four kinds.
 struct SdkEvent {
     enum Kind : uint32_t { Init, Login, Logout, Order, WebView = 8, CodeScanner, TovelUpdated = 13, Share = 18 };
     struct ShareResult {
@@ -37,14 +38,14 @@ struct SdkEvent {
     Payload payload;
 };
 
-void PushEvent(SdkEvent event); // any thread
-// Lets the library work, then takes all that waits, in its order.
+void PushEvent(SdkEvent event); // thread-safe
+// Updates the library, and then returns all waiting events in their order.
 std::vector<SdkEvent> TakeEvents();
 
-// Gets every line of the library, on any thread.
+// Gets every log line of the library, on any thread.
 using LogInterface = void (*)(const char *line);
 void SetLogInterface(LogInterface sink);
-// The client ends, though the library may go on talking: its answers and lines are dropped from now on.
+// Call when the client ends. The library may continue to send results and log lines, which are then dropped.
 void Disconnect();
 
 } // namespace kivo::farrowsdk

@@ -2,7 +2,8 @@
 
 #include <string_view>
 
-// The texts that scripts and the library agree on, spelling mistakes included. The client passes them on as they are.
+// Strings that scripts and the library have agreed on, including their spelling mistakes. The client passes them on
+// unchanged.
 namespace kivo::farrowsdk::names {
 
 using Name = std::string_view;

@@ -3,25 +3,25 @@
 #include <cstddef>
 #include <cstdint>
 
-// All that the author of an account and payment library needs. The client loads libQzFarrowSdkFacebookGameroom.so from
-// beside the program, or from the loader's search path. The order of the virtual operations is the interface, so
-// nothing here has a virtual destructor.
+// Everything that you need to write an account and payment library. The client loads libQzFarrowSdkFacebookGameroom.so
+// from its own folder, or from the search path of the loader. The order of the virtual functions is part of the
+// interface, so nothing here has a virtual destructor.
 namespace QzFarrowSDK {
 
-// From FarrowSDKMalloc, with room for the whole text and its zero. Whoever brings the count to 0 hands it to
-// FarrowSDKFree. The count is not atomic: a block is used by one thread at a time.
+// Allocated with FarrowSDKMalloc, with room for the whole text and its zero. The code that reduces the count to 0 has
+// to call FarrowSDKFree. The count is not atomic, so only one thread at a time may use a block.
 struct QzStringBlock {
     int32_t count;
     char text[1];
 };
-// Null reads as the empty text. As an argument or a result it carries one reference for the receiver.
+// Null means an empty text. An argument or a result passes one reference to the receiver.
 using QzString = QzStringBlock *;
 
 struct QzOrderData {
     QzString orderId, productId;
     uint32_t productCount;
     double productCurrentPrice;
-    const char *orderErrReason; // not counted; null when there is none
+    const char *orderErrReason; // not reference-counted; null if there is none
     QzString productName, channelProductId;
     int32_t orderStatus;
     QzString sdkOrderId, orderDesc, orderEtc, signature, orderChannel, orderCurrency, userData;
@@ -34,13 +34,13 @@ struct QzShareData {
 };
 static_assert(sizeof(QzShareData) == 64);
 
-// The client's side. Any thread may call, at any time. A code of 0 is success.
+// Implemented by the client. Any thread may call these functions, at any time. Code 0 means success.
 class IQzFarrowSdkDelgate {
 public:
     virtual void onInitFinished(int32_t code) = 0;
     virtual void onLoginFinished(int32_t code) = 0;
     virtual void onLogoutFinished(int32_t code) = 0;
-    virtual void onOrderCheckDone(const QzOrderData *order) = 0; // the client keeps a copy
+    virtual void onOrderCheckDone(const QzOrderData *order) = 0; // the client makes a copy
     virtual void unused4(int32_t, int32_t) {}
     virtual void unused5(int32_t, int32_t) {}
     virtual void unused6(int32_t, int32_t, int32_t, int32_t, int32_t, int32_t) {}
@@ -49,8 +49,8 @@ protected:
     ~IQzFarrowSdkDelgate() = default;
 };
 
-// The library's side, called on the client's main thread. A plain text stays the library's, and records are valid
-// during the call.
+// Implemented by the library, and called on the client's main thread. The library owns the C strings that it returns.
+// Records are only valid during the call.
 class IQzFarrowSdk {
 public:
     virtual void setDelegate(IQzFarrowSdkDelgate *delegate) = 0;

@@ -8,14 +8,14 @@ namespace kivo::image {
 class Surface;
 }
 
-// Orders and shares, as owners of the data that the library gets. What the desktop's library has no field for is
-// dropped.
+// Orders and shares. They own the data that the library gets. Values for which the desktop's library has no field are
+// ignored.
 namespace kivo::farrowsdk {
 
 class OrderInfo {
 public:
     explicit OrderInfo(std::string_view productId);
-    // Of what the library reports, on any thread: it shares nothing with that.
+    // Copies an order that the library reports. Works on any thread, because nothing is shared with the original.
     explicit OrderInfo(const QzFarrowSDK::QzOrderData &reported);
     OrderInfo(const OrderInfo &) = delete;
     ~OrderInfo();
@@ -25,7 +25,7 @@ public:
     void setOrderDesc(std::string_view text) { AssignText(data_.orderDesc, text); }
     void setOrderEtc(std::string_view) {}
     void setProductCount(uint32_t count) { data_.productCount = count; }
-    // As scripts get it. False, with `out` as it was, when there is no memory.
+    // Converts the order for scripts. If there is not enough memory, returns false and leaves `out` unchanged.
     bool toJson(std::string &out) const;
 
 private:

@@ -6,7 +6,7 @@
 
 namespace kivo::toolkit {
 
-// The process's Dialogs, for as long as this lives. What is open at its end closes without an answer.
+// Provides the process's Dialogs while it exists. At the end, open dialogs close without a result.
 class DesktopDialogs {
 public:
     DesktopDialogs() { Dialogs::Instance() = {&input_, &pickImage_, &webBrowser_}; }

@@ -33,7 +33,7 @@ Format FindFormat(int number) {
     }
 }
 
-// length * numerator / denominator, for results that are no longer than a side that exists.
+// Returns length * numerator / denominator. The result must fit an int, as the side of an image does.
 int Scale(int length, int numerator, int denominator) { return int(int64_t(length) * numerator / denominator); }
 
 Size FitInto(Size picture, int longestSide) {
@@ -51,7 +51,7 @@ std::optional<CopyPlan> PlanCopy(Size picture, Size size) {
     return CopyPlan{crop, size};
 }
 
-// After the picture, with a _ for each sign that the game would not find it by.
+// Names the copies after the image, with a _ for each character with which the game would not find them.
 std::string NameCopies(const std::string &picture) {
     std::string name = std::filesystem::path(picture).stem().string();
     std::ranges::replace_if(

@@ -6,7 +6,7 @@
 #include <optional>
 #include <stop_token>
 
-// The two copies that are made of a picture which the user has picked. Any thread.
+// Creates two copies of an image that the user has chosen. Thread-safe.
 
 namespace kivo::toolkit {
 
@@ -14,7 +14,7 @@ enum class PickStatus { Done, LoadFailed, Cancelled, ScalingFailed, SavingFailed
 
 struct PickRequest {
     platform::Size small, big;
-    std::optional<PickImageOptions> options; // in place of the sizes; without them the copies are PNG files
+    std::optional<PickImageOptions> options; // used instead of the sizes; without options, the copies are PNG files
 };
 
 struct PickResult {
@@ -22,7 +22,8 @@ struct PickResult {
     std::string smallPath, bigPath;
 };
 
-// So much of the picture's middle, which has the copy's proportions, is scaled to the copy's size.
+// How to make a copy: the middle of the image, with the size `crop` and the proportions of the copy, is scaled to
+// `size`.
 struct CopyPlan {
     platform::Size crop, size;
     bool operator==(const CopyPlan &) const = default;
@@ -30,11 +31,11 @@ struct CopyPlan {
 struct CopyPlans {
     CopyPlan small, big;
 };
-// Nothing when a side of a copy or of its crop would be below one pixel, or a side of a copy above 16384.
+// Empty if a side of a copy or of its crop would be below one pixel, or if a side of a copy would be above 16384.
 std::optional<CopyPlans> PlanCopies(platform::Size picture, const PickRequest &request);
 
-// Into the folder, named after the picture as far as a resource may be. The result's paths stay as they are when the
-// picture cannot be loaded.
+// Writes the copies to the folder. They are named after the image, as far as the names of resources allow. If the image
+// cannot be loaded, the paths in `result` do not change.
 void WriteCopies(const std::string &picture, const PickRequest &request, const std::string &folder, PickResult &result,
                  std::stop_token stop = {});
 

@@ -62,7 +62,7 @@ void Win32InputDlg::SetButtonsHidden(bool hidden) {
 }
 
 void Win32InputDlg::SetRect(int x, int y, int width, int height) {
-    // Far beyond any screen, and safe to add up.
+    // These limits are far beyond any screen, and their sums still fit an int.
     const auto bounded = [](int pixels) { return std::clamp(pixels, -1'000'000, 1'000'000); };
     const Rect place{bounded(x), bounded(y), bounded(x) + bounded(width), bounded(y) + bounded(height)};
     if (std::exchange(place_, place) != place) Refresh();
@@ -84,7 +84,7 @@ void Win32InputDlg::SetText(const std::string &text) {
 
 void Win32InputDlg::SetFontSize(float pixels) {
     constexpr float kLargest = 512;
-    constexpr int kLettersInSeven = 6; // of a line's height
+    constexpr int kLettersInSeven = 6; // sevenths of a line's height that the letters take up
     field_.look.font.size =
         pixels >= 1 ? std::max(int(std::min(pixels, kLargest)) * kLettersInSeven / 7, 1) : kTextSize;
     Refresh();
@@ -93,7 +93,7 @@ void Win32InputDlg::SetFontSize(float pixels) {
 void Win32InputDlg::Refresh() {
     if (!dialog_.IsOpen()) return;
     TextLook &look = field_.look;
-    // Where the game has chosen no ground, one on which its text can be read.
+    // If the game has not set a background color, choose one on which the text is readable.
     look.background = backgroundColor_ != kNoColor ? backgroundColor_ & 0xFFFFFF
                       : IsLight(look.text)         ? theme::kText
                                                    : theme::kField;

@@ -6,15 +6,15 @@
 
 namespace kivo::toolkit {
 
-// In the parent's client area. Buttons that are hidden are empty.
+// Rectangles in the parent's client area. Hidden buttons have empty ones.
 struct InputLayout {
     platform::Rect whole, field, ok, cancel;
 };
-// An empty place stands for a strip along the upper edge.
+// If `place` is empty, uses a strip along the upper edge.
 InputLayout LayOutInput(platform::Rect place, bool areButtonsHidden, int clientWidth);
 
-// A line that the player types, over the game. While it is open the game hears neither keys nor mouse. However it ends,
-// the parent gets WindowMessage::InputFinished once. Main thread only.
+// A text field over the game, in which the player types a line. While it is open, the game gets no input from keys or
+// mouse. However it closes, the parent gets WindowMessage::InputFinished once. Main thread only.
 class Win32InputDlg final : public IInputDlg {
 public:
     Win32InputDlg();
@@ -26,8 +26,8 @@ public:
     void SetRect(int x, int y, int width, int height) override;
     void SetTextColor(uint32_t color) override;
     void SetBackgroundColor(uint32_t color) override;
-    void SetText(const std::string &text) override; // without what is no UTF-8
-    void SetFontSize(float pixels) override;        // of a whole line; 0 keeps the dialogs' own
+    void SetText(const std::string &text) override; // removes invalid UTF-8
+    void SetFontSize(float pixels) override;        // height of a whole line; 0: the default of the dialogs
     void Show(bool show) override;
 
 private:
@@ -40,7 +40,7 @@ private:
     platform::dialog::EditField &field_;
     platform::dialog::Button &ok_, &cancel_;
     platform::WindowHandle parent_ = 0;
-    platform::WindowHandle mailbox_; // any message cancels a dialog that nobody can see
+    platform::WindowHandle mailbox_; // any message cancels a dialog that cannot be seen
     platform::Rect place_;
     uint32_t backgroundColor_ = kNoColor;
     bool areButtonsHidden_ = false, isShown_ = false;

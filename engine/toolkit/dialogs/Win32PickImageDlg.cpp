@@ -16,7 +16,7 @@ void Win32PickImageDlg::SetSizes(int smallWidth, int smallHeight, int bigWidth, 
 
 void Win32PickImageDlg::Start() {
     worker_.Join();
-    std::error_code ignored; // the saving will tell
+    std::error_code ignored; // saving the copies will report the error
     const std::filesystem::path folder = std::filesystem::current_path(ignored) / "res/picked_image";
     std::filesystem::create_directories(folder, ignored);
     const auto answer = [this, folder](std::optional<std::string> picture) {

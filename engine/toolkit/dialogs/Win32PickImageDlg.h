@@ -7,9 +7,9 @@
 
 namespace kivo::toolkit {
 
-// Lets the user choose a picture, of which a worker writes two copies into res/picked_image of the current folder.
-// Then the parent gets WindowMessage::ImagePicked; between Start and that message nobody may ask for the result. A pick
-// that loads no picture leaves the paths of the one before. Main thread only.
+// Lets the user choose an image. A worker thread writes two copies of it to res/picked_image in the current folder, and
+// then the parent gets WindowMessage::ImagePicked. Do not read the result between Start and that message. If no image
+// could be loaded, the paths are those of the previous choice. Main thread only.
 class Win32PickImageDlg final : public IPickImageDlg {
 public:
     bool HasParent() const override { return parent_; }
@@ -26,7 +26,7 @@ private:
     platform::dialog::FileDialog dialog_;
     PickRequest request_;
     PickResult result_;
-    platform::Worker worker_; // last: it ends first
+    platform::Worker worker_; // last member, so that it ends first
 };
 
 } // namespace kivo::toolkit

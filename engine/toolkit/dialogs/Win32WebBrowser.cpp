@@ -21,7 +21,7 @@ Win32WebBrowser::Win32WebBrowser()
 
 void Win32WebBrowser::Open(const std::string &url) {
     if (!parent_ || IsOpen() || !platform::dialog::Dialog::CanShow()) return;
-    // Its frame will be as thick as the game's.
+    // The frame of the new window will be as thick as that of the game.
     const platform::Rect area = platform::GetClientRect(parent_), frame = platform::GetFrameExtents(parent_);
     std::vector<std::string> arguments{program_, url};
     for (const int number : {area.left, area.top, area.right - area.left - frame.left - frame.right,

@@ -26,13 +26,14 @@ std::shared_ptr<Font> As(const std::shared_ptr<KivoFont> &font) {
     return {font, static_cast<Font *>(found)};
 }
 
-// The character itself, or what stands for one that the face lacks. 0 when even that is missing.
+// Returns the index of the character's glyph, or of a replacement if the face lacks the character. 0 if even that is
+// missing.
 uint32_t FindGlyph(FT_Face face, uint32_t codePoint) {
     auto complain = [&] { DebugPrintf("[FontManager::GetGlyph]FT_Get_Char_Index failed, code point 0x%x", codePoint); };
     if (uint32_t index = FT_Get_Char_Index(face, codePoint)) return index;
     complain();
     if (codePoint < 0x7F) {
-        codePoint = codePoint == ' ' ? 0x3000 : codePoint + 0xFEE0; // its full width
+        codePoint = codePoint == ' ' ? 0x3000 : codePoint + 0xFEE0; // its full-width form
         if (uint32_t index = FT_Get_Char_Index(face, codePoint)) return index;
     }
     const uint32_t star = FT_Get_Char_Index(face, '*');

@@ -12,32 +12,33 @@
 
 namespace kivo::toolkit {
 
-// Fonts from files that a game brings along, and behind them those of the system. A family's styles are faces of their
-// own; none is imitated. Main thread only.
+// Fonts from files of the game. For families that these do not have, uses fonts of the system. Each style of a family
+// from files needs its own face: styles are not imitated. Main thread only.
 class FontManager {
 public:
     static FontManager &Instance();
 
-    // Off at the start; files can be added while it is on. Off again, it forgets them, and only the system's fonts are
-    // left.
+    // Off by default. Files can only be added while it is on. Turning it off removes them, so that only the fonts of
+    // the system are left.
     void Enable(bool on);
 
-    // Registers every face of a file of the machine or of the game's resources. The first face of a family's style
-    // stays. Returns how many came.
+    // Registers all faces of a font file, which is on disk or in the game's resources. If a family already has a style,
+    // the old face is kept. Returns the number of new faces.
     int AddFontFile(const char *path);
     // The system's families, then those from files.
     std::vector<std::string> GetFontNames() const;
 
-    // Where the nearest style of a family from files lies; nothing for any other family.
+    // Returns where the closest style of a family from files is stored. Empty for other families.
     std::optional<FreeTypeStub> FindFile(const FontParam &param) const;
-    // The nearest style of a family from files, else a font of the system. Null when there is none.
+    // Creates a font in the closest style of a family from files. If there is no such family, creates a font of the
+    // system. Null if there is none.
     std::shared_ptr<KivoFont> CreateFont(const FontParam &param);
     std::shared_ptr<KivoFont> CreateFontLike(const std::shared_ptr<KivoFont> &font, float size);
 
-    // The font of GetGlyph; null for none. False for a font from a file while those are off.
+    // Sets the font for GetGlyph, or none if `font` is null. False for a font from a file while those are off.
     bool SetCurrentFont(const std::shared_ptr<KivoFont> &font);
-    // A character that the font lacks comes in its full width, or as '*'. The levels are for fonts of the system. Null
-    // when there is nothing to draw.
+    // If the font lacks a character, returns its full-width form or '*'. `levels` only applies to fonts of the system.
+    // Null if there is nothing to draw.
     std::shared_ptr<FontGlyph> GetGlyph(uint32_t codePoint, int levels);
 
 private:
@@ -51,7 +52,7 @@ private:
 
     std::shared_ptr<FreeTypeFaces> faces_; // null while it is off
     std::map<std::string, Family> families_;
-    int nextFaceId_ = 1; // never given twice
+    int nextFaceId_ = 1; // never used twice
     std::shared_ptr<KivoFont> current_;
 };
 

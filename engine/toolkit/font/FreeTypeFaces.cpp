@@ -22,7 +22,7 @@ using platform::GetFreeType;
 
 namespace {
 
-// A file of the game's resources, for as long as a face reads it.
+// A resource file of the game, which exists as long as a face reads it.
 struct MemoryFile {
     FT_StreamRec stream{};
     std::shared_ptr<const char> bytes;
@@ -46,7 +46,7 @@ FT_Face OpenResource(const FreeTypeStub &stub) {
     memory->stream.base = reinterpret_cast<unsigned char *>(const_cast<char *>(memory->bytes.get()));
     memory->stream.size = file->size;
     memory->stream.descriptor.pointer = memory;
-    memory->stream.close = MemoryFile::Close; // FreeType calls it also when it refuses the file
+    memory->stream.close = MemoryFile::Close; // FreeType also calls this if it refuses the file
     FT_Open_Args source{};
     source.flags = FT_OPEN_STREAM;
     source.stream = &memory->stream;
@@ -69,7 +69,7 @@ std::shared_ptr<FreeTypeFaces> FreeTypeFaces::Create() {
         return *face ? 0 : FT_Err_Cannot_Open_Resource;
     };
     constexpr FT_UInt openFaces = 16,
-                      openSizes = 64; // left to itself it keeps two faces, and games take turns with more
+                      openSizes = 64; // by default the cache keeps two faces, but games alternate between more
     if (FTC_Manager_New(GetFreeType(), openFaces, openSizes, 0, open, faces.get(), &faces->cache_) != 0) return nullptr;
     return faces;
 }
@@ -96,14 +96,14 @@ FT_SizeRec_ *FreeTypeFaces::FindSize(int id, int height) {
 }
 
 std::shared_ptr<FontGlyph> FreeTypeFaces::Render(FT_FaceRec_ *face, uint32_t glyphIndex, ImitatedStyle style) {
-    // Only outlines can be slanted. A font's own hints would make it half bold in some sizes.
+    // Only outlines can be slanted. With the font's own hints, it would look half bold in some sizes.
     const int32_t flags = FT_LOAD_TARGET_LIGHT | (style.italic ? FT_LOAD_NO_BITMAP : 0);
     if (FT_Load_Glyph(face, glyphIndex, flags) != 0) return nullptr;
     FT_GlyphSlot slot = face->glyph;
     if (style.bold) FT_GlyphSlot_Embolden(slot);
     if (style.italic) FT_GlyphSlot_Oblique(slot);
     if (FT_Render_Glyph(slot, FT_RENDER_MODE_NORMAL) != 0) return nullptr;
-    // Small sizes may come as ready bitmaps with several pixels a byte.
+    // Small sizes may be stored as bitmaps with several pixels in a byte.
     const bool isPlain = slot->bitmap.pixel_mode == FT_PIXEL_MODE_GRAY && slot->bitmap.pitch == int(slot->bitmap.width);
     FT_Bitmap converted;
     FT_Bitmap_Init(&converted);

@@ -14,13 +14,13 @@ namespace kivo::toolkit {
 
 struct FontGlyph;
 
-// Where a registered face lies.
+// Where a registered face is stored.
 struct FreeTypeStub {
-    std::string path; // of the machine, or of the game's resources
+    std::string path; // on disk, or in the game's resources
     int index = 0;    // in the file
 };
 
-// A style that a face is drawn in although it was not made for it.
+// Styles that a face does not have and that are imitated when it is drawn.
 struct ImitatedStyle {
     bool bold = false;
     bool italic = false;
@@ -40,11 +40,11 @@ public:
     FreeTypeFaces(const FreeTypeFaces &) = delete;
     FreeTypeFaces &operator=(const FreeTypeFaces &) = delete;
 
-    FacePtr Open(const FreeTypeStub &stub); // null for what is no font
-    // Under an id other than 0. The cache opens the face when it is needed.
+    FacePtr Open(const FreeTypeStub &stub); // null if it is not a font
+    // Registers a face under an id other than 0. The cache opens the face when it is needed.
     void Add(int id, FreeTypeStub stub) { stubs_[id] = std::move(stub); }
     const FreeTypeStub &GetStub(int id) const { return stubs_.at(id); }
-    // The face at a height in pixels, until the next call. Null when it cannot be had.
+    // Returns the face at a height in pixels. Valid until the next call. Null if that fails.
     FT_SizeRec_ *FindSize(int id, int height);
 
     // Draws a character of the face; null when that fails.
@@ -57,7 +57,7 @@ private:
     std::map<int, FreeTypeStub> stubs_;
 };
 
-// Whole pixels, within what a screen can show.
+// Converts a size to whole pixels, limited to what a screen can show.
 int ToPixels(float size);
 
 } // namespace kivo::toolkit

@@ -20,7 +20,7 @@ public:
 
     int GetFaceId() const { return faceId_; }
     FreeTypeFaces &GetFaces() const { return *faces_; }
-    // Until the next font is asked; null when the file is gone.
+    // Returns the face in the size of this font. Valid until the next call for any font. Null if the file is gone.
     FT_SizeRec_ *FindSize() const;
 
 protected:

@@ -8,12 +8,12 @@
 
 namespace kivo::toolkit {
 
-// What font somebody wants.
+// Describes the font that a caller wants.
 struct FontParam {
     std::string family;
-    std::string secondName; // carried along; no font reads it
+    std::string secondName; // stored, but not used by any font
     float size = 12;        // points for fonts of the system, pixels for those of files
-    int kind = 2;           // 5 once a font has been set up with it
+    int kind = 2;           // 5 after a font has been set up with it
     bool italic = false;
     bool bold = false;
 
@@ -28,18 +28,18 @@ struct FontGlyph {
     int top = 0;  // from the baseline up to its top edge
     int pitch = 0;
     int levels = 0;   // a pixel's byte is its coverage, 0 to levels - 1
-    int advanceX = 0; // of the pen, pixels
+    int advanceX = 0; // movement of the pen, pixels
     int advanceY = 0;
     std::vector<uint8_t> pixels; // rows * pitch bytes, from the top down
 };
 
-// A family in one style and size. Fonts are made by FontManager and Win32FontContext. One thread at a time.
+// A font family in one style and size. FontManager and Win32FontContext create fonts. Use on one thread at a time.
 class KivoFont : public foundation::Implements<KivoFont> {
 public:
     static constexpr uint32_t kTypeId = 6012;
     static constexpr const char *kTypeName = "KivoFont";
 
-    // Its answer stays readable as IsValid.
+    // IsValid returns the same result later.
     bool Init(const FontParam &param);
 
     const FontParam &GetParam() const { return param_; }
@@ -58,7 +58,7 @@ protected:
         float lineSpacing = 0;
     };
 
-    // Fills the metrics, and in `param` what the font really is.
+    // Sets the metrics, and changes `param` to the properties that the font really has.
     virtual bool Setup(FontParam &param) = 0;
 
     static constexpr int kReadyKind = 5;

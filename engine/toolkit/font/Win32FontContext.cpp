@@ -107,10 +107,10 @@ std::shared_ptr<FontGlyph> Win32FontContext::GetGlyph(char16_t character, int le
     if (!glyph) return nullptr;
     const int had = std::max(glyph->levels - 1, 1);
     glyph->levels = levels < 6 ? 5 : levels < 18 ? 17 : 65;
-    // Rows begin at whole words.
+    // Each row is padded to 4 bytes.
     const int pitch = (glyph->width + 3) & ~3;
     std::vector<uint8_t> pixels(size_t(pitch) * size_t(glyph->rows));
-    // Dividing by a number that the compiler knows takes no division.
+    // If the compiler knows the divisor, it can avoid a slow division.
     const auto rescale = [&, most = uint32_t(glyph->levels - 1)](auto full) {
         for (int y = 0; y < glyph->rows; ++y) {
             const uint8_t *row = glyph->pixels.data() + y * glyph->pitch;

@@ -18,7 +18,7 @@ public:
     static constexpr uint32_t kTypeId = 6027;
     static constexpr const char *kTypeName = "Win32SystemFont";
 
-    // 0: the face that the system has for the family.
+    // If `faceId` is 0, uses the face that the system has for the family.
     explicit Win32SystemFont(int faceId = 0) : faceId_(faceId) {}
 
     FT_SizeRec_ *FindSize() const;
@@ -34,25 +34,25 @@ private:
     ImitatedStyle imitated_;
 };
 
-// The fonts that are installed on the system, and the one of them whose characters are drawn now. Main thread only.
+// The fonts that are installed on the system. One of them is selected for drawing characters. Main thread only.
 class Win32FontContext {
 public:
     static Win32FontContext &Instance();
 
-    // Null when the system has no font at all; another family comes when it lacks the one that is asked for.
-    // With a file, that is drawn as if it were installed.
+    // If the system does not have the family, creates a font of another one. Null if there are no fonts at all. With
+    // `file`, draws that font as if it were installed.
     std::shared_ptr<Win32SystemFont> CreateFont(const FontParam &param, const std::optional<FreeTypeStub> &file = {});
     std::shared_ptr<Win32SystemFont> CreateFontLike(const SystemFont &font, float size);
 
     bool SelectFont(std::shared_ptr<Win32SystemFont> font); // null for none; always true
     std::shared_ptr<Win32SystemFont> GetSelectedFont() const { return selected_; }
-    // Of the selected font, or of the most usual one that has the character; null without a font. Coverage comes in the
-    // next of 5, 17 and 65 levels.
+    // Returns a glyph of the selected font, or, if that lacks the character, of the most common font that has it. Null
+    // if there is no font. `levels` is rounded up to 5, 17 or 65 levels of coverage.
     std::shared_ptr<FontGlyph> GetGlyph(char16_t character, int levels);
 
     std::vector<std::string> EnumFontFamilies() const;
-    // The first face of that family in a file of the machine or of the game's resources, else its first face of all.
-    // Nothing for what is no font.
+    // Finds the first face of the family in a font file, which is on disk or in the game's resources. If the file does
+    // not contain the family, returns its first face. Empty if the file is not a font.
     std::optional<FreeTypeStub> FindInFile(std::string path, const std::string &family);
 
 private:
@@ -65,12 +65,12 @@ private:
     int FindStandIn(char16_t character); // 0 for none
 
     std::shared_ptr<FreeTypeFaces> faces_;
-    std::map<std::pair<std::string, int>, int> faceIds_; // by file and place in it
-    std::map<char16_t, int> standIns_;                   // by what some font has lacked
+    std::map<std::pair<std::string, int>, int> faceIds_; // by file and index in the file
+    std::map<char16_t, int> standIns_;                   // by characters that a font has lacked
     std::shared_ptr<Win32SystemFont> selected_;
 };
 
-// What text is drawn in when its own font is missing.
+// The font that replaces missing fonts.
 const char *GetDefaultFontName();
 
 } // namespace kivo::toolkit

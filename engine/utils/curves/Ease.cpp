@@ -11,7 +11,7 @@ namespace {
 
 constexpr double kPi = std::numbers::pi;
 
-// Most modes are one shape, from 0 at 0 to 1 at 1, that is run forwards (in), turned round (out), or both in turn.
+// Most modes use one curve from 0 to 1: as it is (in), reversed (out), or both, one after the other.
 using Shape = double(double);
 
 template <Shape shape>
@@ -42,12 +42,12 @@ double Quint(double u) { return u * u * u * u * u; }
 double Sine(double u) { return 1 - std::cos(u * kPi / 2); }
 double Circ(double u) { return 1 - std::sqrt(1 - u * u); }
 
-// Goes below 0 before it rises, further in the two-way mode.
+// Dips below 0 before it rises. The two-way mode dips further.
 constexpr double kOvershoot = 1.70158, kTwoWayOvershoot = kOvershoot * 1.525 * 1.525;
 double Back(double u) { return u * u * ((kOvershoot + 1) * u - kOvershoot); }
 double TwoWayBack(double u) { return u * u * ((kTwoWayOvershoot + 1) * u - kTwoWayOvershoot); }
 
-// Comes up in four growing jumps.
+// Rises in four jumps, each higher than the last.
 double Bounce(double u) {
     struct Jump {
         double end, middle, floor;
@@ -58,7 +58,7 @@ double Bounce(double u) {
     return 1 - ((x - jump.middle) * (x - jump.middle) + jump.floor);
 }
 
-// An exponential never reaches its end. These stretch it a little, and set both ends.
+// An exponential curve never reaches 0. The small constants in the formulas correct this.
 double InExpo(double t, double b, double c, double d) {
     return t == 0 ? b : b + c * std::exp2(10 * (t / d - 1)) - 0.001 * c;
 }
@@ -74,7 +74,7 @@ double InOutExpo(double t, double b, double c, double d) {
     return v < 0 ? b + c / 2 * std::exp2(10 * v) - 0.0005 * c : b + 1.0005 * c / 2 * (2 - std::exp2(-10 * v));
 }
 
-// A wave at `time` whose period is three times the duration.
+// A sine wave whose period is three times the duration.
 double Wave(double time, double change, double duration) {
     const double period = 3 * duration;
     double amplitude = change, shift = period / 4;

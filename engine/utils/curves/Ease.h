@@ -10,14 +10,15 @@ struct C_Vector4 {
     bool operator==(const C_Vector4 &) const = default;
 };
 
-// The number of an easing mode, 0 ("linear") to 40 ("outInBounce"); -1 when no mode has exactly this name.
+// Returns the number of an easing mode, from 0 ("linear") to 40 ("outInBounce"), or -1 if there is no mode of exactly
+// this name.
 int EaseModeFromName(std::string_view name);
 
-// Gives the value at `time` of a change that begins at 0 and takes `duration`.
+// Returns the value at `time`, for a change from `start` to `start + change` that takes `duration`.
 using EaseFunction = double(double time, double start, double change, double duration);
-EaseFunction *GetEaseFunction(int mode); // null when there is no such mode
+EaseFunction *GetEaseFunction(int mode); // null if the mode does not exist
 
-// Component by component; zeros when there is no such mode.
+// Eases each component. Returns zeros if the mode does not exist.
 C_Vector4 Ease(int mode, float time, const C_Vector4 &from, const C_Vector4 &to, float duration);
 
 } // namespace curve

@@ -39,7 +39,7 @@ C_Vector4 ReadHandle(std::string_view text) {
 CurveKey ReadKey(const TiXmlElement &element) {
     CurveKey key;
     key.time = ParseFloat(GetAttribute(element, "time"), 0);
-    if (std::isnan(key.time)) key.time = 0; // has no place among the others
+    if (std::isnan(key.time)) key.time = 0; // NaN cannot be sorted
     float value[4] = {};
     ReadList(GetAttribute(element, "value"), value);
     key.value = {value[0], value[1], value[2], value[3]};

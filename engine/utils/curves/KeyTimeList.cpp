@@ -7,11 +7,11 @@
 namespace kivo::utils {
 
 static constexpr uint16_t kMostKeys = 0xFFFF;
-static constexpr float kSameKey = 1e-4f;             // part of a segment
-static constexpr float kSmallestStep = 0.016666668f; // between neighbours
-static constexpr size_t kNearKeys = 8;               // to either side of a hint
+static constexpr float kSameKey = 1e-4f;             // as a fraction of a segment
+static constexpr float kSmallestStep = 0.016666668f; // smallest distance between keys
+static constexpr size_t kNearKeys = 8;               // keys on each side of the hint that are searched one by one
 
-// Makes the last place of the array the end of the last segment.
+// Sets the end of the last segment, which is the extra entry at the end of keys_.
 void KeyTimeList::CloseAt(double length) {
     length_ = length;
     keys_.back() = static_cast<float>(2 * length);
@@ -90,7 +90,7 @@ KeyTimeList::Place KeyTimeList::Locate(float time, uint16_t hint) const {
 int32_t KeyTimeList::FindNearestKey(float time) const {
     for (int32_t i = 0; i < GetCount(); ++i) {
         const float begin = keys_[size_t(i)], end = keys_[size_t(i) + 1];
-        if (time == begin) return i; // even where the segment has no length, as that of a single key at 0
+        if (time == begin) return i; // also if the segment has no length, as for a single key at 0
         if (begin < time && time < end) return time - begin > end - time && i + 1 < GetCount() ? i + 1 : i;
     }
     return -1;
@@ -123,7 +123,7 @@ bool KeyTimeList::RemoveKey(uint16_t index) {
 bool KeyTimeList::MoveKey(uint16_t index, float time) {
     if (index == 0 || index >= GetCount()) return false;
     bool isLast = index + 1 == GetCount();
-    // Written so that a time that is no number is refused.
+    // These conditions are negated so that NaN is rejected, too.
     if (!(keys_[index - 1] <= time - kSmallestStep)) return false;
     if (!isLast && !(keys_[index + 1] >= time + kSmallestStep)) return false;
     keys_[index] = time;

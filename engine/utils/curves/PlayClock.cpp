@@ -8,7 +8,7 @@
 
 namespace kivo::utils {
 
-static constexpr double kEpsilon = 1e-4f; // the single-precision number
+static constexpr double kEpsilon = 1e-4f; // the float value, not the double
 
 void PlayClock::BeginStep() { previousEvent_ = std::exchange(event_, Event::None); }
 
@@ -43,7 +43,7 @@ bool PlayClock::Update() {
 
     position_ += direction * step;
     const double span = rangeEnd_ - rangeStart_, covered = direction * (position_ - from);
-    if (covered < 0) { // a negative speed
+    if (covered < 0) { // the speed is negative
         position_ = loop ? to + direction * std::fmod(covered, span) : from;
     } else if (isPastEnd(position_) && loop) {
         double rest = std::fmod(covered, span);

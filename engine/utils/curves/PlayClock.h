@@ -5,16 +5,16 @@
 
 namespace kivo::utils {
 
-// The position of something that plays: an animation, a track, a sprite. Each Update moves it by the frame's time step
-// (FrameTimeControl) times its speed, inside a range, once or in a loop, forwards or backwards. In a long frame it
-// moves by half its length at most. Times are milliseconds. It never leaves the range, and ignores numbers that are not
-// finite. Main thread only; hot.
+// The playback position of an animation, a track, or a sprite. Each Update moves it by the frame time
+// (FrameTimeControl) times the speed, but at most by half the length. It plays a range, once or in a loop, forwards or
+// backwards, and never leaves the range. Times are in milliseconds. Values that are not finite are ignored. Main thread
+// only. Hot path.
 class PlayClock {
 public:
     enum class Event : int16_t {
         None,
-        RangeStart, // it wrapped, or was put at the start of the range
-        RangeEnd,   // it has reached the end, or will wrap in the next step
+        RangeStart, // wrapped around, or moved to the start of the range
+        RangeEnd,   // reached the end, or will wrap around in the next update
     };
 
     static constexpr double kShortestRange = 1000.0 / 15;
@@ -22,13 +22,13 @@ public:
     bool loop = true;
     bool reverse = false;
 
-    // From where it stands, or anew when it has finished. False without a length.
+    // Continues from the current position, or starts again if playback had finished. False if the length is 0.
     bool Play();
     void Stop() { playing_ = false; }
-    // False when it did not move: it or the time stands still, or it has no length.
+    // Returns false if the position did not change, because the clock or the game is paused or the length is 0.
     bool Update();
-    // The usual case of that without a call, for a clock that plays: a step that leaves room for another like it.
-    // False, with nothing changed, in any other case.
+    // A shortcut for Update that can be inlined, for a clock that is playing. It handles steps after which another one
+    // of the same size still fits into the range. In all other cases it changes nothing and returns false.
     bool StepWithinRange(double frameTime) {
         constexpr double kMargin = 0.001;
         const double step = (reverse ? -frameTime : frameTime) * speed_, afterNext = position_ + 2 * step;
@@ -38,19 +38,19 @@ public:
         event_ = Event::None;
         return true;
     }
-    // A position behind the range wraps into it.
+    // A position after the end of the range wraps around.
     Event SetPosition(double position);
 
-    // Sets the range to the whole length. Lengths of nearly 0 are ignored.
+    // Also sets the range to the whole length. Lengths near 0 are ignored.
     void SetLength(float length);
-    // Ignored without a length. Cut to fit it, and never shorter than kShortestRange.
+    // The range is limited to the length, and is at least kShortestRange long. Ignored if there is no length.
     void SetRange(float start, float end);
     void SetSpeed(float speed) {
         if (std::isfinite(speed)) speed_ = speed;
     }
 
-    void ResetUnbounded(); // runs on for ever
-    void Clear();          // nothing to play
+    void ResetUnbounded(); // plays without an end
+    void Clear();          // sets the length to 0 and stops
 
     double GetPosition() const { return position_; }
     double GetLength() const { return length_; } // 0: none; negative: unbounded

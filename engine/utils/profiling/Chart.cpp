@@ -7,7 +7,7 @@
 
 namespace kivo::utils {
 
-// What ten units of the scale are worth.
+// The value of ten units, for each scale step.
 static constexpr float kScaleSteps[] = {200, 100, 50, 20, 10, 5, 2, 1, 0.5f, 0.2f, 0.1f};
 
 static constexpr uint32_t kBackground = 0x80000000;
@@ -20,7 +20,7 @@ Chart::Chart(const ChartLayout &layout) : layout_(layout), curves_(layout.series
 }
 
 void Chart::SetArea(int x, int y, int width, int height) {
-    // Far beyond any screen, and safe to add up.
+    // Far larger than any screen, but small enough that sums do not overflow.
     auto bounded = [](int pixels) { return float(std::clamp(pixels, -1'000'000, 1'000'000)); };
     left_ = bounded(x);
     top_ = bounded(y);
@@ -37,7 +37,7 @@ void Chart::SetScale(int range, int grid) {
 void Chart::SetScaleStep(int step) { scaleStep_ = std::clamp(step, 0, int(std::size(kScaleSteps)) - 1); }
 
 void Chart::SetVisibleMask(uint32_t mask) {
-    // What comes back begins anew.
+    // Clear the series that change, so that they start empty when they are shown again.
     for (size_t i = 0; i < curves_.size(); ++i)
         if ((mask ^ visible_) >> i & 1) curves_[i].clear();
     visible_ = mask;
@@ -88,7 +88,7 @@ void Chart::DrawGrid(IChartPainter &painter) const {
     painter.FillRect({left_, top_}, {right, bottom}, kBackground);
     const ChartPoint border[] = {{left_, top_}, {left_, bottom}, {right, bottom}, {right, top_}, {left_, top_}};
     painter.DrawLine(border, kBorder);
-    constexpr int maxLines = 200; // more are no grid
+    constexpr int maxLines = 200; // more would cover the chart
     if (grid_ <= 0 || range_ / grid_ > maxLines) return;
     for (int64_t units = grid_; units < range_; units += grid_) {
         const float y = GetPlaceOf(float(units));
@@ -97,7 +97,7 @@ void Chart::DrawGrid(IChartPainter &painter) const {
     }
 }
 
-// Zeros are left out.
+// Returns the points of a curve on the screen. Skips zeros.
 std::vector<ChartPoint> Chart::GetLine(const Curve &curve, double time) const {
     std::vector<ChartPoint> line;
     line.reserve(curve.size());

@@ -19,7 +19,7 @@ constexpr ChartSeries kParticles[] = {
     {"ParticleRenderCount", 0xFFFF0000, "FrameProfile_RenderParticleCount"},
     {"PolyTubeCount", 0xFF0000FF, "FrameProfile_RenderPolyTubeCount"},
 };
-// Tools know the labels as they are spelt here.
+// Tools depend on these labels, including the spelling mistakes.
 constexpr ChartSeries kVideoMemory[] = {
     {"Texture(MB)", 0xFFFF0000, "FrameVRam_Texture"},      {"RenderTarge(MB)", 0xFF00FF00, "VRam_RenderTarget"},
     {"DepthStencil(MB)", 0xFF0000FF, "VRam_DepthStencil"}, {"VertexBuffer(MB)", 0xFFFFFF00, "FrameVRam_Vertex"},

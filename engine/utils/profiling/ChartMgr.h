@@ -6,8 +6,8 @@
 
 namespace kivo::utils {
 
-// Frame rates, triangles, draw calls, particles, video memory and tasks, in this order. The timers' graph is drawn with
-// them.
+// Has charts for frame rates, triangles, draw calls, particles, video memory, and loader tasks, in this order. Also
+// draws the PerfGraph.
 class ChartMgr final : public IChartMgr {
 public:
     static ChartMgr &Instance();

@@ -10,13 +10,13 @@ struct ChartPoint {
     float y;
 };
 
-// Draws over the game's picture. Pixels from the upper left corner; colours are 0xAARRGGBB.
+// Draws on top of the game. Positions are in pixels from the upper left corner, colors are 0xAARRGGBB.
 class IChartPainter {
 public:
     virtual void FillRect(ChartPoint corner, ChartPoint oppositeCorner, uint32_t colour) = 0;
-    // From each point to the next.
+    // Connects the points in their order.
     virtual void DrawLine(std::span<const ChartPoint> points, uint32_t colour) = 0;
-    // The text lies to the right of the corner, or ends there. Answers its height.
+    // The text starts at the corner, or ends there if `endsThere` is set. Returns its height.
     virtual float DrawText(ChartPoint upperCorner, bool endsThere, const char *text, uint32_t colour) = 0;
 
 protected:

@@ -12,7 +12,7 @@ public:
     virtual void Stop() = 0;
 };
 
-// Watches to the end of the scope, under a name of at most 255 characters.
+// Monitors memory until the end of the scope. Names are cut to 255 characters.
 class [[nodiscard]] ScopedMemMonitor {
 public:
     [[gnu::format(printf, 2, 3)]] explicit ScopedMemMonitor(const char *format, ...);

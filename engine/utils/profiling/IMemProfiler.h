@@ -6,16 +6,16 @@ namespace kivo::utils {
 
 enum class MemLoadKind { SharedObject = 0, Model = 1, Sfx = 2, Texture = 3 };
 
-// Finds out how much memory each load takes. Published as "IMemProfiler_1.0".
+// Measures how much memory each load takes. Published as "IMemProfiler_1.0".
 class IMemProfiler {
 public:
-    // Bracket a load on the calling thread. Loads nest.
+    // Call at the start and the end of a load, on the same thread. Loads can be nested.
     virtual void BeginLoad(const char *name, MemLoadKind kind) = 0;
-    // The bytes that this load took, without those inside it; 0 when nothing is measured.
+    // Returns the bytes that this load took, without nested loads. 0 if the profiler is off.
     virtual uint32_t EndLoad() = 0;
     virtual void AbortLoad() = 0;
 
-    // Reports of what is allocated now. They do nothing unless the profiler was switched on in kivo.xml.
+    // Reports on the memory that is allocated now. These do nothing unless kivo.xml enables the profiler.
     virtual void Start(const char *name) = 0;
     virtual void Stop() = 0;
     virtual void Dump(const char *name) = 0;

@@ -6,7 +6,7 @@ namespace kivo::utils {
 
 class IPerfTimer;
 
-// The first and the second number of a frame: of a timer the milliseconds and 0.
+// The values of a timer or counter in one frame. Timers use `first` for the milliseconds, and `second` is 0.
 struct PerfValue {
     double first = 0;
     double second = 0;
@@ -26,7 +26,7 @@ class IPerfTimer {
 public:
     virtual ~IPerfTimer() = default;
     virtual const char *GetName() const = 0;
-    // The timer that ran when this one was first asked for.
+    // Returns the timer that was running when this one was created.
     virtual IPerfTimer *GetParent() const = 0;
     virtual PerfValue GetValue() const = 0;
     virtual PerfValue GetLastValue() const = 0;
@@ -34,12 +34,13 @@ public:
     virtual void Stop() = 0;
 };
 
-// Hears of every frame in this order.
+// Receives the measurements of every frame. The functions are called in this order.
 class IPerfListener {
 public:
     virtual void OnBeginFrame(int frame, int openFrames) = 0;
     virtual void OnTimer(const IPerfTimer &timer) = 0;
-    // The tree of the frame's nested timers, from a root that has none. Inclusive times in milliseconds.
+    // OnNode and OnNodeEnd describe the tree of nested timers. The root has no timer. Times are in milliseconds and
+    // include nested timers.
     virtual void OnNode(const IPerfTimer *timer, double time, double childTime) = 0;
     virtual void OnNodeEnd() = 0;
     virtual void OnTreeEnd() = 0;
@@ -51,13 +52,13 @@ protected:
     ~IPerfListener() = default;
 };
 
-// Where each frame's time goes. Published as "IPerfSystem_1.0". Timers and counters live until the process ends, so
-// that callers look them up once. Measures on the main thread only.
+// Measures how long the parts of each frame take, on the main thread only. Published as "IPerfSystem_1.0". Timers and
+// counters exist until the process ends, so callers can look them up once and keep the pointer.
 class IPerfSystem {
 public:
     virtual void SetEnabled(bool enable) = 0;
     virtual bool IsEnabled() const = 0;
-    // The Get... make what is missing, the Find... answer null.
+    // If the name does not exist, Get functions create it, and Find functions return null.
     virtual IPerfTimer *GetTimer(const char *name) = 0;
     virtual IPerfTimer *FindTimer(const char *name) = 0;
     virtual IPerfCounter *GetCounter(const char *name) = 0;
@@ -67,7 +68,7 @@ public:
     virtual void EndFrame() = 0;
     virtual void AfterFrame() = 0;
     virtual void AddListener(IPerfListener *listener) = 0;
-    // A step of the frame, for tools that record the system's events.
+    // Writes an event into the system-wide trace, for tools that record it.
     virtual void Mark(int kind, int subKind, const char16_t *text) = 0;
     virtual void SetMainThread(uint32_t id) = 0;
 
@@ -75,7 +76,7 @@ protected:
     ~IPerfSystem() = default;
 };
 
-// Runs a timer for as long as it lives; null is nothing.
+// Runs a timer until the end of the scope. Does nothing if the timer is null.
 class [[nodiscard]] ScopedPerfTimer {
 public:
     explicit ScopedPerfTimer(IPerfTimer *timer) : timer_(timer) {

@@ -84,7 +84,7 @@ uint32_t MemProfiler::EndLoad() {
     const uint32_t end = sentry_.load()->GetThreadAllocated(id);
     std::lock_guard lock(mutex_);
     Thread &thread = threads_[id];
-    if (thread.open.empty()) return 0; // it began before the profiler
+    if (thread.open.empty()) return 0; // started before the profiler was enabled
     Load load = std::move(thread.open.back());
     thread.open.pop_back();
     load.size = end - load.begin;
@@ -102,7 +102,7 @@ void MemProfiler::AbortLoad() {
     if (!thread.open.empty()) thread.open.pop_back();
 }
 
-// Answers the bytes of them all.
+// Returns the total size in bytes.
 uint64_t MemProfiler::WriteLoads(const std::vector<Load> &loads, XmlDoc &parent) {
     constexpr const char *kinds[] = {"ShareObject", "Model", "SFX", "Texture"};
     uint64_t total = 0;

@@ -13,12 +13,12 @@ namespace kivo::utils {
 class IHeapSentry;
 class XmlDoc;
 
-// Does nothing without the library that counts allocations (IHeapSentry). Any thread may bracket its loads.
+// Does nothing without the library that counts allocations (IHeapSentry). Loads can be measured on any thread.
 class MemProfiler final : public IMemProfiler {
 public:
     static MemProfiler &Instance();
 
-    // Loads the library. From now on Alt with F5 to F9 makes reports. Once, on the main thread.
+    // Loads the library, and makes Alt+F5 to Alt+F9 write reports. Call once, on the main thread.
     void Enable(int value, bool measuresLoads);
     void Notify(const void *scriptThread);
 
@@ -28,7 +28,7 @@ public:
     void Start(const char *) override {}
     void Stop() override {}
     void Dump(const char *name) override;
-    void DumpLoader() override; // Loader_Memory.xml
+    void DumpLoader() override; // writes Loader_Memory.xml
     void ReleaseFreeMemory() override;
     void PrintStats() override;
 
@@ -36,11 +36,11 @@ private:
     struct Load {
         std::string name;
         MemLoadKind kind{};
-        uint32_t begin = 0;  // what the thread had allocated then
-        uint32_t time = 0;   // when it began, in milliseconds since the profiler did
-        int64_t ownSize = 0; // bytes, without the loads inside
+        uint32_t begin = 0;  // bytes that the thread had allocated before the load
+        uint32_t time = 0;   // start, in milliseconds since the profiler was enabled
+        int64_t ownSize = 0; // bytes, without nested loads
         uint64_t size = 0;
-        std::vector<Load> inner; // as they ended
+        std::vector<Load> inner; // in the order in which they ended
     };
     struct Thread {
         std::vector<Load> open; // the innermost last

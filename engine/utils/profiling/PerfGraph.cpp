@@ -8,7 +8,7 @@
 
 namespace kivo::utils {
 
-// Scripts know the places.
+// Scripts refer to the timers by index, so the order must not change.
 static constexpr ChartSeries kTimers[] = {
     {"EngineRender", 0xFFFF0000, "Render"},
     {"ScriptRender", 0xFF00B000, "ScriptRender"},

@@ -7,7 +7,7 @@
 
 namespace kivo::utils {
 
-// Each timer's own time in every drawn frame: without that of the graph's other timers inside it.
+// Shows the time of each timer in every drawn frame, without the time of other timers in the graph that ran inside it.
 class PerfGraph final : public IPerfGraph, IChart, IPerfListener {
 public:
     static PerfGraph &Instance();
@@ -22,11 +22,11 @@ public:
 
 private:
     struct Row {
-        const IPerfTimer *timer = nullptr; // null until it has been asked for
+        const IPerfTimer *timer = nullptr; // null if nothing has used the timer yet
         double innerTime = 0;
     };
 
-    // Only the step is heard while the graph is switched off.
+    // Ignored while the graph is inactive, except for SetScaleStep.
     void SetArea(int x, int y, int width, int height) override;
     void SetScale(int range, int grid) override;
     void SetVisibleMask(uint32_t mask) override;
@@ -47,7 +47,7 @@ private:
     std::array<Row, kSeriesCount> rows_;
     bool isActive_ = false;
     bool isRegistered_ = false;
-    bool isDrawn_ = false; // the frame that is being reported
+    bool isDrawn_ = false; // whether the reported frame was drawn
 };
 
 } // namespace kivo::utils

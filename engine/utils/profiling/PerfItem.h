@@ -13,7 +13,7 @@
 
 namespace kivo::utils {
 
-// What timers and counters share: any thread may add and read, the main thread closes the frames.
+// Base class of timers and counters. Any thread may add and read values, but only the main thread ends a frame.
 template <class Interface>
 class PerfItem : public Interface {
 public:
@@ -24,7 +24,7 @@ public:
     PerfValue GetValue() const final { return {first_, second_}; }
     PerfValue GetLastValue() const final { return {lastFirst_, lastSecond_}; }
 
-    // Begins anew from 0; `keep` makes what has come together the last frame's value.
+    // Resets the value to 0. If `keep` is set, the old value becomes that of the last frame.
     void Reset(bool keep) {
         const PerfValue value{Take(first_), Take(second_)};
         if (!keep) return;
@@ -39,7 +39,7 @@ protected:
     }
 
 private:
-    // Most are 0 in most frames, and reading is cheaper than writing.
+    // Most values are 0 in most frames, and reading is cheaper than writing.
     static double Take(std::atomic<double> &value) { return value == 0 ? 0 : value.exchange(0); }
 
     const std::string name_;
@@ -67,7 +67,7 @@ private:
     PerfTree &tree_;
 };
 
-// All timers, or all counters, by name. Any thread may look one up; its address holds as long as the table.
+// Timers or counters by name. Any thread may look them up. Pointers to items stay valid as long as the table exists.
 template <class Item>
 class PerfTable {
 public:
@@ -83,7 +83,7 @@ public:
         auto found = byName_.find(name);
         return found == byName_.end() ? nullptr : found->second;
     }
-    // In the order of their names.
+    // Sorted by name.
     std::vector<Item *> List() const {
         std::lock_guard lock(mutex_);
         std::vector<Item *> items;
@@ -95,7 +95,7 @@ public:
         std::lock_guard lock(mutex_);
         for (Item &item : items_) item.Reset(keep);
     }
-    // Forgets the names. Those who hold an item may go on using it.
+    // Clears the names. Pointers to items stay valid.
     void Hide() {
         std::lock_guard lock(mutex_);
         byName_.clear();
@@ -104,7 +104,7 @@ public:
 private:
     mutable std::mutex mutex_;
     std::deque<Item> items_;
-    std::map<std::string_view, Item *> byName_; // the names are the items' own
+    std::map<std::string_view, Item *> byName_; // the keys refer to the items' names
 };
 
 } // namespace kivo::utils

@@ -4,8 +4,8 @@
 
 namespace kivo::utils {
 
-// Writes where the time went into the log, for every frame in which a timer ran longer than 60 ms. Register it with
-// IPerfSystem::AddListener while looking for such frames.
+// Logs the timers of every frame in which one of them ran longer than 60 ms. To look for slow frames, register it with
+// IPerfSystem::AddListener.
 class PerfLogger final : public IPerfListener {
 public:
     void OnBeginFrame(int frame, int openFrames) override;

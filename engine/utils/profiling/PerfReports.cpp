@@ -100,7 +100,7 @@ void PerfReports::AddNewItems() {
         file << "[Items]\n";
     } else {
         ReadItems(file, [&](const std::string &name, int) { added.erase(name); });
-        // An editor may have left the last line open.
+        // The last line may lack its line break if the file was edited.
         file.clear();
         file.seekg(-1, std::ios::end);
         if (file.get() != '\n') file << '\n';

@@ -14,10 +14,9 @@ struct PerfName {
     char text[size];
 };
 
-// Measures the time to the end of the scope in the timer of that name, which is looked up only once:
+// Measures the time until the end of the scope, with the timer of this name. The timer is looked up only once:
 //
 //     utils::PerfScope<"Update"> scope;
-//
 template <PerfName name>
 class PerfScope {
 public:

@@ -24,7 +24,7 @@ bool PerfMarkApi::Bind(const char *name) {
 }
 
 void PerfSender::Mark(int kind, const char *format, ...) {
-    char text[128]; // a longer one is cut
+    char text[128]; // longer text is cut
     va_list arguments;
     va_start(arguments, format);
     sys::FormatInto(text, sizeof text, format, arguments);

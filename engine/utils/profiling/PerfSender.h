@@ -4,12 +4,12 @@
 
 namespace kivo::utils {
 
-// Puts marks into a system-wide trace of events, through `Scenario::Mark` of a library that is not ours.
+// Writes marks into a system-wide event trace, with the function `Scenario::Mark` of an external library.
 class PerfMarkApi {
 public:
-    // False when the library is missing; also, with a line in the log, when it lacks the function.
+    // Returns false if the library or its function is missing. Only a missing function is logged.
     bool Bind(const char *library);
-    // Nothing while it is not bound.
+    // Does nothing unless the library is bound.
     void Mark(int kind, int subKind, const char16_t *text) const {
         if (mark_) mark_(int64_t(uint64_t(uint32_t(subKind)) << 32 | uint32_t(kind)), text);
     }
@@ -18,12 +18,13 @@ private:
     void (*mark_)(int64_t id, const char16_t *text) = nullptr;
 };
 
-// Tells the measurements of every frame as marks of its performance system. Kinds 0 to 5 are the frame's own steps.
+// Sends the measurements of every frame as marks, through its performance system. Kinds 0 to 5 are the steps of the
+// frame itself.
 //
 //     7  "frame open-frames"
 //     6  "timer frame open-frames milliseconds", for each timer without a parent
-//     9  "timer depth milliseconds of-them-in-children", for each place in the frame's tree
-//     8  without a text: the tree ends
+//     9  "timer depth milliseconds child-milliseconds", for each node in the frame's tree
+//     8  no text: end of the tree
 class PerfSender final : public IPerfListener {
 public:
     explicit PerfSender(IPerfSystem &system) : system_(system) {}

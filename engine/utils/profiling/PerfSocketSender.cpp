@@ -27,11 +27,11 @@ int PerfSocketSender::Start(IPerfSystem &system, uint16_t port) {
     return result;
 }
 
-// --- to the viewer
+// --- Messages to the viewer
 
 void PerfSocketSender::Send(uint8_t kind, const char *format, ...) {
     if (link_.GetState() != State::Connected) return;
-    char text[128]; // a longer one is cut
+    char text[128]; // longer text is cut
     va_list arguments;
     va_start(arguments, format);
     const int wanted = sys::FormatInto(text, sizeof text, format, arguments);
@@ -63,7 +63,7 @@ void PerfSocketSender::OnCounter(const char *name, int first, int second) {
 }
 void PerfSocketSender::OnEnd() { SendMark(6); }
 
-// --- from the viewer
+// --- Commands from the viewer
 
 void PerfSocketSender::Poll() {
     if (link_.Poll() <= 0) return;
@@ -77,7 +77,7 @@ static void Obey(const IUtils &utils, int kind, const std::string &text) {
     const bool isOn = !text.empty() && text[0] == 1;
     IPerfGraph *perfGraph = utils.GetPerfGraph();
     if (perfGraph && kind == timer) {
-        // "Update 5", or with -1 to hide it
+        // "Update 5" shows the timer, "Update -1" hides it.
         const size_t end = std::min(text.find(' '), text.size());
         perfGraph->ShowTimer(text.substr(0, end).c_str(), common::ReadClamped(text.substr(end)) != -1);
     }
@@ -87,7 +87,7 @@ static void Obey(const IUtils &utils, int kind, const std::string &text) {
         utils.GetChartMgr()->Activate(kind - firstChart, isOn);
 }
 
-// A byte for the kind, the length of what follows as four digits, and so many bytes.
+// A command is a byte for its kind, the length of its text as four decimal digits, and the text.
 size_t ObeyViewer(std::span<const uint8_t> bytes, const IUtils *utils) {
     constexpr size_t headerSize = 5;
     if (bytes.size() < headerSize) return 0;

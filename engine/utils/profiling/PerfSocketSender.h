@@ -10,25 +10,25 @@ namespace kivo::utils {
 
 class IUtils;
 
-// Does what the viewer's first message says, when there are charts to do it to. Its length; 0 until it is whole.
+// Runs the first command in `bytes`, unless `utils` is null. Returns its length, or 0 if it is still incomplete.
 size_t ObeyViewer(std::span<const uint8_t> bytes, const IUtils *utils);
 
-// Streams the measurements of every frame to a remote viewer, which switches the charts on and off in return. A message
-// to the viewer is a byte for its kind, the length of its text in 32 bits, and the text:
+// Streams the measurements of every frame to a remote viewer, which can send commands that switch charts on and off. A
+// message to the viewer is a byte for its kind, the length of its text as a 32-bit number, and the text:
 //
 //     1  "frame open-frames"
-//     2  "timer depth milliseconds of-them-in-children", for each place in the frame's tree
-//     3  the tree ends
+//     2  "timer depth milliseconds child-milliseconds", for each node in the frame's tree
+//     3  end of the tree
 //     4  "frame open-frames"
 //     5  "counter 0 first second", for each counter
-//     6  the frame ends
+//     6  end of the frame
 class PerfSocketSender final : public IPerfListener {
 public:
     static PerfSocketSender &Instance();
 
-    // Hears of each frame of the system from now on. Negative when the port cannot be had.
+    // Starts to send each frame of `system`. Returns a negative value if the port cannot be opened.
     int Start(IPerfSystem &system, uint16_t port);
-    // Once a frame: takes a viewer that waits, and does what it says.
+    // Call once per frame. Accepts a waiting viewer and runs its commands.
     void Poll();
 
     void OnBeginFrame(int frame, int openFrames) override;

@@ -14,7 +14,7 @@ PerfSystem &PerfSystem::Instance() {
 }
 
 void PerfSystem::BeginFrame() {
-    if (timesEnded_ == 0) Report(); // it was not drawn
+    if (timesEnded_ == 0) Report(); // the last frame was not drawn
     Reset(false);
     ++frame_;
     timesEnded_ = 0;
@@ -45,7 +45,7 @@ void PerfSystem::Report() {
         listener.OnBeginCounters(frame_, timesEnded_);
         for (const PerfCounter *counter : counters) {
             const PerfValue value = counter->GetLastValue();
-            // Byte counts may be larger than listeners can take.
+            // Byte counts may be too large for the listeners' int.
             listener.OnCounter(counter->GetName(), common::TruncateWithin(value.first),
                                common::TruncateWithin(value.second));
         }

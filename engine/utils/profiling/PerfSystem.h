@@ -7,7 +7,7 @@
 
 namespace kivo::utils {
 
-// Only what the interface allows to other threads is theirs: looking timers and counters up, and adding to counters.
+// Main thread only, except for looking up timers and counters and adding to counters.
 class PerfSystem final : public IPerfSystem {
 public:
     static PerfSystem &Instance();
@@ -26,18 +26,18 @@ public:
     void Mark(int kind, int subKind, const char16_t *text) override { markApi_.Mark(kind, subKind, text); }
     void SetMainThread(uint32_t id) override { tree_.SetThread(id); }
 
-    // From now on the marks and each frame's measurements go to that library, if it is there.
+    // Sends all marks and the measurements of each frame to this library, if it exists.
     void StartMarks(const char *library) {
         if (markApi_.Bind(library)) AddListener(&markSender_);
     }
-    // Writes the reports in the first frame of so many; 0 for never.
+    // Writes the reports once every `frames` frames, starting with frame 1. 0 switches them off, and so does 1.
     void SetReportInterval(uint32_t frames) { reportInterval_ = frames; }
     PerfReports &GetReports() { return reports_; }
     int GetFrame() const { return frame_; }
     const PerfTable<PerfTimer> &GetTimers() const { return timers_; }
     const PerfTable<PerfCounter> &GetCounters() const { return counters_; }
 
-    // Stops measuring and forgets all names. Modules that end later still hold their timers and counters.
+    // Stops measuring and clears all names. Modules that end later still have pointers to their timers and counters.
     void Release();
 
 private:
@@ -54,7 +54,8 @@ private:
     PerfReports reports_{*this};
     uint32_t reportInterval_ = 0;
     int frame_ = 0;
-    int timesEnded_ = 10; // of this frame, which may be drawn more than once; the time before the first is not reported
+    // How often this frame was drawn. Not 0 at first, so that the time before the first frame is not reported.
+    int timesEnded_ = 10;
 };
 
 } // namespace kivo::utils

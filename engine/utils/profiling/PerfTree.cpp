@@ -36,14 +36,14 @@ PerfTree::Node *PerfTree::FindRunning(Node *node, const PerfTimer &timer) {
 
 void PerfTree::Stop(PerfTimer &timer) {
     if (!IsMeasured()) return;
-    // There is none when a frame has ended since the start.
+    // Null if the frame in which the timer was started has ended.
     Node *node = FindRunning(current_, timer);
     if (!node) return;
     const double time = now_() - node->begin;
     node->time += time;
     current_ = node->parent;
     if (current_ != &root_) current_->childTime += time;
-    // A timer that runs inside itself counts once.
+    // If a timer runs inside itself, only the outermost run counts.
     if (!FindRunning(current_, timer)) timer.AddTime(time);
 }
 

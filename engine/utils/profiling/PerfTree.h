@@ -9,21 +9,22 @@ namespace kivo::utils {
 class IPerfListener;
 class PerfTimer;
 
-// Which timers ran inside which during a frame, and for how long. Measures on one thread; calls on others do nothing.
-// Starting and stopping is hot: it allocates only in a frame that needs more nodes than all before it.
+// The tree of timers in a frame: which ran inside which others, and for how long. Measures one thread, and ignores
+// calls on others. Start and Stop are on the hot path: they only allocate if a frame needs more nodes than all frames
+// before.
 class PerfTree {
 public:
     explicit PerfTree(double (*now)()) : now_(now) {}
     PerfTree(const PerfTree &) = delete;
     PerfTree &operator=(const PerfTree &) = delete;
 
-    // The first thread that is set stays.
+    // Only the first call has an effect.
     void SetThread(uint32_t id);
 
     void Start(PerfTimer &timer);
-    // Ends what still runs inside the timer, too. A timer that does not run is left alone.
+    // Also ends timers that still run inside this one. Ignored if the timer is not running.
     void Stop(PerfTimer &timer);
-    // The innermost; null when none runs, and on other threads.
+    // Returns the innermost timer. Null if none is running, and on other threads.
     PerfTimer *GetRunning() const;
 
     void Clear();
@@ -33,10 +34,10 @@ private:
     struct Node {
         PerfTimer *timer = nullptr;
         Node *parent = nullptr;
-        Node *firstChild = nullptr; // by the timers' addresses
+        Node *firstChild = nullptr; // sorted by the timers' addresses
         Node *next = nullptr;
         double begin = 0;
-        double time = 0; // milliseconds, all runs together
+        double time = 0; // milliseconds, total of all runs
         double childTime = 0;
     };
 

@@ -17,7 +17,7 @@ namespace {
 constexpr uint32_t kMagic = 0x0D4159C1;
 constexpr size_t kHeaderSize = 12;
 constexpr uint32_t kNameMask = (1u << BXmlDecoder::kNameBits) - 1;
-// Readers of documents call themselves for each level.
+// Limited because code that reads documents recurses for each level.
 constexpr int kMaxDepth = 512;
 
 const uint8_t *AsUnsigned(std::string_view bytes) { return reinterpret_cast<const uint8_t *>(bytes.data()); }
@@ -37,7 +37,7 @@ inline uint64_t ReadVarint(ByteReader &reader) {
     return first < 0x80 ? first : ReadLongVarint(reader, first & 0x7F);
 }
 
-// A count of things that take at least `size` bytes each; the reader fails when they can't all be there.
+// Reads a count of items that take at least `size` bytes each. The reader fails if `source` is too short for them.
 uint32_t ReadCount(ByteReader &reader, size_t size, const ByteReader &source) {
     const uint64_t count = ReadVarint(reader);
     if (count > source.Remaining() / size) reader.Fail();
@@ -45,7 +45,7 @@ uint32_t ReadCount(ByteReader &reader, size_t size, const ByteReader &source) {
 }
 
 inline void SkipValue(ByteReader &reader) {
-    // None, String, Int, Bool, UInt, Float, FloatArray; any other type has no data.
+    // Sizes of None, String, Int, Bool, UInt, Float, and FloatArray. Any other type has no data.
     static constexpr uint8_t sizes[256] = {0, 0, 4, 1, 4, 4, 4};
     const uint8_t type = reader.Read<uint8_t>();
     const std::span<const uint8_t> data = reader.ReadBytes(sizes[type]);
@@ -133,8 +133,8 @@ bool BXmlDecoder::ReadNodes(ByteReader &reader, ByteReader &values) {
     return !nodes_.empty();
 }
 
-// The tables' order alone says whose child a node is. A damaged file could make a node its own descendant or the tree
-// too deep.
+// Only the order of the nodes shows which are the children of a node. In a damaged file a node could be its own
+// descendant, or the tree too deep.
 bool BXmlDecoder::LinkChildren() {
     const auto parent =
         std::find_if(nodes_.begin(), nodes_.end(), [](const Node &node) { return node.childCount > 0; });

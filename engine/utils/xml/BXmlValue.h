@@ -9,9 +9,9 @@ namespace bxml {
 
 enum class ValueType : uint8_t { None = 0, String = 1, Int = 2, Bool = 3, UInt = 4, Float = 5, FloatArray = 6 };
 
-// A typed value in place inside the file image of a decoder, which has checked that it lies there whole: the type
-// byte, then its data (String: bytes and a zero; Bool: one byte; Int, UInt, Float: 4 bytes; FloatArray: a 32-bit
-// count and the floats).
+// A reference to a typed value in a decoder's copy of the file. The decoder has checked that the value is complete. A
+// value is a type byte, followed by the data (String: characters and a zero byte; Bool: one byte; Int, UInt, Float: 4
+// bytes; FloatArray: a 32-bit count and the floats).
 class BXmlValue {
 public:
     BXmlValue() = default; // no value
@@ -19,18 +19,20 @@ public:
 
     explicit operator bool() const { return encoded_ != nullptr; }
 
-    // False when the type does not convert. An Int and a UInt share their 32 bits, a float is truncated.
+    // Returns false if the type cannot be converted. Int and UInt are converted without changing their 32 bits, floats
+    // are truncated.
     kivo::common::ValueRead Read(bool &out) const;
     kivo::common::ValueRead Read(int32_t &out) const;
     kivo::common::ValueRead Read(uint32_t &out) const;
     kivo::common::ValueRead Read(float &out) const;
-    // Copies what fits and answers how many there are; 0 when this is no FloatArray.
+    // Copies as many floats as fit. Returns the size of the array, or 0 if the value is not a FloatArray.
     size_t ReadArray(std::span<float> out) const;
-    // Hands the value's text to `add` piece by piece, so that it gets anywhere without the heap. False: no text.
+    // Calls `add` with one piece of the value's text after the other, so that no memory is allocated. False if the
+    // value has no text.
     template <class Add>
     bool ReadText(Add &&add) const;
 
-    // Only a value of the same type is overwritten.
+    // Returns false if the value has another type.
     bool Write(bool value);
     bool Write(int32_t value);
     bool Write(uint32_t value);

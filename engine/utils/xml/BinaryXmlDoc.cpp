@@ -12,13 +12,13 @@ namespace {
 
 using bxml::BXmlDecoder;
 
-// Never destroyed: documents in static objects may live longer.
+// Never destroyed, because documents in static objects may live longer.
 common::ObjectPool<BinaryXmlDoc> &Handles() {
     static auto &handles = *new common::ObjectPool<BinaryXmlDoc>;
     return handles;
 }
 
-// Documents open and close in great numbers. So each thread keeps some of its decoders with their memory.
+// Many documents are opened and closed, so each thread keeps a few unused decoders with their memory.
 class SpareDecoders {
 public:
     static std::shared_ptr<BXmlDecoder> Take() {
@@ -27,7 +27,7 @@ public:
         t_spares.decoders_.pop_back();
         return decoder;
     }
-    // Keeps a decoder of which this is the last share.
+    // Keeps the decoder if nothing else uses it.
     static void Give(std::shared_ptr<BXmlDecoder> decoder) {
         if (decoder.use_count() != 1 || t_ended || t_spares.decoders_.size() == kMaxCount) return;
         if (decoder->GetMemorySize() > kMaxSize) return;
@@ -38,10 +38,11 @@ public:
     ~SpareDecoders() { t_ended = true; }
 
 private:
-    static constexpr size_t kMaxCount = 4, kMaxSize = 1 << 20; // 4 MB a thread at most
+    static constexpr size_t kMaxCount = 4, kMaxSize = 1 << 20; // at most 4 MB per thread
 
     static thread_local SpareDecoders t_spares;
-    static constinit thread_local bool t_ended; // static objects may drop documents when the spares have gone
+    // Set when t_spares is destroyed, because static objects may release documents after that.
+    static constinit thread_local bool t_ended;
 
     std::vector<std::shared_ptr<BXmlDecoder>> decoders_;
 };

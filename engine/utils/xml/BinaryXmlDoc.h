@@ -7,7 +7,7 @@
 
 namespace kivo::utils {
 
-// A handle on a node of a binary document. The handles on a document share its decoder.
+// A handle to a node of a binary document. All handles to a document share its decoder.
 class BinaryXmlDoc final : public IXmlDoc {
 public:
     using Node = bxml::BXmlDecoder::Node;
@@ -16,7 +16,7 @@ public:
     BinaryXmlDoc(const std::shared_ptr<bxml::BXmlDecoder> &decoder, const Node *node)
         : IXmlDoc(true), decoder_(decoder), node_(node) {}
     ~BinaryXmlDoc() override { BinaryXmlDoc::Clear(); }
-    // Handles come from a pool. Null when the heap has no more.
+    // Creates a handle in a pool. Null if there is not enough memory.
     static IXmlDoc *Make();
     void Release() override;
 

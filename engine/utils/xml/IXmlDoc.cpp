@@ -15,7 +15,7 @@ namespace {
 
 constexpr int kElement = XmlPlace::kElement;
 
-// Cuts text to a buffer and ends it with a zero byte.
+// Copies text to a buffer, cuts it to fit, and ends it with a zero byte.
 class BufferText {
 public:
     explicit BufferText(std::span<char> out) : out_(out) {
@@ -47,7 +47,7 @@ bool IXmlDoc::LoadFile(const std::string &path) {
     return common::ReadWholeFile(framework::Path(path).ToString(), content) && LoadFromMemory(content, path);
 }
 
-// What follows is the answer of a kind of document that doesn't support the operation, and of a handle without one.
+// Default implementations, for documents that do not support an operation and for handles without a document.
 bool IXmlDoc::LoadFromMemory(std::string_view, std::string_view) { return false; }
 bool IXmlDoc::Parse(std::string_view) { return false; }
 bool IXmlDoc::CreateRoot(std::string_view) { return false; }
@@ -110,7 +110,7 @@ void IXmlDoc::Get(const XmlPlace &place, std::span<char> out, std::string_view f
 }
 
 void IXmlDoc::Get(const XmlPlace &place, std::string &out, std::string_view fallback) const {
-    std::string text; // the default may be what `out` holds
+    std::string text; // `fallback` may refer to the text in `out`
     if (!FindValue(place).ReadText([&](std::string_view piece) { text += piece; })) text = fallback;
     out = std::move(text);
 }

@@ -11,42 +11,44 @@ class SlipList;
 class XmlDoc;
 class XmlValue;
 
-// Where a value stands in a document.
+// The location of a value in a document.
 struct XmlPlace {
     static constexpr int kElement = INT32_MIN;
 
-    std::string_view path;                  // as for every operation of IXmlDoc
-    int child = kElement;                   // a child of that element, counted from 0, in place of the element
+    std::string_view path;                  // see IXmlDoc
+    int child = kElement;                   // index of a child of this element, instead of the element itself
     const std::string_view *name = nullptr; // an attribute; null for the element's own text
 };
 
-// A handle on one element of an XML document, which is text or the engine's binary encoding. The handles on
-// a document share it: it lives as long as any of them, and one thread at a time uses them. XmlDoc holds a
-// handle; include XmlDoc.h to use documents.
+// A handle to one element of an XML document, which is either text or the engine's binary encoding. The document exists
+// as long as a handle to it does. Only one thread at a time may use the handles of a document. To use documents,
+// include XmlDoc.h: XmlDoc owns a handle.
 //
-// A path leads from the handle's element to another one: element names joined by '/', each the first child
-// of its name; "" stays at the handle's element. A child's index counts child elements of any name from 0.
+// A path leads from the handle's element to another one. It consists of element names joined by '/', and each name
+// selects the first child with that name. "" is the handle's element itself. The index of a child counts elements of
+// any name, from 0.
 //
-// A binary document can be read, have its numbers and bools changed in place, and be saved. What a kind of
-// document can't do, and whatever is asked of a handle without an element, answers false or nothing.
+// Binary documents can be read and saved, and their numbers and bools can be changed. Operations that a document does
+// not support, and all operations on a handle without an element, return false or an empty result.
 class IXmlDoc {
 public:
     const bool binary;
 
     IXmlDoc(const IXmlDoc &) = delete;
     IXmlDoc &operator=(const IXmlDoc &) = delete;
-    // Ends the handle.
+    // Deletes the handle.
     virtual void Release() = 0;
 
-    // Each of these replaces the handle's document and leaves the handle at the new root element. What can't be read is
-    // logged, with the path if there is one, and leaves it without one; a file that can't be opened changes nothing.
+    // These functions replace the handle's document and move the handle to the new root element. If the data is
+    // invalid, they log an error (with the path, if given), and the handle has no document. If the file cannot be
+    // opened, nothing changes.
     bool LoadFile(const std::string &path);
     virtual bool LoadFromMemory(std::string_view bytes, std::string_view path = {});
     virtual bool Parse(std::string_view text);
     // An empty name starts a document without a root element.
     virtual bool CreateRoot(std::string_view name);
 
-    // Both take the whole document. A save that fails leaves the old file as it was.
+    // These write the whole document. If saving fails, the old file is not changed.
     virtual bool SaveFile(const std::string &path) const;
     virtual std::string GetXmlText() const;
 
@@ -55,9 +57,9 @@ public:
     virtual int GetChildCount(std::string_view path = {}) const;
     virtual XmlDoc AddChild(std::string_view name);
     virtual bool RemoveChild(std::string_view path);
-    // Removes all that the element holds; a binary handle lets go of its document instead.
+    // Removes everything inside the element. On a binary document, the handle releases the document instead.
     virtual void Clear();
-    // Copies all that the other's element holds into this one, which must be empty.
+    // Copies everything inside the other element to this one, which must be empty.
     virtual bool CopyChildrenFrom(const IXmlDoc *other);
     // Compares names, values and order.
     virtual bool AttributesDiffer(const IXmlDoc *other) const;
@@ -69,7 +71,8 @@ public:
 
     bool HasAttribute(std::string_view path, std::string_view name) const;
     bool HasChildAttribute(std::string_view path, int index, std::string_view name) const;
-    // The attribute's text inside a text document, good until the attribute changes; null when missing.
+    // Returns a pointer to the attribute's text, which is valid until the attribute changes. Null if the attribute is
+    // missing, or if the document is binary.
     const char *GetAttributeStr(std::string_view path, std::string_view name) const;
 
     // Getters and setters for T = Bool, Int, UInt, Float and String:
@@ -79,10 +82,11 @@ public:
     //   GetChildValueT(path, index, out, default)           SetChildValueT(path, index, value)
     //   GetChildAttributeT(path, index, name, out, default) SetChildAttributeT(path, index, name, value)
     //
-    // A getter stores the default when there is no such element or attribute, or its text is no such value.
-    // It touches no heap, except into a std::string. Text for a buffer is cut to fit and ends with a zero byte.
-    // A setter answers whether the document took the value. It makes a missing attribute of a text document,
-    // but gives no text to an element that has none.
+    // Getters set `out` to the default if the element or attribute is missing, or if its text cannot be converted to T.
+    // They do not allocate memory, except for a std::string. Text for a buffer is cut to fit and ends with a zero byte.
+    //
+    // Setters return false if the document does not accept the value. In a text document they create missing
+    // attributes, but do not add text to an element that has none.
 #define KIVO_XML_GETTERS(T, Out, Default)                                                                              \
     void GetValue##T(std::string_view path, Out out, Default fallback) const { Get({path}, out, fallback); }           \
     void GetAttribute##T(std::string_view path, std::string_view name, Out out, Default fallback) const {              \
@@ -118,8 +122,8 @@ public:
 #undef KIVO_XML_GETTERS
 #undef KIVO_XML_SETTERS
 
-    // A binary document's float arrays. They copy what fits and answer how many floats the document has:
-    // 0 when there is no array, as in a text document, which holds the same as text.
+    // For the float arrays of binary documents. These copy as many floats as fit, and return the size of the array.
+    // They return 0 if there is no array. Text documents never have one, because they store the same data as text.
     size_t GetValueArray(std::string_view path, std::span<float> out) const { return GetArray({path}, out); }
     size_t GetAttributeArray(std::string_view path, std::string_view name, std::span<float> out) const {
         return GetArray({path, XmlPlace::kElement, &name}, out);
@@ -131,9 +135,9 @@ public:
         return GetArray({path, index, &name}, out);
     }
 
-    // Slips.h tells an author what readers have left over. A reader that takes an attribute's text apart rejects what
-    // is no such value; the empty name rejects the element, whose own name means nothing. One that knows an element,
-    // and has no use for it this time, skips it with all that it holds.
+    // These functions help Slips.h to report mistakes in files. Call Reject if you parse an attribute's text yourself
+    // and it is invalid. With an empty name, Reject reports the name of the element itself. Call Skip for an element
+    // that is valid but not needed this time: nothing inside it is reported.
     void Reject(std::string_view path, std::string_view name) const;
     void Skip(std::string_view path) const;
     virtual void CollectSlips(SlipList &out) const;
@@ -142,11 +146,11 @@ protected:
     explicit IXmlDoc(bool isBinary) : binary(isBinary) {}
     virtual ~IXmlDoc() = default;
 
-    // What the getters and setters come down to.
+    // The getters and setters above use these functions.
     virtual XmlValue FindValue(const XmlPlace &place) const;
     virtual void Mark(const XmlPlace &place, uint32_t marks) const; // XmlMark
     virtual bool WriteText(const XmlPlace &place, std::string_view text);
-    virtual std::string_view FindName(const XmlPlace &element) const; // empty when there is no such element
+    virtual std::string_view FindName(const XmlPlace &element) const; // empty if the element does not exist
     virtual bool Rename(const XmlPlace &element, std::string_view name);
 
 private:

@@ -8,36 +8,36 @@
 
 namespace kivo::utils {
 
-// What a document remembers of an element or an attribute.
+// Flags of an element or attribute, which record how readers have used it.
 enum XmlMark : uint32_t {
-    kReached = 1,  // a handle has stood on the element
-    kKnown = 2,    // somebody has asked for it, or for something in it
-    kUnfit = 4,    // its value was not what was asked for
-    kSkipped = 8,  // the reader knows it, and does not look into it
-    kStrange = 16, // the reader has looked its name up, and there is no such thing
+    kReached = 1,  // a handle has pointed to the element
+    kKnown = 2,    // a reader has asked for it, or for something in it
+    kUnfit = 4,    // its value did not have the requested type
+    kSkipped = 8,  // the reader knows it, but does not read its content
+    kStrange = 16, // the reader has looked up its name, and it does not exist
 };
 
 struct Slip {
     std::string text;
-    int row; // from 1; 0 when it is not known
+    int row; // counted from 1; 0 if unknown
 };
 
-// What ListSlips answers, while each kind of document walks over its elements.
+// Collects the results of ListSlips, while each kind of document visits its elements.
 class SlipList {
 public:
-    static constexpr size_t kMost = 20; // a file that is something else would fill the log
+    static constexpr size_t kMost = 20; // limited, because a file of the wrong kind would fill the log
 
     SlipList(std::span<const std::string_view> notNeeded, bool wantsRows)
         : wantsRows(wantsRows), notNeeded_(notNeeded) {}
 
-    const bool wantsRows; // which cost a text document as much as reading it
+    const bool wantsRows; // to find them, a text document must be parsed again
 
-    // Whether to go on with what the child holds.
+    // Returns whether to visit the content of the child.
     bool EnterChild(std::string_view element, uint32_t marks, bool isEmpty);
     void AddAttribute(std::string_view element, std::string_view name, uint32_t marks, const XmlValue &value);
     void AddValue(std::string_view element, uint32_t marks, const XmlValue &value);
 
-    // Of what is added from now on.
+    // The row of everything that is added after this.
     void SetRow(int row) { row_ = row; }
 
     std::vector<Slip> Take() { return std::move(slips_); }

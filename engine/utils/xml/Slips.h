@@ -7,8 +7,8 @@
 #include <string>
 #include <vector>
 
-// What the author of a document has misspelt. Documents remember what they have been asked for; once all of one has
-// been read, the rest is told:
+// Finds misspelled names in documents. A document records what readers have asked for. When all of it has been read,
+// the rest is reported:
 //
 //     constexpr std::string_view kNotNeeded[] = {"<Editor>", "Light.Comment", ".Guid"};
 //     xml::WarnOfSlips("Scene file", path, document, kNotNeeded);
@@ -17,24 +17,25 @@
 //     [WARNING] Scene file town.scn: Light.Rnage means nothing here (line 7)
 //     [WARNING] Scene file town.scn: Light.Range cannot be "far" (line 9)
 //
-// A name is known once somebody has asked for it, whether it was there or not: an attribute by any getter or
-// HasAttribute, an element by FindChild or in a path. Of a child that is reached by its index only the reader knows
-// what its name means: it counts as known as soon as anything in it is asked for, and not by its name alone.
+// A name is known if a reader has asked for it, even if it did not exist: for an attribute with any getter or
+// HasAttribute, for an element with FindChild or in a path. If a reader finds a child by its index, only the reader
+// knows what the child's name means. Such a child is known as soon as the reader asks for anything inside it.
 //
-// A getter of numbers or bools notes a text that is none. For the rest there are IXmlDoc::Reject and Skip.
+// Getters for numbers and bools also record text that they cannot convert. For other cases, call IXmlDoc::Reject and
+// Skip.
 
 namespace kivo::xml {
 
-// The text after the colon for each slip in the element and below, each once. `notNeeded` is what the kind of file has
-// and its readers may leave alone: "<Element>", "Element.Attribute", or ".Attribute" of any element. Where somebody has
-// looked into such an element, slips in it are told all the same.
+// Returns the text after the colon for each mistake in the element and below it, without duplicates. `notNeeded` lists
+// what this kind of file may contain although its readers ignore it: "<Element>", "Element.Attribute", or ".Attribute"
+// for any element. If a reader has asked for something inside such an element, mistakes in it are still reported.
 std::vector<std::string> ListSlips(const utils::XmlDoc &element, std::span<const std::string_view> notNeeded = {});
 
-// Those that no earlier call has taken from a file of that path, with the line where each comes first.
+// Returns only mistakes that no earlier call has returned for this path, each with the line of its first occurrence.
 std::vector<std::string> TakeNewSlips(std::string_view path, const utils::XmlDoc &element,
                                       std::span<const std::string_view> notNeeded);
 
-// Once for each file and slip. Any thread.
+// Logs each mistake once per file. Thread-safe.
 template <int channel = KIVO_LOG_CHANNEL>
 void WarnOfSlips(const char *kind, const char *path, const utils::XmlDoc &element,
                  std::span<const std::string_view> notNeeded = {}) {

@@ -9,19 +9,19 @@ namespace kivo::utils {
 namespace {
 
 constexpr uintptr_t kMaxStack = 256 * 1024; // bytes; threads have at least a few times as much
-// A cut-off character at the end lets the parser step over the end of the text by up to so many bytes.
+// If the text ends with an incomplete character, the parser reads up to this many bytes past the end.
 constexpr size_t kPadding = 4;
 constexpr int kTabSize = 4;
 
 // The stack grows downwards.
 uintptr_t StackPosition() { return reinterpret_cast<uintptr_t>(__builtin_frame_address(0)); }
 
-// Counts the signs of equality in each tag, outside of quotes. Where the parser takes a comment or a declaration to end
-// is hard to foretell, so every "<name" counts as the start of a tag. Of the tags that are open in the same kind of
-// quote only the fullest matters.
+// Counts the equals signs in each tag, outside of quotes. It is hard to predict where the parser ends a comment or a
+// declaration, so every "<name" counts as the start of a tag. If several tags are open in the same kind of quotes, only
+// the one with the most equals signs matters.
 bool HasCrowdedElement(std::string_view text) {
-    if (text.size() / sizeof("a=") <= TextXmlTree::kMaxAttributes) return false; // too short for so many
-    size_t unquoted = 0, inSingle = 0, inDouble = 0; // how many more signs are too many; 0: no such tag
+    if (text.size() / sizeof("a=") <= TextXmlTree::kMaxAttributes) return false; // too short for that many
+    size_t unquoted = 0, inSingle = 0, inDouble = 0; // equals signs until there are too many; 0: no open tag
     for (size_t at = 0; at + 1 < text.size(); ++at) {
         switch (text[at]) {
         case '\'':
@@ -43,10 +43,10 @@ bool HasCrowdedElement(std::string_view text) {
     return false;
 }
 
-// What references such as &#252; become: the parser takes UTF-8 only where the text names it. A text in another
-// encoding, such as GBK, has bytes that are none.
+// Returns the encoding for references such as &#252;. The parser only uses UTF-8 if it is told to. Text in another
+// encoding, such as GBK, contains bytes that are not valid UTF-8.
 TiXmlEncoding FindEncoding(std::string_view text) {
-    const bool isMarked = text.starts_with("\uFEFF"); // the parser sees that itself, and saves it again
+    const bool isMarked = text.starts_with("\uFEFF"); // the parser detects this mark itself, and saves it again
     std::u16string ignored;
     const bool isUtf8 = !isMarked && text.find("&#") != text.npos && sys::Utf8ToUtf16(text, ignored);
     return isUtf8 ? TIXML_ENCODING_UTF8 : TIXML_ENCODING_UNKNOWN;
@@ -59,7 +59,7 @@ bool TextXmlTree::ParseText(std::string_view text) {
         SetError(TIXML_ERROR_READING_ATTRIBUTES, nullptr, nullptr, TIXML_ENCODING_UNKNOWN);
         return false;
     }
-    // Counting rows and columns is a tenth of the parser's work, and only an error or a slip has use for them.
+    // Parse without rows and columns first. Counting them takes 10 % of the time, and is only needed for messages.
     if (ParseCopy(text, 0)) {
         source_ = text;
         return true;
@@ -89,7 +89,7 @@ bool TextXmlTree::ParseCopy(std::string_view text, int tabSize) {
 }
 
 const TiXmlDocument *TextXmlTree::ToDocument() const {
-    // An empty text is the one thing that ends the parser on all levels in order.
+    // Clearing the text is the only way to stop the parser cleanly on all levels.
     if (text_ && stackStart_ - StackPosition() > kMaxStack) std::fill(text_->begin(), text_->end(), '\0');
     return this;
 }

@@ -8,21 +8,21 @@
 
 namespace kivo::utils {
 
-// TinyXML's document for text from outside. The parser calls itself for each nested element; here it stops, with an
-// error, before that takes up the stack (after some hundred levels). It also refuses an element with thousands of
-// attributes, which takes the parser seconds, and a text without a root.
+// A TinyXML document for text from outside. The parser recurses for each nested element. This class stops it with an
+// error before the stack overflows, after some hundred levels. It also rejects text without a root element, and
+// elements with thousands of attributes, which would take the parser seconds.
 class TextXmlTree : public TiXmlDocument {
 public:
     static constexpr size_t kMaxAttributes = 4096; // of one element
 
-    // False: ErrorDesc(), ErrorRow() and ErrorCol() tell why.
+    // If this returns false, ErrorDesc(), ErrorRow(), and ErrorCol() describe the error.
     bool ParseText(std::string_view text);
 
-    // The same once more, with the row of each element and attribute.
+    // Parses the text again, this time with the row of each element and attribute.
     std::unique_ptr<TextXmlTree> ParseRows() const;
 
     using TiXmlDocument::ToDocument;
-    // The parser asks for it at the start of every element.
+    // The parser calls this at the start of every element, so the stack is checked here.
     const TiXmlDocument *ToDocument() const override;
 
 private:

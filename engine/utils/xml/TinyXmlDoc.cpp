@@ -27,21 +27,21 @@ TiXmlAttribute *FindAttribute(TiXmlElement *element, std::string_view name) {
     return attribute;
 }
 
-// The text of an element is its first child, when that is a text.
+// The text of an element is its first child, if that is a text node.
 TiXmlText *FindText(TiXmlElement *element) {
     TiXmlNode *child = element->FirstChild();
     return child ? child->ToText() : nullptr;
 }
 
-// Never destroyed: documents in static objects may live longer.
+// Never destroyed, because documents in static objects may live longer.
 common::ObjectPool<TinyXmlDoc> &Handles() {
     static auto &handles = *new common::ObjectPool<TinyXmlDoc>;
     return handles;
 }
 
-// The marks are the number in a part's user data.
+// The user data of an element or attribute contains its marks.
 uint32_t GetMarks(const TiXmlBase &part) { return uint32_t(reinterpret_cast<uintptr_t>(part.GetUserData())); }
-// Writes only what is new: reading would be a quarter slower.
+// Only writes marks that are new; otherwise reading would be 25 % slower.
 void AddMarks(TiXmlBase &part, uint32_t marks) {
     const uint32_t old = GetMarks(part);
     if (marks & ~old) part.SetUserData(reinterpret_cast<void *>(uintptr_t(old | marks)));
@@ -52,7 +52,7 @@ XmlValue GetText(TiXmlElement &element) {
     return text ? XmlValue(text->ValueStr()) : XmlValue();
 }
 
-// `twin` is the same element with its rows, or null.
+// `twin` is the same element in a tree with row numbers, or null.
 void Collect(TiXmlElement &element, TiXmlElement *twin, SlipList &out) {
     const std::string &name = element.ValueStr();
     const auto setRow = [&](const TiXmlBase *part) { out.SetRow(part ? part->Row() : 0); };
@@ -71,7 +71,8 @@ void Collect(TiXmlElement &element, TiXmlElement *twin, SlipList &out) {
     }
 }
 
-// Null for what a reader has added, which comes last among its siblings.
+// Finds the same element in another tree of the same text. Null for elements that a reader has added, which come last
+// among their siblings.
 TiXmlElement *FindTwin(const TiXmlElement &element, TiXmlDocument &document) {
     const TiXmlElement *parent = element.Parent()->ToElement();
     if (!parent) return document.RootElement();
@@ -92,10 +93,10 @@ bool IsInside(const TiXmlNode *node, const TiXmlNode *ancestor) {
 struct TinyXmlDoc::Tree {
     TextXmlTree document;
     TinyXmlDoc *handles = nullptr;
-    bool hasRemoved = false; // its elements no longer stand as in the text
+    bool hasRemoved = false; // the elements no longer match the text
 
-    // What is known of the children last asked for by position, so that a loop over all of them is one walk. Reset when
-    // elements come or go.
+    // The last children that were requested by position. They make a loop over all children fast. Reset when elements
+    // are added or removed.
     struct {
         const TiXmlElement *parent = nullptr;
         int count = -1; // not known
@@ -130,7 +131,7 @@ struct TinyXmlDoc::Tree {
         parent->LinkEndChild(child);
     }
 
-    // Takes a node out, with the elements of the handles that stand in it.
+    // Removes a node. Handles to elements inside it lose their element.
     void Remove(TiXmlNode *node) {
         children = {};
         hasRemoved = true;
@@ -168,7 +169,7 @@ bool TinyXmlDoc::LoadFromMemory(std::string_view text, std::string_view path) {
     auto tree = std::make_unique<Tree>();
     TextXmlTree &document = tree->document;
     const bool parsed = document.ParseText(text);
-    Leave(); // not before: the text may stand in the old document
+    Leave(); // only now, because the text may belong to the old document
     if (!parsed) {
         common::LogError("TinyXml parse error : %s row %d col %d%s%.*s", document.ErrorDesc(), document.ErrorRow(),
                          document.ErrorCol(), path.empty() ? "" : " in ", int(path.size()), path.data());
@@ -297,7 +298,7 @@ bool TinyXmlDoc::WriteText(const XmlPlace &place, std::string_view text) {
     if (!element) return false;
     if (place.name) {
         element->SetAttribute(std::string(*place.name), std::string(text));
-        AddMarks(*FindAttribute(element, *place.name), kKnown); // it is not the author's
+        AddMarks(*FindAttribute(element, *place.name), kKnown); // set by code, so it is not a mistake in the file
         return true;
     }
     TiXmlText *old = FindText(element);

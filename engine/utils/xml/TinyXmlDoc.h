@@ -6,8 +6,8 @@ class TiXmlElement;
 
 namespace kivo::utils {
 
-// A handle on an element of a text document. The tree lives as long as any handle on it; a handle whose element is
-// removed has none from then on.
+// A handle to an element of a text document. The tree exists as long as a handle to it does. If the element is removed,
+// its handles have no element anymore.
 class TinyXmlDoc final : public IXmlDoc {
 public:
     struct Tree;
@@ -15,7 +15,7 @@ public:
     TinyXmlDoc() : IXmlDoc(false) {}
     TinyXmlDoc(Tree *tree, TiXmlElement *element);
     ~TinyXmlDoc() override { Leave(); }
-    // Handles come from a pool. Null when the heap has no more.
+    // Creates a handle in a pool. Null if there is not enough memory.
     static IXmlDoc *Make();
     void Release() override;
 
@@ -49,7 +49,7 @@ private:
 
     Tree *tree_ = nullptr;
     TiXmlElement *element_ = nullptr;
-    // The handles on one tree are linked.
+    // All handles to a tree are linked.
     TinyXmlDoc *previous_ = nullptr, *next_ = nullptr;
 };
 

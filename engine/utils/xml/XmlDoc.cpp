@@ -15,7 +15,8 @@ namespace kivo::utils {
 
 namespace {
 
-// Value is made of floats: an array of just so many in a binary document, text in a text document.
+// Reads a Value that consists of floats: from an array of exactly that size in a binary document, from text in a text
+// document.
 template <class Value, class Parse>
 void GetFloats(const IXmlDoc &doc, std::string_view path, std::string_view name, Value &out, const Value &fallback,
                Parse parse) {
@@ -41,7 +42,7 @@ IXmlDoc *XmlDoc::Nothing() {
         NoDocument() : IXmlDoc(false) {}
         void Release() override {}
     };
-    // Never destroyed: the destructors of other statics still read documents.
+    // Never destroyed, because the destructors of other static objects still read documents.
     static NoDocument &nothing = *new NoDocument;
     return &nothing;
 }

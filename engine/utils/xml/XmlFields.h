@@ -9,11 +9,11 @@
 #include <bit>
 #include <vector>
 
-// An element's attributes as values; the last argument stands in for one that is missing or malformed.
+// Functions that return the attributes of an element. The last argument is the default for a missing or malformed one.
 
 namespace kivo::xml {
 
-// For documents whose elements are named after what they describe.
+// Returns the name of the element, for documents that use names as data.
 inline std::string Name(const utils::XmlDoc &element) {
     char name[256];
     element->GetName(name, {});
@@ -33,7 +33,7 @@ KIVO_XML_FIELD(Float, float)
 KIVO_XML_FIELD(String, std::string)
 #undef KIVO_XML_FIELD
 
-// A number that stands for a kind, from `first` to `last`. Another one is rejected, and answered all the same.
+// Reads an enum value from `first` to `last`. Any other value is reported as a mistake, but still returned.
 inline int32_t Kind(const utils::XmlDoc &element, std::string_view name, int32_t first, int32_t last,
                     int32_t fallback = 0) {
     const int32_t kind = Int(element, name, fallback);
@@ -55,7 +55,7 @@ inline math3d::Vector2 Vector2(const utils::XmlDoc &element, std::string_view na
     return value;
 }
 
-// An array of just so many, or a text with at least so many.
+// Reads an array of exactly `count` floats, or text with at least that many numbers.
 template <size_t count>
 std::array<float, count> Floats(const utils::XmlDoc &element, std::string_view name,
                                 const std::array<float, count> &fallback = {}) {
@@ -92,17 +92,19 @@ inline math3d::Color32 Color32(const utils::XmlDoc &element, std::string_view na
     return value;
 }
 
-// The children of the element's first child of that name; of the element itself for the empty name.
+// Visits the children of the element's first child with this name. With an empty name, visits the element's own
+// children.
 template <class Visit>
 void ForEachChild(const utils::XmlDoc &element, std::string_view name, Visit visit) {
     const utils::XmlDoc list = element.FindChild(name);
-    // A text document finds its children by index fast only as long as nobody counts theirs in between.
+    // Collect all children first, because a text document finds them by index fast only if no other element's children
+    // are requested in between.
     std::vector<utils::XmlDoc> children(size_t(list->GetChildCount()));
     for (int i = 0; utils::XmlDoc & child : children) child = list.GetChild({}, i++);
     for (const utils::XmlDoc &child : children) visit(child);
 }
 
-// What `read` makes of each of them.
+// Returns the results of `read` for each of these children.
 template <class Read>
 auto ReadEach(const utils::XmlDoc &element, std::string_view name, Read read) {
     std::vector<std::invoke_result_t<Read, const utils::XmlDoc &>> values;
@@ -111,7 +113,7 @@ auto ReadEach(const utils::XmlDoc &element, std::string_view name, Read read) {
     return values;
 }
 
-// The child of that name, or else the root itself if it has that name.
+// Returns the child with this name, or the root itself if it has this name.
 inline utils::XmlDoc FindTop(const utils::XmlDoc &root, std::string_view name) {
     if (utils::XmlDoc child = root.FindChild(name)) return child;
     return Name(root) == name ? root : utils::XmlDoc();

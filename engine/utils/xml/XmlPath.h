@@ -4,8 +4,9 @@
 
 namespace kivo::utils {
 
-// Follows a path of child names joined by '/' from an element. `findChild(element, name)` gives the first child of a
-// name, or what `none` is. An empty path stays at the element; an empty name in a path leads nowhere.
+// Follows a path of child names, joined by '/', from an element. `findChild(element, name)` returns the first child
+// with that name, or `none`. An empty path returns the element itself. If a name in the path is empty, the result is
+// `none`.
 template <class Element, class FindChild>
 Element FollowXmlPath(Element element, std::string_view path, Element none, FindChild findChild) {
     if (path.empty()) return element;

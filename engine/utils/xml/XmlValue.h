@@ -6,7 +6,7 @@
 
 namespace kivo::utils {
 
-// A value where it stands in a document: text, or a typed value of the binary encoding.
+// A reference to a value in a document: text, or a typed value of the binary encoding.
 class XmlValue {
 public:
     XmlValue() = default; // no value
@@ -22,7 +22,8 @@ public:
         return isEmpty;
     }
 
-    // Text reads as ReadNumber does, bools as "true" and "false" in any letter case. False: no such value.
+    // Reads text like common::ReadNumber, and bools as "true" and "false" in any letter case. False if the value cannot
+    // be converted.
     common::ValueRead Read(bool &out) const;
     template <class Number>
     common::ValueRead Read(Number &out) const {
@@ -35,7 +36,7 @@ public:
     }
     size_t ReadArray(std::span<float> out) const { return typed_.ReadArray(out); }
 
-    // The text in place, null for a typed value.
+    // Returns the text in the document. Null for a typed value.
     const char *GetText() const { return text_.data(); }
     bxml::BXmlValue GetTyped() const { return typed_; }
 

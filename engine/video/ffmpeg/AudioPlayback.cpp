@@ -4,7 +4,7 @@
 
 namespace kivo::media {
 
-// Seconds. The pictures pass over a shorter one, since live packets come in such bursts.
+// In seconds. Shorter gaps are ignored, because packets of live streams arrive in bursts.
 static constexpr double kShortestRest = 0.2;
 
 AudioPlayback::~AudioPlayback() {
@@ -81,7 +81,7 @@ void AudioPlayback::Run(std::stop_token stop) {
     output_.DeinitializeThread();
 }
 
-// Without a packet: the samples that the decoder has held back.
+// If `packet` is null, gets the remaining samples from the decoder.
 void AudioPlayback::Decode(const AVPacket *packet, std::stop_token stop) {
     if (!codec_ || avcodec_send_packet(codec_.get(), packet) < 0) return;
     while (!stop.stop_requested() && avcodec_receive_frame(codec_.get(), decoded_.get()) == 0) {
@@ -94,7 +94,8 @@ void AudioPlayback::Decode(const AVPacket *packet, std::stop_token stop) {
     }
 }
 
-// The first packet has told its time. In an Ogg file it may lie a second too early: one finds pages there, not packets.
+// Called with the timestamp of the first packet. In Ogg files the packet may start up to a second too early, because
+// seeking only finds pages.
 void AudioPlayback::Begin(double told) {
     const double lead = audioClock_ - told;
     if (isExact_ && lead > 0 && lead < MediaInput::kLongestGap)
@@ -103,8 +104,8 @@ void AudioPlayback::Begin(double told) {
         audioClock_ = writtenTime_ = told;
 }
 
-// A film's packet has told its time. Where the sound begins after the pictures, or rests, it is silent until they have
-// come there.
+// Called with the timestamp of a packet of a video. If the sound starts after the images or has a gap, plays silence
+// until the images have reached this time.
 void AudioPlayback::KeepTo(double told, std::stop_token stop) {
     static constexpr std::array<std::byte, 240 * Resampler::kFrameBytes> kSilence{}; // 5 ms
     const auto due = [&] { return writtenTime_ + timeline_.GetLead(audioClock_); };
@@ -128,7 +129,7 @@ void AudioPlayback::Write(std::span<const std::byte> samples, std::stop_token st
         return;
     }
     if (output_.WriteAudio(samples, stop)) return;
-    // Nothing plays them, but they take their time.
+    // There is no output, so wait as long as these samples would take to play.
     std::unique_lock lock(pauseMutex_);
     resumed_.wait_for(lock, stop, std::chrono::duration<double>(seconds), [] { return false; });
     resumed_.wait(lock, stop, [this] { return !isPaused_; });

@@ -10,26 +10,28 @@
 
 namespace kivo::media {
 
-// The audio thread: it decodes packets into the output, whose room paces it, and draws the timeline after the sound.
+// The audio thread of a video. Decodes packets and writes them to the output, whose free space sets the pace.
+// Synchronizes the timeline with the sound.
 class AudioPlayback final : private IAudioPlayerCallback {
 public:
     AudioPlayback(const MediaInput &input, IAudioPlayer &output, Timeline &timeline)
         : input_(input), output_(output), timeline_(timeline) {}
     ~AudioPlayback();
 
-    // These three are one thread's. The first track's decoder, and the output.
+    // Only one thread may call Open, Start, and Stop. Opens the output, and a decoder for the first track.
     bool Open(bool needsDevice);
-    // `time`: seconds. In mid-sound it fades in, and begins right there if it is alone; else with the first packet, and
-    // the time is for one that does not tell its own, or is not due yet.
+    // `time` is in seconds. If `isMidway` is true, the sound fades in, and without video it starts exactly at `time`.
+    // Otherwise it starts with the first packet, and `time` is only used if the packet has no timestamp, or a later
+    // one.
     void Start(double time, bool isMidway);
-    // Forgets all packets and samples.
+    // Discards all packets and samples.
     void Stop();
 
-    // Those of another track change the decoder.
+    // A packet of another track switches the decoder to that track.
     PacketQueue &GetPackets() { return packets_; }
     void SetPaused(bool isPaused);
     void SkipAhead(double seconds) { skip_ += seconds; }
-    double GetTime() const { return audioClock_; } // seconds of the stream that have been heard
+    double GetTime() const { return audioClock_; } // seconds of the stream that have been played
     bool HasEnded() const { return hasEnded_; }
 
 private:
@@ -45,24 +47,24 @@ private:
     const std::vector<Track> &tracks_ = input_.GetAudioTracks();
     IAudioPlayer &output_;
     Timeline &timeline_;
-    const bool isAlone_ = !input_.GetVideo(); // there are no pictures, which would need a key frame
+    const bool isAlone_ = !input_.GetVideo(); // no video, so the sound need not start at a key frame
     PacketQueue packets_{100};
     std::atomic<double> audioClock_ = 0;
-    std::atomic<double> skip_ = 0; // seconds that are still to be left out
+    std::atomic<double> skip_ = 0; // seconds that still have to be skipped
     std::atomic<bool> hasEnded_ = false;
 
     std::mutex pauseMutex_;
     std::condition_variable_any resumed_;
     bool isPaused_ = false;
 
-    // The thread's own.
+    // Only used by the audio thread.
     const Track *track_ = nullptr;
-    Codec codec_; // null for a track that has none
+    Codec codec_; // null if the track has no decoder
     Frame decoded_{av_frame_alloc()};
     std::optional<Resampler> resampler_;
     bool hasClock_ = false, isExact_ = false;
-    double writtenTime_ = 0; // of the next sample
-    size_t leadBytes_ = 0;   // what comes before the time that was asked for, and is left out
+    double writtenTime_ = 0; // time of the next sample, in seconds
+    size_t leadBytes_ = 0;   // samples before the requested time, which are skipped
 
     platform::Worker thread_;
 };

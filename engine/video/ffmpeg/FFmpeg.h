@@ -8,7 +8,7 @@ extern "C" {
 #include <cmath>
 #include <memory>
 
-// FFmpeg's objects with owners. For this library's own files.
+// Owning pointers for FFmpeg's objects. Only for the files in this folder.
 namespace kivo::media {
 
 template <auto release>
@@ -28,8 +28,9 @@ using Packet = Owned<AVPacket, av_packet_free>;
 using Frame = Owned<AVFrame, av_frame_free>;
 using Codec = Owned<AVCodecContext, avcodec_free_context>;
 
-// How a picture is to be turned before it is shown, as phones ask for: where the right and the lower neighbour of a
-// shown pixel lie in the decoded picture. No other steps than to a neighbour.
+// How an image must be rotated or mirrored before it is shown, for videos from phones. The steps lead from a pixel of
+// the decoded image to the one that is shown to the right of it or below it. Only steps to direct neighbors are
+// allowed.
 struct Orientation {
     struct Step {
         int x, y;
@@ -37,18 +38,18 @@ struct Orientation {
     };
     Step right{1, 0}, down{0, 1};
 
-    bool IsTurned() const { return right.x == 0; } // width and height change places
+    bool IsTurned() const { return right.x == 0; } // width and height are swapped
     bool operator==(const Orientation &) const = default;
 };
 
-// What decoding needs of a stream. A copy: reading goes on changing the input's own records.
+// The properties of a stream that decoders need. This is a copy, because FFmpeg changes its own records while it reads.
 struct Track {
     int index = -1;
     AVRational timeBase{};
     Owned<AVCodecParameters, avcodec_parameters_free> parameters;
-    double pictureSeconds = 0; // for pictures that do not tell their length
+    double pictureSeconds = 0; // duration of an image, if it does not contain one
     Orientation orientation;
-    AVRational pixelShape{}; // as the file tells it; 0: as its pictures do
+    AVRational pixelShape{}; // aspect ratio of a pixel, from the file; 0: use that of the images
 
     double ToSeconds(int64_t timestamp) const { return double(timestamp) * timeBase.num / timeBase.den; }
     int64_t ToTimestamp(double seconds) const {

@@ -12,8 +12,8 @@ double ReadSteadyClock() {
     return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
 }
 
-// The owner's side of a Playback. The threads only leave their state there, and Refresh tells of it: so no report is
-// ever older than the owner's last seek.
+// The part of the decoder that its owner calls. Its threads only update their state, and Refresh reports it to the
+// listeners. So no report is older than the owner's last seek.
 class FFmpegDecoder final : public IFrameDecoder {
 public:
     FFmpegDecoder(std::unique_ptr<IAudioPlayer> output, DecoderOptions options)
@@ -75,9 +75,9 @@ private:
     Nobody nobody_;
     FrameDecoderListener *listener_ = &nobody_;
 
-    std::unique_ptr<Playback> playback_; // null while closed
+    std::unique_ptr<Playback> playback_; // null if no input is open
     std::optional<double> pauseStart_;
-    std::optional<int64_t> seekTarget_; // until it has been reported
+    std::optional<int64_t> seekTarget_; // set until the result of the seek has been reported
     int64_t currentPosition_ = 0;
     std::optional<DecodedPicture> displaying_;
 };
@@ -148,7 +148,7 @@ void FFmpegDecoder::SeekToFraction(double fraction) {
     const int64_t target = std::max<int64_t>(Input().GetStart() + offset, 1);
     if (IsStarted())
         Seek({target});
-    else // it waits for the start, which is at the beginning anyway
+    else // the seek waits for the start, which is at the beginning anyway
         seekTarget_ = offset > 0 ? std::optional(target) : std::nullopt;
 }
 
@@ -163,7 +163,8 @@ void FFmpegDecoder::Seek(Playback::Seek seek) {
 
 void FFmpegDecoder::SetVolume(double volume) {
     if (!(volume >= 0 && volume <= 1)) return;
-    LogPrint(common::LogLevel::Trace, "Volume: %f", volume); // games follow a hero with it, in every frame
+    // Uses the Trace level, because games may change the volume in every frame.
+    LogPrint(common::LogLevel::Trace, "Volume: %f", volume);
     output_->SetVolume(volume);
     listener_->OnVolumeChanged(volume);
 }
@@ -173,12 +174,13 @@ void FFmpegDecoder::Report(int64_t position) {
     listener_->OnProgress(Input().GetStart(), position, Input().GetStart() + Input().GetDuration());
 }
 
-// Each listener may have asked for a seek.
+// After each call of a listener, check whether it has requested a seek.
 void FFmpegDecoder::Refresh() {
     if (!IsStarted() || playback_->IsSeeking()) return;
     if (const auto target = std::exchange(seekTarget_, std::nullopt))
         Report(playback_->HasSeekFailed() ? currentPosition_ : *target);
-    const bool hasEnded = playback_->HasEnded(); // first, so that the last progress comes before the end
+    // Read this first, so that the last progress is reported before the end.
+    const bool hasEnded = playback_->HasEnded();
     if (!seekTarget_) Input().GetVideo() ? Present() : ReportSound();
     if (!seekTarget_ && hasEnded) listener_->OnEndOfStream();
 }
@@ -209,7 +211,7 @@ void FFmpegDecoder::ReleaseFrame() {
     displaying_.reset();
 }
 
-// This library has a g_log of its own.
+// This library has its own g_log, which forwards messages to the log of the caller.
 class HostLog final : public common::LogInterface {
 public:
     explicit HostLog(const common::LibraryLog &log) : log_(log) {}

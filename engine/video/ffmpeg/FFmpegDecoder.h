@@ -5,8 +5,8 @@
 
 namespace kivo::media {
 
-// The one export of libkvffmpeg.so, for CreateFrameDecoder. The caller owns the result. All decoders write to the log
-// that came with the first.
+// The only function that libkvffmpeg.so exports. Used by CreateFrameDecoder. The caller owns the result. All decoders
+// use the log that was passed with the first call.
 extern "C" [[gnu::visibility("default")]] IFrameDecoder *
 CreateFFmpegDecoder(std::unique_ptr<IAudioPlayer> output, DecoderOptions options, const common::LibraryLog &log);
 

@@ -11,10 +11,10 @@ namespace kivo::media {
 
 namespace {
 
-// A start and a length of this size can still be added.
+// Limits start and length, so that their sum does not overflow.
 constexpr int64_t kFarthest = int64_t{1} << 61;
 
-// FFmpeg 6.1 has moved it to the parameters.
+// FFmpeg 6.1 has moved the side data to the parameters.
 template <class Stream>
 std::span<const AVPacketSideData> SideDataOf(const Stream &stream) {
     const auto &parameters = *stream.codecpar;
@@ -24,11 +24,11 @@ std::span<const AVPacketSideData> SideDataOf(const Stream &stream) {
         return {stream.side_data, size_t(stream.nb_side_data)};
 }
 
-// Quarter turns and mirrors. Whatever else the matrix may ask for, the picture stays as it is.
+// Supports rotations by multiples of 90 degrees, and mirroring. Any other matrix is ignored.
 Orientation ReadOrientation(const AVStream &stream) {
     const std::span all = SideDataOf(stream);
     const auto data = std::ranges::find(all, AV_PKT_DATA_DISPLAYMATRIX, &AVPacketSideData::type);
-    int32_t matrix[9]; // by rows: where the decoded picture's right and lower neighbours are shown
+    int32_t matrix[9]; // row by row; where the right and lower neighbors of a decoded pixel are shown
     if (data == all.end() || data->size < sizeof matrix) return {};
     std::memcpy(matrix, data->data, sizeof matrix);
     const auto sign = [&](int i) { return (matrix[i] > 0) - (matrix[i] < 0); };
@@ -59,8 +59,8 @@ bool IsDescribed(AVFormatContext &format, AVStream &stream) {
            av_guess_frame_rate(&format, &stream, nullptr).num > 0;
 }
 
-// Whether the header tells all that would else be learnt from the first pictures. An MP4's mostly does, and decoding
-// them takes 20 ms when they are large.
+// Returns whether the header contains everything that would otherwise be determined by decoding the first images. This
+// is true for most MP4 files, and saves 20 ms for large images.
 bool IsDescribed(AVFormatContext &format) {
     const std::span streams(format.streams, format.nb_streams);
     return !(format.ctx_flags & AVFMTCTX_NOHEADER) && !streams.empty() &&
@@ -72,7 +72,8 @@ int64_t TimeOf(const AVPacket &packet) { return packet.pts != AV_NOPTS_VALUE ? p
 } // namespace
 
 MediaInput::MediaInput(const DecoderOptions &options) : cancel_(options.cancel), format_(avformat_alloc_context()) {
-    [[maybe_unused]] static const bool isQuiet = (av_log_set_level(AV_LOG_QUIET), true); // it writes to standard error
+    // By default, FFmpeg writes to standard error.
+    [[maybe_unused]] static const bool isQuiet = (av_log_set_level(AV_LOG_QUIET), true);
     format_->interrupt_callback = {[](void *self) -> int { return static_cast<MediaInput *>(self)->IsAborted(); },
                                    this};
 }
@@ -88,7 +89,7 @@ std::unique_ptr<MediaInput> MediaInput::OpenFile(const std::string &path, const 
     }
     input->format_->pb = input->file_->Get();
     input->format_->flags |= AVFMT_FLAG_CUSTOM_IO;
-    // Playlists and their like ask in both ways.
+    // Forbid the file to open other files, as playlists do. FFmpeg has two ways to do this.
     input->format_->io_open = [](AVFormatContext *, AVIOContext **, const char *, int, AVDictionary **) {
         return AVERROR(EPERM);
     };
@@ -100,9 +101,9 @@ std::unique_ptr<MediaInput> MediaInput::OpenFile(const std::string &path, const 
 std::unique_ptr<MediaInput> MediaInput::OpenUrl(const std::string &address, const DecoderOptions &options) {
     [[maybe_unused]] static const int network = avformat_network_init();
     AVDictionary *settings = nullptr;
-    // To other protocols "timeout" means that they are to listen.
+    // For other protocols, "timeout" would mean to wait for a connection.
     av_dict_set_int(&settings, address.starts_with("rtsp") ? "timeout" : "rw_timeout", options.timeout.count(), 0);
-    av_dict_set(&settings, "tls_verify", "1", 0); // by the system's certificates
+    av_dict_set(&settings, "tls_verify", "1", 0); // checks against the system's certificates
     if (!options.protocols.empty()) av_dict_set(&settings, "protocol_whitelist", options.protocols.c_str(), 0);
     if (!options.formats.empty()) av_dict_set(&settings, "format_whitelist", options.formats.c_str(), 0);
     std::unique_ptr<MediaInput> input(new MediaInput(options));
@@ -133,7 +134,8 @@ bool MediaInput::FindTracks() {
     }
     for (AVStream *stream : std::span(format_->streams, format_->nb_streams)) {
         const AVMediaType type = stream->codecpar->codec_type;
-        const bool isCover = stream->disposition & AV_DISPOSITION_ATTACHED_PIC; // of a song: it has no time
+        // The cover image of a song has no duration.
+        const bool isCover = stream->disposition & AV_DISPOSITION_ATTACHED_PIC;
         if (type == AVMEDIA_TYPE_VIDEO && !isCover && !video_) video_ = Describe(*format_, *stream);
         if (type == AVMEDIA_TYPE_AUDIO) audio_.push_back(Describe(*format_, *stream));
     }
@@ -151,7 +153,7 @@ void MediaInput::FindTimes() {
     };
     start_ = choose(stream.start_time, format_->start_time);
     duration_ = choose(stream.duration, format_->duration);
-    // Matroska's header tells when the film ends.
+    // In Matroska files, the header contains the end time instead of the duration.
     if (stream.duration <= 0 && av_match_name("matroska", format_->iformat->name) && duration_ > start_)
         duration_ -= start_;
 }
@@ -167,7 +169,7 @@ void MediaInput::FindDuration() {
     for (Packet packet(av_packet_alloc()); Read(*packet) >= 0; av_packet_unref(packet.get())) {
         if (packet->stream_index != GetReference().index) continue;
         const int64_t time = TimeOf(*packet);
-        // A bare stream has lengths only.
+        // A raw stream has no timestamps, only durations.
         last = time != AV_NOPTS_VALUE ? time : last + std::clamp<int64_t>(packet->duration, 0, kFarthest);
         last = std::clamp(last, start_, kFarthest);
     }
@@ -178,7 +180,8 @@ void MediaInput::FindDuration() {
 
 int MediaInput::Read(AVPacket &packet) {
     const int result = IsAborted() ? AVERROR_EOF : av_read_frame(format_, &packet);
-    // To FFmpeg it is an input error when a server that has told no length closes, as it must at the end.
+    // If a server has not sent the length, it can only end the stream by closing the connection. FFmpeg reports this as
+    // an I/O error.
     const bool isEnd = result == AVERROR_EOF || (result == AVERROR(EIO) && avio_size(format_->pb) <= 0);
     hasReadFailed_ = result < 0 && !isEnd;
     if (result < 0) return result;
@@ -189,18 +192,19 @@ int MediaInput::Read(AVPacket &packet) {
 
 bool MediaInput::SeekTo(int64_t target) {
     const bool isRewind = IsBeginning(target);
-    // Broadcast formats have no index, and seek to any packet: all up to the next key frame would be lost.
+    // Broadcast formats have no index, and FFmpeg would seek to any packet. Everything up to the next key frame would
+    // then be lost.
     const bool needsSearch = video_ && av_match_name(format_->iformat->name, "mpegts,mpeg");
     bool isDone =
         needsSearch ? SeekToByte(isRewind ? 0 : FindKeyFrame(target)) : SeekByTime(isRewind ? start_ : target);
-    if (!isDone && isRewind) isDone = SeekToByte(0); // all that a stream without time stamps can do
+    if (!isDone && isRewind) isDone = SeekToByte(0); // the only way for streams without timestamps
     if (!isDone) LogPrint(0, "[ffmpeg_seek]Seek failed");
     return isDone;
 }
 
 bool MediaInput::SeekByTime(int64_t target) {
     if (format_->iformat->flags & AVFMT_NOTIMESTAMPS) return false;
-    // Forwards for what lies before the first key frame.
+    // If `target` is before the first key frame, seek forward.
     const int track = GetReference().index;
     return av_seek_frame(format_, track, target, AVSEEK_FLAG_BACKWARD) >= 0 ||
            av_seek_frame(format_, track, target, 0) >= 0;
@@ -211,7 +215,8 @@ bool MediaInput::SeekToByte(int64_t position) {
     return canSeek && av_seek_frame(format_, -1, position, AVSEEK_FLAG_BYTE) >= 0;
 }
 
-// Its place in the input. Reads up to the target from ever further back.
+// Returns the key frame's position in the input. Starts to read closer to the start each time, until it finds a key
+// frame before the target.
 int64_t MediaInput::FindKeyFrame(int64_t target) {
     for (double back = 1; target - video_->ToTimestamp(back) > start_; back *= 4) {
         if (!SeekByTime(target - video_->ToTimestamp(back))) return 0;
@@ -220,7 +225,7 @@ int64_t MediaInput::FindKeyFrame(int64_t target) {
     return SeekToByte(0) ? std::max<int64_t>(ScanForKeyFrame(target), 0) : 0;
 }
 
-// The last one between here and the target; -1 when there is none.
+// Returns the position of the last key frame between here and the target, or -1 if there is none.
 int64_t MediaInput::ScanForKeyFrame(int64_t target) {
     int64_t position = -1;
     for (Packet packet(av_packet_alloc()); Read(*packet) >= 0; av_packet_unref(packet.get())) {

@@ -12,13 +12,14 @@ struct AVFormatContext;
 
 namespace kivo::media {
 
-// An open file or address: its tracks, its length and its packets. Time stamps are those of the reference track, which
-// is the video or else the first sound. One thread reads and seeks; any thread may ask.
+// An open file or URL, with its tracks, length, and packets. Timestamps are those of the reference track: the video, or
+// the first audio track if there is no video. Only one thread may read and seek; the other functions are thread-safe.
 class MediaInput {
 public:
-    static constexpr double kLongestGap = 10; // seconds. Beyond it the time stamps are damaged, or begin anew
+    // In seconds. Larger gaps mean that the timestamps are damaged or start again.
+    static constexpr double kLongestGap = 10;
 
-    // Null when there is nothing to play, with an error in the log.
+    // Both return null and log an error if there is nothing to play.
     static std::unique_ptr<MediaInput> OpenFile(const std::string &path, const DecoderOptions &options);
     static std::unique_ptr<MediaInput> OpenUrl(const std::string &address, const DecoderOptions &options);
     ~MediaInput();
@@ -28,19 +29,21 @@ public:
     const Track &GetReference() const { return video_ ? *video_ : audio_.front(); }
     int64_t GetStart() const { return start_; }
     bool IsBeginning(int64_t target) const { return target <= std::max<int64_t>(start_, 1); }
-    int64_t GetDuration() const { return duration_; } // 0 when unknown
-    // Whether a packet may tell that time (seconds) where another was due. A damaged one must not stop the film for
-    // hours. Behind a long rest it lies beside pictures of its time.
+    int64_t GetDuration() const { return duration_; } // 0: unknown
+    // Returns whether a packet can have the timestamp `told` if `due` was expected. Both are in seconds. Damaged
+    // timestamps must not stop the video for hours. But after a long gap in the sound, the timestamp is correct if it
+    // is close to those of the images.
     bool IsCredible(double told, double due) const;
     ReadProgress GetReadProgress() const { return {bytesRead_, newestRead_, hasReadFailed_}; }
 
-    // Ends every read or seek that waits, and all later ones.
+    // Cancels every waiting read or seek, and all later ones.
     void Abort() { isAborted_ = true; }
-    // Reads a file without a length to its end, and goes back. An address is left alone: it may have no end.
+    // If a file does not contain its length, reads it to the end and goes back. Does nothing for URLs, which may be
+    // endless.
     void FindDuration();
-    // FFmpeg's result.
+    // Returns FFmpeg's result.
     int Read(AVPacket &packet);
-    // To the key frame at or before it.
+    // Seeks to the last key frame before `target`.
     bool SeekTo(int64_t target);
 
 private:
@@ -56,14 +59,14 @@ private:
 
     const std::stop_token cancel_;
     std::atomic<bool> isAborted_ = false;
-    std::unique_ptr<MyIOContext> file_; // null for an address
+    std::unique_ptr<MyIOContext> file_; // null for a URL
     AVFormatContext *format_ = nullptr;
     std::optional<Track> video_;
     std::vector<Track> audio_;
     int64_t start_ = 0;
     std::atomic<int64_t> duration_ = 0, bytesRead_ = 0, newestRead_ = 0;
     std::atomic<bool> hasReadFailed_ = false;
-    bool hasBreaks_ = false; // time stamps may begin anew in the middle, as in a broadcast
+    bool hasBreaks_ = false; // timestamps may start again in the middle, as in a TV broadcast
 };
 
 } // namespace kivo::media

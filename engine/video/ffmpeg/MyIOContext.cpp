@@ -28,7 +28,7 @@ MyIOContext::MyIOContext(std::shared_ptr<const platform::InputFile> file) : file
 }
 
 MyIOContext::~MyIOContext() {
-    if (context_) av_free(context_->buffer); // no longer the one that it was given
+    if (context_) av_free(context_->buffer); // FFmpeg may have replaced the buffer
     avio_context_free(&context_);
 }
 

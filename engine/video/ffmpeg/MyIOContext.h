@@ -6,10 +6,10 @@ struct AVIOContext;
 
 namespace kivo::media {
 
-// An ordinary file, as FFmpeg reads it. It never learns the name.
+// Lets FFmpeg read a regular file. FFmpeg does not get the file's name.
 class MyIOContext {
 public:
-    static std::unique_ptr<MyIOContext> Open(const std::string &path); // null, with a line in the log
+    static std::unique_ptr<MyIOContext> Open(const std::string &path); // logs an error and returns null if it fails
     ~MyIOContext();
     MyIOContext(const MyIOContext &) = delete;
     MyIOContext &operator=(const MyIOContext &) = delete;

@@ -8,18 +8,20 @@
 
 namespace kivo::media {
 
-// The packets between the parse thread and one decoding thread. Its limits bound how far reading runs ahead.
+// The packets between the parse thread and a decoding thread. The limits control how far the parse thread can read
+// ahead.
 class PacketQueue {
 public:
     static constexpr int64_t kByteLimit = 15 << 20;
 
     explicit PacketQueue(size_t packetLimit) : packetLimit_(packetLimit) {}
 
-    // Waits for room, and takes the packet. False when told to stop: the caller still has it.
+    // Waits until there is room, and takes the packet. Returns false if a stop is requested; the caller then keeps the
+    // packet.
     bool Push(Packet &packet, std::stop_token stop);
-    // No more will come until Clear.
+    // There will be no more packets until Clear.
     void End();
-    // Waits for one. Null behind the last, and when told to stop.
+    // Waits for a packet. Returns null after the last packet, or if a stop is requested.
     Packet Pop(std::stop_token stop);
     void Clear();
 

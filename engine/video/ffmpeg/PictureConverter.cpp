@@ -13,8 +13,8 @@ namespace {
 
 static_assert(int(PictureFormat::BGR24) == AV_PIX_FMT_BGR24 && int(PictureFormat::BGRA) == AV_PIX_FMT_BGRA);
 
-// The scaler writes many pixels at once, and leaves the last ones of a row out where they would not fit.
-constexpr int kRowAlignment = 64; // pixels
+// The scaler writes several pixels at once, and would skip the last pixels of a row if they do not fit.
+constexpr int kRowAlignment = 64; // in pixels
 
 bool HasAlpha(int format) {
     const AVPixFmtDescriptor *layout = av_pix_fmt_desc_get(AVPixelFormat(format));
@@ -25,7 +25,8 @@ int GetRowSize(int width, int format) {
     return av_image_get_linesize(AVPixelFormat(format), FFALIGN(width, kRowAlignment), 0);
 }
 
-// Some rows at once: a quarter turn reads down the columns, and their neighbours lie in the same cache lines.
+// Processes several rows at once. If the image is rotated by 90 degrees, it is read column by column, and adjacent
+// columns share cache lines.
 template <size_t kPixelBytes>
 void TurnPixels(const AVFrame &from, const Orientation &orientation, AVFrame &to) {
     constexpr int kRowsAtOnce = 16;
@@ -116,7 +117,8 @@ bool PictureConverter::Prepare(const Setup &setup) {
                                  AVPixelFormat(setup.to), SWS_BILINEAR, nullptr, nullptr, nullptr));
     if (!scaler_) return false;
 
-    // It has taken the range from the format, and the matrix of standard television.
+    // By default, the scaler assumes the color matrix of standard-definition TV, and derives the range from the pixel
+    // format.
     int *fromMatrix, *toMatrix, isFull, isOutputFull, brightness, contrast, saturation;
     if (sws_getColorspaceDetails(scaler_.get(), &fromMatrix, &isFull, &toMatrix, &isOutputFull, &brightness, &contrast,
                                  &saturation) >= 0)

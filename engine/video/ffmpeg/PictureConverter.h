@@ -11,8 +11,8 @@ extern "C" {
 
 namespace kivo::media {
 
-// Decoded pictures into the owner's format, by the colours that they name, upright and in square pixels. Their memory
-// goes round.
+// Converts decoded images to the requested pixel format. Uses the color space of the image, rotates it if necessary,
+// and makes its pixels square. The memory of the results is reused.
 class PictureConverter {
 public:
     std::optional<FrameRecord> Convert(const AVFrame &decoded, PictureFormat format, const Track &track);
@@ -30,7 +30,7 @@ private:
 
     Setup setup_{};
     Owned<SwsContext, sws_freeContext> scaler_;
-    Owned<AVBufferPool, av_buffer_pool_uninit> pool_; // lasts until its last picture has gone
+    Owned<AVBufferPool, av_buffer_pool_uninit> pool_; // exists until its last image is deleted
 };
 
 } // namespace kivo::media

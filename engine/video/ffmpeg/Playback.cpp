@@ -8,7 +8,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-// So many read errors in a row, so far apart, are the end of the input.
+// After this many read errors in a row, with this pause between them, the input counts as ended.
 constexpr int kMostReadErrors = 20;
 constexpr auto kRetryPause = 10ms;
 
@@ -73,7 +73,7 @@ void Playback::Run(std::stop_token stop) {
     }
 }
 
-// After a failure the input plays on where it was.
+// If the seek fails, playback continues at the old position.
 bool Playback::CarryOut(const Seek &seek) {
     if (!input_->SeekTo(seek.target)) return false;
     held_.reset();
@@ -90,7 +90,7 @@ void Playback::StartDecoding(int64_t position) {
     if (video_) video_->Start(format_, time);
 }
 
-// Returns when it is interrupted, and not before.
+// Does not return until it is interrupted.
 void Playback::Feed(std::stop_token interruption) {
     for (int errors = 0; errors < kMostReadErrors;) {
         if (interruption.stop_requested()) return;

@@ -6,8 +6,9 @@
 
 namespace kivo::media {
 
-// All that lives while one input is open, and the parse thread: it reads packets into the two queues, and carries out
-// seeks, for which it stops the two decoding threads and starts them afresh. The decoder's thread calls.
+// Everything that exists while an input is open, including the parse thread. This thread reads packets into the two
+// queues. For a seek, it stops the two decoding threads and starts them again. All functions are called by the owner of
+// the decoder.
 class Playback {
 public:
     struct Seek {
@@ -22,7 +23,7 @@ public:
     void Start(PictureFormat format);
     bool IsStarted() const { return thread_.IsStarted(); }
     void SetPaused(bool isPaused);
-    // The pictures follow the sound.
+    // Skips part of the sound, and the images follow.
     void SkipAhead(double seconds) { audio_ ? audio_->SkipAhead(seconds) : timeline_.FallBack(-seconds); }
 
     const MediaInput &GetInput() const { return *input_; }
@@ -31,9 +32,9 @@ public:
     int GetAudioTrack() const { return audioTrack_; }
     void SetAudioTrack(int track) { audioTrack_ = track; }
 
-    // Takes the place of one that still waits.
+    // Replaces a request that is still waiting.
     void RequestSeek(Seek seek);
-    // Until the newest request has been carried out, time, pictures and end are those of the old place.
+    // While this is true, the time, the images, and the end still refer to the old position.
     bool IsSeeking() const;
     bool HasSeekFailed() const { return hasSeekFailed_; }
     bool HasEnded() const { return (!video_ || video_->HasEnded()) && (!audio_ || audio_->HasEnded()); }
@@ -53,13 +54,14 @@ private:
     std::atomic<int> audioTrack_;
     std::atomic<bool> hasSeekFailed_ = false;
 
-    mutable std::mutex mutex_; // of these four
+    mutable std::mutex mutex_; // protects the next four members
     std::optional<Seek> seek_;
     bool isSeeking_ = false;
-    bool resumesSound_ = false;     // once the seek is over: the output still has the old place
-    std::stop_source interruption_; // ends the parse thread's wait; a new one after each seek
+    // Resume after the seek, because the output still contains sound from the old position.
+    bool resumesSound_ = false;
+    std::stop_source interruption_; // interrupts the parse thread; replaced after each seek
 
-    Packet held_; // the parse thread's: read, and not yet queued
+    Packet held_; // only used by the parse thread: a packet that is not in a queue yet
     platform::Worker thread_;
 };
 

@@ -6,7 +6,7 @@ namespace kivo::media {
 
 namespace {
 
-// Beyond these a damaged header asks for gigabytes of samples or of filter.
+// With other sample rates, a damaged header could request gigabytes of samples or filter data.
 constexpr int kLowestRate = 1000, kHighestRate = 3'072'000;
 
 } // namespace

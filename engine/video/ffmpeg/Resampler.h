@@ -11,7 +11,7 @@ extern "C" {
 
 namespace kivo::media {
 
-// Any decoded sound into 16-bit stereo at 48 kHz. What it answers lasts until the next call; nothing after a failure.
+// Converts decoded sound to 16-bit stereo at 48 kHz. Results are valid until the next call, and empty after an error.
 class Resampler {
 public:
     static constexpr int kRate = 48000, kChannels = 2, kBytesPerSample = 2;
@@ -23,7 +23,7 @@ public:
     Resampler &operator=(const Resampler &) = delete;
 
     std::span<const std::byte> Convert(const AVFrame &frame);
-    // What it has held back.
+    // Returns the remaining samples.
     std::span<const std::byte> Flush() { return Run(nullptr, 0); }
 
 private:
@@ -31,10 +31,10 @@ private:
     std::span<const std::byte> Run(uint8_t **planes, int count);
 
     Owned<SwrContext, swr_free> context_;
-    // What it was built for.
+    // The input format for which context_ was created.
     AVChannelLayout layout_{};
     int format_ = AV_SAMPLE_FMT_NONE, rate_ = 0;
-    std::vector<std::byte> buffer_; // only grows
+    std::vector<std::byte> buffer_; // never shrinks
 };
 
 } // namespace kivo::media

@@ -5,12 +5,12 @@ namespace kivo::media {
 namespace {
 
 constexpr size_t kPictureCount = 2;
-// Seconds.
-constexpr double kEarliest = 0.005; // a picture is due so long before its time
-// An ear notices sound that is 45 ms early or 65 ms late. Small steps make no picture jump.
+// The following values are in seconds.
+constexpr double kEarliest = 0.005; // an image is shown up to this long before its time
+// People notice sound that is 45 ms early or 65 ms late. Corrections are small, so that the images do not jump.
 constexpr double kLargestDrift = 0.03, kDriftStep = 0.02;
 constexpr double kFarDrift = 0.1, kFarStep = 0.05;
-constexpr double kLongestNap = 0.05; // the sound moves the timeline meanwhile
+constexpr double kLongestNap = 0.05; // the sound may adjust the timeline in between
 
 } // namespace
 
@@ -103,7 +103,7 @@ bool Timeline::IsDue(const DecodedPicture &picture) const { return picture.time 
 
 void Timeline::Release(const DecodedPicture &picture) {
     std::lock_guard lock(mutex_);
-    if (pictures_.empty() || pictures_.front().frame.storage != picture.frame.storage) return; // a seek took it
+    if (pictures_.empty() || pictures_.front().frame.storage != picture.frame.storage) return; // a seek has removed it
     pictures_.pop_front();
     changed_.notify_all();
 }

@@ -12,35 +12,35 @@ namespace kivo::media {
 
 struct DecodedPicture {
     FrameRecord frame;
-    double time = 0; // seconds of the stream
+    double time = 0; // position in the stream, in seconds
     int64_t pts = 0;
 };
 
-// Which second of the stream is due on the screen, and the two pictures that wait for theirs. It runs with the clock
-// from the first picture on, stands still in a pause, and follows the sound. Any thread.
+// Controls when images are shown, and stores the next two. The timeline starts with the first image and then follows
+// the clock. It stops during a pause, and is adjusted to the sound. Thread-safe.
 class Timeline {
 public:
     explicit Timeline(std::function<double()> clock) : clock_(std::move(clock)) {}
 
-    // No pictures, and no time until the next Start. A pause stays.
+    // Removes all images, and stops the time until the next Start. Does not change whether it is paused.
     void Clear();
     void Start(double time);
     void SetPaused(bool isPaused);
-    // One step towards the sound, when they are too far apart.
+    // If the images and the sound are too far apart, moves the timeline one step towards the sound.
     void Follow(double soundTime);
-    // How far the pictures are ahead of the sound; 0 before the first.
+    // Returns how far the images are ahead of the sound, in seconds; 0 before the first image.
     double GetLead(double soundTime) const;
     void FallBack(double seconds);
     double GetTime() const;
 
-    // The video thread's. Waits for room, but no longer than until that time has come.
+    // Called by the video thread. Waits until there is room, but only until the timeline reaches `limit`.
     bool WaitForRoom(double limit, std::stop_token stop);
     void Push(DecodedPicture picture);
     void CountDropped() { ++droppedCount_; }
-    // Until that time has come and no picture waits.
+    // Waits until the timeline reaches `time` and all images have been shown.
     bool WaitForEnd(double time, std::stop_token stop);
 
-    // The owner's. A picture whose successor is due as well is passed over.
+    // Called by the owner of the decoder. Skips an image if the next one is already due.
     std::optional<DecodedPicture> Peek();
     bool IsDue(const DecodedPicture &picture) const;
     void Release(const DecodedPicture &picture);
@@ -55,8 +55,8 @@ private:
     const std::function<double()> clock_;
     mutable std::mutex mutex_;
     std::condition_variable_any changed_;
-    std::optional<double> origin_;     // the clock's reading at which second 0 is due
-    std::optional<double> pauseStart_; // by the clock
+    std::optional<double> origin_;     // reading of the clock at stream time 0
+    std::optional<double> pauseStart_; // reading of the clock
     std::deque<DecodedPicture> pictures_;
     std::atomic<int> droppedCount_ = 0;
 };

@@ -6,17 +6,18 @@ namespace kivo::media {
 
 namespace {
 
-constexpr int kLargestForOneThread = 1280 * 720; // pixels. Each thread more costs some milliseconds to open
+// In pixels. Larger videos use two threads, which take some milliseconds more to open.
+constexpr int kLargestForOneThread = 1280 * 720;
 
-// Seconds.
-constexpr double kHopelesslyLate = 1;  // the timeline gives way
-constexpr double kLongestFreeze = 0.2; // a machine that is always late still shows this often
+// The following values are in seconds.
+constexpr double kHopelesslyLate = 1;  // if an image is later than this, the timeline is moved back
+constexpr double kLongestFreeze = 0.2; // show at least one image in this time, even if all are too late
 
 int CountThreads(const AVCodecParameters &parameters) {
     return int64_t(parameters.width) * parameters.height > kLargestForOneThread ? 2 : 1;
 }
 
-// FFmpeg 6 has given it another name.
+// FFmpeg 6 has renamed this member.
 template <class Frame>
 int64_t DurationOf(const Frame &frame) {
     if constexpr (requires { frame.duration; })
@@ -62,13 +63,13 @@ void VideoPlayback::Stop() {
 void VideoPlayback::Run(std::stop_token stop) {
     LogPrint(0, "[ffmpeg_threads]Video thread started");
     while (const Packet packet = packets_.Pop(stop))
-        if (packet->size > 0) Decode(packet.get(), stop); // an empty one would end the decoder
+        if (packet->size > 0) Decode(packet.get(), stop); // an empty packet would end the decoder
     Decode(nullptr, stop);
     if (dropped_->buf[0] && timeline_.WaitForRoom(INFINITY, stop)) Queue(*dropped_, newestTime_);
     hasEnded_ = timeline_.WaitForEnd(predictedTime_, stop);
 }
 
-// Without a packet: the pictures that the decoder has held back.
+// If `packet` is null, gets the remaining images from the decoder.
 void VideoPlayback::Decode(const AVPacket *packet, std::stop_token stop) {
     if (stop.stop_requested() || (avcodec_send_packet(codec_.get(), packet) < 0 && packet)) return;
     while (!stop.stop_requested() && avcodec_receive_frame(codec_.get(), decoded_.get()) == 0) {
@@ -108,7 +109,7 @@ bool VideoPlayback::IsTooLate(double time) {
 void VideoPlayback::Queue(const AVFrame &frame, double time) {
     std::optional<FrameRecord> record = converter_.Convert(frame, format_, track_);
     if (!record) return;
-    if (!std::exchange(queuedTime_, time)) timeline_.Start(time); // the first picture is due at once
+    if (!std::exchange(queuedTime_, time)) timeline_.Start(time); // show the first image immediately
     timeline_.Push({std::move(*record), time, track_.ToTimestamp(time)});
 }
 

@@ -8,21 +8,22 @@
 
 namespace kivo::media {
 
-// The video thread: it decodes packets, drops the pictures that come too late, and hands the others to the timeline.
+// The video thread. Decodes packets, drops images that are too late, and passes all others to the timeline.
 class VideoPlayback {
 public:
     VideoPlayback(const MediaInput &input, Timeline &timeline)
         : input_(input), track_(*input.GetVideo()), timeline_(timeline) {}
 
-    // These three are one thread's. A new decoder, while stopped; a failure leaves the old one.
+    // Only one thread may call OpenCodec, Start, and Stop. OpenCodec creates a new decoder; call it only while stopped.
+    // If it fails, the old decoder stays.
     bool OpenCodec();
-    // `time`: seconds, for a first picture that does not tell its own.
+    // `time` is in seconds, and is used if the first image has no timestamp.
     void Start(PictureFormat format, double time);
-    // Forgets all packets and pictures.
+    // Discards all packets and images.
     void Stop();
 
     PacketQueue &GetPackets() { return packets_; }
-    // The last picture has had its time on the screen.
+    // Returns whether the last image has been shown for its full duration.
     bool HasEnded() const { return hasEnded_; }
 
 private:
@@ -38,14 +39,14 @@ private:
     PacketQueue packets_{200};
     std::atomic<bool> hasEnded_ = false;
 
-    // The thread's own. Times are seconds of the stream.
+    // Only used by the video thread. Times are positions in the stream, in seconds.
     Codec codec_;
     PictureConverter converter_;
     PictureFormat format_{};
     Frame decoded_{av_frame_alloc()};
-    Frame dropped_{av_frame_alloc()}; // the newest picture, if it was dropped: it may turn out to be the last
+    Frame dropped_{av_frame_alloc()}; // last image, if it was dropped; shown after all if no other image follows
     double newestTime_ = 0, predictedTime_ = 0;
-    std::optional<double> queuedTime_; // of the last one that was not dropped
+    std::optional<double> queuedTime_; // time of the last image that was not dropped
 
     platform::Worker thread_;
 };

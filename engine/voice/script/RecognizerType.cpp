@@ -22,7 +22,7 @@ struct Recognizer {
     IVoiceRecognizer *native = nullptr;
 };
 
-// Calls callback(id, code, message, texts) with what the task has found.
+// Calls callback(id, code, message, texts) with the result of the task.
 class PyRecognizeCallback final : public PyCallback {
 public:
     PyRecognizeCallback(PyObject *callable, const RecognizeAsyncData &task)
@@ -88,7 +88,7 @@ constexpr Attributes<Recognizer> kAttributes = {
 } // namespace
 
 bool RegisterRecognizerType(PyObject *module) {
-    if (g_type<Recognizer>) return AddType(module, g_type<Recognizer>); // the library is loaded again
+    if (g_type<Recognizer>) return AddType(module, g_type<Recognizer>); // the library has been loaded before
     return AddType<Recognizer>(module,
                                {.name = "voice.recognizer",
                                 .doc = "A speech service. Ask voice.get_recognizer for one; do not call the type.",

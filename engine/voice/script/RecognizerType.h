@@ -2,7 +2,7 @@
 
 #include "engine/script/Ref.h"
 
-// The script type voice.recognizer. Its objects borrow their recognisers from the voice service.
+// The script type voice.recognizer. The recognizers of its objects belong to the voice service.
 namespace kivo::voice {
 
 class IVoiceRecognizer;

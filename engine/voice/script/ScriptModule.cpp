@@ -20,7 +20,7 @@ Ref GetRecognizer(const char *kind) {
     return recognizer ? s_recognizers[kind] = WrapRecognizer(*recognizer) : Ref::Share(Py_None);
 }
 
-// The microphone is opened with two channels whatever the script says, and the first one is written.
+// Ignores the number of channels: the microphone is always opened with two, and only the first one is written.
 bool StartRecording(const char *filename, const char *format, int /*channel*/, int sampleRate,
                     Opt<float, 1.0f> amplifier) {
     return Voice::Instance().StartRecording(filename, format, 2, sampleRate, amplifier);

@@ -4,7 +4,7 @@
 namespace kivo::voice {
 
 void InitScriptModule();
-// Lets go of the callback; the recognisers that scripts still hold are empty from here on.
+// Releases the callback. Recognizers that scripts still hold are empty after this.
 void ReleaseScriptModule();
 
 } // namespace kivo::voice

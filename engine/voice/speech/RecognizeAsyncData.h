@@ -7,11 +7,11 @@
 
 namespace kivo::voice {
 
-// One request to a speech service. The loader gives it its id and its turn, and is free again at once: the exchange
-// runs on a thread of its own, which the task's release breaks off.
+// A request to a speech service. The loader assigns its id and starts it, but does not wait for it: the request runs on
+// its own thread. Releasing the task cancels the request.
 class RecognizeAsyncData final : public common::AsyncData {
 public:
-    // On the main thread, where the credentials are copied. The recogniser outlives the task.
+    // Call on the main thread, because this copies the credentials. The recognizer must outlive the task.
     RecognizeAsyncData(const IVoiceRecognizer &recognizer, RecognizeRequest request)
         : recognizer_(recognizer), request_(std::move(request)), name_(recognizer.GetUrl()) {
         request_.token = recognizer.GetToken();
@@ -28,7 +28,7 @@ public:
     bool IsFor(const void *object) const override { return object == this; }
     common::SharedString GetName() const override { return name_; }
 
-    // Once the progress is 0.
+    // Only valid when GetProgress returns 0.
     const RecognizeResult &GetResult() const { return result_; }
 
 private:
@@ -42,7 +42,7 @@ private:
     const common::SharedString name_;
     RecognizeResult result_;
     std::atomic<int32_t> pending_ = 1;
-    platform::Worker worker_; // ends first
+    platform::Worker worker_; // last member, so that it ends first
 };
 
 } // namespace kivo::voice

@@ -4,14 +4,14 @@
 
 #include <string_view>
 
-// What both speech services are asked, and what they answer.
+// The requests to both speech services, and their replies.
 namespace kivo::voice {
 
 inline RecognizeResult Failure(std::string message) { return {-1, std::move(message)}; }
 
-// The service's address with the request's query. It holds the token: it is never logged.
+// The service's address with the query of the request. Never log it, because it contains the token.
 std::string MakeRequestUrl(std::string_view url, const RecognizeRequest &request);
-// Anything but a JSON object is a failure.
+// Returns a failure for anything but a JSON object.
 RecognizeResult ParseAnswer(std::string_view json);
 
 } // namespace kivo::voice

@@ -39,7 +39,7 @@ RecognizeResult HttpVoiceRecognizer::DoRecognize(const RecognizeRequest &request
                                                    stop);
     if (!response.error.empty()) return Failure(response.error);
     RecognizeResult answer = ParseAnswer(response.body);
-    // An error page that happens to be JSON is no success.
+    // An error page that happens to be JSON is not a success.
     if (response.status >= 300 && answer.code == 0 && answer.results.empty())
         return Failure("The service answered with status " + std::to_string(response.status));
     return answer;

@@ -4,7 +4,8 @@
 
 namespace kivo::voice {
 
-// Keeps the credentials and checks a request. By itself it is the kind "unknown", which asks nobody.
+// Base class of recognizers. Stores the credentials and checks requests. On its own it is the kind "unknown", which
+// does not use any service.
 class BaseVoiceRecognizer : public IVoiceRecognizer {
 public:
     bool Initialize(const char *token, const char *userId) override;
@@ -32,7 +33,7 @@ public:
     int32_t GetTimeLimit() const override { return 6000; }
 
 protected:
-    // host: scheme, host and port, as the setting of that name has them; empty without it.
+    // `host` is the value of the setting: scheme, host and port. It is empty if there is no such setting.
     HttpVoiceRecognizer(const char *setting, std::string_view host, const char *path);
     virtual std::string GetContentType(const RecognizeRequest &request) const = 0;
 

@@ -63,7 +63,7 @@ void ReadEventTracks(const XmlDoc &element, GisFile &file) {
     });
 }
 
-// "3,200": the type and the time.
+// Reads the type and the time from a value such as "3,200".
 std::optional<AnimTransit> ReadTransit(const XmlDoc &row, std::string_view name) {
     const std::string text = xml::String(row, name);
     const std::string_view view = text;

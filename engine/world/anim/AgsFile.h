@@ -13,10 +13,10 @@ namespace kivo::world {
 
 struct GisFile;
 
-// What the model editor adds to an animation file, in an XML document ".ags" beside it. docs/characters.md lists its
-// entries. Animations are numbered as in that file.
+// Additional data for an animation file, which the model editor writes into an XML file (".ags") beside it.
+// docs/characters.md lists its entries. The indices of animations are those of the animation file.
 struct AgsFile {
-    // An animation's element in "AnimationEventTracks" has its name behind so many characters.
+    // The elements in "AnimationEventTracks" are named after their animations, with a prefix of this length.
     static constexpr size_t kEventTrackPrefixSize = 11;
 
     uint16_t initAnim = kNoAnim; // plays when a model enters a scene
@@ -24,7 +24,8 @@ struct AgsFile {
     std::vector<AnimGroup> groups;
     std::vector<AnimSeq> seqs;
 
-    // Into a new record. The events and transit times go into the animations. What names no animation is left out.
+    // Call on a new object. Writes the events and transit times into the animations of `file`. Skips entries whose
+    // animation does not exist.
     void Read(const utils::XmlDoc &document, GisFile &file);
 
     // Null when there is none.
@@ -32,7 +33,8 @@ struct AgsFile {
     // -1 when there is none.
     int FindAnimGroup(std::string_view name) const;
     int FindAnimSeq(std::string_view name) const;
-    // Nothing without a document; a pair that it does not name is cut.
+    // Returns how `from` blends into `to`, or nothing if no document has been read. If the document does not contain
+    // the pair, there is no blend.
     std::optional<AnimTransit> GetTransit(uint16_t from, uint16_t to) const;
 
 private:

@@ -10,7 +10,7 @@ namespace {
 
 constexpr float kEvenScale = 0.01f;
 
-// Packed rotations are only nearly of length 1. False when it holds something that is no number.
+// Normalizes the rotation, because packed ones are not exact. Returns false if a value is not finite.
 bool Tidy(TransInfo &key) {
     if (!key.eulerOrder) key.rotation.Normalize();
     return std::isfinite(key.position.Dot(key.position) + key.rotation.Dot(key.rotation) + key.scale.Dot(key.scale));

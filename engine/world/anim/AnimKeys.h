@@ -11,19 +11,19 @@ namespace kivo::world {
 
 struct BoneKeyTrack;
 
-// The keys of one animation, laid out for playing: all bones share the key times, and what moves of all of them stands
-// side by side in a row for each key, so that a frame reads two rows however long the animation is. It never changes;
-// all models that play it share it.
+// The keys of one animation in a layout for fast playing. All bones share the key times. For each key, there is a row
+// with the values of everything that moves. So a frame only reads two rows, however long the animation is. The keys
+// never change, and all models that play the animation share them.
 class AnimKeys {
     static constexpr uint16_t kConstant = 0xFFFF;
 
     struct Track {
         TransInfo constant;
-        uint16_t position = kConstant, rotation = kConstant, scale = kConstant; // where in a row, in floats
+        uint16_t position = kConstant, rotation = kConstant, scale = kConstant; // offsets in a row, in floats
     };
 
 public:
-    // Samples the tracks between one key and the next. Hot.
+    // Samples the tracks between one key and the next. Hot path.
     class Sampler {
     public:
         Sampler(const AnimKeys &keys, utils::KeyTimeList::Place place);
@@ -47,8 +47,9 @@ public:
         float t_;
     };
 
-    // From tracks that all have `times`, or from tracks with times of their own, which are sampled at `times` along
-    // cubic curves. Null for numbers that are not finite and for more than kMostBytes.
+    // Either all tracks have their keys at `times`, or each track has key times of its own. In the second case, the
+    // tracks are sampled at `times` along cubic curves. Returns null if a value is not finite, or if the keys need more
+    // than kMostBytes.
     static std::unique_ptr<AnimKeys> Make(std::span<const BoneKeyTrack> tracks, const utils::KeyTimeList &times,
                                           std::span<const utils::KeyTimeList> ownTimes = {}, bool loop = false);
     static constexpr size_t kMostBytes = 64 << 20;

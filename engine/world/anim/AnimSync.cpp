@@ -7,7 +7,7 @@ namespace kivo::world {
 
 namespace {
 
-// A state with its morph triggers, seen in the direction in which it plays.
+// A play state with its morph triggers. All functions take into account in which direction it plays.
 struct Cycle {
     SkelPlayState &state;
     const SkelAnimation &anim;
@@ -26,12 +26,12 @@ struct Cycle {
         const std::span<const float> keys = anim.keyTimes.GetKeys();
         return keys[std::min<size_t>(GetCue(cue).keyIndex, keys.size() - 1)];
     }
-    // How long it plays from one time to another; never negative.
+    // The playing time between two times of the animation. Never negative.
     float GetWay(float from, float to) const {
         const float way = state.clock.reverse ? from - to : to - from;
         return way < 0 ? way + anim.length : way;
     }
-    // From its sync cue to another one; to itself, a whole cycle.
+    // The playing time from the sync cue to another cue. For the sync cue itself, this is a whole cycle.
     float GetWayToCue(int cue) const {
         const float way = GetWay(GetCueTime(state.syncCue), GetCueTime(cue));
         return way > 0 ? way : anim.length;
@@ -42,7 +42,7 @@ bool Match(const Cycle &a, int aCue, const Cycle &b, int bCue) {
     return sys::EqualsNoCase(a.GetCue(aCue).name, b.GetCue(bCue).name);
 }
 
-// The next pair of equal names after the sync cues; at worst those again.
+// Returns the next two cues of the same name after the sync cues. If there are no others, returns the sync cues again.
 std::pair<int, int> FindNextPair(const Cycle &a, const Cycle &b) {
     for (int i = 1; i <= a.GetCueCount(); ++i)
         for (int j = 1; j <= b.GetCueCount(); ++j) {
@@ -52,8 +52,8 @@ std::pair<int, int> FindNextPair(const Cycle &a, const Cycle &b) {
     return {a.state.syncCue, b.state.syncCue};
 }
 
-// Moves the target as far between its sync cue and the next as the source is, and makes the next ones the sync cues.
-// Gives how much faster than the source the target has to play.
+// Moves `target` to the same relative position between its sync cue and the next one as `source`. The next cues become
+// the sync cues. Returns how much faster than `source` the target has to play.
 float Resync(const Cycle &target, const Cycle &source) {
     const auto [targetNext, sourceNext] = FindNextPair(target, source);
     const float ratio = target.GetWayToCue(targetNext) / source.GetWayToCue(sourceNext);

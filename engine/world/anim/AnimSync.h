@@ -2,17 +2,17 @@
 
 #include "engine/world/anim/SkelPlayState.h"
 
-// Keeps two animations in step while one fades into the other: their morph triggers of equal names are passed at equal
-// times, so that a walk turns into a run without the feet tangling.
+// Synchronizes two animations while one blends into the other. Both pass their morph triggers of the same name at the
+// same time. So the feet stay in step when a walk turns into a run.
 
 namespace kivo::world {
 
 class Rig;
 
-// Puts the new one at the phase of the old, and gives the old the pace of the new. False, and nothing changes, when
-// they have no morph trigger in common or their keys have never been loaded.
+// Moves the new animation to the phase of the old one, and adapts the speed of the old one to the new. Returns false
+// and changes nothing if they have no morph trigger in common, or if their keys have never been loaded.
 bool BeginSync(const Rig &rig, SkelPlayState &current, SkelPlayState &previous);
-// After each step of the new one, which stood at `from`.
+// Call after each step of the new animation. `from` is its time before the step.
 void ContinueSync(const Rig &rig, SkelPlayState &current, float from, SkelPlayState &previous);
 
 } // namespace kivo::world

@@ -30,7 +30,7 @@ AnimTriggerContainer AnimTriggerContainer::CreateDefault(float length) {
     return {length, {{0, "start"}, {length, "end"}}};
 }
 
-// u16 count; a u16 key for each; a name for each
+// Format: u16 count; a u16 key for each event; a name for each event
 void AnimTriggerContainer::ReadBinary(common::ByteReader &reader, const utils::KeyTimeList &keyTimes, uint32_t word) {
     common::LogWarning(
         "Not a compatible way to read cue event data from binary file as event attributions have been extended.");

@@ -23,44 +23,44 @@ struct AnimEvent {
     AnimEvent(float time, std::string_view name, std::string groupName = {});
 };
 
-// A named key. Equal names in two animations mark poses that belong together, such as "left foot down".
+// A named key. Triggers of the same name in two animations mark matching poses, such as "left foot down".
 struct MorphTrigger {
     uint16_t keyIndex = 0;
     std::string name;
 };
 
-// The events and morph triggers of one animation, both in the order of time. A plain value.
+// The events and morph triggers of one animation, both sorted by time.
 struct AnimTriggerContainer {
     float length = 0;
     std::vector<AnimEvent> events;
     std::vector<MorphTrigger> morphTriggers;
 
-    // With "start" and "end".
+    // Contains the events "start" and "end".
     static AnimTriggerContainer CreateDefault(float length);
-    // The block in records of old files. The version is the file's whole word.
+    // Reads the block inside an animation record of old files. `version` is the whole version word of the file.
     void ReadBinary(common::ByteReader &reader, const utils::KeyTimeList &keyTimes, uint32_t version);
-    // The length has to be set. The version is that of "AnimationEventTracks".
+    // Set `length` before. `version` is that of "AnimationEventTracks".
     void ReadXml(const utils::XmlDoc &element, int version);
 
-    // Calls back, in their order, with the events that a clock has passed in one step. Hot.
+    // Calls `visit` for the events that a clock has passed in one step, in their order. Hot path.
     template <class Visit>
     void CollectPassedEvents(const utils::PlayClock &before, const utils::PlayClock &now, Visit visit) const;
     // Null when there is none.
     const AnimEvent *FindEvent(std::string_view name) const;
-    // The morph trigger that a clock on that key has passed last; -1 without any.
+    // Returns the morph trigger that a clock has passed last if it is at `key`, or -1 if there are none.
     int FindMorphSegment(uint16_t key, bool forward) const;
 
-    // Adds an event, or renames the one at that very time. The empty name deletes it.
+    // Adds an event, or renames the one at exactly this time. An empty name deletes it.
     void SetEventAtTime(float time, std::string_view name);
-    // It keeps its group, and stands behind those that are there already.
+    // The event keeps its group. It comes after all other events at the same time.
     void MoveEvent(size_t index, float time);
 };
 
 template <class Visit>
 void AnimTriggerContainer::CollectPassedEvents(const utils::PlayClock &before, const utils::PlayClock &now,
                                                Visit visit) const {
-    // A position that is so little behind an event has not passed it. What one step leaves out the next one takes, so
-    // no rounding brings an event twice.
+    // A position that is less than kNear beyond an event has not passed it yet. The next step will include the event,
+    // so rounding never reports an event twice.
     constexpr float kNear = 1e-4f;
     const auto isBehind = [](float time, float position) { return time + kNear < position; };
     const auto visitIf = [&](auto isPassed) {
@@ -77,7 +77,7 @@ void AnimTriggerContainer::CollectPassedEvents(const utils::PlayClock &before, c
             return isLast || isBehind(time, from) != isBehind(time, to);
         });
     }
-    // A step of a whole loop or more brings each event once.
+    // If a step covers a whole loop or more, it visits each event once.
     const bool passedAll = loops > 1 || (now.reverse ? to <= from : to >= from);
     const float upTo = passedAll ? from : to;
     const auto visitFirstPart = [&](float position) {

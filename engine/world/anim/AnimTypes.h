@@ -5,16 +5,16 @@
 #include <string_view>
 #include <vector>
 
-// The records of skeletal animation. Times are milliseconds.
+// Data types of skeletal animation. Times are in milliseconds.
 
 namespace kivo::world {
 
-// Counts through all animation files of a model, one after the other.
+// The index of an animation within a model. It counts through all animation files of the model.
 using AnimIndex = uint16_t;
-// Where an animation is asked for, it often stands for the current one.
+// No animation. As an argument, this often means the current one.
 inline constexpr AnimIndex kNoAnim = 0xFFFF;
 
-// An animation by its file, which a model calls a set, and its number in there.
+// An animation, given by its file (called "set" in a model) and its index in that file.
 struct AnimPlace {
     uint16_t set = 0;
     uint16_t anim = kNoAnim;
@@ -23,54 +23,54 @@ struct AnimPlace {
     bool operator==(const AnimPlace &) const = default;
 };
 
-// Animations, events and bones have 32 bytes for their names, the last of them a zero.
+// In files, the names of animations, events, and bones have 32 bytes, including a zero at the end.
 inline constexpr size_t kAnimNameSize = 32;
 inline std::string CutAnimName(std::string_view text) {
     return std::string(text.substr(0, std::min(text.find('\0'), kAnimNameSize - 1)));
 }
 
-// How one play gives way to the next. Scripts and files know the numbers; those from 5 to 15 act as Cross.
+// How one animation changes to the next. Scripts and files use these values; 5 to 15 work like Cross.
 enum class TransitType : int32_t {
     None = 0,
-    Immediate = 1, // these two fade from the last pose, which stands still
+    Immediate = 1, // these two blend from the last pose, which is frozen
     Delay = 2,
-    Cross = 3,    // the old animation goes on while it fades
-    Morph = 4,    // and keeps in step with the new one, by their morph triggers
-    Default = 16, // what the file says; without a table, Morph
+    Cross = 3,    // the old animation keeps playing while it fades out
+    Morph = 4,    // and morph triggers synchronize it with the new one
+    Default = 16, // as in the file; if that has no table, Morph
 };
 
 struct AnimTransit {
-    float time = -1; // below 0: what the file says
+    float time = -1; // below 0: as in the file
     TransitType type = TransitType::Default;
 };
 
-// The bits of a request's loop flags.
+// The bits of PlayOptions::flags.
 struct PlayFlag {
     static constexpr uint32_t kLoop = 1;
-    static constexpr uint32_t kOwnLoop = 2; // as the file says; goes before kLoop
+    static constexpr uint32_t kOwnLoop = 2; // as in the file; takes precedence over kLoop
 };
 
 struct PlayOptions {
     AnimTransit transition;
-    float startTime = 0; // below 0: an animation that plays already goes on
+    float startTime = 0; // below 0: an animation that is already playing continues
     uint32_t flags = PlayFlag::kOwnLoop;
-    float rate = 1; // a factor of the model's own
+    float rate = 1; // multiplied by the model's own rate
 };
 
-// Whether an animation's keys may go when nobody has used them for a while. Scripts know the numbers.
+// Whether the keys of an animation can be freed when they have not been used for a while. Scripts use these values.
 enum class AnimCacheMode : int32_t { None = 0, Always = 1, UntilUsed = 2 };
 
 // One of several animations that play together.
 struct AnimPlayRequest {
-    std::string segment;      // that part of the animation; empty for all of it
-    AnimIndex anim = kNoAnim; // in the groups of a file, its number in that file
-    int16_t priority = 0;     // the higher one replaces the lower on the bones that it drives
-    float weight = 1;         // among those of one priority
+    std::string segment;      // name of the part that plays; empty: the whole animation
+    AnimIndex anim = kNoAnim; // in the groups of a file: the index in that file
+    int16_t priority = 0;     // higher priorities replace lower ones on the bones that they drive
+    float weight = 1;         // relative to others of the same priority
     bool loop = true;
     float startTime = -1;
-    int32_t syncTo = -1; // the request whose cycle it follows
+    int32_t syncTo = -1; // index of the request to which its cycle is synchronized
     float speedRate = 1;
-    bool isMain = false; // it is the current animation, whatever its priority
+    bool isMain = false; // becomes the current animation, whatever its priority
 };
 
 // A named part of an animation.
@@ -82,8 +82,8 @@ struct AnimSegment {
 
 struct AnimGroup {
     std::string name;
-    // With 1 or -1 it has two members: the first plays, and the way from its first pose to the second's is added to it
-    // or taken away.
+    // If this is 1 or -1, the group has two members. The first one plays. The difference between the first pose of the
+    // second one and its own first pose is added (1) or subtracted (-1).
     int32_t addAnimType = 0;
     std::vector<AnimPlayRequest> members;
 };
@@ -93,7 +93,7 @@ struct AnimSeqItem {
 
     Kind kind = Kind::Anim;
     std::string name;
-    uint16_t target = kNoAnim; // a group, or else an animation, by its number in the file
+    uint16_t target = kNoAnim; // index of a group or of an animation in the file
     float speedRate = 1;
     float duration = 0; // below 0: until the animation ends
     AnimTransit transition;
@@ -107,10 +107,10 @@ struct AnimSeq {
 // An event that a playing animation has passed.
 struct AnimEventRecord {
     AnimIndex anim;
-    uint32_t animHash; // of its name
+    uint32_t animHash; // hash of the animation's name
     uint32_t nameHash;
-    uint32_t groupHash; // the name's, for an event without a group
-    uint32_t step;      // the same for all that one clip has passed in one step
+    uint32_t groupHash; // if the event has no group, the same as nameHash
+    uint32_t step;      // the same for all events that one clip has passed in one step
     char name[kAnimNameSize];
 };
 

@@ -7,7 +7,7 @@ namespace kivo::world {
 
 Animator::Animator() : PyObjectPlus(&python::g_objectType<Animator>, Link::Later) {}
 
-// The end of the tree may run scripts, which must not find the animator through a node any more.
+// Destroying the tree may run scripts, which must not reach the animator through a node any more.
 Animator::~Animator() { link_.reset(); }
 
 std::weak_ptr<Animator> Animator::GetWeakLink() {
@@ -58,11 +58,11 @@ Animator::NodeRef Animator::CreateNode(const std::string &type) {
 void Animator::SetAnimationTree(NodeRef root, std::optional<bool> activate) {
     root ? GivePoseToTree() : GivePoseToPlayer();
     if (tree_) tree_->Deactivate();
-    const NodeRef old = std::exchange(tree_, std::move(root)); // goes last: its end may run scripts
+    const NodeRef old = std::exchange(tree_, std::move(root)); // destroyed last, because that may run scripts
     if (!tree_) return;
     if (activate.value_or(true)) tree_->Activate();
     if (poseBuffer_) return;
-    // What no node ever writes stands as the skeleton has it.
+    // Bones that no node writes keep the reference pose.
     poseBuffer_ = std::make_unique<PoseBuffer>();
     std::ranges::copy(GetRig().GetReferencePose(), poseBuffer_->bones.begin());
 }

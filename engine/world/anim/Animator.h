@@ -8,9 +8,9 @@ namespace kivo::world {
 class IAnimationNode;
 struct PoseBuffer;
 
-// What a skeletal model asks for its pose: its player, or a tree of animation nodes (graph/) that a script has set. Who
-// began last has the pose. The model owns the animator until scripts first see it; they may keep it when the model has
-// gone and has cleared it.
+// Computes the pose of a skeletal model, either as an animation player, or with a tree of animation nodes (see graph/)
+// that a script has set. The one that was started last controls the pose. The model owns the animator until a script
+// first uses it. Scripts may keep it after the model has cleared it and is gone.
 class Animator final : public SkeletalAnim, public PyObjectPlus {
 public:
     using NodeRef = python::ObjectRef<IAnimationNode>;
@@ -18,26 +18,26 @@ public:
     Animator();
     ~Animator();
 
-    // Hot. It runs no script: see CallDueExitCallbacks.
+    // Hot path. Does not run scripts: see CallDueExitCallbacks.
     void Update(bool withPose, const math3d::Matrix &world);
-    // As SkeletalAnim's.
+    // See SkeletalAnim.
     bool CatchUp() override;
-    // While something else moves the bones the tree stands still, and plays no events.
+    // Pauses the tree while something else moves the bones. A paused tree reports no events.
     void SetTreeResting(bool rests) { isTreeResting_ = rests; }
     bool IsUpdating() const { return isUpdating_; }
     // Whether the next Update may change the pose.
     bool IsAnimating() const;
 
-    // These raise for scripts.
+    // These functions raise Python exceptions.
     NodeRef CreateNode(const std::string &type);
-    // Null takes the tree away.
+    // Null removes the tree.
     void SetAnimationTree(NodeRef root, std::optional<bool> activate = true);
     void ActivateAnimationTree();
-    void DeactivateAnimationTree(); // freezes the pose, if the tree has it
+    void DeactivateAnimationTree(); // freezes the pose if the tree controls it
     bool IsAnimationTreeActive() const;
 
     bool IsPoseOfTree() const { return isPoseOfTree_; }
-    // For a clip that begins. The tree stays, for the next ActivateAnimationTree.
+    // Call when a clip starts. The tree is kept for the next ActivateAnimationTree.
     void GivePoseToPlayer();
 
     void VisitScripts(python::Visitor &visit);
@@ -45,7 +45,7 @@ public:
     // It expires with the animator.
     std::weak_ptr<Animator> GetWeakLink();
 
-    // Called before a tree takes the pose from the player or from another tree, and before one that has it stops.
+    // Called before a tree takes control of the pose, and before the tree that controls it stops.
     std::function<void()> onTreeChange;
 
 private:
@@ -56,9 +56,9 @@ private:
 
     NodeRef tree_;
     std::unique_ptr<PoseBuffer> poseBuffer_;
-    std::shared_ptr<Animator> link_; // owns nothing
+    std::shared_ptr<Animator> link_; // does not own the animator
     bool isUpdating_ = false, isTreeResting_ = false, isPoseOfTree_ = false;
-    bool isTreeDue_ = false; // it has gone on since its pose was last shown
+    bool isTreeDue_ = false; // it has advanced since its pose was last shown
 };
 
 } // namespace kivo::world

@@ -16,7 +16,7 @@ typedef float Float4 __attribute__((vector_size(16)));
 
 constexpr size_t kLanes = 4;
 
-// To one part in ten million; 0 for 0.
+// Inverse square root, accurate to one part in ten million. The result for 0 is finite.
 Float4 InverseRoot(Float4 square) {
     const Float4 guess = _mm_rsqrt_ps(_mm_max_ps(square, _mm_set1_ps(FLT_MIN)));
     return guess * (1.5f - 0.5f * square * guess * guess);
@@ -24,7 +24,7 @@ Float4 InverseRoot(Float4 square) {
 
 Float4 Choose(__m128 chosen, Float4 a, Float4 b) { return _mm_or_ps(_mm_and_ps(chosen, a), _mm_andnot_ps(chosen, b)); }
 
-// Of four bones, one in each lane.
+// The rotations of four bones, one in each SIMD lane.
 struct Turns {
     Float4 x, y, z, w;
 };
@@ -33,8 +33,8 @@ Turns Choose(__m128 chosen, const Turns &a, const Turns &b) {
     return {Choose(chosen, a.x, b.x), Choose(chosen, a.y, b.y), Choose(chosen, a.z, b.z), Choose(chosen, a.w, b.w)};
 }
 
-// As QuaternionFromMatrix3 does it, but with its cases side by side and for axes of any one length: each case gives the
-// quaternion at some length.
+// Like QuaternionFromMatrix3, but computes all of its cases and then selects one. The axes may have any length, as long
+// as it is the same for all. The quaternion has another length in each case, so it is normalized at the end.
 [[gnu::always_inline]] inline Turns GetTurns(const Float4 (&a)[kLanes], const Float4 (&b)[kLanes],
                                              const Float4 (&c)[kLanes], Float4 length) {
     const Float4 trace = a[0] + b[1] + c[2], rest = length - trace;
@@ -55,14 +55,14 @@ Float4 Shuffled(Float4 v) {
     return _mm_shuffle_ps(v, v, _MM_SHUFFLE(w, z, y, x));
 }
 
-// A placement in two registers.
+// The transform of a bone in two registers.
 struct Place {
     static Place Of(const PaletteBone &bone) { return {_mm_loadu_ps(bone.data()), _mm_loadu_ps(bone.data() + 4)}; }
     void Store(PaletteBone &bone) const {
         _mm_storeu_ps(bone.data(), turn);
         _mm_storeu_ps(bone.data() + 4, origin);
     }
-    // Where a child comes to lie.
+    // Returns the transform of a child of this bone.
     [[gnu::always_inline]] Place operator*(const Place &child) const {
         const Float4 x = Shuffled<0, 0, 0, 0>(turn), y = Shuffled<1, 1, 1, 1>(turn), z = Shuffled<2, 2, 2, 2>(turn),
                      w = Shuffled<3, 3, 3, 3>(turn);
@@ -70,7 +70,7 @@ struct Place {
         constexpr Float4 forX = {1, -1, 1, -1}, forY = {1, 1, -1, -1}, forZ = {-1, 1, 1, -1};
         const Float4 turned = (w * q + x * (Shuffled<3, 2, 1, 0>(q) * forX)) +
                               (y * (Shuffled<2, 3, 0, 1>(q) * forY) + z * (Shuffled<1, 0, 3, 2>(q) * forZ));
-        // The point turns to v + 2 t x (t x v + w v). The last lane of a cross product is 0, that of v the scale.
+        // The rotated point is v + 2 t x (t x v + w v). The last lane of a cross product is 0; that of v is the scale.
         const Float4 next = Shuffled<1, 2, 0, 3>(turn);
         const auto cross = [&](Float4 to) { return Shuffled<1, 2, 0, 3>(turn * Shuffled<1, 2, 0, 3>(to) - next * to); };
         const Float4 half = cross(cross(v) + w * v);
@@ -105,12 +105,12 @@ bool PlaceBones(std::span<const TransInfo> pose, std::span<const uint8_t> order,
     constexpr Float4 kRoot = {0, 0, 0, 1};
     constexpr int kAxes = 7;
     constexpr float kMostStretch = 1e-5f;
-    // Of all bones together, to be judged at the end.
+    // For all bones together; checked at the end.
     Float4 squares = {}, leastScale = {1, 1, 1, 1};
     __m128 unevenness = {};
     uint32_t eulerOrders = 0;
 
-    uint8_t last = kNoBone; // the one before is mostly the parent, and still at hand
+    uint8_t last = kNoBone; // usually the parent of the next bone, and then still in registers
     Place place = {kRoot, kRoot};
     for (const uint8_t bone : order) {
         const TransInfo &local = pose[bone];
@@ -140,7 +140,7 @@ bool PlaceBones(std::span<const TransInfo> pose, std::span<const uint8_t> order,
            (_mm_movemask_ps(_mm_cmpgt_ps(leastScale, Float4{})) & kAxes) == kAxes;
 }
 
-// Four bones at a time, one in each lane; the last ones may be done twice.
+// Computes four bones at a time, one in each SIMD lane. The last ones may be computed twice.
 void FillPalette(std::span<PaletteBone> palette, std::span<const PaletteSlot> slots,
                  std::span<const PaletteBone> inverseBinds, std::span<const PaletteBone> pose) {
     struct Places {
@@ -160,7 +160,7 @@ void FillPalette(std::span<PaletteBone> palette, std::span<const PaletteSlot> sl
             binds[lane] = inverseBinds[bone].data(), bindPlaces[lane] = binds[lane] + 4;
             out[lane] = palette[slot].data();
         }
-        // As Place does it.
+        // The same formulas as in Place.
         const Places p(bones), q(binds);
         Float4 x = p.w * q.x + p.x * q.w + p.y * q.z - p.z * q.y;
         Float4 y = p.w * q.y - p.x * q.z + p.y * q.w + p.z * q.x;
@@ -182,8 +182,8 @@ void FillPalette(std::span<PaletteBone> palette, std::span<const PaletteSlot> sl
     }
 }
 
-// Four bones at a time; the last ones may be done twice. The matrices from the bind pose into the present one are only
-// ever held in registers.
+// Computes four bones at a time; the last ones may be computed twice. The matrices from the bind pose to the current
+// pose only exist in registers.
 void FillPalette(std::span<PaletteBone> palette, std::span<const PaletteSlot> slots,
                  std::span<const Matrix> inverseBinds, std::span<const Matrix> pose) {
     for (size_t first = 0; first < slots.size(); first += kLanes) {

@@ -8,23 +8,23 @@
 
 namespace kivo::world {
 
-// A bone as the vertex shader takes it: its turn as a quaternion, where it has its origin, and its scale.
+// A bone in the format of the vertex shader: the rotation as a quaternion, the origin, and the scale.
 using PaletteBone = std::array<float, 8>;
 
 struct PaletteSlot {
     uint8_t slot, bone;
 };
 
-// False when the matrix does more than turn, move and scale evenly.
+// Returns false if the matrix contains anything but a rotation, a translation, and a uniform scale.
 bool ToPaletteBone(const math3d::Matrix &matrix, PaletteBone &out);
 
-// Places all bones of a pose under their parents, which come before them in the order. False when one of them scales
-// unevenly or has Euler angles; then the places mean nothing. Hot.
+// Computes the transforms of all bones in the model's space. Parents must come before their children in `order`. If a
+// bone has a non-uniform scale or Euler angles, returns false, and the results are not valid. Hot path.
 bool PlaceBones(std::span<const TransInfo> pose, std::span<const uint8_t> order, std::span<const uint8_t> parents,
                 std::span<PaletteBone> out);
 
-// Both write those slots of the palette for a skeleton in that pose. From matrices, a scale that differs from axis to
-// axis is lost. Hot.
+// Both write these slots of the palette for a skeleton in this pose. The version for matrices ignores non-uniform
+// scales. Hot path.
 void FillPalette(std::span<PaletteBone> palette, std::span<const PaletteSlot> slots,
                  std::span<const PaletteBone> inverseBinds, std::span<const PaletteBone> pose);
 void FillPalette(std::span<PaletteBone> palette, std::span<const PaletteSlot> slots,

@@ -14,7 +14,7 @@ namespace {
 
 constexpr float kBoundsMargin = 0.1f;
 
-// out = local * parent. The local matrix is never stored. Hot.
+// out = local * parent, without storing the local matrix. Hot path.
 inline void PlaceUnder(const TransInfo &local, const Matrix &parent, Matrix &out) {
     using namespace math3d::detail;
     const Float4 p0 = LoadRow(parent.m[0]), p1 = LoadRow(parent.m[1]), p2 = LoadRow(parent.m[2]),
@@ -62,7 +62,7 @@ std::shared_ptr<const Rig> BonePose::ChangeRig(std::shared_ptr<const Rig> rig, b
     return old;
 }
 
-// --- Composing
+// --- Computing matrices
 
 TransInfo BonePose::GetLocal(uint8_t bone, std::span<const TransInfo> pose) const {
     TransInfo local = pose[bone];
@@ -105,7 +105,7 @@ void BonePose::Compose(std::span<const uint8_t> bones, const FrameStep *step) {
     OnMatricesSet();
     const std::span<const TransInfo> pose = changedPose_.empty() ? pose_ : changedPose_;
     if (boneStates_.empty()) [[likely]] {
-        // Mostly nobody asks for the matrices before the next pose.
+        // Usually the next pose comes before anything needs the matrices.
         isDue_ = changedPose_.empty() && bones.size() == GetBoneCount();
         if (!isDue_) PlaceMatrices(bones, pose);
         return;
@@ -198,8 +198,8 @@ Matrix BonePose::GetBoneMatrix(uint8_t bone) const {
 }
 
 void BonePose::FillPalette(std::span<PaletteBone> palette, std::span<const PaletteSlot> slots) {
-    // Of the last pose that was asked for: the meshes of one model come one after the other, and what all models share
-    // stays in the processor's cache.
+    // These belong to the last pose that was requested. The meshes of one model follow each other, and memory that all
+    // models share stays in the CPU cache.
     static std::array<PaletteBone, Rig::kMostBones> places;
     static uint32_t version = 0;
     static bool isEven = false;
@@ -242,7 +242,7 @@ void BonePose::SetBoneName(uint32_t bone, std::string_view name) {
     GetBoneState(bone).name = sys::ToLowerCopy(name.substr(0, kAnimNameSize));
 }
 
-// --- Asking
+// --- Queries
 
 void BonePose::GetBounds(Vector3 &center, Vector3 &half) const {
     ComposePose();
@@ -263,7 +263,7 @@ std::optional<TransInfo> BonePose::GetBonePrs(uint32_t bone) const {
     return GetLocal(uint8_t(bone), changedBones_[bone] ? changedPose_ : GetUnchangedPose());
 }
 
-// One that has vanished is as far away as can be, and what hangs on it goes with it.
+// A bone that physics has removed gets the largest possible position. Everything attached to it follows.
 const std::vector<TransInfo> &BonePose::GetUnchangedPose() const {
     if (!isPlacedFromOutside_) return pose_;
     if (!placedPose_.empty()) return placedPose_;
@@ -281,7 +281,7 @@ const std::vector<TransInfo> &BonePose::GetUnchangedPose() const {
     return placedPose_;
 }
 
-// --- Changing
+// --- Changes
 
 void BonePose::SetBonePrs(uint32_t bone, float weight, const Vector3 *position, const math3d::Quaternion *rotation,
                           const Vector3 *scale) {
@@ -323,7 +323,7 @@ void BonePose::StandAs(const Rig &rig, std::span<const Matrix> places) {
         const bool isSameNumber = bone < places.size() && others.nameHashes[bone] == own.nameHashes[bone];
         const uint8_t namesake = isSameNumber ? bone : rig.FindBoneByHash(own.nameHashes[bone]);
         const uint8_t parent = own.parents[bone];
-        // Mostly both skeletons are the same.
+        // Usually both skeletons are the same.
         if (namesake != kNoBone && own.bindMatrices[bone] == others.bindMatrices[namesake]) {
             matrices_[bone] = places[namesake];
             continue;

@@ -13,7 +13,7 @@ namespace {
 
 constexpr float kGravity = -9.8f;
 constexpr float kLeastSine = 0.001f;
-constexpr float kLeap = 1; // metres in a frame, beyond those that it has travelled
+constexpr float kLeap = 1; // meters per frame above the normal speed; counts as a teleport
 
 } // namespace
 
@@ -31,8 +31,8 @@ const Matrix &DynamicBone::Update(const Matrix &local, const Matrix &parentWorld
     const float length = params_.restLength;
     const Vector3 tip = origin + direction * length;
 
-    // It starts where the model first is, and anew once a matrix that is no number has spoilt it. Who is put elsewhere,
-    // or turned about, takes it along as it hangs.
+    // The particle starts at its rest position, and again if a value is not finite any more. After a teleport or a
+    // sudden turn, it moves along, and hangs as before.
     if (!std::exchange(isStarted_, true) || hasLeapt_ ||
         !std::isfinite(current_.Dot(current_) + velocity_.Dot(velocity_))) {
         const Vector3 hanging = Product(Repeat(local), parentWorld_).GetRow(0).Normalized();
@@ -52,7 +52,7 @@ const Matrix &DynamicBone::Update(const Matrix &local, const Matrix &parentWorld
         velocity_ = (current_ - previous_) / seconds;
         previous_ = current_;
     }
-    // The constraints ask for no aim but the first, so that once is enough.
+    // The constraints only need the aim from before the step, so aiming once at the end is enough.
     if (parent) parent->ReAim(), parentWorld_ = parent->world_;
     ReAim();
     return corrected_;

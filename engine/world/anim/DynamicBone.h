@@ -4,29 +4,30 @@
 
 namespace kivo::world {
 
-// From the mesh's description. Stiffnesses are the part of a fault that one frame mends, from 0 to 1.
+// Parameters from the mesh's description. A stiffness is the fraction of an error that is corrected in one frame, from
+// 0 to 1.
 struct DynamicBoneParams {
     float mass = 1;
-    float damping = 0.3f;           // the part of its speed that it loses in a frame
-    float planeStiffness = 0.5f;    // holds the tip as far along the bone's animated direction as it is long,
-    float distanceStiffness = 0.5f; // as far from the joint,
-    float tipStiffness = 0.5f;      // and where the animation has it
-    float restLength = 1;           // along its x axis
+    float damping = 0.3f;           // fraction of the speed that is lost in each frame
+    float planeStiffness = 0.5f;    // keeps the tip at the bone's length along the animated direction
+    float distanceStiffness = 0.5f; // keeps the tip at the bone's length from the joint
+    float tipStiffness = 0.5f;      // pulls the tip towards its animated position
+    float restLength = 1;           // length of the bone along its x axis
 };
 
-// A bone that hangs and swings, such as hair or a tail. Its tip is a particle in the world's space, which gravity pulls
-// and three constraints hold back; the bone points at it.
+// A bone that swings, such as hair or a tail. Its tip is a particle in world space, which is affected by gravity and
+// held by three constraints. The bone points at the particle.
 class DynamicBone {
 public:
     explicit DynamicBone(const DynamicBoneParams &params);
 
-    // The bone's matrix in its parent's space, turned towards the particle. `parent` is the parent bone's own
-    // controller, if it has one; the step pulls at that as well. No time, no step.
+    // Returns the bone's matrix relative to its parent, turned towards the particle. `parent` is the DynamicBone of the
+    // parent bone, or null; the constraints also pull at that. If `seconds` is 0, the particle does not move.
     const math3d::Matrix &Update(const math3d::Matrix &local, const math3d::Matrix &parentWorld, DynamicBone *parent,
                                  float seconds);
-    // The same without a step: turned as far as it was last time.
+    // Turns the bone like the last Update, without advancing.
     math3d::Matrix Repeat(const math3d::Matrix &local) const;
-    // It has been moved with all that is round it, and that is no swing.
+    // Call when the whole scene has moved, so that this does not make the bone swing.
     void MoveWithScene(const math3d::Vector3 &offset);
 
 private:
@@ -35,9 +36,9 @@ private:
     void ReAim();
 
     DynamicBoneParams params_;
-    bool isStarted_ = false, hasLeapt_ = false;     // the second in this step
-    math3d::Vector3 previous_, current_, velocity_; // units, and units a second
-    math3d::Vector3 travel_;                        // the same of the bone above
+    bool isStarted_ = false, hasLeapt_ = false;     // hasLeapt_ is for the current step
+    math3d::Vector3 previous_, current_, velocity_; // units; the velocity is in units per second
+    math3d::Vector3 travel_;                        // velocity of the parent bone
     math3d::Matrix local_, turn_ = math3d::kIdentity, corrected_;
     math3d::Matrix parentWorld_, world_;
 };

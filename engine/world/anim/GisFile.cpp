@@ -17,7 +17,7 @@ using common::LogError;
 namespace {
 
 constexpr size_t kShortestFile = 40;
-constexpr size_t kOldBoneSize = 33; // of which nothing is used
+constexpr size_t kOldBoneSize = 33; // bytes, none of which are used
 
 template <class Value>
 Value ReadFloats(ByteReader &reader) {
@@ -75,7 +75,7 @@ void ReadSkeleton(ByteReader &reader, GisFile &file) {
                                   ReadFloats<math3d::Vector3>(reader)});
 }
 
-// False for bad bytes. An animation whose file is missing only has no keys.
+// Returns false if the data is invalid. If the separate file is missing, the animation only has no keys.
 bool ReadSeparateAnim(ByteReader entry, const std::string &path, GisFile &file) {
     const uint32_t version = file.version.Number();
     const bool hasHeader = version == GisVersion::kNewest;

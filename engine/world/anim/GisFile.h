@@ -4,22 +4,22 @@
 
 namespace kivo::world {
 
-// An animation file, ".gis", as it is read. docs/characters.md has its layouts.
+// The contents of an animation file (".gis"). docs/characters.md describes the formats.
 struct GisFile {
     GisVersion version;
     std::vector<SkelAnimation> anims;
-    std::vector<std::optional<AnimTriggerContainer>> events; // by animation; only old files have any
+    std::vector<std::optional<AnimTriggerContainer>> events; // for each animation; only old files have events
     bool hasTransit = false;
     bool hasSeparateAnims = false;
 
-    // From version 0x60000 on: the skeleton for which it was made. Each pose is in the space of the bone's parent.
+    // From version 0x60000 on: the skeleton for which the file was made. The poses are relative to the parent bones.
     std::vector<uint32_t> boneHashes;
     std::vector<TransInfo> bindPoses;
     // Before version 0x30004.
     std::vector<math3d::Matrix> bindMatrices, inverseBindMatrices;
 
-    // Into a new record; false is logged. Animations in files of their own are looked for beside `path`; with
-    // asynchronous loading, most of them are left without their keys.
+    // Call on a new object. Returns false and logs an error if it fails. Animations in separate files are searched
+    // beside `path`. With asynchronous loading, most of them are read without their keys.
     bool Read(std::span<const uint8_t> bytes, const std::string &path);
     // kNoAnim when there is none.
     uint16_t FindAnim(const char *name) const;

@@ -6,30 +6,30 @@
 
 namespace kivo::world {
 
-// The request for one animation's keys. It holds copies only, so that its owner may go meanwhile.
+// A request for the keys of one animation. It only contains copies, so its owner may be deleted in the meantime.
 struct GisRecord {
     std::string ownerName;
     uint32_t ownerId = 0;
     uint16_t animIndex = 0;
-    std::string separateName; // the animation's, if it has a file of its own
+    std::string separateName; // name of the animation, if it has a separate file
     KeyFormat format;
     LoadedKeys result;
 };
 
-// The thread that reads the keys of animations when they are first played, the newest request first. It begins with the
-// first request.
+// The thread that reads the keys of animations when they are first played. The newest request comes first. The thread
+// starts with the first request.
 class GisLoader {
 public:
     static GisLoader &Instance();
-    // On the calling thread. False is logged.
+    // Loads on the calling thread. Returns false and logs an error if it fails.
     static bool LoadGis(GisRecord &record);
 
     // --- Main thread
 
     void Enqueue(GisRecord record);
-    // Hands what has been read to its owners.
+    // Passes the keys that have been read to their owners.
     void ApplyCompleted();
-    // Waits for the request in hand, and drops all.
+    // Waits for the current request, and discards all others.
     void Stop();
 
 private:

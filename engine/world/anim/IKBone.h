@@ -6,7 +6,7 @@
 
 namespace kivo::world {
 
-// One bone of a chain that reaches for a target, as a script describes it. A plain value.
+// One bone of an IK chain, as a script describes it.
 struct IKBone {
     static constexpr float kNoLimit = 10000;
 

@@ -12,7 +12,7 @@ using math3d::Vector3;
 namespace {
 
 constexpr int kMostPasses = 1000;
-// Of the chain's length.
+// Fractions of the chain's length.
 constexpr float kNearEnough = 1e-3f;
 constexpr float kStandsStill = 1e-4f;
 constexpr float kLeastSine = 1e-6f;
@@ -82,7 +82,7 @@ void IkChain::UpdateWorld(size_t first) {
     }
 }
 
-// From the first joint, as what lies before it never moves.
+// Starts at the first joint, because everything before it never moves.
 float IkChain::GetLength() const {
     float length = 0;
     for (auto link = std::ranges::find_if(chain_, &Link::joint); link + 1 < chain_.end(); ++link)

@@ -11,19 +11,20 @@ namespace kivo::world {
 
 struct BoneLink;
 
-// Turns the bones on the way from a root to the last of its joints, so that a point of that one comes nearer to a
-// target, by cyclic coordinate descent in every frame. All is in the model's space. A joint without a limit turns no
-// further that way than the animation has turned it.
+// Inverse kinematics by cyclic coordinate descent. In every frame, turns the bones between a root and the last joint,
+// so that a point on the last joint comes closer to a target. Everything is in the model's space. If a joint has no
+// limit for an axis, it cannot turn farther in that direction than in the animation.
 class IkChain {
 public:
-    // The offset is in the space of the last joint's bone. The chain rests after so many passes, or where its end is
-    // as near to the target as `nearEnough`, without one a thousandth of its own length.
+    // `endOffset` is relative to the bone of the last joint. The search ends after `passes` passes, or when the end of
+    // the chain is within `nearEnough` of the target. The default is a thousandth of the chain's length.
     void Set(std::span<const IKBone> joints, const math3d::Vector3 &endOffset, int passes,
              std::optional<float> nearEnough);
     void SetTarget(const math3d::Vector3 &target);
-    // Does nothing without a target, or when the last joint is no bone.
+    // Does nothing if there is no target, or if the last joint is not a bone.
     void Solve(std::span<const BoneLink> links, std::span<TransInfo> pose);
-    // Turns the bones back in the pose that was solved last: the next animation may not name them.
+    // Restores the bones that were turned in the last solved pose. This is necessary because the next animation may not
+    // drive them.
     void Undo(std::span<TransInfo> pose);
 
 private:
@@ -43,7 +44,7 @@ private:
     int passes_ = 0;
     std::optional<float> nearEnough_;
     std::optional<math3d::Vector3> target_;
-    std::vector<Link> chain_;                              // of one solve, from the root
+    std::vector<Link> chain_;                              // for one call of Solve, from the root
     std::vector<std::pair<uint16_t, TransInfo>> unturned_; // the joints' bones, as they were before
 };
 

@@ -10,7 +10,7 @@ using math3d::Vector3;
 
 namespace {
 
-constexpr auto kMixedOrder = math3d::EulerOrder::YZX; // in which angles and quaternions meet
+constexpr auto kMixedOrder = math3d::EulerOrder::YZX; // to combine Euler angles with quaternions
 
 uint8_t IndexOf(const std::vector<uint32_t> &hashes, uint32_t hash) {
     const auto found = std::ranges::find(hashes, hash);
@@ -163,8 +163,8 @@ void Rig::Sample(AnimPlace place, utils::KeyTimeList::Place key, std::span<const
     for (const auto [bone, track] : bones) Retarget(anim, sampler, bone, pose[bone]);
 }
 
-// A library moves a bone away from this skeleton's reference as far as from its own; the root's way grows with its
-// height. The keys stay as they are in the file, which other meshes may play as their first.
+// Moves a bone as far from this skeleton's reference pose as the library moves it from its own. For the root, the
+// distance is scaled with its height. The keys do not change, because the file may be the first one of another mesh.
 void Rig::Retarget(const SkelAnimation &anim, const AnimKeys::Sampler &sampler, uint8_t bone, TransInfo &value) const {
     const TransInfo &theirs = libraryReference_[bone], &ours = reference_[bone];
     MakeRelative(value, theirs);

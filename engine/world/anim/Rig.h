@@ -6,15 +6,15 @@
 
 namespace kivo::world {
 
-// The animation files of a mesh, as its description names them. The second is a library that may have been made for
-// another skeleton.
+// The animation files that a mesh description names. The second one is a library, which may have been made for another
+// skeleton.
 struct AnimSets {
     std::vector<SkelAnimsDataPtr> files;              // at most two
-    std::vector<uint16_t> disabledBones;              // the library does not drive them
-    std::vector<std::pair<uint16_t, uint16_t>> remap; // a bone, and a track of the library that is added to its own
+    std::vector<uint16_t> disabledBones;              // bones that the library does not drive
+    std::vector<std::pair<uint16_t, uint16_t>> remap; // a bone, and a library track that is added to its own
 };
 
-// Where a bone stands in its tree; kNoBone for none.
+// The neighbors of a bone in its tree; kNoBone if there is none.
 struct BoneLink {
     uint8_t parent = kNoBone, firstChild = kNoBone, nextSibling = kNoBone;
 };
@@ -25,21 +25,22 @@ struct BoneBinding {
         uint8_t bone, track;
     };
 
-    std::vector<Pair> pairs;  // all that it has a track for
-    uint16_t drivenCount = 0; // the first so many of them lie in its branch
-    bool isFullBody = true;   // else the branch is that of its pivot bone
+    std::vector<Pair> pairs;  // all bones that have a track
+    uint16_t drivenCount = 0; // this many at the front are in the branch that it drives
+    bool isFullBody = true;   // otherwise it drives the branch of its pivot bone
 
     std::span<const Pair> GetDriven() const { return std::span(pairs).first(drivenCount); }
 };
 
-// A skeleton bound to its animations: all about a character that does not move. Models of the same meshes share one,
-// and nobody changes a shared one. Any thread may make it.
+// A skeleton bound to its animations: everything about a character that stays the same while it moves. Models with the
+// same meshes share a rig, and a shared rig never changes. Any thread may create one.
 class Rig {
 public:
     static constexpr size_t kMostBones = 255;
 
     Rig(Skeleton skeleton, const AnimSets &sets);
-    // Adds the bones that `to` lacks, each under the namesake of its parent. False when they would be too many.
+    // Adds the bones that `to` does not have. Each goes below the bone that has the name of its parent. Returns false
+    // if there would be too many bones.
     static bool Merge(Skeleton &to, const Skeleton &from);
 
     // --- Bones
@@ -48,19 +49,20 @@ public:
     uint32_t GetBoneCount() const { return skeleton_.GetBoneCount(); }
     std::span<const BoneLink> GetLinks() const { return links_; }
     std::span<const uint8_t> GetRootBones() const { return roots_; }
-    // All bones, each followed by its descendants; and that of one bone.
+    // GetOrder returns all bones, each followed by its descendants. GetBranch returns one bone and its descendants.
     std::span<const uint8_t> GetOrder() const { return order_; }
     std::span<const uint8_t> GetBranch(uint8_t bone) const {
         return GetOrder().subspan(branches_[bone].first, branches_[bone].count);
     }
-    // Of each bone in its parent's space, where no animation drives it.
+    // The transform of each bone relative to its parent, for bones that no animation drives.
     std::span<const TransInfo> GetReferencePose() const { return reference_; }
-    // The skeleton's inverse bind matrices for the vertex shader. None when one of them scales unevenly.
+    // The skeleton's inverse bind matrices for the vertex shader. Empty if one of them has a non-uniform scale.
     std::span<const PaletteBone> GetInverseBinds() const { return inverseBinds_; }
-    // Letter case does not count. kNoBone when there is none.
+    // Not case-sensitive. Returns kNoBone if there is no such bone.
     uint8_t FindBone(std::string_view name) const;
     uint8_t FindBoneByHash(uint32_t hash) const;
-    // Makes a list by another skeleton's bones one by these. Those that it lacks keep what `fresh` has for them.
+    // Converts a list with an item for each bone of another skeleton into a list for this one. Bones that the other
+    // skeleton does not have get their items from `fresh`.
     template <class Item>
     std::vector<Item> CarryOver(const Skeleton &from, std::vector<Item> items, std::vector<Item> fresh) const {
         for (size_t bone = 0; bone < items.size(); ++bone) {
@@ -76,15 +78,15 @@ public:
     uint16_t GetSetCount() const { return uint16_t(sets_.files.size()); }
     SkelAnimsData &GetSet(uint16_t set) const { return *sets_.files[set]; }
     uint16_t GetAnimCount() const { return uint16_t(bindings_.size()); }
-    // Both answer none for none.
+    // If there is no animation, these two return none.
     AnimPlace LocateAnim(AnimIndex index) const;
     AnimIndex GetGlobalIndex(AnimPlace place) const;
     AnimIndex FindAnim(const char *name) const;
     const SkelAnimation &GetAnim(AnimPlace place) const { return GetSet(place.set).GetAnim(place.anim); }
     const BoneBinding &GetBinding(AnimPlace place) const { return bindings_[GetGlobalIndex(place)]; }
 
-    // Writes those of the binding's bones into the pose, and leaves the others. The keys are in memory. Main thread;
-    // hot.
+    // Writes `bones`, which are some of the binding's, into the pose. All other bones stay unchanged. The keys must be
+    // in memory. Main thread only. Hot path.
     void Sample(AnimPlace place, utils::KeyTimeList::Place key, std::span<const BoneBinding::Pair> bones,
                 std::span<TransInfo> pose) const;
 
@@ -108,7 +110,7 @@ private:
     AnimSets sets_;
     uint16_t firstSetCount_ = 0;
     std::vector<BoneBinding> bindings_;       // by AnimIndex
-    std::vector<TransInfo> libraryReference_; // by bone: where the library's own skeleton has it
+    std::vector<TransInfo> libraryReference_; // for each bone, its transform in the library's own skeleton
 };
 
 } // namespace kivo::world

@@ -49,7 +49,7 @@ KeyTimeList ReadTimes(ByteReader &reader, TimeUnit unit) {
     return list;
 }
 
-// Of the times within one whole millisecond, the first that is met counts.
+// Combines all key times. If there are several within one millisecond, only the first one is kept.
 KeyTimeList BuildKeyTimeUnion(std::span<const KeyTimeList> lists) {
     std::map<int32_t, float> byMillisecond;
     for (const KeyTimeList &list : lists)
@@ -114,7 +114,7 @@ void SkelAnimation::ReadRecord(ByteReader &reader, uint32_t version, bool withKe
     keyTimes = std::move(loaded.times);
     keys = std::move(loaded.keys);
     length = float(keyTimes.GetLength());
-    ReadPivotTrack(reader); // these versions move no node
+    ReadPivotTrack(reader); // not used, because in these versions the node does not move
     dataSize = uint32_t(reader.Position() - start);
 }
 

@@ -67,10 +67,11 @@ bool SkelAnimsData::ReadExtraFile() {
         return false;
     }
     extras_.Read(document, file_);
-    // What only some entries have, and what an event does: the models read that.
+    // Entries that are not always read: those that only some elements have, and those of event triggers, which the
+    // models read.
     static constexpr std::string_view kNotNeeded[] = {
         ".SpeedRate", ".TransitTimeLength", ".IsAnimSegment", ".Time", ".TimeRatio", ".GroupName",
-        // of an event's triggers
+        // triggers of events
         ".Spark", ".SocketName", ".SocketEndName", ".Socket", ".Object", ".ObjectFileID", ".AnimChangedRespond",
         ".AnimStoppedRespond", ".AnimStoppedInhertNoSpace", ".Smooth", ".CreateNew", ".Param", ".BoneIndex", ".KeyIdx",
         ".Morph"};

@@ -10,9 +10,9 @@
 
 namespace kivo::world {
 
-// An animation file with its ".ags": the resource of the type ResType::SkeletalAnim, which all its models share.
-// SkelAnimsDataMgr makes it; any thread may load it. Animations are numbered as in the file, and the caller checks the
-// numbers unless an answer for a bad one is given.
+// An animation file with its ".ags" file: the resource of type ResType::SkeletalAnim, which its models share.
+// SkelAnimsDataMgr creates it; any thread may load it. The indices of animations are those of the file. Callers must
+// check an index, unless the comment says what happens if it is invalid.
 class SkelAnimsData final : public SharedObject {
 public:
     SkelAnimsData();
@@ -22,19 +22,19 @@ public:
 
     uint32_t GetVersion() const { return file_.version.Number(); }
     uint32_t GetMemorySize() const { return memorySize_; }
-    // Tells it from another one of its name.
+    // Distinguishes this object from others with the same name.
     uint32_t GetSerial() const { return serial_; }
     const AgsFile &GetAgsFile() const { return extras_; }
 
     uint16_t GetAnimCount() const { return uint16_t(file_.anims.size()); }
     const SkelAnimation &GetAnim(uint16_t anim) const { return file_.anims[anim]; }
     uint16_t FindAnim(const char *name) const { return file_.FindAnim(name); }
-    // Null when the file does not know the bone.
+    // Returns null if the file does not contain the bone.
     const TransInfo *FindBindPose(uint32_t boneHash) const;
 
-    // What this answers never changes, and lasts as long as the data. Hot.
+    // The result never changes, and is valid as long as this object. Hot path.
     const AnimTriggerContainer &GetAnimEvents(uint16_t anim) const { return *events_[anim].load(); }
-    // A mesh that is being loaded adds events while other models play: GetAnimEvents gives a new list from then on.
+    // Meshes that are being loaded call this while other models are playing. GetAnimEvents then returns a new list.
     void AddAnimCue(uint16_t anim, float time, std::string_view name);
 
     // --- Main thread
@@ -43,14 +43,14 @@ public:
     AnimGroup &GetAnimGroup(size_t group) { return extras_.groups[group]; }
 
     bool IsAnimResident(uint16_t anim) const { return anim < GetAnimCount() && GetAnim(anim).keys; }
-    // Keeps the keys from going for ten seconds; if they are not there, asks GisLoader for them, or reads them now.
-    // Hot.
+    // Keeps the keys in memory for another ten seconds. If they are missing, requests them from GisLoader, or reads
+    // them immediately. Hot path.
     void EnsureAnimResident(uint16_t anim, bool async);
-    // Any other than None reads the keys now.
+    // Every mode except None reads the keys immediately.
     void SetCacheMode(uint16_t anim, AnimCacheMode mode);
-    // When it starts to play.
+    // Call when the animation starts to play.
     void ResetAnimResidency(uint16_t anim);
-    // Of all but the first, where they can be read again.
+    // Frees the keys of all animations except the first, if they can be read again.
     void ReleaseAnimKeys();
     void InstallAnimKeys(uint16_t anim, LoadedKeys loaded);
 
@@ -70,8 +70,8 @@ private:
     const uint32_t serial_;
     double lastEvictCheck_ = -1;
 
-    std::vector<std::atomic<const AnimTriggerContainer *>> events_; // by animation
-    std::deque<AnimTriggerContainer> eventLists_;                   // all that were ever handed out
+    std::vector<std::atomic<const AnimTriggerContainer *>> events_; // for each animation
+    std::deque<AnimTriggerContainer> eventLists_;                   // all that GetAnimEvents has ever returned
     std::mutex eventListsMutex_;
 };
 

@@ -10,7 +10,7 @@ namespace kivo::world {
 
 class SkelAnimsData;
 
-// The loader's factory for ResType::SkeletalAnim. Any thread may ask and release.
+// The async loader's factory for ResType::SkeletalAnim. Any thread may create and release animation data.
 class SkelAnimsDataMgr final : public game::IResFactory {
 public:
     using Pointer = common::Held<SkelAnimsData>;
@@ -18,14 +18,14 @@ public:
     static SkelAnimsDataMgr &Instance();
 
     SharedObject *Create(const char *name, bool loadNow) override;
-    // Loaded, or null.
+    // Loads the file immediately. Returns null if that fails.
     Pointer Load(const char *path);
-    // The very one, if it is still there. The name is normalised.
+    // Returns exactly this object, or null if it does not exist any more. `name` must be normalized.
     Pointer Find(const std::string &name, uint32_t serial);
-    // Its last reference has gone.
+    // Called when the last reference is released.
     void Destroy(SkelAnimsData &data);
 
-    // When the world ends: what is still held is forgotten.
+    // Call when the world ends. Logs data that is still referenced, and removes it from the table.
     void ReportLeaksAndClear();
     void DumpStats(const utils::XmlDoc &parent);
 

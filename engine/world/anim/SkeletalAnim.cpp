@@ -11,7 +11,7 @@ namespace {
 
 constexpr float kFadePerMillisecond = 0.003f;
 
-// The weight for each channel of the mask, in the order that Lerp3 takes.
+// Returns the weight for the channels in the mask, and 0 for the others, in the order that Lerp3 expects.
 Vector3 ByChannel(float weight, uint16_t mask) {
     return {mask & TransChannel::kPosition ? weight : 0, mask & TransChannel::kRotation ? weight : 0,
             mask & TransChannel::kScale ? weight : 0};
@@ -43,13 +43,14 @@ void SkeletalAnim::SetRig(std::shared_ptr<const Rig> rig) {
         *pose = GetRig().CarryOver(from, std::move(*pose), {reference.begin(), reference.end()});
     for (auto &[name, delta] : additiveDeltas_)
         delta = GetRig().CarryOver(from, std::move(delta), std::vector(reference.size(), TransInfo{.scale = {}}));
-    // So that new bones find their places, also while it stands. Who lies as physics has left him goes on lying.
+    // The skeleton may have new bones, which need a pose even if nothing is playing. A character that physics has left
+    // on the ground stays there.
     isPoseDue_ = current_.main.place && !IsPlacedFromOutside();
 }
 
 void SkeletalAnim::Clear() { SetRig(GetEmptyRig()); }
 
-// --- The frame
+// --- Every frame
 
 void SkeletalAnim::Tick(bool withPose, const math3d::Matrix &world) {
     const FrameStep step = GetFrameStep(world);
@@ -59,7 +60,7 @@ void SkeletalAnim::Tick(bool withPose, const math3d::Matrix &world) {
     if (isMoving) Advance();
     if (!withPose) return;
     const bool isNew = isPoseDue_ && MakePose();
-    // Without a new one the IK chain may reach elsewhere from the old.
+    // Even without a new pose, the IK chain may have to reach another target.
     if (!isNew && !isMoving && (!hasChanges || IsPlacedFromOutside())) return;
     SolveIk();
     ShowPose(&step);
@@ -87,7 +88,7 @@ void SkeletalAnim::SetTime(float milliseconds, AnimIndex anim) {
 
 // --- Time
 
-// Of this player, in milliseconds.
+// The frame time of this player, in milliseconds.
 float SkeletalAnim::GetFrameTime() const { return float(FrameTimeControl::GetFrameTime()) * pace_; }
 
 void SkeletalAnim::Advance() {
@@ -116,7 +117,8 @@ void SkeletalAnim::StepCurrent() {
     if (transitType_ == TransitType::Morph && transitLeft_ > 0 && previous_.main.clock.IsPlaying())
         ContinueSync(GetRig(), state, float(before.GetPosition()), previous_.main);
 
-    // The clock foretells the end of a loop by this frame's length, and the next one may be longer or shorter.
+    // The clock predicts the end of a loop from the length of this frame, but the next frame may be longer or shorter.
+    // This makes sure that each end is reported once.
     if (state.clock.GetLoopCount() != before.GetLoopCount()) isEndPending_ = !std::exchange(isEndOfLoopTold_, false);
     if (state.IsAtEnd() && !std::exchange(isEndOfLoopTold_, true)) isEndPending_ = true;
 }
@@ -128,7 +130,7 @@ void SkeletalAnim::AdvanceLayers(Play &play) {
         if (!layer.clock.IsPlaying())
             layer.fade -= play.LetsGo(layer) ? GetFrameTime() * kFadePerMillisecond : 0;
         else if (Step(layer) && (&play == &current_ || !FindState(GetRig().GetGlobalIndex(layer.place))))
-            QueueEvents(layer, before); // one that goes on in the new play passes them there
+            QueueEvents(layer, before); // if it continues in the new play, it reports them there
     }
     std::erase_if(play.layers, [](const SkelPlayState &layer) { return layer.fade <= 0; });
 }
@@ -176,8 +178,8 @@ bool SkeletalAnim::Evaluate(Play &play, std::span<TransInfo> pose) {
     return true;
 }
 
-// Each layer takes its share of the weights so far, which leaves the weighted mean of all. One of a higher priority
-// begins the sums anew.
+// Each layer is blended with its share of the weights so far, which results in the weighted average of all. A layer
+// with a higher priority starts new sums.
 void SkeletalAnim::BlendLayers(Play &play, std::span<TransInfo> pose) {
     static std::vector<TransInfo> sampled(Rig::kMostBones);
     static std::vector<Vector3> sums;
@@ -202,7 +204,8 @@ void SkeletalAnim::BlendLayers(Play &play, std::span<TransInfo> pose) {
     }
 }
 
-// As the clocks stand, however often it is called. False while its keys are not there.
+// Computes the pose for the current time of the clocks. It does not matter how often this is called. Returns false if
+// the keys are not loaded.
 bool SkeletalAnim::MakePose() {
     const std::span<TransInfo> pose = EditPose();
     if (!isFading_) {

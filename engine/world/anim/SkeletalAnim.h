@@ -5,8 +5,8 @@
 
 namespace kivo::world {
 
-// The player of one model's skeleton. Once a frame it advances its clocks, and samples and blends what plays into its
-// pose. Its model owns it. Animations that are not there give null, 0 or false, and change nothing.
+// The animation player of one model. In every frame, it advances its clocks, and blends all animations that play into
+// its pose. The model owns it. If an animation does not exist, functions return null, 0, or false, and change nothing.
 class SkeletalAnim : public BonePose {
 public:
     static constexpr float kMostRate = 20;
@@ -14,88 +14,98 @@ public:
     SkeletalAnim();
     virtual ~SkeletalAnim();
 
-    // It starts in the bind pose. With the same animations as before it plays on, and bones keep their states by name.
+    // Starts in the bind pose. If the animation files are still the same, the player continues instead, and bones keep
+    // their states by name.
     void SetRig(std::shared_ptr<const Rig> rig);
-    // Back to the empty rig; lets go of the animation files.
+    // Goes back to the empty rig, and releases the animation files.
     void Clear();
 
-    // --- The frame
+    // --- Every frame
 
-    // Without `withPose` only time passes. The matrix is the model's, for dynamic bones.
+    // Without `withPose`, only the time advances. `world` is the model's matrix, for dynamic bones.
     void Tick(bool withPose, const math3d::Matrix &world);
-    // For who is seen again: the pose that the clocks have come to. No time passes. False when he has it already.
+    // Call when the model becomes visible again. Shows the pose for the current time, without advancing it. Returns
+    // false if the pose is already up to date.
     virtual bool CatchUp();
-    // For who has come to his pose by other means than this player: no fade goes on, no pose is due, and the next play
-    // fades from there.
+    // Call when something else has set the pose. Ends a running transition. The next animation blends from the current
+    // pose.
     void KeepPose() {
         transitLeft_ = 0;
         isPoseDue_ = false;
         hasPose_ = true;
     }
-    // Those of the last Tick, until the next or until something is played.
+    // The events of the last Tick. They are valid until the next one, or until something is played.
     std::span<const AnimEventRecord> GetEvents() const { return events_; }
-    // Its clip plays, or one that is laid over it, or it still fades. What has ended holds its last pose meanwhile.
+    // True while the current clip or a layer plays, or while a transition is running. Clips that have ended hold their
+    // last pose.
     bool IsMoving() const { return current_.IsMoving() || (!current_.isStopped && transitLeft_ > 0); }
-    // The pose is older than the clocks: nobody has asked for a new one, or its keys have not come yet.
+    // True if the pose is older than the clocks, because no new pose has been requested, or because keys are not loaded
+    // yet.
     bool IsPoseDue() const { return isPoseDue_; }
-    // The current animation has ended or completed a loop, and nobody has taken note.
+    // True if the current animation has ended or completed a loop, and AcknowledgeEnd has not been called yet.
     bool IsEndPending() const { return isEndPending_; }
     void AcknowledgeEnd() { isEndPending_ = false; }
 
-    // --- Playing: SkeletalAnimPlay.cpp. A negative rate plays backwards. False when there is no such animation, and
-    // nothing changes
+    // --- Playing: SkeletalAnimPlay.cpp. A negative rate plays backwards. If an animation does not exist, the functions
+    // return false and change nothing
 
     // kNoAnim plays the current one again.
     bool PlayAnimation(AnimIndex anim, const PlayOptions &options = {});
-    // Once through; layers that still play stay.
+    // Plays the segment once. Layers that are still playing continue.
     bool PlaySegment(std::string_view name, AnimTransit transition = {}, float rate = 1);
     bool PlayRequests(std::span<const AnimPlayRequest> requests, AnimTransit transition = {}, float rate = 1);
     bool PlayGroup(std::string_view name, AnimTransit transition = {}, float rate = 1);
-    // All of it, as it stands.
+    // Stops everything in its current pose.
     void Stop();
-    // Of the layer that plays the animation, or else of the current one. It ends a transition, and shows at once.
+    // Sets the time of the layer that plays the animation, or otherwise of the current animation. Ends a transition,
+    // and shows the new pose immediately.
     void SetTime(float milliseconds, AnimIndex anim = kNoAnim);
-    // Grows with each play that does not merely go on with a fade.
+    // Increases with each play call, except for those that only continue a running transition.
     uint32_t GetPlayCount() const { return playCount_; }
-    // Grows whenever the current animation begins anew.
+    // Increases whenever the current animation is started, but not if it only continues.
     uint32_t GetStartCount() const { return startCount_; }
-    // With kNoAnim the player's own, by which all others are multiplied. Rates of 0 and below are ignored.
+    // kNoAnim stands for the player's own rate, which is multiplied with all others. Rates that are not above 0 are
+    // ignored.
     void SetAnimRate(float rate, AnimIndex anim = kNoAnim);
     float GetAnimRate(AnimIndex anim = kNoAnim) const;
-    // How fast time itself passes for this player; at 0 it stands still.
+    // How fast time passes for this player. 0 pauses it.
     void SetPace(float pace) { pace_ = pace; }
     float GetPace() const { return pace_; }
-    // By which the state's clock runs.
+    // The speed of the state's clock.
     float GetSpeed(const SkelPlayState &state) const { return state.speedFactor * rate_ * pace_; }
-    // Of the current animation.
+    // Changes the current animation.
     void SetAnimLoop(bool loop) { current_.main.clock.loop = loop; }
 
     AnimIndex GetCurrentAnim() const { return GetRig().GetGlobalIndex(current_.main.place); }
     const SkelPlayState &GetCurrentState() const { return current_.main; }
-    // What is laid over that. Who has ended and let go is not among them any more.
+    // The animations that play on top of the current one. Those that have ended and faded out are removed.
     std::span<const SkelPlayState> GetLayers() const { return current_.layers; }
-    // The current one, also for kNoAnim, or else the layer that plays it.
+    // Returns the state that plays the animation: the current one, or a layer. kNoAnim stands for the current one.
     const SkelPlayState *FindState(AnimIndex anim) const;
-    // kNoAnim is the current one.
+    // kNoAnim stands for the current one.
     const SkelAnimation *GetAnim(AnimIndex anim) const;
-    // Both look in the current animation's file first.
+    // Both search the file of the current animation first.
     AnimGroup *FindAnimGroup(std::string_view name, uint16_t *set = nullptr) const;
     const AnimSeq *FindAnimSeq(std::string_view name, uint16_t *set = nullptr) const;
-    // What the last play has come to; the time is what is left of it.
+    // The transition that the last play call has started. The time is what is left of it.
     AnimTransit GetRunningTransition() const { return {transitLeft_, transitType_}; }
 
-    // In the model's space, as it would be at that time of the current animation. The play is not disturbed.
+    // Returns the matrix in the model's space, as it would be at this time of the current animation. Does not affect
+    // what is playing.
     math3d::Matrix GetBoneMatrixAt(uint8_t bone, float milliseconds);
-    // In the parent's space, from any animation. Nothing when it does not drive the bone or its keys have not come.
+    // Returns the transform relative to the parent, for any animation. Returns nothing if the animation does not drive
+    // the bone, or if its keys are not loaded.
     std::optional<TransInfo> SampleBoneAt(AnimIndex anim, uint32_t bone, float milliseconds, bool async);
 
-    // --- For whoever plays states of its own, as the nodes of an animation graph do. All hot
+    // --- For classes that play states of their own, such as the nodes of an animation graph. All of these are on the
+    // hot path
 
-    // Keeps the keys in memory, or asks for them. To be called in every frame in which the state plays.
+    // Keeps the keys in memory, or requests them. Call in every frame in which the state plays.
     void TouchAnim(AnimPlace place, bool async = true) const;
-    // Writes the bones that it drives at its clock's time; false, and none, while its keys are not there.
+    // Writes the bones that the animation drives, at the time of the state's clock. Returns false and writes nothing if
+    // the keys are not loaded.
     bool SampleState(SkelPlayState &state, std::span<TransInfo> pose) const;
-    // Those that the last step of its clock has passed.
+    // Adds the events that the last step of the clock has passed.
     void QueueEvents(const SkelPlayState &state, const utils::PlayClock &before);
     void ClearEvents() {
         events_.clear();
@@ -103,11 +113,11 @@ public:
     }
 
 protected:
-    // Of this player's time.
+    // In the time of this player.
     FrameStep GetFrameStep(const math3d::Matrix &world) const { return {world, GetFrameTime() / 1000}; }
 
 private:
-    // All that one call has started.
+    // Everything that one play call has started.
     struct Play {
         SkelPlayState main;
         std::vector<SkelPlayState> layers;
@@ -119,7 +129,8 @@ private:
             const auto moves = [&](const SkelPlayState &layer) { return layer.clock.IsPlaying() || LetsGo(layer); };
             return !isStopped && (main.clock.IsPlaying() || std::ranges::any_of(layers, moves));
         }
-        // Of a layer that has ended. It is held once the main clip has ended, too; over a pose, only another pose is.
+        // Whether a layer that has ended fades out. It stays if the main clip has ended, too. If the main clip is a
+        // single pose, only layers that are poses stay.
         bool LetsGo(const SkelPlayState &layer) const {
             return main.clock.IsPlaying() || (main.isPose && !layer.isPose);
         }
@@ -128,14 +139,14 @@ private:
         }
     };
 
-    // What becomes of one state of a play.
+    // How one state of a play starts.
     struct Part {
         AnimPlace place;
         float startTime = 0;
         bool loop = false;
         float rate = 1, weight = 1;
         int32_t priority = 0;
-        const AnimSegment *segment = nullptr; // to which it is confined
+        const AnimSegment *segment = nullptr; // null, or the part that plays
     };
 
     float GetFrameTime() const;
@@ -160,23 +171,24 @@ private:
     const AnimSegment *FindAnimSegment(std::string_view name, uint16_t *set) const;
 
     Play current_, previous_;
-    // While one fades into the other, for their mixture is no pose to go on from.
+    // The two poses of a transition. They are stored separately, because the blended pose cannot be used for the next
+    // frame.
     std::vector<TransInfo> currentPose_, previousPose_;
     std::vector<AnimEventRecord> events_;
-    bool areEventsNew_ = false; // passed by the play itself, for the next Tick to tell
+    bool areEventsNew_ = false; // they come from the play call, and the next Tick keeps them
     uint32_t playCount_ = 0, startCount_ = 0;
-    uint32_t stepCount_ = 0; // of clips
+    uint32_t stepCount_ = 0; // of all clips
 
     float rate_ = 1, pace_ = 1;
     TransitType transitType_ = TransitType::None;
     float transitLength_ = 0, transitLeft_ = 0;
-    bool isFading_ = false; // until the pose has been made that follows the transition's end
+    bool isFading_ = false; // until the first pose after the end of the transition
     bool isPoseDue_ = false;
-    bool hasPose_ = false; // from which a play may fade
+    bool hasPose_ = false; // there is a pose from which a transition can start
     bool isEndPending_ = false, isEndOfLoopTold_ = false;
 
     std::map<AnimIndex, float> animRates_;
-    std::map<std::string, std::vector<TransInfo>> additiveDeltas_; // by group
+    std::map<std::string, std::vector<TransInfo>> additiveDeltas_; // by the name of the group
 };
 
 } // namespace kivo::world

@@ -9,10 +9,10 @@ using math3d::kTolerance;
 
 namespace {
 
-// Of a group in which the current animation goes on.
+// The default transition to a group in which the current animation continues.
 constexpr AnimTransit kRegrouping = {300, TransitType::Cross};
 
-// Asks the files, that of `first` before the other, until `find` gives something.
+// Calls `find` for each animation file, starting with `first`, until it returns something.
 template <class Find>
 auto FindInSets(const Rig &rig, uint16_t first, uint16_t *foundIn, Find find) -> decltype(find(rig.GetSet(0))) {
     for (uint16_t i = 0; i < rig.GetSetCount(); ++i) {
@@ -24,18 +24,18 @@ auto FindInSets(const Rig &rig, uint16_t first, uint16_t *foundIn, Find find) ->
     return nullptr;
 }
 
-// A request on its way to become a state.
+// A request that is being converted to a play state.
 struct Member {
     const AnimPlayRequest *request;
     AnimPlace place;
     float weight, rate;
     bool isFullBody, hasAllChannels;
 
-    // What covers more comes first, for the others are laid over it.
+    // Animations that cover more bones come first, because the others are blended on top.
     auto Rank() const { return std::tuple(request->priority, !isFullBody, !hasAllChannels, -weight); }
 };
 
-// One that follows another ends its cycle when that does.
+// If a request is synchronized with another one, both have to end their cycles at the same time.
 float GetRate(const Rig &rig, std::span<const AnimPlayRequest> requests, const AnimPlayRequest &request) {
     const auto lengthOf = [&](const AnimPlayRequest &one) {
         const AnimPlace place = rig.LocateAnim(one.anim);
@@ -49,7 +49,8 @@ float GetRate(const Rig &rig, std::span<const AnimPlayRequest> requests, const A
     return lengthOf(*leader) > 0 ? leader->speedRate * (lengthOf(request) / lengthOf(*leader)) : request.speedRate;
 }
 
-// In the order in which they are blended, with weights that add up to 1, and without those that could not be seen.
+// Returns the requests in the order in which they are blended. Their weights add up to 1. Requests that would not be
+// visible are left out.
 std::vector<Member> ExpandRequests(const Rig &rig, std::span<const AnimPlayRequest> requests) {
     std::vector<Member> members;
     const AnimPlayRequest *main = nullptr;
@@ -76,7 +77,7 @@ std::vector<Member> ExpandRequests(const Rig &rig, std::span<const AnimPlayReque
 
 } // namespace
 
-// --- Asking
+// --- Queries
 
 const SkelPlayState *SkeletalAnim::FindState(AnimIndex anim) const {
     const AnimPlace place = anim == kNoAnim ? current_.main.place : GetRig().LocateAnim(anim);
@@ -135,7 +136,7 @@ float SkeletalAnim::GetAnimRate(AnimIndex anim) const {
     return found != animRates_.end() ? found->second : GetRig().LocateAnim(anim) ? 1 : 0;
 }
 
-// --- The steps of every play
+// --- Steps that all play functions share
 
 void SkeletalAnim::Stop() {
     current_.main.clock.Stop();
@@ -144,7 +145,7 @@ void SkeletalAnim::Stop() {
 
 void SkeletalAnim::BeginPlay() {
     ++playCount_;
-    CatchUp(); // for a fade begins with the pose
+    CatchUp(); // because a transition starts from the current pose
     previous_ = current_;
     currentPose_.assign(GetPose().begin(), GetPose().end());
     previousPose_ = currentPose_;
@@ -183,14 +184,14 @@ void SkeletalAnim::Start(SkelPlayState &state, const Part &part) {
     const bool isOver = !part.loop && startTime >= clock.GetRangeEnd();
     clock.SetPosition(isOver ? clock.GetRangeEnd() : startTime);
     state.isPose = (isOver && !clock.reverse) || !clock.Play();
-    if (state.isPose) QueueEvents(state, clock); // those at its very end
+    if (state.isPose) QueueEvents(state, clock); // events at the very end
 
     const utils::PlayClock &before = previous_.main.clock;
     const bool goesOn = goesOnFrom == &previous_.main && !state.isPose && before.reverse == clock.reverse &&
                         before.GetRangeStart() == clock.GetRangeStart() && before.GetRangeEnd() == clock.GetRangeEnd();
     if (&state == &current_.main && !goesOn) {
         ++startCount_;
-        isEndPending_ = state.isPose; // it is shown, and has ended
+        isEndPending_ = state.isPose; // a pose has ended as soon as it is visible
         isEndOfLoopTold_ = false;
     }
 
@@ -237,7 +238,8 @@ void SkeletalAnim::SetupTransition(AnimTransit asked, bool isGroup) {
     isPoseDue_ = now.isPose;
 }
 
-// Who gets up does so from how he lies. What the new play leaves alone stands as bound at once, or it would lie on.
+// The transition starts from the visible pose, so that a character gets up from where physics has left it. Bones that
+// the new animation does not drive leave that pose immediately; otherwise they would stay in it.
 void SkeletalAnim::FadeFromDrawnPose() {
     const std::vector<TransInfo> &drawn = GetUnchangedPose();
     const auto takeDriven = [&](const SkelPlayState &state) {
@@ -248,7 +250,7 @@ void SkeletalAnim::FadeFromDrawnPose() {
     for (const SkelPlayState &layer : current_.layers) takeDriven(layer);
 }
 
-// Told to go on with what he is fading into, he does, and nothing begins anew.
+// If the call asks for exactly what is being blended in at the moment, that continues, and nothing starts again.
 bool SkeletalAnim::GoOnFading(AnimTransit asked, std::span<const Part> parts) {
     const bool asksForFade = asked.time > -kTolerance || asked.type != TransitType::Default;
     if (transitLeft_ <= 0 || asksForFade || parts.size() != current_.layers.size() + 1) return false;
@@ -272,7 +274,7 @@ bool SkeletalAnim::GoOnFading(AnimTransit asked, std::span<const Part> parts) {
     return true;
 }
 
-// --- The plays
+// --- Play functions
 
 bool SkeletalAnim::PlayAnimation(AnimIndex anim, const PlayOptions &options) {
     const AnimPlace place = anim == kNoAnim ? current_.main.place : GetRig().LocateAnim(anim);
@@ -347,7 +349,7 @@ bool SkeletalAnim::PlayAdditiveGroup(const AnimGroup &group, uint16_t set, AnimT
     if (playsAlready && group.addAnimType == current_.additiveType) return false;
     const AnimPlace places[] = {{set, group.members[0].anim}, {set, group.members[1].anim}};
     if (known == additiveDeltas_.end()) {
-        // What the second does not drive stays as the first has it, and so gets no difference.
+        // Bones that the second animation does not drive stay as in the first one, so their difference is 0.
         std::vector<TransInfo> poses[2] = {{GetPose().begin(), GetPose().end()}};
         for (size_t i = 0; i < 2; ++i) {
             SkelPlayState state;

@@ -7,9 +7,10 @@
 
 namespace kivo::world {
 
-// The shortest-way slerp of many pairs at one fraction, as a pose needs it. For near rotations, which two keys nearly
-// always are, the weights sin(t a) / sin(a) are a short series in 1 - cos(a) (Eberly, "A Fast and Accurate Algorithm
-// for Computing SLERP"): no arc cosine, no sine, no division, and right to 1e-6. Hot.
+// Interpolates many pairs of quaternions at the same fraction, each along the shortest way, as a pose needs it. Two
+// keys are almost always close to each other. For those, the weights sin(t a) / sin(a) are a short series in 1 - cos(a)
+// (Eberly, "A Fast and Accurate Algorithm for Computing SLERP"). This needs no trigonometric functions and no division,
+// and is accurate to 1e-6. Hot path.
 class Slerper {
 public:
     explicit Slerper(float t) : t_(t) {
@@ -22,7 +23,7 @@ public:
 
     math3d::Quaternion operator()(const math3d::Quaternion &from, const math3d::Quaternion &to) const {
         const auto a = std::bit_cast<Float4>(from), b = std::bit_cast<Float4>(to);
-        // The same in all lanes, so that nothing has to leave the vector registers.
+        // All lanes contain the same value, so that everything stays in vector registers.
         const Float4 products = a * b, pairs = products + __builtin_shufflevector(products, products, 1, 0, 3, 2),
                      dot = pairs + __builtin_shufflevector(pairs, pairs, 2, 3, 0, 1);
         const Lanes sign = Lanes(dot) & INT32_MIN;
@@ -41,9 +42,9 @@ public:
 private:
     typedef float Float4 __attribute__((vector_size(16)));
     typedef int32_t Lanes __attribute__((vector_size(16)));
-    static constexpr float kFarthest = -0.1f; // turns 52 degrees apart
+    static constexpr float kFarthest = -0.1f; // rotations that differ by 52 degrees
 
-    Float4 terms_[4]; // of the weights of `from` and of `to`
+    Float4 terms_[4]; // for the weights of `from` and of `to`
     float t_;
 };
 

@@ -7,8 +7,8 @@
 
 namespace kivo::world {
 
-// The shortest turn of one direction onto another. Nothing when the sine of their angle is no more than `leastSine`,
-// for parallel ones have no axis.
+// Returns the shortest rotation from one direction to another. Returns nothing if the sine of their angle is not above
+// `leastSine`, because parallel directions have no rotation axis.
 inline std::optional<math3d::Quaternion> TurnBetween(const math3d::Vector3 &from, const math3d::Vector3 &to,
                                                      float leastSine) {
     const math3d::Vector3 a = from.Normalized(), b = to.Normalized(), axis = a.Cross(b);

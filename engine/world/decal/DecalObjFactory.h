@@ -15,13 +15,13 @@ class DecalObjFactory final : public ObjectFactory {
 public:
     static constexpr uint32_t kTypeId = TypeId::kDecal;
     static DecalObjFactory &Instance();
-    // With the world: takes the switch from its settings.
+    // Called when the world starts. Reads its setting for pixel decals.
     static bool Start();
 
-    // Without a node; the caller owns it. It is a pixel decal if those are switched on and the renderer has them. Null
-    // when the renderer makes none.
+    // Creates a decal without a node. The caller owns it. It is a pixel decal if these are enabled and the renderer
+    // supports them. Null if the renderer cannot create a decal.
     IDecalObject *CreateDecal(render::ITexture *texture);
-    // For those that are made from now on.
+    // Applies to decals that are created from now on.
     void EnablePixelDecal(bool on);
 
 private:

@@ -17,7 +17,7 @@ class IDecalObject;
 class Scene;
 class VertexDecalObject;
 
-// A scene's decals: their switch, and the one buffer into which the quads of a frame go.
+// A scene's decals. Switches them on and off, and has the vertex buffer for the quads of a frame.
 class DecalObjMgr final : public SimpleMgr {
 public:
     static constexpr uint32_t kTypeId = TypeId::kDecal;
@@ -31,13 +31,13 @@ public:
 
     void SetEnabled(bool on);
     bool IsEnabled() const { return isEnabled_; }
-    // Before the scene's passes. Hot.
+    // Call before the scene's passes. Hot path.
     void BuildVertexDecals(std::span<IDecalObject *const> inView);
 
 private:
-    common::Held<render::IVertexPoolDynamic> pool_; // from the first quad on
+    common::Held<render::IVertexPoolDynamic> pool_; // created with the first quad
     render::IVertexFormat *format_ = nullptr;
-    std::vector<VertexDecalObject *> built_; // those that have something in it
+    std::vector<VertexDecalObject *> built_; // decals with a quad in pool_
     bool isEnabled_ = true;
 };
 

@@ -9,11 +9,11 @@
 
 namespace kivo::world {
 
-// What both kinds of decals share.
+// Base class of both kinds of decals.
 class DecalObjectBase : public RegisteredObject<IDecalObject, DecalObjFactory> {
 public:
     virtual bool IsPixelDecal() const = 0;
-    // By the switch of its scene.
+    // Called when the scene switches its decals on or off.
     virtual void SetEnabled(bool on) = 0;
 
     void OnAttach(ISpaceNode &node) override;
@@ -31,7 +31,7 @@ public:
     bool IsDebugDrawEnabled() const final { return debugBox_ != nullptr; }
 
 protected:
-    // With what fading leaves of it.
+    // `color` includes the opacity.
     virtual void SetDrawnColor(math3d::Color32 color) = 0;
     void RenderDebugBox();
 

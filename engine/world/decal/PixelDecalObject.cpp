@@ -18,7 +18,7 @@ namespace {
 constexpr int32_t kTriangleCount = 12;
 
 PrimitivesPtr CreateCube() {
-    // Of kBoxCorners, round each face.
+    // Indices into kBoxCorners, in order around each face.
     constexpr uint8_t kFaces[6][4] = {{0, 1, 2, 3}, {5, 4, 7, 6}, {4, 0, 3, 7},
                                       {1, 5, 6, 2}, {1, 0, 4, 5}, {6, 7, 3, 2}};
     PrimitivesPtr cube = CreatePrimitives(PrimitiveKind::TriangleList, MaskPosition | MaskColor);
@@ -46,7 +46,7 @@ PixelDecalObject::PixelDecalObject(ITexture *texture) : cube_(CreateCube()) {
     SetUV({0, 0}, {1, 1});
     SetBlendMode(0);
 
-    // Of a surface in the cube, only the cube's far side lies behind it, wherever the camera stands.
+    // Wherever the camera is, only the far side of the cube is behind a surface in the cube.
     constexpr DepthDesc kBehind{.func = fx::CmpGreater, .write = false};
     constexpr StencilDesc kUnmarked{
         .front = {.readMask = ModelStencil::kNoDecals, .test = true, .func = fx::CmpNotEqual}};

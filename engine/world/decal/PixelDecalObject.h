@@ -6,8 +6,8 @@
 
 namespace kivo::world {
 
-// The decal as its whole cube, drawn with shader\decal.fx, which finds the surfaces in it by the scene's depth. It
-// leaves out the models that have marked themselves in the stencil.
+// A decal that covers all surfaces in its cube. Draws the cube with shader\decal.fx, which finds the surfaces by the
+// scene's depth. Skips models that have marked themselves in the stencil buffer.
 class PixelDecalObject final : public DecalObjectBase {
 public:
     explicit PixelDecalObject(render::ITexture *texture);
@@ -31,7 +31,7 @@ private:
 
     static constexpr const char *kTextureName = "decal_map";
 
-    const PrimitivesPtr cube_; // null when the device has refused it
+    const PrimitivesPtr cube_; // null if the device could not create it
     render::MaterialPtr material_;
     std::unique_ptr<render::IRenderContext> context_;
     math3d::Vector2 uv1_, uv2_;

@@ -35,7 +35,7 @@ void VertexDecalObject::AddBatch(render::IVertexPoolDynamic &pool, render::IVert
     const int32_t record = pool.AddDraw(kVertexCount, kVertexCount / 3, format, device::PrimitiveType::TriangleList);
     if (record < 0) return;
     if (std::exchange(hasMoved_, false)) BuildQuad();
-    // In every frame: scripts can move the projector on their own.
+    // Do this every frame, because scripts can move the projector separately.
     decal_->ComputeTexCoords(quad_);
     std::memcpy(pool.GetVertexPointer(record), quad_.data(), sizeof quad_);
     decal_->AddGeometry(math3d::kIdentity, &pool).SetIndex(record);

@@ -12,14 +12,16 @@ class IVertexPoolDynamic;
 
 namespace kivo::world {
 
-// The decal as a quad across the middle of its cube, which the renderer's decal maps and draws.
+// A decal that is a quad in the center plane of its cube. The renderer's decal computes its texture coordinates and
+// draws it.
 class VertexDecalObject final : public DecalObjectBase {
 public:
     static constexpr uint32_t kVertexCount = 6;
 
     explicit VertexDecalObject(std::unique_ptr<render::IDecal> decal) : decal_(std::move(decal)) {}
 
-    // For its manager: Render draws nothing but between these two. The quad goes into the pool for this frame.
+    // Called by the manager. AddBatch puts the quad into the pool for this frame. Render draws only between AddBatch
+    // and ClearBatches.
     void AddBatch(render::IVertexPoolDynamic &pool, render::IVertexFormat &format);
     void ClearBatches() { decal_->ResetBatch(); }
 
@@ -43,8 +45,8 @@ private:
     void BuildQuad();
 
     const std::unique_ptr<render::IDecal> decal_;
-    std::array<render::DecalVertex, kVertexCount> quad_; // in the world
-    bool hasMoved_ = true;                               // since that was built
+    std::array<render::DecalVertex, kVertexCount> quad_; // in world space
+    bool hasMoved_ = true;                               // since quad_ was built
 };
 
 } // namespace kivo::world

@@ -17,7 +17,7 @@ namespace {
 
 constexpr uint32_t kQuadVertices = 6, kQuadTriangles = 2;
 
-// Of a TextVertex.
+// The layout of a TextVertex.
 device::SharedAssignment MakeLayout() {
     using device::ComponentType, device::Semantic;
     device::VertexElements elements;
@@ -60,7 +60,8 @@ void SimUiBatch::AddQuad(ITexture &texture, bool isGrey, const Quad &quad) {
          vertex(quad.topRight, quad.uv.right, quad.uv.top), topLeft, bottomRight}};
 }
 
-// It is submitted at once: the renderer reads it when the frame is drawn, with all that it has grown by.
+// Submits the draw immediately. The renderer only reads it when the frame is drawn, so quads that are added later are
+// included.
 void SimUiBatch::BeginDraw(ITexture &texture, bool isGrey) {
     IRenderer &renderer = *g_interfaces.renderer;
     if (!pool_) {

@@ -16,11 +16,11 @@ class IVertexPoolDynamic;
 
 namespace kivo::world {
 
-// The images of a scene's panels in one frame. Those that follow each other with one texture, and are all grey or all
-// not, are one draw of the current render step. Hot: a steady frame allocates nothing.
+// Collects the images of a scene's panels in one frame. Successive images become one draw of the current render step if
+// they have the same texture and are all grayscale or all not. Hot path: a steady frame allocates nothing.
 class SimUiBatch {
 public:
-    static constexpr uint32_t kMostQuads = 1999; // of a draw
+    static constexpr uint32_t kMostQuads = 1999; // per draw
 
     struct Quad {
         math3d::Vector2 topLeft, topRight, bottomLeft, bottomRight; // pixels
@@ -34,20 +34,20 @@ public:
 
     void Begin(uint8_t sortLayer);
     void AddQuad(render::ITexture &texture, bool isGrey, const Quad &quad);
-    // Lets go of the textures that only earlier frames have drawn.
+    // Releases the textures that only earlier frames have used.
     void End();
 
 private:
     void BeginDraw(render::ITexture &texture, bool isGrey);
 
-    common::Held<render::IVertexPoolDynamic> pool_; // from the first quad on
+    common::Held<render::IVertexPoolDynamic> pool_; // created with the first quad
     render::IVertexFormat *format_ = nullptr;
-    render::TechniquePtr techniques_[2]; // in colour, and grey; each from its first use on
+    render::TechniquePtr techniques_[2]; // color and grayscale; created on first use
     std::vector<std::unique_ptr<render::IRenderContext>> contexts_;
     size_t contextsUsed_ = 0;
     uint8_t sortLayer_ = 0;
 
-    // The last draw.
+    // The current draw.
     const render::ITexture *texture_ = nullptr;
     bool isGrey_ = false;
     int32_t record_ = -1;

@@ -157,9 +157,9 @@ bool SimUiObject::FollowNode(SimUiPlace &place, const render::Viewport &viewport
 
     const render::ICameraBase &view = camera->GetRenderCamera();
     const Vector3 inView = view.WorldToCamera(position);
-    // One that the camera does not affect stands in the camera's own space, and so stays where it is on the screen.
+    // If the camera does not affect the panel, its position is in camera space, so it does not move on the screen.
     if (!view.CameraToScreen(isScreen && !IsAffectByCamera() ? position : inView, place.anchor, viewport)) return false;
-    // On whole pixels, as its texts are: between them its pictures would be blurred, each time another way.
+    // Use whole pixels, as for the texts. Otherwise the images would be blurred, and differently after each move.
     place.anchor = FindAnchorPixel(place.anchor);
     float zNear = 0, zFar = 0;
     view.GetZRange(zNear, zFar);

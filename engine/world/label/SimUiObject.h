@@ -23,7 +23,8 @@ public:
     static constexpr uint32_t kTypeId = TypeId::kSimUiObject;
     static SimUiObjectRegistry &Instance();
 
-    // Without a node and without parts; the caller owns it. The texture of one with a group is the group's first.
+    // Creates a panel without a node and without parts. The caller owns it. If it has a group, its texture is the
+    // group's first.
     ISimUiObject *CreateFromTexture(render::ITexture *texture, int32_t depth);
     ISimUiObject *CreateFromTextureGroup(render::ITextureGroup &group, int32_t depth);
 
@@ -34,7 +35,7 @@ private:
 
 class SimUiObject final : public RegisteredObject<ISimUiObject, SimUiObjectRegistry> {
 public:
-    // Its place among the panels of a scene: by depth, and then as they have come there.
+    // Sort key among the panels of a scene: by depth, and then in the order in which they got that depth.
     struct Rank {
         int32_t depth = 0;
         uint64_t serial = 0;
@@ -43,7 +44,7 @@ public:
 
     SimUiObject(render::ITexture *texture, render::ITextureGroup *group, int32_t depth);
 
-    // For its manager. `isScreen`: the scene is drawn into all of the window. Hot.
+    // Called by the manager. `isScreen` means that the scene is drawn into the whole window. Hot path.
     void Draw(SimUiBatch &batch, const render::Viewport &viewport, bool isScreen);
 
     int32_t AddImageUi(const char *clip, const Vector2 &position, int32_t layer) override;
@@ -80,7 +81,7 @@ public:
     void SetAutoScaleRate(float rate, float min, float max) override;
 
 private:
-    friend class SimUiObjectMgr; // which keeps `manager_` and `rank_`
+    friend class SimUiObjectMgr; // sets `manager_` and `rank_`
 
     int32_t AddPart(int32_t layer, const Vector2 &position, const Vector2 &size, decltype(SimUiPart::content) content);
     SimUiPart *FindPart(int32_t id);
@@ -98,7 +99,7 @@ private:
         return part != parts_.end();
     }
 
-    // False when it is not to be drawn from there.
+    // Also updates the automatic scale. False if the panel is not drawn at that distance.
     bool TakeDistance(float distance);
     bool FollowNode(SimUiPlace &place, const render::Viewport &viewport, bool isScreen);
 

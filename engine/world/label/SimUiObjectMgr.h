@@ -10,7 +10,7 @@ namespace kivo::world {
 
 class Scene;
 
-// A scene's panels, in the order of their depths.
+// A scene's panels, sorted by depth.
 class SimUiObjectMgr final : public SimpleMgr {
 public:
     static constexpr uint32_t kTypeId = TypeId::kSimUiObject;
@@ -18,12 +18,13 @@ public:
 
     bool AddObject(ISpaceObject *object) override;
     bool RemoveObject(ISpaceObject *object) override;
-    // For one of its panels, which then lies on all others of that depth.
+    // Changes the depth of a panel. It is then on top of all others with that depth.
     void Rerank(SimUiObject &panel, int32_t depth);
 
-    // On: they are drawn with what is transparent, instead of over it.
+    // If it is on, the panels are drawn together with transparent objects instead of over them.
     void EnablePostProcess(bool on) { hasPostProcess_ = on; }
-    // Into the current render step: into that rectangle of its target, or with null into the target's own. Hot.
+    // Draws into the current render step. `viewport` is a rectangle of its target. If it is null, uses the target's own
+    // viewport. Hot path.
     void Render(const render::Viewport *viewport);
 
 private:

@@ -10,8 +10,8 @@ using math3d::Vector2;
 
 namespace {
 
-// From the middle of the first texel to that of the last, so that filtering takes in no neighbour; then flipped and
-// cropped.
+// Starts and ends at the centers of the first and last texel, so that filtering does not include neighboring texels.
+// Then flips and crops.
 Vector2 MapRange(float first, float end, int32_t textureSize, bool flips, const Vector2 &range) {
     float from = (first + 0.5f) / float(textureSize), to = (end - 0.5f) / float(textureSize);
     if (flips) std::swap(from, to);
@@ -41,8 +41,9 @@ void SimUiPart::Draw(const SimUiImage &image, SimUiBatch &batch, const SimUiPlac
                   down = isTurned ? Vector2{0, 1} : image.vertical;
     const float width = size.x * scale.x * place.scale.x, height = size.y * scale.y * place.scale.y;
     Vector2 begin{-align.x * width, -align.y * height};
-    // An odd size that is centred lies half a pixel too far to be sharp, and so does what begins at its edge. Scaled
-    // parts may have any edges, and stay between each other's.
+    // A centered part with an odd size would begin between two pixels and be blurred, and so would parts that begin at
+    // its edge: move them by half a pixel. Scaled parts can begin anywhere. They are not moved, so that they keep their
+    // distances.
     const auto findHalf = [isTurned](float corner, float length, float own) {
         const bool isWhole = !isTurned && length == own && own == std::floor(own);
         return isWhole && corner - std::floor(corner) == 0.5f ? 0.5f : 0.f;

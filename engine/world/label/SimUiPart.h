@@ -11,19 +11,19 @@ namespace kivo::world {
 
 class SimUiBatch;
 
-// Where a panel stands in one frame, in pixels.
+// Position of a panel in one frame, in pixels.
 struct SimUiPlace {
     math3d::Vector2 anchor, scale;
     float depth = 0;   // 0 to 1, from the nearest to the farthest
-    math3d::Rect area; // that the scene is drawn into
+    math3d::Rect area; // where the scene is drawn
     float nearest = 0, farthest = 1;
 
-    // For a part that takes so much of the depth.
+    // Depth in the render target of a part with this depth factor.
     float GetDepth(float factor) const { return nearest + factor * depth * (farthest - nearest); }
 };
 
 struct SimUiImage {
-    render::ITexture *texture; // the panel holds it
+    render::ITexture *texture; // the panel has a reference
     math3d::Rect texels;
     math3d::Vector2 horizontal{0, 1}, vertical{0, 1}; // from, to
     bool flipsX = false, flipsY = false;
@@ -39,9 +39,9 @@ struct SimUiText {
 
 // One piece of a panel.
 struct SimUiPart {
-    // Whether any of it may show, going by the anchor and its size alone.
+    // False if the part cannot be visible. Only checks the anchor and the size.
     bool IsInView(const SimUiPlace &place) const;
-    // An image goes into the batch, a text to its font. Hot.
+    // Adds an image to the batch, or passes a text to its font. Hot path.
     void Draw(SimUiBatch &batch, const SimUiPlace &place) const;
 
     int32_t id;

@@ -35,7 +35,7 @@ void TextObject::Draw(const render::Viewport &area, Part part) {
     Vector2 center;
     if (!camera || !camera->GetRenderCamera().WorldToScreen(node.GetWorldPosition(), center, area)) return;
 
-    // The letters begin on whole pixels, and so does what is behind them.
+    // The letters start on whole pixels, so the background has to as well.
     center = FindAnchorPixel(center);
     const Vector2 half{size_.x / 2 * scale_.x, size_.y / 2 * scale_.y};
     const Vector2 backHalf{std::round(2 * half.x * backgroundScale_.x) / 2,
@@ -70,7 +70,7 @@ void TextObjectMgr::Render(const render::Viewport *viewport) {
     const std::optional<render::Viewport> area = FindViewArea(viewport);
     if (!area) return;
     renderer.PushTextLayer(render::TextItem::kLabelLayer);
-    // Each texture in turn, or every label would cost two draws.
+    // Draw all backgrounds before the texts. Otherwise, every label would cost two draws.
     for (const TextObject::Part part : {TextObject::Part::Background, TextObject::Part::Text})
         ForEachVisible(&TextObject::Draw, *area, part);
     renderer.PopTextLayer();

@@ -17,7 +17,7 @@ public:
     static constexpr uint32_t kTypeId = TypeId::kTextObject;
     static TextObjectRegistry &Instance();
 
-    // Without a node; the caller owns it. Null without a font.
+    // Creates an object without a node. The caller owns it. Null if `font` is null.
     ITextObject *Create(std::string text, render::FontPtr font, foundation::Encoding encoding);
 
 private:
@@ -30,7 +30,7 @@ public:
     TextObject(std::string text, render::FontPtr font, foundation::Encoding encoding);
 
     enum class Part { Background, Text };
-    // Into the current render step, unless it lies behind its scene's camera or beside the area. Hot.
+    // Draws into the current render step, unless the object is behind the camera or outside of `area`. Hot path.
     void Draw(const render::Viewport &area, Part part);
 
     const char *GetText() const override { return text_.c_str(); }
@@ -59,7 +59,7 @@ public:
     static constexpr uint32_t kTypeId = TypeId::kTextObject;
     explicit TextObjectMgr(Scene &) : SimpleMgr("TextObject", kTypeId) {}
 
-    // Null: the viewport of the step's target.
+    // If `viewport` is null, uses that of the render step's target.
     void Render(const render::Viewport *viewport);
 };
 

@@ -7,11 +7,13 @@
 
 namespace kivo::world {
 
-// Where the current render step shows a scene that is drawn with this viewport, or with none. Nothing without a target.
+// The area in which the current render step shows a scene. `viewport` is the one that the scene is drawn with, or null.
+// Empty if there is no render target.
 std::optional<render::Viewport> FindViewArea(const render::Viewport *viewport);
 
-// The whole pixel that labels and panels at this place go by. It does not turn at a half: there, in the middle of a
-// window with an odd size, stands whoever the camera follows, and what is over his head would tremble.
+// Rounds a position to the whole pixel that labels and panels use. Does not change between two pixels at .5, because
+// that is the center of a window with an odd size. A character that the camera follows is there, and its label would
+// jitter.
 math3d::Vector2 FindAnchorPixel(const math3d::Vector2 &place);
 
 } // namespace kivo::world

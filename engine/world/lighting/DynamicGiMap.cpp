@@ -42,7 +42,7 @@ struct CellRange {
 
 } // namespace
 
-// --- The file
+// --- Loading
 
 bool DynamicGiMap::Volume::Read(ByteReader &in, Colors format) {
     const Vector3 low = ReadPoint(in), high = ReadPoint(in);
@@ -110,7 +110,7 @@ DynamicGiMap::Cube DynamicGiMap::Volume::Sample(const AABB &query) const {
             }
         }
     }
-    // A flat box weighs nothing in any cell.
+    // A flat box has no overlap with any cell.
     if (!std::isnormal(total)) return GetCell(xs.first, ys.first, zs.first);
     for (Vector3 &side : sum) side = side * (1 / total);
     return sum;

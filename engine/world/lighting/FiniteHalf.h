@@ -3,12 +3,12 @@
 #include <bit>
 #include <cstdint>
 
-// Half floats without infinities and NaNs: 31 is an exponent like any other, and the largest number is 131008. Baked
-// light is stored so; meshes have the other kind, in mesh/HalfFloat.h.
+// Half floats without infinities and NaN: 31 is an exponent like any other, and the largest number is 131008. Used for
+// baked light. Meshes use the usual half floats of mesh/HalfFloat.h.
 
 namespace kivo::world {
 
-// To the nearest, ties to even. What is too large, or no number, becomes the largest of its sign.
+// Rounds to nearest, ties to even. A value that is too large, or NaN, becomes the largest number with its sign.
 constexpr uint16_t FloatToFiniteHalf(float value) {
     constexpr uint32_t kLargest = 0x47FFEFFF, kLeastNormal = 0x38800000, kRebase = 112u << 23;
     const uint32_t bits = std::bit_cast<uint32_t>(value), sign = bits >> 16 & 0x8000, magnitude = bits & 0x7FFFFFFF;

@@ -7,16 +7,16 @@
 
 namespace kivo::world {
 
-// One light set for each choice of lights that a frame asks for. Objects keep pointing to the set that they were last
-// seen with, so a set that is not needed is emptied but lives as long as the cache. Hot: a frame that needs no more
-// sets than an earlier one allocates nothing.
+// Provides one light set for each combination of lights that a frame needs. Objects keep a pointer to their last set,
+// so unused sets are emptied but not deleted before the cache. Hot path: allocates only if a frame needs more sets than
+// any frame before.
 class LightSetCache {
 public:
-    static constexpr int32_t kMostLights = 20; // of a set
+    static constexpr int32_t kMostLights = 20; // per set
 
-    // All sets become spare. A frame that asks in the order of the last one gets the same sets.
+    // Makes all sets available again. If the next frame requests them in the same order, it gets the same sets.
     void Clear();
-    // Bit j of the mask stands for light j, which may be null. The lights stay the same until the next Clear.
+    // Bit i of `mask` selects lights[i], which may be null. `lights` must stay the same until the next Clear.
     render::ILightUsage &Get(uint32_t mask, std::span<render::ILightBase *const> lights) {
         const Entry &entry = Find(mask);
         return entry.set ? *entry.set : Add(mask, lights);
@@ -29,7 +29,7 @@ private:
         render::ILightUsage *set = nullptr; // null: free
     };
 
-    // Its entry, or the free one where it belongs.
+    // Returns the entry of the mask, or the free entry in which to store it.
     Entry &Find(uint32_t mask) {
         for (size_t place = uint64_t(mask) * 0x9E3779B97F4A7C15 >> 40;; ++place)
             if (Entry &entry = table_[place & (table_.size() - 1)]; entry.mask == mask || !entry.set) return entry;
@@ -38,7 +38,7 @@ private:
 
     std::vector<Entry> table_ = std::vector<Entry>(64); // open addressing; a power of two, at most a quarter full
     std::vector<std::unique_ptr<render::ILightUsage>> sets_;
-    size_t used_ = 0; // those behind are spare, and empty
+    size_t used_ = 0; // the sets after these are unused and empty
 };
 
 } // namespace kivo::world

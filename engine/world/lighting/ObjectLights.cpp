@@ -21,7 +21,7 @@ namespace {
 const SpaceNode &NodeOf(const ISpaceObject &object) { return *SpaceNode::Of(object.GetSpaceNode()); }
 const AABB &BoxOf(const ISpaceObject &object) { return NodeOf(object).GetBounding(BoundsSpace::World); }
 
-// What a light gives the six sides of a cube around that point.
+// Adds the light that the six sides of a cube around `center` receive.
 void AddLight(DynamicGiMap::Cube &cube, const render::ILightBase &light, const Vector3 &center) {
     Vector3 toLight = -light.GetDirection();
     float intensity = std::abs(light.GetIntensity());

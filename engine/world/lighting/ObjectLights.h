@@ -11,33 +11,34 @@ class IModel;
 class IVisibleObject;
 class PointCloudMgr;
 
-// Tells the objects of a frame which lights they get. Up to 19 lights in view are one set for all. From 20 on, each
-// object gets those of the first 32 that reach it, and a model the light that has been baked for its place. Hot.
+// Assigns lights to the objects of a frame. If there are up to 19 lights in view, all objects share one set. With 20 or
+// more, each object gets those of the first 32 that reach it, and models also get the baked light at their position.
+// Hot path.
 class ObjectLights {
 public:
-    // It borrows both.
+    // Both must outlive this object.
     ObjectLights(const DynamicGiMap &giMap, const PointCloudMgr &pointClouds);
 
-    // Begins a frame. A light that has a shadow map comes first, for shaders read no other's; then directional
-    // lights, spots and points, and of each the nearest to the eye first.
+    // Starts a frame. A light with a shadow map comes first, because shaders only read the shadow map of the first
+    // light. Then come directional lights, spot lights and point lights, each sorted by the distance from `eye`.
     void SetLights(std::span<ILight *const> lights, const math3d::Vector3 &eye);
-    // At any time.
+    // Can be called at any time.
     void RemoveLight(const ILight &light);
 
     bool ChoosesPerObject() const { return choosesPerObject_; }
-    // The first 20. It is the same set in every frame.
+    // A set with the first 20 lights. It is the same object in every frame.
     render::ILightUsage &GetAll() const { return *all_; }
-    // Good for this frame. A box that is not valid meets every light.
+    // Valid for this frame. An invalid box intersects all lights.
     render::ILightUsage &GetLightSetForBox(const AABB &box);
 
-    // Both end in the object's UpdateLights. A model that stands in for many brings the box around them all.
+    // Both call the object's UpdateLights. For a model that represents many, `box` contains all of them.
     void Apply(IVisibleObject &object);
     void Apply(IModel &model, const AABB *box = nullptr);
 
 private:
     static constexpr size_t kMostChoices = 32; // the bits of a mask
 
-    // Ties go by the index, so that runs repeat.
+    // If all else is equal, the index decides, so that runs are reproducible.
     struct Ranked {
         int rank;
         float distance;

@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-// How the sections of a mesh file take their arrays. Whatever is wrong makes the reader fail.
+// Helpers that read the arrays of a mesh file. If the data is invalid, the reader fails.
 
 namespace kivo::world {
 
@@ -24,10 +24,10 @@ void AppendArray(common::ByteReader &in, uint64_t count, std::vector<T, Allocato
     CopyArray(bytes, out.data() + first);
 }
 
-// By copying what is done, which is several times as fast as storing 12 bytes at a time.
+// Copies the part that is already filled, which is several times as fast as storing 12 bytes at a time.
 template <class T>
 void FillArray(MeshArray<T> &out, size_t count, const T &value) {
-    constexpr size_t kLongestCopy = 1024; // stays in the nearest cache
+    constexpr size_t kLongestCopy = 1024; // fits into the L1 cache
     out.resize(count);
     if (count > 0) out[0] = value;
     for (size_t done = 1, step; done < count; done += step)
@@ -38,7 +38,8 @@ struct IndexLimits {
     uint16_t lowest = 0xFFFF, highest = 0;
 };
 
-// Hot: in rows of a fixed length, of which the compiler makes SIMD instructions; SSE2 has them for signed numbers.
+// Hot path: works on rows of a fixed length, so that the compiler uses SIMD instructions. SSE2 has them only for signed
+// numbers, hence kSign.
 inline IndexLimits FindLimits(std::span<const uint16_t> indices) {
     constexpr size_t kRow = 1024;
     constexpr uint16_t kSign = 0x8000;
@@ -53,7 +54,7 @@ inline IndexLimits FindLimits(std::span<const uint16_t> indices) {
     return {uint16_t(lowest ^ kSign), uint16_t(highest ^ kSign)};
 }
 
-// Without a skeleton both arrays stay empty.
+// Reads bone indices and weights. Both arrays stay empty if there is no skeleton.
 inline void ReadSkin(common::ByteReader &in, uint32_t count, uint32_t boneCount, std::vector<BoneIndices> &bones,
                      std::vector<BoneWeights> &weights) {
     if (boneCount == 0) return void(in.Skip(uint64_t(count) * (sizeof(BoneIndices) + sizeof(BoneWeights))));

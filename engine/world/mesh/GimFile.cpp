@@ -15,19 +15,20 @@ namespace {
 
 constexpr size_t kLongestPropertyText = 259;
 
-// Some of it only skeletal meshes read, some only an old version, some the model whose sub-meshes these are.
+// Valid entries that are not always read: some only matter for skeletal meshes, some only for an old version, and some
+// only in the description that belongs to the geometry file.
 constexpr std::string_view kNotAlwaysRead[] = {
     ".TangentEnable", ".BoundingBone", "<LogicProperties>", "<CutBones>", "<Sockets>", "<Physics>", "<PhysicsSound>",
     "<GisFiles>", "<JiggleBones>", "<Triggers>", "<AnimationEventTracks>",
-    // of a sub-mesh
+    // sub-meshes
     ".Name", ".MtlIdx", ".UniqueMtlValue", ".MtlSlotIdx", ".BoundingCenter", ".BoundingHalf", ".BoundingInfo",
-    // of a socket
+    // sockets
     ".ObjectFile", ".AnimationName", ".StartTime", ".HideOnAnimSwitch", ".flags", ".RefSocketIdx", ".Loop",
     ".SyncToMorph",
-    // of a trigger, and of a music file's event
+    // triggers, and events of a music file
     ".Smooth", ".SetForMusic", "Sockets.Version"};
 
-// A malformed text changes nothing.
+// Leaves `bounds` unchanged if the text is malformed.
 void ReadBounds(const XmlDoc &element, math3d::BoxSphere &bounds) {
     const std::string text = xml::String(element, "BoundingInfo");
     if (!text.empty() && !bounds.Parse(text).isWhole) element->Reject({}, "BoundingInfo");

@@ -15,21 +15,21 @@ struct GimFile {
     math3d::BoxSphere bounds;
 
     std::vector<SubMeshInfo> subMeshes;
-    bool namesSlots = false; // the sub-meshes name slots of an old material group, and not its materials
+    bool namesSlots = false; // the sub-meshes refer to slots of an old material group, not directly to materials
     std::vector<std::pair<std::string, LogicProperty>> properties; // in the order of the document
     std::vector<int32_t> cutBones;
     std::vector<SocketData> sockets;
     int32_t socketVersion = 1;
 
-    // The geometry file of the description at `path`.
+    // Returns the path of the geometry file that belongs to the description at `path`.
     static std::string GetMeshPath(const utils::XmlDoc &document, std::string_view path);
 
-    // Into a new record; false without sub-meshes. They are those of `meshOwner`, the description that lies beside the
-    // geometry file, if that holds a document.
+    // Call on a new object. Returns false if there are no sub-meshes. `meshOwner` is the description beside the
+    // geometry file. If it is not empty, the sub-meshes come from there.
     bool Read(const utils::XmlDoc &document, const utils::XmlDoc &meshOwner, bool isSkeletal);
 
-    // Once all who read the description have done so, or one has failed. Also for a music file, whose elements are the
-    // same.
+    // Logs entries that nothing has read, which are probably misspelled. Call after everything that reads the
+    // description has run, or has failed. Also works for music files, which have the same elements.
     static void WarnOfSlips(const char *path, const utils::XmlDoc &document, const char *kind = "Gim file");
 };
 

@@ -15,11 +15,11 @@ namespace kivo::world {
 
 enum class BlockUsage : uint32_t;
 
-// What the model editor has noted for the game.
+// A custom property that the model editor stores for the game.
 using LogicProperty = std::variant<bool, int32_t, std::string>;
 
-// All that the models of one file share: the resource of the type ResType::Mesh. It is loaded on any thread; once it
-// is, it is the main thread's, and its geometry never changes.
+// The data that all models of one file share: the resource of type ResType::Mesh. Any thread can load it. After that it
+// belongs to the main thread, and its geometry never changes.
 class IMeshData : public SharedObject {
 public:
     virtual bool IsSkeletal() const = 0;
@@ -28,7 +28,7 @@ public:
     virtual std::span<const SubMeshInfo> GetSubMeshes() const = 0;
     uint32_t GetSubMeshCount() const { return uint32_t(GetSubMeshes().size()); }
 
-    // --- Materials. Changes show in the models that are made from then on
+    // --- Materials. Changes only affect models that are created afterwards
 
     virtual render::IMaterialGroupData *GetMaterialGroup() const = 0;
     virtual void SetMaterialGroup(render::IMaterialGroupData *group) = 0;
@@ -37,24 +37,24 @@ public:
     virtual render::IMaterial *GetSubMeshMaterial(uint32_t subMesh) const = 0;
     virtual void SetSubMeshMaterial(uint32_t subMesh, render::IMaterial *material) = 0;
 
-    // --- Coarse shapes; null where there is none
+    // --- Coarse shapes, null if the file has none
 
     virtual const MeshGeometryPart *GetCollisionArrays() const = 0;
     virtual const MeshVertexArrays *GetVertexArrays() const = 0;
-    // Parts count from 1; -1 is none.
+    // Part numbers start at 1; -1 means none.
     virtual int GetBlockUsage(BlockUsage type) const = 0;
     virtual void SetBlockUsage(BlockUsage type, int16_t part) = 0;
 
-    // The last of that name; null when there is none.
+    // Returns the last property of that name, or null.
     virtual const LogicProperty *GetLogicProperty(std::string_view name) const = 0;
-    // The bones that a character loses while it wears this mesh, as the file numbers them.
+    // Bones that the animation no longer moves if this is a character's base mesh. The indices are those of the file.
     virtual std::span<const int32_t> GetCutBones() const = 0;
 
 protected:
     IMeshData() : SharedObject(ResType::Mesh) {}
 };
 
-// Null for null, and for any other kind.
+// Returns null if `resource` is null or not a mesh.
 inline IMeshData *AsMeshData(SharedObject *resource) {
     return resource && resource->GetResType() == ResType::Mesh ? static_cast<IMeshData *>(resource) : nullptr;
 }

@@ -8,22 +8,23 @@
 
 namespace kivo::world {
 
-// The vertex shader moves the vertices with their bones.
+// Macro that makes the vertex shader do the skinning.
 inline constexpr const char *kSkinMacro = "GPU_SKIN_ENABLE";
 
-// Whether the material declares the macro, with another value.
+// Returns true if the material declares the macro with a value other than `value`.
 bool DiffersInMacro(const render::IMaterial *material, const char *name, const char *value);
 
-// A mesh's materials under the macros that the engine sets: for a scene's fog, for bones, instances and shadows. Models
-// that agree in those share one set of copies, and the file's own materials, which other meshes may have too, stay as
-// they are. Main thread only.
+// Copies of a mesh's materials, with the macros that the engine sets: for fog, skinning, instancing, and shadows.
+// Models that need the same macros share one set of copies. The file's own materials are never changed, because other
+// meshes may use them, too. Main thread only.
 class MaterialVariants {
 public:
     struct Variant {
         render::MaterialGroupDataPtr original, materials;
-        std::map<std::string, std::string> macros; // by which the two differ
+        std::map<std::string, std::string> macros; // that differ from the original's
 
-        // Whether a group of that shader level takes the materials as they are. Hot while models are made.
+        // Returns true if a material group of this shader level can use the materials without copying them. Hot path
+        // when models are created.
         bool SuitsLevel(int32_t level) const;
 
         struct Answer {
@@ -31,12 +32,12 @@ public:
             int32_t level;
             bool suits;
         };
-        mutable Answer lastAnswer{}; // good until materials change
+        mutable Answer lastAnswer{}; // valid until a material changes
     };
 
-    // Variants live as long as this object.
+    // The references that these return stay valid as long as this object.
     const Variant &GetOriginal(render::IMaterialGroupData &materials);
-    // The same variant when the macro would change none of its materials.
+    // Returns `variant` itself if the macro would change none of its materials.
     const Variant &WithMacro(const Variant &variant, const char *name, const char *value);
 
 private:

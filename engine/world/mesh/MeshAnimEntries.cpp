@@ -21,7 +21,7 @@ constexpr int kMostFiles = 2;
 
 uint32_t Hash(const std::string &name) { return common::HashString(name.c_str()); }
 
-// "3,17,4"
+// Reads a list such as "3,17,4".
 std::vector<uint16_t> ReadNumbers(const XmlDoc &element, std::string_view name) {
     const std::string text = xml::String(element, name);
     std::vector<uint16_t> numbers;
@@ -82,7 +82,8 @@ AnimTrigger ReadTrigger(const XmlDoc &element, const std::string &anim, const st
             .bone = uint16_t(xml::UInt(element, "BoneIndex", kNoBone))};
 }
 
-// Older descriptions leave their triggers to the extras of the first animation file, which number sockets and objects.
+// Older descriptions have no triggers. Theirs are in the .ags file of the first animation file, which refers to sockets
+// and objects by index.
 void ReadTriggersOfExtras(const SkelAnimsData &file, MeshSkeletalData &mesh, std::vector<AnimTrigger> &triggers) {
     const std::string path = framework::WithExtension(file.GetName().View(), ".ags");
     if (!common::g_interfaces.resFileSystem->Exists(path)) return;

@@ -7,18 +7,18 @@
 #include <span>
 #include <vector>
 
-// The plain arrays of a mesh. Every index in them has been checked while the file was read. Colours are in the device's
-// byte order. A triangle faces whoever sees its corners clockwise.
+// The vertex and index arrays of a mesh. Loading has checked all indices. Colors are in the device's byte order. A
+// front face has its corners in clockwise order.
 
 namespace kivo::world {
 
 inline constexpr uint8_t kNoBone = 255;
 
-// The bones that move a vertex; behind a kNoBone there are only more of them.
+// The bones that move a vertex. After the first kNoBone, all entries are kNoBone.
 using BoneIndices = std::array<uint8_t, 4>;
 using BoneWeights = std::array<float, 4>;
 
-// Growing it leaves the new items as they are, for the reader that is about to fill them.
+// Leaves new items uninitialized when the vector grows, because the file reader fills them right away.
 template <class T>
 struct UnfilledAllocator : std::allocator<T> {
     template <class Other>
@@ -31,17 +31,17 @@ struct UnfilledAllocator : std::allocator<T> {
 template <class T>
 using MeshArray = std::vector<T, UnfilledAllocator<T>>;
 
-// A sub-mesh's share of the vertices and triangles.
+// The vertices and triangles that belong to a sub-mesh.
 struct SubMeshRange {
     uint32_t firstVertex = 0, vertexCount = 0;
     uint32_t firstTriangle = 0, triangleCount = 0;
-    // The vertices that its triangles use: in a sound file its own.
+    // The vertices that the triangles use. In a valid file these are the sub-mesh's own.
     uint32_t lowestIndex = 0, indexSpan = 0;
     uint8_t uvChannelCount = 0;
     bool hasColors = false;
 };
 
-// What is drawn. An array for each attribute, as the file has them.
+// The geometry to draw, with one array per vertex attribute, as in the file.
 struct MeshVertexData {
     static constexpr uint32_t kMostUVChannels = 8;
 
@@ -49,15 +49,15 @@ struct MeshVertexData {
     uint32_t vertexCount = 0;
     uint32_t frameCount = 1;
     uint32_t uvChannelCount = 0;
-    bool storesTangents = false; // else they all point up
+    bool storesTangents = false; // otherwise all tangents point up
 
-    MeshArray<math3d::Vector3> positions, normals; // one frame after the other
+    MeshArray<math3d::Vector3> positions, normals; // frame by frame
     MeshArray<math3d::Vector3> tangents;
-    MeshArray<math3d::Vector2> uvs; // one channel after the other; without any, one of zeros for the shaders
+    MeshArray<math3d::Vector2> uvs; // channel by channel; if there are none, one channel of zeros for the shaders
     std::vector<uint32_t> colors;   // empty unless some sub-mesh has them
     std::vector<BoneIndices> bones; // these two are empty without a skeleton
     std::vector<BoneWeights> weights;
-    MeshArray<uint16_t> indices; // from the mesh's first vertex
+    MeshArray<uint16_t> indices; // relative to the mesh's first vertex
 
     uint32_t GetTriangleCount() const { return uint32_t(indices.size() / 3); }
     std::span<const math3d::Vector3> GetPositions(uint32_t frame = 0) const { return GetRow(positions, frame); }
@@ -74,12 +74,12 @@ private:
     }
 };
 
-// A coarse shape beside it, for collisions or for picking.
+// A coarse shape for collisions or picking.
 struct MeshGeometryPart {
     std::vector<math3d::Vector3> positions;
     std::vector<uint16_t> indices;
-    std::vector<uint32_t> colors;   // as many as the file says
-    std::vector<BoneIndices> bones; // these two are empty unless it is skinned
+    std::vector<uint32_t> colors;   // the file decides how many
+    std::vector<BoneIndices> bones; // these two are empty if the part is not skinned
     std::vector<BoneWeights> weights;
 };
 
@@ -87,7 +87,7 @@ struct MeshGeometryPart {
 struct MeshVertexArrays {
     const MeshGeometryPart *part = nullptr;
     bool isRigid = true;
-    uint8_t bone = kNoBone; // that a rigid one follows
+    uint8_t bone = kNoBone; // the only bone of a rigid shape
 };
 
 } // namespace kivo::world

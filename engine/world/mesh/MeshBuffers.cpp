@@ -18,7 +18,7 @@ namespace {
 constexpr uint32_t kPoolSegmentSize = 4096; // vertices, and triangles
 constexpr uint32_t kMovingAttributes = 3;
 
-// One element of all vertices.
+// A vertex attribute, and the array with its values for all vertices.
 struct Attribute {
     device::VertexElement element;
     const void *data;
@@ -33,7 +33,7 @@ Attribute Floats(Semantic semantic, uint32_t count, const void *data) {
     return {{semantic, ComponentType::Float, count, false, false}, data};
 }
 
-// Those that move come first.
+// The attributes that change under deformation come first.
 Attributes ListAttributes(const MeshVertexData &vertices, const DeformedVertices *deformed) {
     Attributes list = {Floats(Semantic::Position, 3, deformed ? deformed->positions.data() : vertices.positions.data()),
                        Floats(Semantic::Normal, 3, deformed ? deformed->normals.data() : vertices.normals.data()),
@@ -45,7 +45,7 @@ Attributes ListAttributes(const MeshVertexData &vertices, const DeformedVertices
     return list;
 }
 
-// From `firstOfSecondStream` on, the attributes lie in a stream of their own.
+// The attributes from `firstOfSecondStream` on get a stream of their own.
 render::IVertexFormat *GetFormat(const Attributes &attributes, uint32_t firstOfSecondStream) {
     device::VertexElements elements;
     for (const Attribute &attribute : attributes) elements.Add(attribute.element);
@@ -66,7 +66,8 @@ std::vector<std::byte> Interleave(const Attributes &attributes, size_t vertexCou
     return bytes;
 }
 
-// A shader takes four bones whatever the vertex has: the others repeat the last, without weight.
+// Bone indices and weights for the vertex shader, which always reads four. Unused entries repeat the last bone with
+// weight 0.
 struct GpuSkin {
     std::vector<BoneIndices> bones;
     std::vector<BoneWeights> weights;
@@ -119,7 +120,7 @@ void SharedMeshBuffer::Build() {
     }
     render::IVertexFormat *format = GetFormat(attributes, uint32_t(attributes.size()));
     if (!format) return;
-    // Indices of 16 bits reach no further.
+    // 16-bit indices cannot address more vertices.
     const size_t vertexCount = std::min<size_t>(vertices_.vertexCount, 1 << 16);
     const std::vector<std::byte> bytes = Interleave(attributes, vertexCount, format->GetStreamStride(0));
     const std::span indices(vertices_.indices);

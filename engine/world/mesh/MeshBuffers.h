@@ -9,19 +9,19 @@ class IVertexBuffer;
 class IVertexPool;
 } // namespace kivo::render
 
-// The two ways by which a mesh's vertices get to the device. Both borrow the arrays, and make nothing before the first
-// Bind. Main thread only.
+// Two ways to pass a mesh's vertices to the device. The arrays must outlive both. Device memory is allocated at the
+// first Bind. Main thread only.
 
 namespace kivo::world {
 
-// A mesh as its file has it, in one static buffer for all of its models.
+// The mesh as it is in the file, in one static buffer that all its models share.
 class SharedMeshBuffer {
 public:
-    // With `gpuBones` the vertices name their bones by their places in that list.
+    // If `gpuBones` is not empty, the bone indices in the vertex buffer are positions in that list.
     SharedMeshBuffer(const MeshVertexData &vertices, std::span<const uint8_t> gpuBones);
     ~SharedMeshBuffer();
 
-    // Makes the item draw these sub-meshes. False when the device has refused the buffer.
+    // Makes `item` draw these sub-meshes. Returns false if the device could not create the buffer.
     bool Bind(render::IRenderContext &item, std::span<const uint32_t> subMeshes);
 
 private:
@@ -32,12 +32,12 @@ private:
     common::Held<render::IVertexBuffer> buffer_;
 };
 
-// What moves of a mesh that one model deforms.
+// The vertex attributes that change when a model deforms its mesh on the CPU.
 struct DeformedVertices {
     std::vector<math3d::Vector3> positions, normals, tangents;
 };
 
-// Such a mesh, as a block for each sub-mesh in the pool of its vertex format.
+// A mesh that one model deforms. Each sub-mesh has a block in the pool for its vertex format.
 class PooledMeshBuffer {
 public:
     PooledMeshBuffer(const MeshVertexData &vertices, const DeformedVertices &deformed)
@@ -46,9 +46,9 @@ public:
     PooledMeshBuffer &operator=(const PooledMeshBuffer &) = delete;
     ~PooledMeshBuffer();
 
-    // False when the pool has no room; the next call tries again.
+    // Returns false if the pool is full. The next call tries again.
     bool Bind(render::IRenderContext &item, uint32_t subMesh);
-    // The deformed vertices have changed.
+    // Call when the deformed vertices have changed.
     void Upload();
 
 private:
@@ -57,12 +57,12 @@ private:
     const MeshVertexData &vertices_;
     const DeformedVertices &deformed_;
     render::IVertexPool *pool_ = nullptr;
-    std::vector<int32_t> blocks_; // by sub-mesh; -1 until it is made
+    std::vector<int32_t> blocks_; // one for each sub-mesh; -1 until it is allocated
 };
 
-// Closes the pools' holes.
+// Closes gaps in the vertex pools.
 void RebuildMeshPools();
-// When no PooledMeshBuffer is left.
+// Call when no PooledMeshBuffer exists any more.
 void ReleaseMeshPools();
 
 } // namespace kivo::world

@@ -18,7 +18,7 @@ using common::LogError;
 
 namespace {
 
-// Below it, testing every triangle costs no more than walking a tree.
+// With fewer triangles, testing all of them is as fast as searching an octree.
 constexpr uint32_t kFewestTrianglesForOctree = 256;
 
 std::atomic<int> g_liveCount = 0;
@@ -95,7 +95,7 @@ render::IMaterial *MeshData::GetSubMeshMaterial(uint32_t subMesh) const {
 
 void MeshData::SetSubMeshMaterial(uint32_t subMesh, render::IMaterial *material) {
     if (subMesh >= gim_.subMeshes.size() || !material) return;
-    // In a new group, so that it gets variants of its own.
+    // MaterialVariants tells groups apart by their addresses, so changed materials need a new group.
     render::MaterialGroupDataPtr group = common::g_interfaces.renderer->CreateEmptyMaterialGroupData();
     group->ResetIds(materials_->GetMaterialCount());
     for (int32_t i = 0; render::IMaterial *old = materials_->GetMaterial(i); ++i)
@@ -196,7 +196,7 @@ const TriangleOctree *MeshData::GetOctree(uint32_t subMesh) {
 
 void MeshData::DumpStats(const utils::XmlDoc &parent) const {
     const utils::XmlDoc element = parent.AddChild(IsSkeletal() ? "MeshSkeletalData" : "MeshData");
-    const bool isLoaded = GetLoadState() == LoadState::Loaded; // until then it is the loading thread's
+    const bool isLoaded = GetLoadState() == LoadState::Loaded; // before that, only the loading thread may read it
     element->SetAttributeString("", "name", GetName().View());
     element->SetAttributeUInt("", "mem_size", isLoaded ? GetLoadedSize() : 0);
     if (IsSkeletal()) element->SetAttributeInt("", "sk_mem_size", 0);

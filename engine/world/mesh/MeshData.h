@@ -12,12 +12,12 @@ template <class Item, size_t splitCount>
 class Octree;
 using TriangleOctree = Octree<uint32_t, 32>;
 
-// The mesh data of a model without bones, and the base of the other. MeshDataMgr makes it. Its load is in
+// Mesh data of a model without bones, and base class of MeshSkeletalData. Created by MeshDataMgr. Loading is in
 // MeshDataLoad.cpp.
 class MeshData : public IMeshData {
 public:
     static MeshData *Of(SharedObject *resource) { return static_cast<MeshData *>(AsMeshData(resource)); }
-    // Over all threads.
+    // Statistics about all mesh data. Any thread.
     static int GetLiveCount();
     static int64_t GetTotalMemory(); // 0 unless memory is profiled
 
@@ -43,48 +43,50 @@ public:
 
     const GimFile &GetGimFile() const { return gim_; }
     const MeshFile &GetMeshFile() const { return mesh_; }
-    // Null without any.
+    // Null if the description has no physics.
     const MeshPhysics *GetPhysics() const { return physics_.get(); }
-    // Its vertices move by frames or tracks.
+    // True if vertex frames or tracks move the vertices.
     bool IsAnimated() const;
     virtual math3d::Matrix GetRootBoneMatrix() const;
 
     // --- Sockets
 
     std::span<SocketData> GetSockets() { return gim_.sockets; }
-    // -1 when there is none.
+    // Returns -1 if there is no such socket.
     int FindSocketIndex(std::string_view name) const;
-    // The slot of the socket's object whose path has that hash; kNoSocket when there is none.
+    // Returns the slot of the object whose path has this hash, or kNoSocket.
     uint16_t FindSocketBoundObject(uint32_t socket, uint32_t pathHash) const;
 
     // --- For its models
 
-    // Before the first: settles what depends on its materials, which the main thread may be drawing during the load.
+    // Called for each new model; only the first call has an effect. Does the part of loading that depends on the
+    // materials. That has to wait, because the main thread may be drawing with the materials during the load.
     void PrepareForModels();
-    // The mesh's bones that the vertex shader gets, in the order of its palette. Empty unless it does the skinning.
+    // The mesh's bones in the order of the vertex shader's bone palette. Empty unless the GPU does the skinning.
     virtual std::span<const uint8_t> GetGpuBones() const { return {}; }
-    // Whether models may draw it as it is; else each moves a copy of the vertices.
+    // True if all models can draw the same vertices. Otherwise each model deforms its own copy.
     virtual bool SharesVertices() const { return !IsAnimated(); }
     MaterialVariants &GetMaterialVariants() { return *variants_; }
-    // It lives while somebody holds it.
+    // The buffer exists as long as a model uses it.
     std::shared_ptr<SharedMeshBuffer> GetSharedBuffer();
-    // Of the sub-mesh's triangles as they lie in the file; made at the first call. Null for a small one.
+    // Octree of the sub-mesh's triangles, as they are in the file. Built at the first call. Null if the sub-mesh is
+    // small.
     const TriangleOctree *GetOctree(uint32_t subMesh);
 
     // --- For its manager
 
     using SharedObject::Destroy;
-    // Frees all that the load has made.
+    // Frees everything that the load has created.
     virtual void Unload();
     void DumpStats(const utils::XmlDoc &parent) const;
 
 protected:
     ~MeshData() override;
 
-    // The last steps of the load, when the three files have been read.
+    // The last steps of loading, after all three files have been read.
     virtual void OnRead(const utils::XmlDoc & /*document*/) {}
     virtual void PreloadSocketObjects();
-    // Once, on the main thread.
+    // Called once, on the main thread.
     virtual void SetupSkinning() {}
 
     GimFile gim_;

@@ -25,7 +25,7 @@ namespace {
 
 constexpr size_t kDeepestNesting = 64;
 
-// The meshes that this thread is loading: each for a socket of the one before.
+// The meshes that this thread is loading. Each one is needed for a socket of the one before.
 thread_local std::vector<std::string_view> t_loading;
 
 bool CheckVersion(uint32_t version) {
@@ -100,7 +100,7 @@ bool MeshData::ReadMesh(const std::string &path, const XmlDoc &document) {
     }
     if (const auto header = MeshFileHeader::Read(game::GetBytes(*file))) {
         if (!CheckVersion(header->version)) return false;
-        // Somebody has replaced it since the manager looked.
+        // The file has been replaced since MeshDataMgr read its type.
         if ((header->type == MeshFileHeader::kSkeletal) != IsSkeletal()) {
             LogError("Failed to read file header, mesh type not match!");
             return false;
@@ -143,8 +143,8 @@ void MeshData::MakeDefaultMaterials() {
     }
 }
 
-// Models ask for it. Here it saves them a copy of the materials, and the loader thread the shaders of the others. Those
-// of a file of their own may be in use.
+// Models set this macro, too. Setting it here saves them a copy of the materials, and saves the loader thread from
+// loading shaders that nobody needs. Materials from files of their own are left alone, because they may be in use.
 void MeshData::SetSkinMacro() {
     for (int32_t i = 0; render::IMaterial *material = materials_->GetMaterial(i); ++i) {
         if (material->GetFlags() & render::IMaterial::kFromFile || !DiffersInMacro(material, kSkinMacro, "TRUE"))
@@ -168,7 +168,8 @@ void MeshData::BindSubMeshes() {
     }
 }
 
-// What the description has left out. A mesh without extent would vanish as soon as its origin left the view.
+// Computes the bounds that are missing in the description. Without a size, a mesh would disappear as soon as its origin
+// is off screen.
 void MeshData::CompleteBounds() {
     constexpr float kHalfFar = FLT_MAX / 2;
     constexpr math3d::BoxSphere kNowhere = {{FLT_MAX, FLT_MAX, FLT_MAX}, {kHalfFar, kHalfFar, kHalfFar}, kHalfFar};

@@ -12,7 +12,7 @@ using common::LogError;
 
 namespace {
 
-// The type of a model's geometry file, which is all that is read of that.
+// Returns the type of a model's geometry file. Reads only the header of that file.
 uint16_t ProbeMeshType(const char *path) {
     const game::FilePtr description = game::OpenOrReport("Gim file", path);
     if (!description) return MeshFileHeader::kNoType;
@@ -30,7 +30,7 @@ uint16_t ProbeMeshType(const char *path) {
     return header.value_or(MeshFileHeader()).type;
 }
 
-// Null when the type is not known.
+// Returns null if the type cannot be read.
 MeshData *MakeFor(const char *path) {
     const uint16_t type = ProbeMeshType(path);
     if (type == MeshFileHeader::kNoType) return nullptr;

@@ -11,25 +11,25 @@ namespace kivo::world {
 
 class MeshData;
 
-// The loader's factory for ResType::Mesh. Any thread may ask and release.
+// The async loader's factory for ResType::Mesh. Any thread may create and release mesh data.
 class MeshDataMgr final : public game::IResFactory {
 public:
     static MeshDataMgr &Instance();
 
-    // Where there is no such model, the replacement.
+    // Returns the replacement if there is no such model.
     SharedObject *Create(const char *name, bool loadNow) override;
     void SetReplacement(std::string path) { replacement_.Set(std::move(path)); }
     std::string GetReplacement() const { return replacement_.Get(); }
 
-    // Its last reference has gone.
+    // Called when the last reference is released.
     void OnReleased(MeshData &data);
 
     // --- Main thread
 
-    // Deletes what has been released; false when there was nothing.
+    // Deletes released mesh data. Returns false if there was none.
     bool PurgePending();
     size_t PendingCount() const;
-    // When the world ends: what is still held loses its contents and is forgotten.
+    // Call when the world ends. Logs mesh data that is still referenced, and frees its contents.
     void ReportLeaks();
     void DumpStats(const utils::XmlDoc &parent);
 

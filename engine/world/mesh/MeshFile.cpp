@@ -16,7 +16,8 @@ namespace {
 
 constexpr std::string_view kMagic = "RGIM";
 constexpr uint32_t kLastVersionWithKeyBounds = 0x50001;
-constexpr uint64_t kBoundsSize = 28; // older tools stored bounds for keys, bones and animations, which nobody uses
+// Older tools stored bounds for keys, bones, and animations. The reader skips them.
+constexpr uint64_t kBoundsSize = 28;
 
 bool FormsTrees(std::span<const uint8_t> parents) {
     for (uint8_t bone : parents)
@@ -79,7 +80,7 @@ private:
     void ReadSkeleton() {
         if (!IsSkeletal()) return;
         const uint16_t count = in_.Read<uint16_t>();
-        if (count == 0 || count > Skeleton::kMostBones) return; // both mean that there is none
+        if (count == 0 || count > Skeleton::kMostBones) return; // both mean that there is no skeleton
 
         Skeleton &skeleton = out_.skeleton;
         AppendArray(in_, count, skeleton.parents);
@@ -128,7 +129,7 @@ private:
         for (size_t block = std::max<size_t>(renderBlocks, 1); block < offsets_.size() && in_.Seek(offsets_[block]);
              ++block) {
             ReadPart(out_.parts.emplace_back());
-            // Blocks that overlap would make much of a small file.
+            // Overlapping blocks could turn a small file into a lot of data.
             if ((size += in_.Position() - offsets_[block]) > in_.Size()) in_.Fail();
         }
         for (const auto [type, part] : out_.usages)

@@ -15,7 +15,7 @@ class TrackData;
 struct MeshFileHeader {
     static constexpr size_t kSize = 10;
     static constexpr uint32_t kOldestVersion = 0x30019, kNewestVersion = 0x50002;
-    static constexpr uint8_t kHalfFloats = 1;                  // of the encodings
+    static constexpr uint8_t kHalfFloats = 1;                  // a value of `encoding`
     static constexpr uint16_t kSkeletal = 1, kNoType = 0xFFFF; // all other types are static
 
     uint32_t version = 0;
@@ -23,7 +23,7 @@ struct MeshFileHeader {
     uint16_t type = kNoType;
 
     static bool HasMagic(std::span<const uint8_t> bytes);
-    // Whatever the magic is. Nothing for too few bytes.
+    // Does not check the magic. Returns nothing if there are too few bytes.
     static std::optional<MeshFileHeader> Read(std::span<const uint8_t> bytes);
 };
 
@@ -31,12 +31,12 @@ struct MeshFileHeader {
 enum class BlockUsage : uint32_t { Collision = 0, Picking = 3, Render = 4 };
 
 struct MeshFile {
-    // Parts count from 1; -1 is none.
+    // Part numbers start at 1; -1 means none.
     struct Usage {
         BlockUsage type;
         int16_t part;
     };
-    // What the file does not say of itself.
+    // Information that the file itself does not contain.
     struct Context {
         uint32_t subMeshCount = 0;
         uint32_t animationFileCount = 0;
@@ -52,8 +52,8 @@ struct MeshFile {
     std::vector<MeshGeometryPart> parts;
     std::vector<Usage> usages;
 
-    // Into a new record. Null, or the name of the section that is cut or makes no sense. No array is allocated before
-    // its bytes have been seen.
+    // Call on a new object. Returns null, or the name of the section that is truncated or invalid. Never allocates an
+    // array before checking that the file contains its bytes.
     [[nodiscard]] const char *Read(std::span<const uint8_t> bytes, const Context &context);
 };
 

@@ -12,7 +12,7 @@ std::unique_ptr<MeshPhysics> MeshPhysics::Read(const utils::XmlDoc &document) {
     if (!system || !element) return nullptr;
     auto physics = std::make_unique<MeshPhysics>();
     if (element.FindChild("ChasisBodys")) {
-        element->Skip({}); // read when there is a vehicle
+        element->Skip({}); // read later, when a model creates its vehicle
         physics->vehicle = element;
         return physics;
     }

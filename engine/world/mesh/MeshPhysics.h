@@ -6,9 +6,9 @@
 
 namespace kivo::world {
 
-// What the element "Physics" of a description gives its models: one of the two.
+// What the element "Physics" of a description defines: either a ragdoll or a vehicle.
 struct MeshPhysics {
-    // Null without that element or the collision module, and for a ragdoll that is refused. Any thread.
+    // Returns null if the element or the collision module is missing, or if the ragdoll is invalid. Any thread.
     static std::unique_ptr<MeshPhysics> Read(const utils::XmlDoc &document);
 
     common::Held<collision::IRagdollConstructInfo> ragdoll;

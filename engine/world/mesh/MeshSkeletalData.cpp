@@ -20,7 +20,7 @@ constexpr int kMostPreloadedAnims = 4;
 
 } // namespace
 
-// By the number at the end of "MAX_BONE_UNIFORM_COUNT_180".
+// Reads the number at the end of a macro value such as "MAX_BONE_UNIFORM_COUNT_180".
 std::optional<uint32_t> GetBoneLimit(const render::IMaterial *material) {
     const render::IShaderMacro *macros = material ? material->GetShaderMacro() : nullptr;
     const char *value = macros && macros->GetMacro(kSkinMacro) ? macros->GetMacro("MAX_BONE_UNIFORM_COUNT") : "";
@@ -89,7 +89,8 @@ void MeshSkeletalData::MergeSockets(const utils::XmlDoc &music) {
     });
 }
 
-// Of many animations most never play, so what belongs to one of them waits for its first use.
+// If there are many animations, most of them never play. So objects that belong to one animation are loaded at their
+// first use.
 void MeshSkeletalData::PreloadSocketObjects() {
     const std::vector<SkelAnimsDataPtr> &files = animEntries_.sets.files;
     const bool loadsAll = files.empty() || files[0]->GetAnimCount() <= kMostPreloadedAnims;

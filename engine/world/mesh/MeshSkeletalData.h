@@ -5,7 +5,7 @@
 
 namespace kivo::world {
 
-// How many bones the material's shader can hold. Nothing when it knows none.
+// Returns how many bones the material's shader can take, or nothing if it does not support skinning.
 std::optional<uint32_t> GetBoneLimit(const render::IMaterial *material);
 
 // The mesh data of a model with bones.
@@ -21,12 +21,12 @@ public:
     const Skeleton &GetSkeleton() const { return mesh_.skeleton; }
     // The bone that the model's bounds follow, or kNoBone.
     uint8_t GetBoundingBone() const { return boundingBone_; }
-    // kNoBone when there is none.
+    // Returns kNoBone if there is no such bone.
     uint8_t FindBoneByHash(uint32_t hash) const;
     void RenameBone(uint32_t bone, std::string_view name);
 
     const MeshAnimEntries &GetAnimEntries() const { return animEntries_; }
-    // Of its skeleton and its animations, for all of its models.
+    // The skeleton bound to its animations, shared by all models of this mesh.
     const std::shared_ptr<const Rig> &GetRig() const { return rig_; }
 
 private:
@@ -36,7 +36,8 @@ private:
     void MergeSockets(const utils::XmlDoc &music);
     void LinkSocketsToBones();
     void LinkSocketsToAnimations();
-    // How many bones the shaders of all materials hold; nothing when one of them cannot skin.
+    // Returns how many bones the shaders of all materials can take, or nothing if one of them does not support
+    // skinning.
     std::optional<uint32_t> GetGpuBoneLimit() const;
 
     uint8_t boundingBone_ = kNoBone;

@@ -14,7 +14,7 @@ inline AABB ToBox(const math3d::BoxSphere &bounds) {
     return {bounds.center + bounds.half, bounds.center - bounds.half, bounds.half};
 }
 
-// The box around the points that it is given. What is not a number does not count.
+// Computes the box around points. Ignores coordinates that are NaN.
 struct PointBounds {
     math3d::Vector3 min = {FLT_MAX, FLT_MAX, FLT_MAX}, max = -min;
 
@@ -27,7 +27,7 @@ struct PointBounds {
     void Add(const math3d::BoxSphere &bounds) { Add(bounds.center - bounds.half), Add(bounds.center + bounds.half); }
     bool IsEmpty() const { return min.x > max.x || min.y > max.y || min.z > max.z; }
 
-    // Both give zeros around nothing. The radius is the largest half extent.
+    // Both return zeros if no point was added. The radius is the largest half extent.
     AABB ToBox() const { return IsEmpty() ? AABB() : AABB{max, min, (max - min) * 0.5f}; }
     math3d::BoxSphere ToBoxSphere() const {
         const AABB box = ToBox();

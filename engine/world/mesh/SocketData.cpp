@@ -110,7 +110,7 @@ void SocketData::LoadBoundObject(uint32_t index) {
     if (!object || object->resource || object->IsSoundEvent()) return;
     common::Held<SharedObject> resource(
         common::g_interfaces.asyncLoader->LoadImmediate(object->path.c_str(), ResType::Unknown));
-    // One that is still loading has led here: the two would hold each other for good.
+    // A resource that is still loading has caused this load. The two would keep each other alive forever.
     if (resource && resource->GetLoadState() == LoadState::Loaded) object->resource = std::move(resource);
 }
 

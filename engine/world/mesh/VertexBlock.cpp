@@ -65,13 +65,13 @@ private:
         out_.vertexCount = in_.Read<uint32_t>();
         triangleCount_ = in_.Read<uint32_t>();
         out_.frameCount = std::max<uint32_t>(file_.keyTimes ? file_.keyTimes->GetCount() : 0, 1);
-        // All that is allocated from here on is a small multiple of this.
+        // Everything that is allocated from here on is a small multiple of this size.
         const uint64_t leastSize = uint64_t(out_.vertexCount) * out_.frameCount * 2 * sizeof(Vector3);
         return Require(usedVertices_ <= out_.vertexCount && usedTriangles_ <= triangleCount_ &&
                        out_.uvChannelCount <= MeshVertexData::kMostUVChannels && leastSize <= in_.Remaining());
     }
 
-    // Half floats are packed at the front of a block of the full size.
+    // A block has the same size for half floats, which fill only its first half.
     template <class Vector>
     void ReadPacked(std::span<Vector> out) {
         const std::span<const uint8_t> bytes = in_.ReadBytes(out.size_bytes());

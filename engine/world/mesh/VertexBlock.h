@@ -8,7 +8,8 @@ class ByteReader;
 
 namespace kivo::world {
 
-// Fills the file's vertices, as its header, key times and skeleton say. Whatever is wrong makes the reader fail.
+// Reads the vertices into `file`. Its header, key times, and skeleton must be complete. If the data is invalid, the
+// reader fails.
 void ReadVertexBlock(common::ByteReader &in, const MeshFile::Context &context, MeshFile &file);
 
 } // namespace kivo::world

@@ -26,7 +26,7 @@ constexpr float kLeastEyeHeight = 0.0001f;
 
 int64_t g_nextNumber = 0;
 
-// No name that it makes has been given before.
+// Returns `given`, or a generated name that has not been used before.
 std::string ChooseName(const char *given) {
     if (!given || !*given) return std::string(kNamePrefix) + std::to_string(g_nextNumber++);
     const std::string_view name = given;
@@ -69,7 +69,7 @@ void Mirror::OnMoved() {
     if (!planar_) ShowInAll();
 }
 
-// --- Its surfaces
+// --- Materials
 
 bool Mirror::IsReflecting() const { return scene_ && scene_->GetMirrors().GetReflectMode() != MirrorMgr::kNone; }
 
@@ -138,7 +138,7 @@ void Mirror::SetBackgroundMove(const Four &values) {
 IMirror::Four Mirror::GetBackgroundProp() const { return planar_ ? planar_->GetBackgroundProp() : Four(); }
 IMirror::Four Mirror::GetBackgroundMove() const { return planar_ ? planar_->GetBackgroundMovement() : Four(); }
 
-// --- A frame
+// --- Every frame
 
 bool Mirror::PrepareReflection() {
     const ICamera *viewer = scene_->GetActiveCamera();
@@ -155,7 +155,7 @@ bool Mirror::PrepareReflection() {
     const render::ICameraBase &camera = viewer->GetRenderCamera();
     const Vector3 normal = node.GetWorldRotation().GetRow(1).Normalized();
     if (!(normal.Dot(camera.GetWorldMatrix().GetRow(3) - position) > kLeastEyeHeight)) return false;
-    // Surfaces read the picture at their place on the screen, so it has to shake and zoom with them.
+    // Materials read the reflection at their position on the screen, so it needs the same camera shake and zoom.
     planar_->SetPlane({normal, normal.Dot(position)}, camera.GetFinalViewMatrix(), camera.GetFinalProjectionMatrix());
     return true;
 }

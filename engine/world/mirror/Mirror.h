@@ -19,7 +19,7 @@ class Scene;
 
 class Mirror final : public SpaceObject<IMirror>, IScene::IRenderDependency {
 public:
-    // Without a name it gets the next of "mirror_0", "mirror_1", and so on. It has no node; the caller owns it.
+    // The default names are "mirror_0", "mirror_1", and so on. The mirror has no node, and the caller owns it.
     Mirror(const char *name, bool asReflection);
 
     // --- For its manager
@@ -48,13 +48,13 @@ private:
     ~Mirror() override;
 
     void Render() override;
-    // Gives the planar mirror its plane. False when nobody would see the reflection.
+    // Sets the plane of the planar mirror. False if the reflection would not be visible.
     bool PrepareReflection();
     bool IsReflecting() const;
     void ShowIn(render::IMaterialGroup &group) const;
     void ShowInAll() const;
 
-    std::unique_ptr<render::IPlanarMirror> planar_; // null: a reflection only
+    std::unique_ptr<render::IPlanarMirror> planar_; // null if created with `asReflection`
     std::vector<render::MaterialGroupPtr> groups_;
     render::TexturePtr background_;
     Scene *scene_ = nullptr; // between OnEnterScene and OnLeaveScene

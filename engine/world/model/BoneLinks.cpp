@@ -13,7 +13,8 @@ std::vector<ModelLink> g_links;
 
 const IScene *SceneOf(const Model &model) { return model.GetSpaceNode() ? model.GetSpaceNode()->GetScene() : nullptr; }
 
-// Holds the follower's socket by its bone, or by the next one above that has a body; or else its origin by the highest.
+// Creates the constraint at the bone of the follower's socket, or at the nearest bone above that has a physics body. If
+// there is no socket, holds the model's origin by the topmost bone that has a body.
 int AddPin(const ModelLink &link, collision::IRagdoll &ragdoll) {
     const auto hold = [&](int bone, const math3d::Matrix &place) {
         return ragdoll.AddBoneConstraint(bone, place, link.angularLower, link.angularUpper);
@@ -36,7 +37,7 @@ int AddPin(const ModelLink &link, collision::IRagdoll &ragdoll) {
     return pin;
 }
 
-// A pin ends whenever the ragdoll is switched off, and is then made anew.
+// Moves the constraint. It ends whenever the ragdoll is switched off, and is then created again.
 void Pin(ModelLink &link, collision::IRagdoll &ragdoll, const math3d::Matrix &place) {
     if (ragdoll.SetBoneConstraintTarget(link.pin, place)) return;
     link.pin = AddPin(link, ragdoll);

@@ -12,21 +12,22 @@ class Model;
 
 struct ModelLink {
     Model *follower, *leader;
-    int ownSocket;    // that comes to lie on the leader's; below 0, the follower's origin does
-    int leaderSocket; // below 0, its origin
-    // While the follower's ragdoll is on, that socket or origin is pinned there by a body, which turns within these.
+    int ownSocket;    // the follower's socket that is aligned; below 0: its origin
+    int leaderSocket; // the leader's socket; below 0: its origin
+    // While the follower's ragdoll is active, a physics constraint holds the follower there. These are its limits of
+    // rotation.
     math3d::Vector3 angularLower = {-math3d::kPi, -math3d::kPi, -math3d::kPi}, angularUpper = -angularLower;
     int pin = -1;
 };
 
-// False unless both are in one scene, and for a follower that has a leader.
+// Returns false if the models are not in the same scene, or if the follower already has a leader.
 bool AttachByBone(const ModelLink &link);
 void DetachByBone(const Model &follower);
-// It leaves its scene: it neither follows nor leads any more.
+// Call when the model leaves its scene. Ends its links, both as a follower and as a leader.
 void ForgetBoneLinks(const Model &model);
-// Null for one that follows none.
+// Returns null if the model does not follow another.
 const Model *FindLeader(const Model &follower);
-// After the scene's update.
+// Moves the followers in the scene to their leaders. Call after the scene's update.
 void PlaceLinkedModels(const IScene &scene);
 
 } // namespace kivo::world

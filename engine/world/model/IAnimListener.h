@@ -4,10 +4,10 @@ namespace kivo::world {
 
 class SkeletalAnim;
 
-// Hears of a character's animations in its updates, and takes note: no script may run there.
+// Is notified during a character's update. Scripts must not run there, so listeners only record what has happened.
 class IAnimListener {
 public:
-    // The player has made a step, and has the events that were passed in it.
+    // The player has advanced by one frame. Its events are those of this frame.
     virtual void OnAnimStep(const SkeletalAnim &player) = 0;
     virtual void OnAnimSeqEnd() = 0;
 

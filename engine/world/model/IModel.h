@@ -17,8 +17,8 @@ class IRenderContext;
 
 namespace kivo::world {
 
-// Meshes from files, on a node. Every object of the type TypeId::kModel is one. Each group of its operations has a
-// header, IModelX.h, and a source file, ModelX.cpp. Main thread only.
+// A visible object that consists of meshes from files. All objects with TypeId::kModel are IModels. Each group of
+// functions has a header, IModelX.h, and a source file, ModelX.cpp. Main thread only.
 class IModel : public IVisibleObject,
                public IModelMeshes,
                public IModelMaterials,
@@ -30,41 +30,43 @@ class IModel : public IVisibleObject,
                public IModelMarks,
                public IModelLod {
 public:
-    // Of the flag word.
-    static constexpr uint32_t kEnablePhysics = 8; // the scene switches its physics on
+    // Bits for SetFlag.
+    static constexpr uint32_t kEnablePhysics = 8; // the scene enables the model's physics
     static constexpr uint32_t kCollected = 0x80;  // drawn after all else, into the scene context's collected list
 
     virtual void SetFlag(uint32_t flags) = 0;
     virtual uint32_t GetFlag() const = 0;
-    // With its meshes, what is shown of them and the values of its materials. It has no node; the caller owns it.
+    // Copies the meshes, the visibility of sub-meshes, and the values of the materials. The copy has no node and
+    // belongs to the caller.
     virtual IModel *CopyModel(bool naturalChildren) = 0;
 
-    // Kept for the builder of navigation meshes: what the model is to them, and the kind of its ground.
+    // Stored for the builder of navigation meshes: the role of the model, and the type of its ground.
     virtual void SetDetourAttr(int32_t type) = 0;
     virtual int32_t GetDetourAttr() const = 0;
     virtual void SetDetourFlag(int32_t area) = 0;
     virtual int32_t GetDetourFlag() const = 0;
 
-    // The identifier of the mirror whose picture its materials get while both are in a scene; empty for none.
+    // The identifier of a mirror, or empty. While both are in a scene, the model's materials show the mirror's image.
     virtual void SetEnvName(const char *uuid) = 0;
     virtual const char *GetEnvName() const = 0;
-    // Whether it pushes plants aside, and how far. A radius that is not above 0 stands for half its width.
+    // Whether the model pushes plants aside, and within which radius. If the radius is 0 or less, half of the model's
+    // width is used.
     virtual void SetVegHitterEnable(bool enable) = 0;
     virtual void SetVegHitterRadius(float radius) = 0;
 
-    // --- For its scene. Hot
+    // --- For the scene. Hot path
 
-    // Its one draw when it is opaque, drawn by itself and ready with these lights, so that adding that to the opaque
-    // pass is all that this frame has to do; else null.
+    // Returns the model's draw if it has a single opaque one, which is not batched and up to date for these lights. The
+    // scene only has to add that to the opaque pass. Otherwise returns null.
     virtual render::IRenderContext *GetSettledDraw(const render::ILightUsage *lights) = 0;
-    // From now on it tells its node (SpaceNode::ForgetDraw) when that, its batch or its own instance record changes.
-    // False when it will not.
+    // The model calls SpaceNode::ForgetDraw on its node when this draw, its batch, or its own instance record next
+    // changes. Returns false if the model does not do that.
     virtual bool WatchDraw() = 0;
-    // For its node, whose flag word has changed.
+    // Called by the node when its flags have changed.
     virtual void OnNodeFlagsChanged() = 0;
 };
 
-// Null for null, and for any other kind.
+// Returns null if `object` is null or not a model.
 inline IModel *AsModel(ISpaceObject *object) {
     return object && object->GetTypeId() == TypeId::kModel ? static_cast<IModel *>(object) : nullptr;
 }

@@ -8,22 +8,25 @@
 
 namespace kivo::world {
 
-// Scripts know the numbers.
+// Scripts use these values.
 enum class LodLevel : int { Full = 0, Coarse = 1, Hidden = 2 };
 
-// A model that gives way to a coarse one with the distance, and then vanishes.
+// Replaces a model by a coarse one at a distance, and hides it farther away.
 class IModelLod {
 public:
-    // What is given pushes the other distance aside. With both below 0, as at first, it is always shown.
+    // `farAway` never exceeds `maxVisible`: setting one of them adjusts the other. If both are below 0, which is the
+    // default, the model is always visible.
     virtual void SetLodConfig(std::optional<float> farAway, std::optional<float> maxVisible) = 0;
     virtual LodDistances GetLodConfig() const = 0;
-    // The name of a level of the scene's ILODGroup; empty for none.
+    // The name of a level in the scene's ILODGroup, or empty.
     virtual void SetLodGroup(const char *name) = 0;
     virtual const char *GetLodGroup() const = 0;
-    // The coarse one, which hangs below its node; the empty path removes it. The getter gives null without one.
+    // The coarse model, which is a child of the model's node. An empty path removes it. The getter returns null if
+    // there is none.
     virtual void SetLodModel(const char *path) = 0;
     virtual const char *GetLodModel() const = 0;
-    // Hears of every choice, and has to act on it: both models are then left shown. It may destroy the model.
+    // Called with every chosen level. With a callback, both models stay visible, and the callback has to show and hide
+    // them. It may destroy the model.
     virtual void SetLodCallback(std::function<void(LodLevel)> callback) = 0;
     virtual void UpdateLod(const math3d::Vector3 &camera) = 0;
 

@@ -9,18 +9,19 @@ namespace kivo::world {
 
 class IDecalObject;
 
-// Scripts know the bits. No mesh file has a shape for the last two.
+// Scripts use these bits. Mesh files have no shapes for the last two.
 struct DebugShape {
     static constexpr uint32_t kPicker = 1, kBox = 2, kCollision = 4, kOccludee = 8, kOccluder = 16;
 };
 
-// What is drawn beside a model to mark it. Each is an object on a child of its node, which it therefore needs.
+// Objects that are drawn in addition to a model to mark it. They are attached to the model's node, so it must have one.
 class IModelMarks {
 public:
-    // A dark blot below it, of this width and depth or of its box's. Nothing when it has one.
+    // Adds a round dark spot below the model. `size` is its width and depth; the default is the size of the model's
+    // box. Does nothing if the model already has one.
     virtual void AddShadowRound(std::optional<math3d::Vector2> size) = 0;
     virtual IDecalObject *GetShadowRound() const = 0;
-    // Shows or hides these of its shapes, as they are now.
+    // Shows or hides these debug shapes. They do not follow later changes of the model's shape.
     virtual void EnableDebugDraw(bool on, uint32_t shapes) = 0;
 
 protected:

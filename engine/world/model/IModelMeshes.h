@@ -15,14 +15,15 @@ class IMeshData;
 enum class BoundsSpace : int;
 struct SubMeshRange;
 
-// A model's meshes: the base mesh, and the clothes that it has been given. Sub-meshes and sockets count through all of
-// them. For an index that there is not, nothing happens, and the answer is null, false or zeros.
+// The meshes of a model: the base mesh, and clothes that have been added. The indices of sub-meshes and sockets count
+// through all meshes. If an index is out of range, functions do nothing, and return null, false, or zeros.
 class IModelMeshes {
 public:
-    // Refusals are logged. A mesh needs vertices like the base mesh's, and sub-mesh names of its own.
+    // Both log an error if they fail. The new mesh needs the vertex format of the base mesh, and sub-mesh names that
+    // are not in use yet.
     virtual bool AddMesh(SharedObject *meshData) = 0;
     virtual bool AddMeshFile(const char *path) = 0;
-    // Any but the last one. What hangs on its sockets is destroyed.
+    // Any mesh can be removed, except the last one. Objects on its sockets are destroyed.
     virtual bool RemoveMesh(const char *path) = 0;
     virtual uint32_t GetMeshCount() const = 0;
     // -1 when there is none.
@@ -37,17 +38,19 @@ public:
     virtual int GetSubmeshIndex(const char *name) const = 0;
     virtual void SetSubmeshVisible(uint32_t submesh, bool visible) = 0;
     virtual bool GetSubmeshVisible(uint32_t submesh) const = 0;
-    // In the arrays of its own mesh.
+    // The range refers to the arrays of the sub-mesh's own mesh.
     virtual const SubMeshRange *GetSubmeshRange(uint32_t submesh) const = 0;
 
-    // As the files give them; the first is the base mesh's. Without a node every space is the local one.
+    // The bounds from the files. The first function returns those of the base mesh. Without a node, all spaces are the
+    // local one.
     virtual AABB GetBoundingBox(BoundsSpace space) const = 0;
     virtual AABB GetSubmeshBoundingRadius(uint32_t submesh, BoundsSpace space) const = 0;
-    // Around the vertices that are shown, which is slow: in local space, and in the world times `extra`, if given.
+    // The bounds of all visible vertices, which is slow. The first is in local space. The second is in world space,
+    // transformed by `extra` unless that is null.
     virtual AABB GetVertexBounding() = 0;
     virtual bool GetVertexBoundingBox(math3d::Vector3 &min, math3d::Vector3 &max, const math3d::Matrix *extra) = 0;
 
-    // Of the mesh that was added last.
+    // These refer to the mesh that was added last.
     virtual uint32_t GetVertexCount() const = 0;
     virtual uint32_t GetUVChannelCount() const = 0;
     virtual std::span<const uint16_t> GetIndexData() const = 0;

@@ -9,7 +9,7 @@ namespace kivo::world {
 
 enum class BoundsSpace : int;
 
-// A character's skeleton as its physics sees it. Main thread only.
+// Gives a character's physics access to its skeleton. Main thread only.
 class IPhysicsBones {
 public:
     struct Pose {
@@ -21,12 +21,13 @@ public:
     virtual int GetBoneIndex(const char *name) const = 0;
     virtual math3d::Matrix GetBoneMatrix(uint8_t bone, BoundsSpace space) const = 0;
 
-    // These stay as they stand until they are set; all others soon come to the bind pose, and follow their parents.
+    // Physics takes control of these bones. They keep their pose until SetBones changes it. All other bones blend to
+    // the bind pose, and follow their parents.
     virtual void TakeOver(std::span<const uint8_t> bones) = 0;
     virtual void GiveBack() = 0;
-    // Hot.
+    // Hot path.
     virtual void SetBones(std::span<const Pose> poses) = 0;
-    // All go to the bind pose.
+    // Moves all bones to the bind pose.
     virtual void ResetBones() = 0;
 
 protected:

@@ -5,10 +5,11 @@
 
 namespace kivo::world {
 
-// Moves the instances of one model after the other, and keeps its room between them.
+// Moves the instances of models. Use one object for several models, because it keeps its buffers.
 class InstanceMover {
 public:
-    // Each to what `place(where it is)` gives. The nodes that belong to them stay theirs, and where they are.
+    // Moves each instance to the position `place(old position)`. The nodes that belong to the instances stay where they
+    // are.
     template <class Place>
     void Move(IModel &model, Place place) {
         const int count = model.GetInstanceCount();

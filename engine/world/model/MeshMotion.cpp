@@ -20,7 +20,7 @@ TrackPtr MakeTrack(TrackData &data) {
     return track;
 }
 
-// One that is shorter than its clock and does not loop waits at its end.
+// Moves the track to the time of the clock. If the track is shorter and does not loop, it stays at its end.
 void Follow(ITrack &track, const utils::PlayClock &clock) {
     const auto time = float(clock.GetPosition());
     track.SetTime(track.IsLoop() ? time : std::min(time, track.GetDuration()));
@@ -35,7 +35,7 @@ std::unique_ptr<MeshMotion> MeshMotion::Make(MeshData &data) {
         ++i;
     }
 
-    // A skeleton alone moves the vertices of its meshes.
+    // If a mesh has a skeleton, only that moves its vertices.
     if (data.GetMeshFile().skeleton.GetBoneCount() == 0 && data.IsAnimated()) {
         const MeshFile &file = data.GetMeshFile();
         if (file.vertices.frameCount > 1 && file.keyTimes)
@@ -106,7 +106,8 @@ bool MeshMotion::ApplyTracks(MeshSegment &segment) const {
         hasFlipped |= std::exchange(isMirrored, placement.IsMirrored()) != placement.IsMirrored();
         math3d::Matrix matrix;
         placement.ToMatrix(matrix);
-        // Normals go by the transpose of the inverse, which keeps them upright under an uneven scale.
+        // Normals are transformed by the transposed inverse, so that they stay perpendicular if the scale is not
+        // uniform.
         const math3d::Matrix inverse = Inverted(matrix);
         const SubMeshRange &range = segment.GetMeshData().GetVertexData().ranges[subMesh];
         for (uint32_t i = range.firstVertex; i < range.firstVertex + range.vertexCount; ++i) {

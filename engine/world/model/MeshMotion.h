@@ -10,29 +10,29 @@ namespace kivo::world {
 class MeshData;
 class MeshSegment;
 
-// Scripts know the numbers.
+// Scripts use these values.
 enum class AnimType : int { Skeletal = 1, Morph = 2, Track = 4, Sequence = 8 };
 
-// What moves of one mesh of a model without the help of bones: its vertex frames, and the tracks of its sub-meshes and
-// of its sockets. All of them play from the start. Its segment owns it. Main thread only.
+// The animations of one mesh that need no bones: vertex frames, and tracks for sub-meshes and sockets. All of them play
+// from the start. Owned by a MeshSegment. Main thread only.
 class MeshMotion {
 public:
     struct Changes {
         bool vertices = false;
-        bool mirroring = false; // of a sub-mesh
+        bool mirroring = false; // a sub-mesh has changed between mirrored and not mirrored
 
         void operator|=(Changes other) { vertices |= other.vertices, mirroring |= other.mirroring; }
     };
 
-    // Null when it has none of them. The data outlives it.
+    // Returns null if the mesh has no such animations. `data` must outlive the result.
     static std::unique_ptr<MeshMotion> Make(MeshData &data);
 
-    // Null for a type that it does not have. Whatever is done to it shows in the next update.
+    // Returns null if the mesh has no animation of this type. Changes take effect in the next update.
     utils::PlayClock *GetClock(AnimType type);
-    // By the mesh's own number. Null for a socket without a track.
+    // `socket` is an index within this mesh. Returns null if the socket has no track.
     const ITrack *GetSocketTrack(uint32_t socket) const;
     bool MovesSockets() const { return !sockets_.empty(); }
-    // One frame.
+    // Advances by one frame.
     Changes Update(MeshSegment &segment);
 
 private:
@@ -43,7 +43,7 @@ private:
     };
 
     void ShowFrame(MeshSegment &segment) const;
-    // True when a sub-mesh has begun or ceased to be mirrored.
+    // Returns true if a sub-mesh has changed between mirrored and not mirrored.
     bool ApplyTracks(MeshSegment &segment) const;
 
     utils::PlayClock frames_, tracks_;

@@ -16,7 +16,7 @@ using render::TransparentMode;
 
 namespace {
 
-// By the technique that is compiled, whatever its macros have been told since.
+// Looks at the compiled technique, because the material's macros may have changed since.
 bool HasInstancingShader(const render::IMaterial *material) {
     const render::ITechnique *technique = material ? material->GetTechnique() : nullptr;
     const char *type = technique ? technique->GetMacroSet()->GetMacro("INSTANCE_TYPE") : nullptr;
@@ -33,7 +33,7 @@ bool AreDrawnAlike(const RenderOrder &a, const RenderOrder &b) {
            a.isForcedTransparent == b.isForcedTransparent;
 }
 
-// What does not write depth leaves the marks of what lies behind it.
+// If a material does not write depth, the stencil values of the objects behind it must stay.
 bool WritesStencil(const RenderOrder &record) {
     const TransparentMode mode = record.material->GetDrawnMode();
     return !record.IsTransparent() || mode == TransparentMode::AlphaRWZ || mode == TransparentMode::AlphaRWZTest;
@@ -68,14 +68,14 @@ void MeshRenderer::AddSegment(MeshSegment &segment) {
     for (RenderOrder &record : segment.GetSubMeshes()) records_.Append(&record);
     NumberSlots();
     if (group_)
-        group_->AddData(segment.GetMaterials().materials.get()); // it answers with OnMaterialsChanged
+        group_->AddData(segment.GetMaterials().materials.get()); // this calls OnMaterialsChanged
     else if (segment.GetMaterials().SuitsLevel(materialLevel_))
         OnMaterialsChanged();
     else
         MakeGroup();
 }
 
-// In the group, the materials of each mesh stand behind those of the one before.
+// The group contains the materials of all meshes, one mesh after the other.
 void MeshRenderer::NumberSlots() {
     int32_t base = 0;
     for (MeshSegment *segment : segments_.View()) {
@@ -96,7 +96,7 @@ void MeshRenderer::RemoveSegment(MeshSegment &segment) {
     std::vector<MeshSegment *> segments(segments_.View().begin(), segments_.View().end());
     const auto found = std::ranges::find(segments, &segment);
     if (found == segments.end()) return;
-    // At once: the frame may have them already.
+    // Delete the render contexts right now, because the current frame may already contain them.
     batches_.clear();
     onlyItem_ = nullptr;
     Invalidate(kBatches);
@@ -108,7 +108,7 @@ void MeshRenderer::RemoveSegment(MeshSegment &segment) {
     std::erase_if(records, [&](const RenderOrder *record) { return record->segment == &segment; });
     records_.Assign(records);
     NumberSlots();
-    if (HasOwnMaterials()) group_->Change([] {}); // that mesh may have been all that took copies
+    if (HasOwnMaterials()) group_->Change([] {}); // the copies may have been needed only for the removed mesh
 }
 
 void MeshRenderer::Clear() {
@@ -118,7 +118,7 @@ void MeshRenderer::Clear() {
     segments_.Assign({});
     Invalidate(kBatches);
     if (!group_) return;
-    // A script may hold it for longer.
+    // A script may keep the group alive.
     group_->SetCallback(nullptr);
     group_.reset();
 }
@@ -152,7 +152,7 @@ void MeshRenderer::SetMacro(const char *name, const char *value) {
     if (isChanged) RefillGroup();
 }
 
-// A variant has as many materials as the one before it, so the slots stay.
+// All variants have the same number of materials, so the slots stay valid.
 void MeshRenderer::RefillGroup() {
     const auto suits = [&](const MeshSegment *segment) { return segment->GetMaterials().SuitsLevel(materialLevel_); };
     if (!group_ && std::ranges::all_of(segments_.View(), suits)) return OnMaterialsChanged();
@@ -164,7 +164,7 @@ void MeshRenderer::RefillGroup() {
     OnMaterialsChanged();
 }
 
-// --- A frame
+// --- Every frame
 
 void MeshRenderer::TellNode() {
     isWatched_ = false;
@@ -230,7 +230,7 @@ void MeshRenderer::BuildBatches() {
 
 void MeshRenderer::AddBatch(std::vector<MeshBatch> &spare, const RenderOrder &first,
                             std::span<const uint32_t> subMeshes) {
-    // Those that a frame has already go on showing what they did.
+    // Reuse the old render context. The current frame may already contain it, and must still show it.
     const auto old = std::ranges::find(spare, &first, &MeshBatch::first);
     std::unique_ptr<IRenderContext> item = old != spare.end() ? std::move(old->item) : nullptr;
     if (!item) {

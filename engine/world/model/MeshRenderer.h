@@ -12,28 +12,28 @@ namespace kivo::world {
 
 class ISpaceObject;
 
-// The sub-meshes of one mesh that leave as one render context.
+// Sub-meshes of one mesh that are drawn together, as one render context.
 struct MeshBatch {
     std::unique_ptr<render::IRenderContext> item;
     const RenderOrder *first = nullptr;
     bool isTransparent = false;
-    bool isInstancing = false; // its shader takes the place from an instance record
+    bool isInstancing = false; // the shader reads the transform from an instance record
 };
 
-// Turns a model's meshes into render contexts, which it makes when they are first drawn and keeps. A frame in which
-// nothing has changed costs a comparison for each question. Main thread only.
+// Turns a model's meshes into render contexts. It creates them at the first draw and keeps them. While nothing changes,
+// each query costs only a comparison. Main thread only.
 //
-// What is stale        Who says so                                              Who makes it fresh
-//   traits             the material epoch; all that makes the states stale      UpdateTraits
-//   batches            segments, materials, OnSubMeshesChanged                  Update
-//   states             the material epoch; batches, InvalidateStates            Update
-//   place              InvalidatePlace                                          Place, every Update
-//   vertices           OnVerticesChanged                                        Update
+// Cached data   Becomes outdated by                                          Updated by
+//   traits      the material epoch; everything that makes states outdated    UpdateTraits
+//   batches     segments, materials, OnSubMeshesChanged                      Update
+//   states      the material epoch; batches, InvalidateStates                Update
+//   place       InvalidatePlace                                              Place, every Update
+//   vertices    OnVerticesChanged                                            Update
 //
-// Each of these also ends what the scene's view has noted of the model's draw.
+// Each of these changes also invalidates the draw that the scene's view has stored for the model.
 class MeshRenderer final : render::IMaterialGroupCallback {
 public:
-    // What Update needs to know of the model.
+    // What Update needs to know about the model.
     struct Placement {
         render::InstanceRecord record;
         bool isMirrored = false;
@@ -44,15 +44,15 @@ public:
     explicit MeshRenderer(ISpaceObject &owner) : owner_(owner) {}
     ~MeshRenderer() override { Clear(); }
 
-    // --- Meshes, which it borrows
+    // --- Meshes. Remove a segment before you delete it
 
     void AddSegment(MeshSegment &segment);
     void RemoveSegment(MeshSegment &segment);
-    // Also lets go of the material group.
+    // Also releases the material group.
     void Clear();
-    // Of all segments in their order.
+    // The sub-meshes of all segments, in the order of the segments.
     std::span<RenderOrder *const> GetRenderRecords() const { return records_.View(); }
-    // Null behind the last.
+    // Returns null if `index` is out of range.
     RenderOrder *GetRenderRecord(uint32_t index) const {
         const auto records = GetRenderRecords();
         return index < records.size() ? records[index] : nullptr;
@@ -60,22 +60,22 @@ public:
 
     // --- Materials
 
-    // Before the first mesh: the shader level of its materials.
+    // The shader level of the model's materials. Set it before you add the first mesh.
     void SetMaterialLevel(int32_t level) { materialLevel_ = level; }
     int32_t GetMaterialLevel() const { return materialLevel_; }
-    // Made for the first who asks. Without it the materials are those of the meshes.
+    // Creates the group at the first call. Until then, the model uses the materials of its meshes directly.
     render::IMaterialGroup &GetMaterialGroup();
     bool HasOwnMaterials() const { return group_ && group_->IsCopyEnabled(); }
-    // What fading leaves of it. Meanwhile it has materials of its own.
+    // Sets how opaque the model is while it fades. A fading model has its own materials.
     void SetOpacity(float share) {
         if (group_ || (share < 1 && !GetRenderRecords().empty())) GetMaterialGroup().SetOpacity(share);
     }
-    // Keeps sharing them, if it does, with the models that have the same macros.
+    // If the model shares its materials, it goes on sharing them with models that have the same macros.
     void SetMacro(const char *name, const char *value);
 
     // --- Changes
 
-    // Any field of a render record.
+    // Call when any field of a render record has changed.
     void OnSubMeshesChanged() { Invalidate(kBatches); }
     void OnVerticesChanged() {
         stale_ |= kVertices, freshEpoch_ = kNever;
@@ -86,36 +86,36 @@ public:
         isPlaced_ = false;
         ForgetDraw();
     }
-    // The owner's node hears of the next change.
+    // The next change calls SpaceNode::ForgetDraw on the owner's node.
     void Watch() { isWatched_ = true; }
     void ForgetDraw() {
         if (isWatched_) TellNode();
     }
 
-    // --- A frame. Hot
+    // --- Every frame. Hot path
 
     bool AreTraitsFresh() const { return traitsEpoch_ == render::MaterialEpoch::Get(); }
     void UpdateTraits();
     bool IsTransparent() const { return isTransparent_; }
-    // All of it is shown, and by shaders that draw many instances at once.
+    // True if all sub-meshes are visible, and their shaders support instancing.
     bool IsInstancing() const { return isInstancing_; }
     BakedLightNeeds GetBakedLightNeeds() const { return bakedLightNeeds_; }
 
     bool IsFresh() const { return isPlaced_ && IsFreshButForPlace(); }
     bool IsFreshButForPlace() const { return freshEpoch_ == render::MaterialEpoch::Get(); }
-    // One opaque draw that has these lights, and nothing but its place may be stale.
+    // True if the model is a single opaque draw with these lights, and if at most its place is outdated.
     bool IsSettled(const render::ILightUsage *lights) const {
         return onlyItem_ && IsFreshButForPlace() && traitsEpoch_ == freshEpoch_ && lights == lights_ && !lightOrder_;
     }
     render::IRenderContext *GetOnlyItem() const { return onlyItem_; }
     void Update(const Placement &placement);
-    // All that a move needs.
+    // Sufficient if the model has only moved.
     void Place(const math3d::Matrix &world);
-    // Both are borrowed, and may be null.
+    // Both may be null, and must stay valid until they are replaced.
     void SetLights(const render::ILightUsage *lights, const render::LightOrder *order) {
         if (lights != lights_ || order != lightOrder_) ChangeLights(lights, order);
     }
-    // From its next draw on: the frame may have it already.
+    // Takes effect at the next draw, because the current frame may already contain the model.
     void ForgetLights() {
         lights_ = nullptr, lightOrder_ = nullptr;
         InvalidateStates();
@@ -148,7 +148,7 @@ private:
     void DrawBatches(render::ISceneContext &context, RenderPass pass) const;
 
     uint64_t freshEpoch_ = kNever, traitsEpoch_ = kNever;
-    render::IRenderContext *onlyItem_ = nullptr; // of a model that is one opaque draw at its own place
+    render::IRenderContext *onlyItem_ = nullptr; // set if the model is a single opaque draw without instancing
     const render::ILightUsage *lights_ = nullptr;
     const render::LightOrder *lightOrder_ = nullptr;
     bool isPlaced_ = false;
@@ -160,7 +160,7 @@ private:
     ISpaceObject &owner_;
     uint64_t statesEpoch_ = kNever;
     std::vector<MeshBatch> batches_;
-    std::unique_ptr<render::InstanceRecord> ownRecord_; // for the batches that are instancing
+    std::unique_ptr<render::InstanceRecord> ownRecord_; // for the batches that use instancing
     render::OneOrMany<MeshSegment *> segments_;
     render::OneOrMany<RenderOrder *> records_;
     render::MaterialGroupPtr group_;

@@ -41,7 +41,8 @@ bool MeshSegment::SetMacro(const char *name, const char *value) {
     return materials_ != before;
 }
 
-// The sub-meshes share their vertices: a shader that knows no bones keeps the others from using them.
+// All sub-meshes share the same vertices. So if one shader does not support skinning, the others must not use it
+// either.
 static void AllowShaderSkinning(render::IMaterial &material, bool allows) {
     render::IShaderMacro *macros = material.GetShaderMacro();
     const char *value = macros ? macros->GetMacro(kSkinMacro) : nullptr;

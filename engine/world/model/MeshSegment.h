@@ -15,12 +15,12 @@ struct SegmentHit {
     uint32_t subMesh = 0, triangle = 0;
 };
 
-// One mesh of one model. It holds the mesh data, and has vertices of its own only if it deforms them, which is when no
-// shader does. Its rays are in
-// MeshSegmentPicking.cpp, and lie in the model's space. Main thread only.
+// One mesh of one model. It keeps a reference to the mesh data. It only has vertices of its own if it deforms them on
+// the CPU, because no shader does. Ray tests are in MeshSegmentPicking.cpp; their rays are in the model's local space.
+// Main thread only.
 class MeshSegment : public SceneMemory {
 public:
-    // The mesh data is loaded.
+    // `data` must be loaded.
     explicit MeshSegment(MeshData &data);
     MeshSegment(const MeshSegment &) = delete;
     MeshSegment &operator=(const MeshSegment &) = delete;
@@ -34,34 +34,35 @@ public:
     virtual const math3d::BoxSphere &GetBounds() const { return data_->GetMeshBounds(); }
     const math3d::BoxSphere &GetSubMeshBounds(uint32_t subMesh) const { return data_->GetSubMeshes()[subMesh].bounds; }
 
-    // Null for most.
+    // Null if the mesh has no animations of that kind.
     MeshMotion *GetMotion() const { return motion_.get(); }
 
-    // The mesh's materials under the macros that this model needs.
+    // The variant of the mesh's materials that has the macros of this model.
     const MaterialVariants::Variant &GetMaterials() const { return *materials_; }
-    // False when that changes none of them.
+    // Returns false if the macro changes none of the materials.
     bool SetMacro(const char *name, const char *value);
 
     // --- Vertices
 
     bool SharesVertices() const { return !own_; }
-    // As they lie now, once UpdateDeformation has been called.
+    // The current positions. Call UpdateDeformation first.
     std::span<const math3d::Vector3> GetPositions() const;
-    // Null while it shares them. Whoever writes them calls MeshRenderer::OnVerticesChanged.
+    // Null while the segment shares its vertices. After you change them, call MeshRenderer::OnVerticesChanged.
     DeformedVertices *GetOwnVertices();
-    // Its own become those of the mesh, so moved.
+    // Replaces the segment's own vertices by those of the mesh, transformed by `matrix`.
     void TransformVertices(const math3d::Matrix &matrix);
-    // For each of the mesh data's GPU bones a quaternion, a translation and a scale; at first those of the bind pose.
-    // Empty when no shader skins it.
+    // The bone palette for the vertex shader: a quaternion, a translation, and a scale for each of the mesh data's GPU
+    // bones. It starts with the bind pose. Empty if no shader does the skinning.
     std::span<std::array<float, 8>> GetBonePalette() {
         return own_ ? std::span<std::array<float, 8>>() : std::span(palette_);
     }
-    // By what its materials' shaders can do now. True when that has changed, and so its vertices.
+    // Decides between skinning on the GPU and on the CPU, depending on what the current shaders support. Returns true
+    // if the decision has changed, and with it the segment's vertices.
     bool ChooseSkinning();
-    // Before every look at its positions, and at its picker.
+    // Call the first one before you read positions, and the second one before you use the picking shape.
     virtual void UpdateDeformation() {}
     virtual void UpdatePicker() {}
-    // Of the sub-meshes that are shown; the matrix may be null.
+    // Adds the vertices of all visible sub-meshes, transformed by `matrix` unless it is null.
     void AddVertexBounds(PointBounds &bounds, const math3d::Matrix *matrix) const;
 
     // --- Drawing
@@ -70,23 +71,22 @@ public:
     bool Bind(render::IRenderContext &item, std::span<const uint32_t> subMeshes);
     void UploadVertices();
 
-    // --- Rays. They write only a hit that is no farther than the distance given
+    // --- Ray tests. They only write a hit that is not farther away than the given distance
 
     bool HitByRay(const math3d::Line3 &ray, SegmentHit &hit) { return HitTriangles(ray, hit, false); }
-    // The first that it finds.
+    // Returns any hit, not necessarily the nearest.
     bool HitByRayAny(const math3d::Line3 &ray, SegmentHit &hit) { return HitTriangles(ray, hit, true); }
-    // Null unless it has moved as a whole.
+    // Null unless the picking shape has moved as a whole.
     const math3d::Matrix *GetPickerMatrix() const { return pose_ ? pose_->pickerMatrix.get() : nullptr; }
     bool HitPicker(const math3d::Line3 &ray, float &distance) const;
     bool IsCulledByFrustum(const ViewFrustum &frustum);
 
 protected:
-    // What a skeleton has made of it, for those who have asked.
+    // The mesh in the skeleton's current pose. Only computed for picking and similar queries.
     struct Pose {
-        // Where the vertex shader puts the vertices.
+        // The positions that the vertex shader computes.
         std::vector<math3d::Vector3> positions;
-        // Where the picker's vertices lie now, if they have moved one by one; else its place, if it has moved as a
-        // whole.
+        // The picking shape: its vertices if several bones move it, otherwise its transform.
         std::vector<math3d::Vector3> pickerPositions;
         std::unique_ptr<math3d::Matrix> pickerMatrix;
     };
@@ -95,13 +95,13 @@ protected:
         return *pose_;
     }
 
-    // Nothing of the pose is in them yet.
+    // Called when the segment has new vertices, which do not have the current pose yet.
     virtual void OnVerticesReplaced() {}
 
 private:
     struct Own;
 
-    // Neither the bounds nor the octrees of its mesh data hold then.
+    // If true, the bounds and the octrees of the mesh data are not valid.
     bool IsDeformed() const { return own_ || IsPosed(); }
     bool IsPosed() const { return pose_ && !pose_->positions.empty(); }
     bool HitTriangles(const math3d::Line3 &ray, SegmentHit &hit, bool stopAtFirst);
@@ -109,9 +109,9 @@ private:
     MeshDataPtr data_;
     const MaterialVariants::Variant *materials_;
     uint32_t subMeshCount_;
-    RenderOrder onlySubMesh_; // of most meshes
+    RenderOrder onlySubMesh_; // avoids an allocation, because most meshes have only one
     std::unique_ptr<RenderOrder[]> manySubMeshes_;
-    std::shared_ptr<SharedMeshBuffer> shared_; // one of these two
+    std::shared_ptr<SharedMeshBuffer> shared_; // not used while there is own_
     std::unique_ptr<Own> own_;
     std::vector<std::array<float, 8>> palette_;
     std::unique_ptr<MeshMotion> motion_;

@@ -10,7 +10,7 @@ using math3d::Vector3;
 
 namespace {
 
-// One ray against the triangles of an index list.
+// Tests one ray against the triangles of an index list.
 class TriangleTest final : public TriangleOctree::IQueryCallBack {
 public:
     struct Options {
@@ -21,7 +21,8 @@ public:
                  Options options)
         : ray_(ray), positions_(positions), indices_(indices), options_(options) {}
 
-    // Without a tree, all of them in their order. Answers the triangle that has lowered `best`.
+    // Tests all triangles in their order if `tree` is null. If a triangle is hit, returns it and lowers `best` to its
+    // distance.
     std::optional<uint32_t> Run(const TriangleOctree *tree, float &best) {
         best_ = best;
         if (tree) {

@@ -11,7 +11,7 @@ using math3d::detail::LoadRow;
 
 namespace {
 
-// The weighted mean of a vertex's bone matrices.
+// The weighted average of a vertex's bone matrices.
 struct Blend {
     Float4 x, y, z, origin;
 
@@ -20,7 +20,7 @@ struct Blend {
     static Vector3 ToVector(Float4 v) { return {v[0], v[1], v[2]}; }
 };
 
-// Calls back for each vertex that has a bone. One with a single bone follows it whatever its weight. Hot.
+// Calls `use` for each vertex that has a bone. If a vertex has only one, its weight counts as 1. Hot path.
 template <class Use>
 void ForEachBlend(std::span<const BoneIndices> bones, std::span<const BoneWeights> weights,
                   const std::array<uint8_t, 256> &remap, std::span<const Matrix> skin, Use use) {
@@ -79,7 +79,7 @@ bool MeshSkelSegment::Skin(bool withNormals) {
 void MeshSkelSegment::SkinVertices(bool withNormals) {
     const MeshVertexData &from = GetMeshData().GetVertexData();
     DeformedVertices &to = *GetOwnVertices();
-    // As locals, for the compiler cannot tell that no store reaches the arrays' own pointers.
+    // Local copies, because the compiler would otherwise reload the pointers after every write.
     const Vector3 *positions = from.positions.data(), *normals = from.normals.data(), *tangents = from.tangents.data();
     Vector3 *newPositions = to.positions.data(), *newNormals = to.normals.data(), *newTangents = to.tangents.data();
     const bool withTangents = withNormals && from.storesTangents;

@@ -21,7 +21,7 @@ Model::Extras &Model::GetExtras() {
     return *extras_;
 }
 
-// --- Its life
+// --- Life cycle
 
 void Model::Release() {
     if (std::exchange(isReleased_, true)) return;
@@ -91,7 +91,7 @@ void Model::OnLeaveScene(IScene &scene) {
     ForgetBoneLinks(*this);
     LeaveColScene(scene);
     if (extras_) extras_->surroundings.LeaveScene(scene);
-    renderer_.ForgetLights(); // they are the scene's
+    renderer_.ForgetLights(); // they belong to the scene
     VisibleObject::OnLeaveScene(scene);
     if (lod_) lod_->End();
 }
@@ -118,7 +118,7 @@ void Model::SetNodeFlag(uint32_t flag, bool on) {
     if (ISpaceNode *node = GetSpaceNode()) node->SetFlag(on ? node->GetFlag() | flag : node->GetFlag() & ~flag);
 }
 
-// --- When it is drawn
+// --- Appearance and draw order
 
 void Model::OnLookChanged() {
     renderer_.SetOpacity(GetOpacity());
@@ -140,7 +140,7 @@ void Model::UpdateLevels() {
         record->bias = uint8_t(GetRenderLevel());
         if (!hasPostProcess_)
             record->level = render::layer::AfterPostProcess;
-        else if (hasXRay_) // after its x-ray, which it would otherwise hide from itself
+        else if (hasXRay_) // drawn after its x-ray, which would otherwise see the model itself as an obstacle
             record->level = render::layer::Sky;
         else if (record->level == render::layer::AfterPostProcess || record->level == render::layer::Sky)
             record->level = 0;
@@ -153,12 +153,12 @@ void Model::SetAffectByCamera(bool affected) {
     renderer_.InvalidateStates();
 }
 
-// --- A frame. Hot
+// --- Every frame. Hot path
 
 render::IRenderContext *Model::GetSettledDraw(const render::ILightUsage *lights) {
     if ((flags_ & kCollected) || isBatched_ || choosesLights_ || hasAmbientCube_ || showsTechniques_) return nullptr;
     if (!renderer_.IsSettled(lights)) return nullptr;
-    if (!renderer_.IsFresh()) UpdateRenderer(); // its place
+    if (!renderer_.IsFresh()) UpdateRenderer(); // only the place is outdated
     return renderer_.GetOnlyItem();
 }
 
@@ -186,7 +186,7 @@ bool Model::PrepareRender() {
 
 void Model::UpdateRenderer() {
     if (const SpaceNode *node = SpaceNode::Of(GetSpaceNode()); node && renderer_.IsFreshButForPlace()) {
-        math3d::Matrix world; // the node's own would only cost memory
+        math3d::Matrix world; // GetWorldMatrix would allocate memory in the node
         node->GetWorldTransform().ToMatrix(world);
         return renderer_.Place(world);
     }

@@ -18,8 +18,9 @@ struct BoundObjectKey;
 struct SocketData;
 struct SocketObjectData;
 
-// The model without a skeleton, and the base of the other. ModelFactory makes and deletes it. What a frame touches
-// stands at the front; what few models use is made on first use. Its life and its frame are in Model.cpp.
+// A model without a skeleton, and base class of ModelSkeletal. ModelFactory creates and deletes it. The members that
+// every frame uses come first; those that few models need are created at their first use. Model.cpp contains the life
+// cycle and the drawing.
 class Model : public VisibleObject<IModel>, public IAttachmentHost, public SceneMemory {
 public:
     static Model *Of(ISpaceObject *object) { return static_cast<Model *>(AsModel(object)); }
@@ -27,14 +28,14 @@ public:
     explicit Model(const ModelOptions &options = {});
     ~Model() override;
 
-    // --- For its factory
+    // --- For ModelFactory
 
-    // Without the checks of AddMesh that a first mesh does not need. The data is loaded.
+    // Like AddMesh, but without the checks that a first mesh does not need. `data` must be loaded.
     virtual bool AddMeshData(MeshData &data);
-    // Its ragdoll or vehicle, if the base mesh describes one.
+    // Creates the ragdoll or vehicle that the base mesh describes, if there is one.
     void CreatePhysics();
     void SetSerial(int32_t serial) { serial_ = serial; }
-    // Lets go of all that it holds. It may be called again.
+    // Releases everything that the model refers to. Can be called more than once.
     virtual void ReleaseResources();
 
     // --- For the rest of the world
@@ -42,15 +43,15 @@ public:
     int32_t GetSerial() const { return serial_; }
     IScene *GetScene() const { return GetSpaceNode() ? GetSpaceNode()->GetScene() : nullptr; }
     MeshRenderer &GetMeshRenderer() { return renderer_; }
-    // Null behind the last.
+    // Returns null if `mesh` is out of range.
     MeshSegment *GetSegment(uint32_t mesh) const { return mesh < segments_.size() ? segments_[mesh].get() : nullptr; }
     SocketData *GetSocket(uint32_t socket) const;
-    // Neither transparent nor faded.
+    // True if the model is neither transparent nor faded.
     virtual bool IsOpaque();
 
-    // Offers these instances to a shadow map; -1 is the model itself. It has a node. Hot.
+    // Adds these instances to a shadow map; -1 is the model itself. The model must have a node. Hot path.
     void RenderShadow(render::ISceneContext &map, std::span<const int32_t> instances);
-    // Null until it has been given one.
+    // Null until a shadow has been added.
     ModelShadowSet *GetPlanarShadows() const;
 
     // --- Sockets, numbered through all meshes: ModelSockets.cpp
@@ -59,34 +60,36 @@ public:
     int GetSocketIndex(std::string_view name) const;
     // False when there is none.
     bool GetSocketMatrix(uint32_t socket, math3d::Matrix &out, BoundsSpace space);
-    // The object's node, or null with an error line. The slot may be ModelBinding::kNone. An override other than 0 has
-    // bits of Inherit, and can only clear those of the socket's bind type.
+    // Attaches the object and returns its node. Returns null and logs an error if that fails. `slot` may be
+    // ModelBinding::kNone. `flagsOverride` contains bits of Inherit, and is ignored if it is 0. It can only clear bits
+    // of the socket's bind type, not add any.
     ISpaceNode *AttachToSocket(ISpaceObject *object, uint32_t socket, uint16_t slot, uint32_t flagsOverride);
     bool GetAttachmentMatrix(Mode mode, uint16_t index, math3d::Matrix &out) override;
 
-    // --- The objects that the meshes' descriptions name on them: ModelSocketObjects.cpp
+    // --- Objects that the mesh descriptions define for sockets: ModelSocketObjects.cpp
 
-    // Null when there is no such socket or slot.
+    // Returns null if there is no such socket or slot.
     SocketObjectData *GetBoundObject(uint32_t socket, uint16_t slot) const;
-    // Null unless it exists or can be made now.
+    // Returns the object in the slot. If `make` is true, creates a missing one. Null if there is none yet.
     ISpaceObject *GetSocketObj(uint32_t socket, uint16_t slot, bool make);
-    // Ahead of its use: it waits in the ModelCache.
+    // Creates the object in advance and puts it into the ModelCache.
     void CreateSocketObj(uint32_t socket, uint16_t slot);
-    // Into the ModelCache.
+    // Moves the object from the socket into the ModelCache.
     void ReleaseSocketObj(uint32_t socket, uint16_t slot);
-    // For this model's object, and for all models of the mesh that are made later.
+    // Also applies to all models of the mesh that are created later.
     void ActiveSocketBoundObj(uint32_t socket, uint16_t slot, bool active);
-    // Once it has been passed on to the sockets, objects that are made later take it too.
+    // If `onSockets` is true, this also applies to the objects on sockets, and to those that are created later.
     void EnablePostProcess(bool enable, bool onSockets);
-    // To such an object.
+    // Applies that setting to an object on a socket.
     void PassOnPostProcess(ISpaceObject *object) const;
-    // Without a skeleton, no higher than the world's.
+    // Without a skeleton, the level is limited to that of the world.
     int GetEffectLevel() const;
     void SetEffectLevel(int level) { options_.effectLevel = level; }
-    // What is not loaded yet is not waited for.
+    // True if missing objects are loaded in the background, without waiting for them.
     bool LoadsInBackground() const;
 
-    // Of the vertex frames or the sub-meshes' tracks of the first mesh that has them; null when none has.
+    // The clock for vertex frames or for the tracks of sub-meshes. Uses the first mesh that has them. Null if there is
+    // none.
     utils::PlayClock *GetAnimClock(AnimType type) const;
     bool NeedsUpdate() const override { return hasMotion_ || hasBoundObjects_; }
     void Update() override;
@@ -105,7 +108,7 @@ public:
     void SetAffectByCamera(bool affected) override;
     void SetPostProcessEnable(bool enable) override;
     bool IsTransparent() override;
-    // It needs no scene, and without a node the model stands at the origin.
+    // Does not need a scene. Without a node, the model is at the origin.
     bool PrepareRender() override;
     void UpdateLights(render::ILightUsage *lights) override;
     void Render(render::ISceneContext &context, RenderPass pass) override;
@@ -232,7 +235,7 @@ public:
     void SetPhysicsEnable(bool enable) override;
     bool IsPhysicsEnable() const override;
     IPhysicsBones *GetPhysicsBones() override { return nullptr; }
-    // Places the bound objects.
+    // Moves the bound collision objects along with the model.
     void UpdateColObjects();
 
     // --- IModelPicking
@@ -269,36 +272,36 @@ public:
     bool HasLodCallback() const;
     void OnFormDrawn();
 
-    // Of the sounds and effects that its triggers start.
+    // For the sounds and effects that the triggers of this model start.
     float volume = 1;
-    int soundPriority = -1;  // each sound's own
-    bool asyncSocket = true; // counts if the world's switch is on too
+    int soundPriority = -1;  // -1: each sound has its own
+    bool asyncSocket = true; // only if the world's setting is on, too
 
 protected:
     void OnShown(bool isVisible) override { SetShadowVisible(isVisible); }
     void OnLookChanged() override;
 
-    // --- What a model with a skeleton does otherwise
+    // --- What ModelSkeletal does differently
 
     virtual std::unique_ptr<MeshSegment> CreateSegment(MeshData &data);
     virtual bool CanAddMesh(const MeshData &) { return true; }
-    // After one has been added or removed.
+    // Called after a mesh has been added or removed.
     virtual void OnMeshesChanged();
-    // They were a removed mesh's, and those behind them have moved up.
+    // Called when a removed mesh had these sockets. The indices of all later sockets have decreased by `count`.
     virtual void OnSocketsRemoved(uint32_t first, uint32_t count);
-    // In the model's space, of one that it has.
+    // In the model's local space. The socket must exist.
     virtual math3d::Matrix GetLocalSocketMatrix(uint32_t socket) const;
 
     ISpaceNode *Carry(ISpaceObject &object, const ModelBinding &binding, uint32_t inheritFlags);
-    // When its sockets or bones have moved.
+    // Call when sockets or bones have moved.
     void PlaceCarriedObjects();
-    // To its coarse form, if that is seen.
+    // Passes the pose on to the coarse model, if that is visible.
     void PassOnPose() const;
-    // Whether anybody sees how it stands, if only by its coarse form or by what it carries.
+    // True if the pose matters, because the model, its coarse model, or an attached object is visible.
     bool TakeNeedOfPose();
     static void PassOnSpeed(ISpaceObject *object, float animRate, float pace);
 
-    // Around all meshes.
+    // The bounds of all meshes.
     AABB GetLocalBox() const;
     AABB ToSpace(AABB box, BoundsSpace space) const;
 
@@ -307,15 +310,15 @@ private:
 
     Extras &GetExtras();
     SpaceNode &EnsureNode();
-    // The mesh that has the socket, whose number becomes that mesh's own. Null when there is none.
+    // Returns the mesh that has the socket, and changes `socket` to the index within that mesh. Null if there is none.
     MeshSegment *LocateSocket(uint32_t &socket) const;
     void UpdateHasMotion();
-    // Those that are always shown, once it has a node.
+    // Creates the objects that are always visible. Needs a node.
     void CreateSocketObjects(uint32_t firstSocket);
     void CreateNaturalChild(uint32_t socket, uint16_t slot);
     BoundObjectKey GetKey(const SocketObjectData &bound);
     ISpaceObject *FindSocketObj(uint32_t socket, uint16_t slot) const;
-    // Gives the object, or destroys it.
+    // Returns the object, or destroys it and returns null if it cannot be attached.
     ISpaceObject *PutOnSocket(ISpaceObject *object, uint32_t socket, uint16_t slot);
     void SetNodeFlag(uint32_t flag, bool on);
     bool HasNodeFlag(uint32_t flag) const { return GetSpaceNode() && (GetSpaceNode()->GetFlag() & flag); }
@@ -341,15 +344,15 @@ private:
     ModelLod &GetLod();
 
     uint32_t flags_ = 0;
-    bool isBatched_ = false;     // one of the traits
-    bool choosesLights_ = false; // by channel or by distance
+    bool isBatched_ = false;     // updated by UpdateTraits
+    bool choosesLights_ = false; // selects or sorts them, see ChooseLights
     bool hasAmbientCube_ = false;
     bool isMirrored_ = false;
     bool showsTechniques_ = false, hasXRay_ = false;
     MeshRenderer renderer_{*this};
 
     std::vector<std::unique_ptr<MeshSegment>> segments_;
-    uint32_t currentMesh_ = 0; // the one that was added last
+    uint32_t currentMesh_ = 0; // the mesh that was added last
     int32_t lightChannel_ = kAllChannels;
     InstanceBatch batch_;
     std::unique_ptr<Extras> extras_;
@@ -369,7 +372,7 @@ private:
     bool isSHLightingSet_ = false;
     bool isBatchingAllowed_ = true, isBatchingDisabled_ = false;
     bool hasRendererColor_ = false;
-    bool hasMotion_ = false; // one of its segments
+    bool hasMotion_ = false; // a segment has a MeshMotion
     bool hasPhysics_ = false, hasBoundObjects_ = false;
     bool isReleased_ = false;
 };

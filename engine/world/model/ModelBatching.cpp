@@ -1,4 +1,4 @@
-// Many models in one draw.
+// Batching: many models in one draw.
 
 #include "engine/world/WorldState.h"
 #include "engine/world/model/MeshSegment.h"
@@ -16,7 +16,7 @@ void Model::DisableInstancing() {
     renderer_.InvalidateStates();
 }
 
-// A batch looks like the first of its models, so those may differ only in what a record tells.
+// All models of a batch are drawn like the first one. So they may only differ in what their instance records contain.
 void Model::UpdateTraits() {
     renderer_.UpdateTraits();
     const WorldSettings &settings = g_worldSettings;

@@ -30,14 +30,14 @@ ISpaceObject *LoadBoundObject(const BoundObjectKey &key) {
     return CreateBoundObject(key, resource.get());
 }
 
-// Speakers sound also outside a scene.
+// Speakers also play outside a scene, so they have to be disabled in the cache.
 void EnableSpeakers(const ISpaceNode &node, bool enable) {
     if (Speaker *speaker = Speaker::Of(node.GetObject())) speaker->SetEnabled(enable);
     for (uint32_t i = 0; const ISpaceNode *child = node.GetChild(i); ++i) EnableSpeakers(*child, enable);
 }
 
-// For its next bearer, with all that it carries: what the last one has handed down to it is forgotten. From the top,
-// for a render level reaches all below.
+// Resets what the object and everything attached to it have taken over from their last model. Starts at the top,
+// because SetRenderLevel also changes all objects below.
 void Renew(ISpaceObject &object) {
     if (ISfxBase *effect = AsSfx(&object)) return static_cast<SfxGroup *>(effect)->Renew();
     if (IVisibleObject *visible = object.GetVisibleObject()) {
@@ -109,7 +109,7 @@ void ModelCache::Put(ISpaceObject &object, BoundObjectKey key) {
     const GraphOperation operation;
     ISpaceNode &node = *EnsureSpaceNode(object);
     if (node.GetParent()) node.RemoveFromParent();
-    // Somebody who heard of that may have destroyed it, or given it a new home.
+    // A listener may have destroyed the object, or attached it elsewhere.
     if (node.GetObject() != &object || node.GetParent()) return;
     EnableSpeakers(node, false);
     Renew(object);
@@ -118,7 +118,7 @@ void ModelCache::Put(ISpaceObject &object, BoundObjectKey key) {
 }
 
 void ModelCache::TakeInLoaded() {
-    // Making an object may lead here again.
+    // MakeObject may call this function again.
     for (Pending &pending : std::exchange(pending_, {})) {
         if (pending.task->GetProgress() > 0)
             pending_.push_back(std::move(pending));

@@ -17,7 +17,7 @@ namespace kivo::world {
 class ISpaceObject;
 class SpaceObjectCreationTask;
 
-// What a socket names, as one model wants it made.
+// Describes an object for a socket: what it is, and with which levels a model creates it.
 struct BoundObjectKey {
     std::string path; // a file, or "project:event"
     int shaderLevel = 0;
@@ -26,22 +26,27 @@ struct BoundObjectKey {
     bool operator==(const BoundObjectKey &) const = default;
 };
 
-// A model, an effect or a speaker, by the resource; without one, the speaker of a sound event. Or null.
+// Creates a model, an effect, or a speaker from a resource. If `resource` is null, creates a speaker for a sound event.
+// Returns null if that is not possible.
 ISpaceObject *CreateBoundObject(const BoundObjectKey &key, SharedObject *resource);
 
-// Keeps the objects that triggers have taken off their sockets for the next model that wants the same, and loads those
-// whose files a mesh has not brought along. It holds its capacity and one more; the oldest go first. Main thread only.
+// Keeps objects that triggers have removed from their sockets, so that the next model can use them. Also loads objects
+// whose files were not loaded together with the mesh. Contains up to `capacity` + 1 objects, and drops the oldest ones
+// first. Main thread only.
 class ModelCache {
 public:
     static ModelCache &Instance();
 
-    // One that is ready, or null. The caller owns it; it is shown, and stands at its node's origin.
+    // Returns an object from the cache, or null. It is visible, has no offset from its parent, and belongs to the
+    // caller.
     ISpaceObject *Take(const BoundObjectKey &key);
-    // The same, or else one that is made: now, or in the background for a later call. Null while that is going on.
+    // Like Take, but creates an object if there is none in the cache. Without `isSynchronous`, loads it in the
+    // background for a later call, and returns null until then.
     ISpaceObject *Get(const BoundObjectKey &key, bool isSynchronous);
-    // Takes it from its parent. One that a script knows is destroyed instead, for that may have done anything to it.
+    // Removes the object from its parent. If a script has used the object, destroys it instead, because it may have
+    // been changed.
     void Put(ISpaceObject &object, BoundObjectKey key);
-    // Also of what is being loaded.
+    // Also cancels what is being loaded.
     void Clear();
 
     size_t GetCount() const { return entries_.size(); }
@@ -51,7 +56,7 @@ public:
 private:
     struct Entry {
         BoundObjectKey key;
-        ObjectWatch<ISpaceObject> object; // null once a script that knew a part of it has destroyed it
+        ObjectWatch<ISpaceObject> object; // null if a script that has used a part of it has destroyed it
     };
     struct Pending {
         BoundObjectKey key;

@@ -16,7 +16,7 @@ using math3d::Vector3;
 
 namespace {
 
-constexpr int kMostCarriers = 32; // two models may follow each other
+constexpr int kMostCarriers = 32; // a limit, because two models may follow each other
 
 void Place(IColObject &object, math3d::Matrix matrix) {
     matrix.RemoveScale();
@@ -33,7 +33,7 @@ void PutInto(IColObject &object, IScene &scene) {
     if (collision::ISceneCol *into = scene.GetColScene(true)) into->AddColObject(&object);
 }
 
-// Its wrapper, which the scene has kept alive, outlasts the operation on the graph.
+// The scene has kept the object's script wrapper alive. It has to survive until the GraphOperation ends.
 void TakeOut(IColObject &object, IScene &scene) {
     collision::ISceneCol *from = scene.GetColScene(false);
     if (!from || object.GetSceneCol() != from) return;
@@ -67,7 +67,7 @@ const std::vector<const ISpaceObject *> &ModelCollision::FindCarriers() {
     return carriers_;
 }
 
-// --- Its own mesh
+// --- The model's own mesh
 
 void ModelCollision::SetActive(bool active) {
     isActive_ = active;

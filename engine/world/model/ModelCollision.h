@@ -14,7 +14,7 @@ class IScene;
 class ISpaceObject;
 class Model;
 
-// What stands for a model in the collision scene of its scene: a mesh of its own, and the objects that are bound to it.
+// Represents a model in the collision scene: by a mesh of its own, and by the collision objects that are bound to it.
 // Both follow the model. Main thread only.
 class ModelCollision {
 public:
@@ -23,12 +23,12 @@ public:
     void EnterScene(IScene &scene);
     void LeaveScene(IScene &scene);
 
-    // --- Its own mesh
+    // --- The model's own mesh
 
-    // It needs a node, for it is made with the first one.
+    // The model must have a node, because the first activation builds the mesh.
     void SetActive(bool active);
     bool IsActive() const { return isActive_; }
-    // Puts it into the collision scene or takes it out, as is due.
+    // Adds the mesh to the collision scene or removes it, whichever is right for the current state.
     void ShowMesh();
     void OnMoved() {
         if (isActive_ && mesh_) PlaceMesh();
@@ -37,10 +37,10 @@ public:
         if (mesh_) BuildMesh();
     }
 
-    // --- Bound objects. Both log a refusal
+    // --- Bound objects. Both functions log an error if they fail
 
     bool Bind(collision::IColObject &object, const char *boneName);
-    // Within an operation on the graph.
+    // The caller must have a GraphOperation open.
     bool Unbind(collision::IColObject &object);
     bool HasBoundObjects() const { return !bound_.empty(); }
     void PlaceBoundObjects();
@@ -53,15 +53,15 @@ private:
 
     void BuildMesh();
     void PlaceMesh();
-    // Its own model, and whoever carries that, as far as they have a ragdoll or a vehicle.
+    // Returns the model, and all objects that it is attached to, as far as they have a ragdoll or a vehicle.
     const std::vector<const ISpaceObject *> &FindCarriers();
 
     Model &model_;
     bool isActive_ = false;
-    common::Held<collision::IColMesh> mesh_; // from the first time that it is active
-    math3d::Vector3 meshScale_;              // of the node when it was built
+    common::Held<collision::IColMesh> mesh_; // null until the first activation
+    math3d::Vector3 meshScale_;              // scale of the node when the mesh was built
     std::vector<Bound> bound_;
-    std::vector<const ISpaceObject *> carriers_; // only for its room
+    std::vector<const ISpaceObject *> carriers_; // only a member to reuse its memory
 };
 
 } // namespace kivo::world

@@ -8,15 +8,15 @@
 
 namespace kivo::world {
 
-// What most models never use.
+// Members that most models never need.
 struct Model::Extras {
     explicit Extras(Model &model) : surroundings(model) {}
 
     ModelSurroundings surroundings;
 
     std::vector<render::InstanceRecord> instances;
-    std::vector<render::TexturePtr> instanceLightMaps; // that those name
-    std::vector<ISpaceNode *> cloneNodes;              // one for each
+    std::vector<render::TexturePtr> instanceLightMaps; // those that the instances refer to
+    std::vector<ISpaceNode *> cloneNodes;              // one for each instance
 
     LightMapPlace lightMapPlace;
     std::optional<SHCoefficients> shCoefficients;
@@ -26,7 +26,7 @@ struct Model::Extras {
     std::unique_ptr<ModelShadowSet> planarShadows;
     int32_t shadowType = 0;
 
-    uint32_t debugShapes = 0; // that are shown
+    uint32_t debugShapes = 0; // the shapes that are visible
 
     math3d::Color32 rendererColor = 0xFFCC8DBD;
     bool rendererOption = true;

@@ -11,30 +11,30 @@ namespace kivo::world {
 
 class Model;
 
-// False, with an error line, unless the mesh data has been loaded.
+// Returns false and logs an error if the mesh data is not loaded.
 bool CheckLoaded(const SharedObject &meshData);
 
-// Makes models, and deletes them some frames after their release. A new one has no node, and the caller owns it. Main
-// thread only: a loader task brings the mesh data.
+// Creates models, and deletes them some frames after their release. A new model has no node and belongs to the caller.
+// Main thread only; mesh data can be loaded in the background.
 class ModelFactory final : public ObjectFactory {
 public:
     static ModelFactory &Instance();
-    // With the world.
+    // Call these when the world starts and ends.
     static bool Start();
     static void Stop();
 
-    // Null for null, for another kind of resource and for one that is not loaded.
+    // Returns null if `meshData` is null, not a mesh, or not loaded.
     Model *CreateModel(SharedObject *meshData, const ModelOptions &options = {});
     Model *CreateModelFromFile(const char *path, const ModelOptions &options = {});
     Model *CreateEmptyModel();
 
-    // For a model's Release.
+    // Called by Model::Release.
     void Destroy(Model &model);
-    // Also the mesh data that nobody holds any more.
+    // Also deletes mesh data that is no longer used.
     bool DeleteReleased() override;
-    // The renderer's shadow maps have been switched.
+    // Call when the renderer's shadow maps have been switched on or off.
     void UpdateShadowReceivers();
-    // A scene has let go of its content.
+    // Call when a scene has unloaded its content.
     void OnSceneUnload();
 
 private:

@@ -59,12 +59,13 @@ void HideLightMap(IMaterial &material) {
         if (const render::ParamItem *item = table.GetItemBySemantic(place)) table[place].Assign(defaults[item->name]);
 }
 
-// Models lie side by side in it, which smaller levels would mix.
+// A light map contains the parts of several models, which mipmaps would mix.
 render::TexturePtr LoadLightMap(const char *path) {
     return common::g_interfaces.renderer->CreateTexture(path, {.mipLevels = 1});
 }
 
-// Sorts as the model wants its lights: first those that are everywhere, last those that are not for it.
+// Returns a sort key: directional lights come first, then the others by distance, with those out of range later. Lights
+// of other channels come last.
 float RankLight(const render::ILightBase &light, int32_t channels, const Vector3 &position) {
     constexpr float kOutOfRange = 100000;
     if (!(light.GetLightChannel() & channels)) return FLT_MAX;

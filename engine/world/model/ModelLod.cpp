@@ -103,7 +103,7 @@ IModel *ModelLod::GetCoarseModel() const {
     return child ? AsModel(child->GetObject()) : nullptr;
 }
 
-// The coarse form does not inherit that its model is hidden for it.
+// The full model may be hidden because the coarse one replaces it. The coarse model must not take over that.
 void ModelLod::PassOnLook() const {
     IModel *coarse = GetCoarseModel();
     if (!coarse) return;
@@ -125,7 +125,7 @@ bool ModelLod::TakeNeedOfPose() {
 }
 
 void ModelLod::SetCallback(std::function<void(LodLevel)> callback) {
-    std::swap(callback_, callback); // the old one goes last, for its end may run scripts
+    std::swap(callback_, callback); // the old one is destroyed last, because that may run scripts
     if (Scene *scene = Scene::Of(model_.GetScene())) scene->GetLODGroup().ChooseSoon(model_);
 }
 
@@ -139,7 +139,7 @@ void ModelLod::Choose(const math3d::Vector3 &camera) {
         Show(true, true);
         return std::function(callback_)(level);
     }
-    // Without a coarse form it stands in for that itself.
+    // If there is no coarse model, the full one stays visible.
     const bool isCoarse = level == LodLevel::Coarse && GetCoarseModel();
     Show(level != LodLevel::Hidden && !isCoarse, isCoarse);
 }
@@ -157,7 +157,7 @@ void ModelLod::Show(bool full, bool coarse) {
     PassOnPose();
 }
 
-// --- The model's side
+// --- Methods of Model
 
 ModelLod &Model::GetLod() {
     if (!lod_) lod_ = std::make_unique<ModelLod>(*this);

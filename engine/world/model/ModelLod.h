@@ -11,15 +11,15 @@ class IModel;
 class IScene;
 class Model;
 
-// Lets a model give way to a coarse one with the distance, and then vanish. A model that has never been asked to has
-// none. Main thread only.
+// Replaces a model by a coarse one at a distance, and hides it farther away. Created when a model first uses it. Main
+// thread only.
 class ModelLod {
 public:
     explicit ModelLod(Model &model) : model_(model) {}
 
     void EnterScene(IScene &scene);
     void OnMoved() const;
-    // Nobody is going to ask it for its level any more.
+    // Call when the level is no longer updated. Shows the full model.
     void End() { Show(true, false); }
 
     void SetDistances(std::optional<float> farAway, std::optional<float> invisible);
@@ -29,18 +29,18 @@ public:
     void SetCoarseModel(const char *path);
     // Null without one.
     IModel *GetCoarseModel() const;
-    // To that: whether its model is hidden, how far faded, and whether it receives shadows.
+    // Passes on to the coarse model whether the model is hidden, how far it has faded, and whether it receives shadows.
     void PassOnLook() const;
-    // And how it stands, if both are characters.
+    // Passes the pose on to the coarse model, if both are characters.
     void PassOnPose() const;
-    // The coarse form of a character has been drawn.
+    // Call when the coarse model of a character has been drawn.
     void OnFormDrawn() { isFormDrawn_ = true; }
-    // Whether the bones of a model that is not seen itself have to move: for its coarse form, if that has been drawn
-    // since the last call, or for what it carries.
+    // True if the bones have to move although the model itself is not visible: because its coarse model has been drawn
+    // since the last call, or because something is attached to the model.
     bool TakeNeedOfPose();
     void SetCallback(std::function<void(LodLevel)> callback);
     bool HasCallback() const { return bool(callback_); }
-    // That may destroy the model.
+    // May destroy the model, because it calls the callback.
     void Choose(const math3d::Vector3 &camera);
 
 private:
@@ -49,7 +49,7 @@ private:
     Model &model_;
     LodDistances distances_ = {-1, -1};
     bool hasPosedForm_ = false, isFormDrawn_ = false;
-    math3d::Vector3 place_; // of the model, for which it has chosen
+    math3d::Vector3 place_; // the model's position at the last choice
     std::string group_;
     std::function<void(LodLevel)> callback_;
 };

@@ -22,7 +22,7 @@ namespace {
 
 constexpr const char *kShadowName = "ShadowRound";
 
-// Marks are found by the names of their nodes, and never kept: scripts can reach and destroy them.
+// Marks are found by the names of their nodes. They are never stored, because scripts can destroy them.
 template <class I>
 I *FindMark(const ISpaceNode *parent, const char *name, uint32_t typeId) {
     const ISpaceNode *node = parent ? parent->FindChild(name) : nullptr;
@@ -30,7 +30,8 @@ I *FindMark(const ISpaceNode *parent, const char *name, uint32_t typeId) {
     return object && object->GetTypeId() == typeId ? static_cast<I *>(object) : nullptr;
 }
 
-// Gives the object, or destroys it. Within an operation on the graph.
+// Returns the object, or destroys it and returns null if it cannot be attached. The caller must have a GraphOperation
+// open.
 template <class I>
 I *AddMark(ISpaceNode &parent, const char *name, I *object) {
     if (!object) return nullptr;
@@ -40,7 +41,7 @@ I *AddMark(ISpaceNode &parent, const char *name, I *object) {
     return node->GetObject() ? object : nullptr;
 }
 
-// In the colours of its vertices, if it has one for each, else in this one.
+// Uses the vertex colors if there is one for each vertex, otherwise `color`.
 IPrimObject *CreateDebugDrawMesh(ISpaceNode &parent, const char *name, std::span<const Vector3> positions,
                                  std::span<const uint16_t> indices, std::span<const uint32_t> colors,
                                  math3d::Color32 color) {
@@ -79,13 +80,14 @@ IDecalObject *Model::GetShadowRound() const {
     return FindMark<IDecalObject>(GetSpaceNode(), kShadowName, TypeId::kDecal);
 }
 
-// It lies right below the model, and not in the middle of its feet.
+// The shadow is right below the model's center, which need not be the middle between its feet.
 void Model::AddShadowRound(std::optional<math3d::Vector2> size) {
     ISpaceNode *node = GetSpaceNode();
     if (!node) return LogError("Model::AddShadowRound failed: model has no space node!");
     if (node->FindChild(kShadowName)) return;
     GraphOperation operation;
-    // The node's box moves with a character, also up and down with its steps.
+    // The bounds of the node follow a character's animation, also up and down. So the height comes from the model's own
+    // box.
     const AABB box = node->GetBounding(BoundsSpace::Local), standing = GetLocalBox();
     IDecalObject *shadow = AddMark(
         *node, kShadowName, DecalObjFactory::Instance().CreateDecal(g_interfaces.renderer->GetDecalFalloffTexture()));
@@ -97,7 +99,7 @@ void Model::AddShadowRound(std::optional<math3d::Vector2> size) {
     shadow->GetSpaceNode()->SetPosition({box.GetCenter().x, ground, box.GetCenter().z});
 }
 
-// --- Shapes for debugging. They are hidden by their counts, for the model's own switch reaches its children
+// --- Debug shapes. They are hidden by a draw count of 0, because the model's visibility also applies to its children
 
 void Model::EnableDebugDraw(bool on, uint32_t shapes) {
     if (!GetSpaceNode()) return LogError("Model::EnableDebugDraw() failed! model is not in scene!");

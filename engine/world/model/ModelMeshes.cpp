@@ -18,7 +18,7 @@ using common::LogError;
 
 namespace {
 
-// Empty when one vertex format serves both.
+// Returns an empty string if both meshes fit the same vertex format.
 std::string DescribeMismatch(const MeshVertexData &base, const MeshVertexData &added) {
     std::string text;
     if (base.colors.empty() != added.colors.empty())
@@ -82,7 +82,7 @@ bool Model::AddMeshData(MeshData &data) {
         LogError("Load mesh file %s again in same model!", data.GetName().c_str());
         return false;
     }
-    // It has outlived the world.
+    // The data is empty if it has outlived the world.
     if (data.GetSubMeshCount() == 0) return false;
     std::unique_ptr<MeshSegment> segment = CreateSegment(data);
     const MeshVertexData &base = (segments_.empty() ? &data : GetMeshData(0))->GetVertexData();
@@ -91,7 +91,7 @@ bool Model::AddMeshData(MeshData &data) {
         return false;
     }
 
-    // Instances bring no bones, and their streams take the texture coordinates from the fourth on.
+    // Instancing does not support bones, and its streams use the texture coordinates from the fourth on.
     if (g_worldSettings.hardwareInstancing && data.GetGimFile().hwInstancingEnable && !data.IsSkeletal() &&
         segment->SharesVertices() && base.uvChannelCount <= 3)
         segment->SetMacro("INSTANCE_TYPE", "INSTANCE_TYPE_PRS");
@@ -128,7 +128,7 @@ bool Model::RemoveMesh(const char *path) {
     if (currentMesh_ >= uint32_t(mesh)) currentMesh_ = currentMesh_ == uint32_t(mesh) ? 0 : currentMesh_ - 1;
     UpdateHasMotion();
     OnMeshesChanged();
-    // Last, for their listeners may do anything to the model.
+    // This comes last, because listeners may do anything to the model.
     OnSocketsRemoved(firstSocket, socketCount);
     return true;
 }
@@ -194,11 +194,11 @@ std::span<const uint16_t> Model::GetIndexData() const {
     return segments_.empty() ? std::span<const uint16_t>() : GetMeshData(currentMesh_)->GetVertexData().indices;
 }
 
-// --- What moves without bones
+// --- Animation without bones
 
 void Model::UpdateHasMotion() {
     hasMotion_ = std::ranges::any_of(segments_, &MeshSegment::GetMotion);
-    // A scene asks only when the model enters it.
+    // The scene only checks NeedsUpdate when a model enters it.
     if (Scene *scene = Scene::Of(GetScene()); scene && hasMotion_) scene->ListForUpdate(*this);
 }
 

@@ -2,10 +2,10 @@
 
 namespace kivo::world {
 
-// How a model is made.
+// Options for creating a model.
 struct ModelOptions {
-    bool naturalChildren = true; // it makes the objects that its sockets name
-    int effectLevel = 4;         // of those
+    bool naturalChildren = true; // create the objects that the description defines for sockets
+    int effectLevel = 4;         // for those objects
     int shaderLevel = -1;        // below 0: the renderer's
 };
 

@@ -11,7 +11,7 @@ namespace kivo::world {
 
 using common::LogError;
 
-// --- In its collision scene
+// --- Collisions
 
 ModelCollision &Model::GetCollision() {
     if (!collision_) collision_ = std::make_unique<ModelCollision>(*this);
@@ -47,7 +47,7 @@ void Model::UpdateColObjects() {
     if (hasBoundObjects_) collision_->PlaceBoundObjects();
 }
 
-// --- Its ragdoll or vehicle
+// --- Ragdoll or vehicle
 
 void Model::SetFlag(uint32_t flags) {
     flags_ = flags;
@@ -66,7 +66,7 @@ void Model::CreatePhysics() {
     } else if (IsSkeletal()) {
         SetPhysicsListener(system->CreateRagdoll(this, physics->ragdoll.get()));
     }
-    // A plain model has the data of a ragdoll, though no bones for it.
+    // A model without a skeleton may also describe a ragdoll, but has no bones for it.
     hasPhysics_ = GetPhysicsListener() || (physics->ragdoll && !IsSkeletal());
 }
 
@@ -84,7 +84,7 @@ void Model::LeaveColScene(IScene &scene) {
 bool Model::IsPhysicsEnable() const { return GetPhysicsListener() && GetPhysicsListener()->IsPhysicsActive(); }
 
 void Model::SetPhysicsEnable(bool enable) {
-    // Stopping an animation may destroy what its triggers have made.
+    // Stopping an animation may destroy objects that its triggers have created.
     const GraphOperation operation;
     if (!GetPhysicsListener()) return;
     if (ModelSkeletal *character = ModelSkeletal::Of(this)) character->OnPhysicsEnable(enable);

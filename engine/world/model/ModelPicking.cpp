@@ -14,7 +14,7 @@ using math3d::Vector3;
 
 namespace {
 
-// Empty for a triangle that there is not.
+// Returns an empty span if there is no such triangle.
 std::span<const uint16_t> GetCorners(const RenderOrder *record, uint32_t triangle) {
     if (!record) return {};
     const MeshVertexData &vertices = record->segment->GetMeshData().GetVertexData();
@@ -31,7 +31,7 @@ void Model::SetSubmeshHitMask(uint32_t submesh, HitMask mask) {
     if (RenderOrder *record = renderer_.GetRenderRecord(submesh)) record->hitMask = mask;
 }
 
-// Calls test(ray in the model's space) for each place where the model stands, until it has tested them all.
+// Calls test(ray in local space) for every place of the model. Returns true if any of them was hit.
 template <class Test>
 bool Model::TestPlaces(const Line3 &ray, const Vector3 *scale, Test test) const {
     const auto testAt = [&](const Transform &place) {
@@ -114,7 +114,7 @@ bool Model::GetTriangleNormal(uint32_t submesh, uint32_t triangle, Vector3 &norm
     const std::span<const Vector3> positions = record->segment->GetPositions();
     const Vector3 &first = positions[corners[0]];
     normal = (positions[corners[1]] - first).Cross(positions[corners[2]] - first);
-    // Divided by the scale, so that it stays square to a surface that is stretched.
+    // Divided by the scale, so that the normal stays perpendicular to a stretched surface.
     if (const ISpaceNode *node = GetSpaceNode())
         normal = Turned(Unscaled(normal, node->GetWorldScale()), node->GetWorldRotation());
     normal = normal.Normalized();

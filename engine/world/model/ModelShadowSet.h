@@ -8,7 +8,7 @@
 
 namespace kivo::world {
 
-// A model's planar shadows, as scripts have asked for them. They are only kept: nothing draws them.
+// The planar shadows that scripts have added to a model. They are only stored, and not drawn.
 class ModelShadowSet {
 public:
     static constexpr size_t kMostShadows = 8;
@@ -20,15 +20,15 @@ public:
     struct ModelShadow {
         size_t plane;
         int32_t lightId;              // the light may be gone
-        render::ParamTablePtr values; // of the technique ShadowOnPlane; null on a device without it
+        render::ParamTablePtr values; // of the technique ShadowOnPlane; null if unsupported
         bool isShown;
     };
 
-    // Shadows share a plane of the same mode whose numbers differ by at most 0.0001.
+    // Shadows of the same mode share a plane if its values differ by at most 0.0001.
     void AddShadow(const math3d::Plane &plane, int32_t lightId, uint32_t mode);
     void Clear();
     void SetAlpha(int32_t lightId, uint8_t alpha);
-    // Also for those that come later.
+    // Also applies to shadows that are added later.
     void SetFlag(bool isShown);
 
     std::span<const ModelShadow> GetShadows() const { return shadows_; }

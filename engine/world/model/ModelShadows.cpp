@@ -8,13 +8,13 @@ namespace kivo::world {
 
 namespace {
 
-// What InstanceLayout::Transform reads.
+// The instance data of InstanceLayout::Transform.
 struct Place {
     float columns[3][4];
 };
-constexpr size_t kMostPlaces = 1 << 16; // of one stream
+constexpr size_t kMostPlaces = 1 << 16; // in one stream
 
-// For this frame.
+// The result is only valid for this frame.
 render::IInstanceInfo *WritePlaces(const IModel &model, std::span<const int32_t> instances) {
     render::IInstanceInfo *info = common::g_interfaces.renderer->GetInstanceInfo(true);
     info->SetLayoutVariant(render::InstanceLayout::Transform);
@@ -33,7 +33,8 @@ render::IInstanceInfo *WritePlaces(const IModel &model, std::span<const int32_t>
 
 // --- Shadow maps
 
-// The view draws with the same render contexts, and has given them the instances that it sees. The map brings its own.
+// The view draws with the same render contexts, and has set the instances that it sees. So the shadow map has to pass
+// its own.
 void Model::RenderShadow(render::ISceneContext &map, std::span<const int32_t> instances) {
     PrepareRender();
     const std::span<const MeshBatch> batches = renderer_.GetBatches();

@@ -32,11 +32,11 @@ std::string_view GetGisName(const MeshSkeletalData &data) {
 ModelSkeletal::ModelSkeletal(const ModelOptions &options)
     : Model(options), animator_(new Animator, python::ObjectDeleter()), updatesNormals_(g_worldSettings.updateNormals) {
     animator_->onTreeChange = [this] {
-        CatchUpWithAnimation(); // or who has not been seen would stand as he was seen last
+        CatchUpWithAnimation(); // otherwise a hidden character would keep the pose in which it was last visible
         if (!animator_->IsPoseOfTree()) StopAnimation();
     };
 }
-// Scripts may keep the animator.
+// Scripts may keep the animator alive.
 ModelSkeletal::~ModelSkeletal() { animator_->onTreeChange = nullptr; }
 
 void ModelSkeletal::ReleaseResources() {
@@ -81,7 +81,7 @@ bool ModelSkeletal::AddMeshData(MeshData &data) {
     return Model::AddMeshData(data);
 }
 
-// Bones are only ever added, so that what hangs on one stays there when a mesh goes.
+// Bones are never removed, so that attached objects keep their bones when a mesh is removed.
 void ModelSkeletal::OnMeshesChanged() {
     if (animator_->GetBoneCount() == 0) animator_->SetRig(GetSkelData(0).GetRig());
     if (GetMeshCount() > 1) {
@@ -110,7 +110,7 @@ void ModelSkeletal::OnAttach(ISpaceNode &node) {
 
 void ModelSkeletal::OnSceneMoved(const math3d::Vector3 &offset) { animator_->MoveWithScene(offset); }
 
-// The node may outlive the animation whose keys the track borrows.
+// The node may outlive the animation that owns the track's keys.
 void ModelSkeletal::OnDetach(ISpaceNode &node) {
     StopRootTrack();
     Model::OnDetach(node);
@@ -118,7 +118,7 @@ void ModelSkeletal::OnDetach(ISpaceNode &node) {
 
 void ModelSkeletal::OnEnterScene(IScene &scene) {
     Model::OnEnterScene(scene);
-    if (IsCarried() && IsOnRootTrack()) PlayRootTrack(); // he runs out no further
+    if (IsCarried() && IsOnRootTrack()) PlayRootTrack(); // an attached character ends its last motion at once
     const Rig &rig = animator_->GetRig();
     if (!g_worldSettings.autoAnim || rig.GetSetCount() == 0 || (GetSpaceNode()->GetFlag() & NodeFlag::kNoAutoAnim))
         return;
@@ -126,7 +126,7 @@ void ModelSkeletal::OnEnterScene(IScene &scene) {
     if (first != kNoAnim && GetMover() == Mover::Clip) PlayAnimation(first, {{kAutoAnimBlendTime}});
 }
 
-// --- A frame. Hot
+// --- Every frame. Hot path
 
 void ModelSkeletal::StepAnimator(bool withPose) {
     {
@@ -149,7 +149,8 @@ void ModelSkeletal::Update() {
     Model::Update();
     StepSequence();
     if (evaluates) OnPoseChanged();
-    // A physics thread has placed its bones before what carries it moved on.
+    // With a physics thread, the bones were placed before the object that carries this one has moved. So place them
+    // again.
     if (IsPhysicsEnable() && common::g_interfaces.collision->IsPhysicsThreadEnabled())
         GetPhysicsListener()->SyncToModel();
 }
@@ -182,7 +183,7 @@ void ModelSkeletal::TakePose(const ModelSkeletal &other) {
     OnPoseChanged();
 }
 
-// As wide as the bones reach, below the middle of its box.
+// The shadow is as wide as the skeleton, and below the center of the model's box.
 void ModelSkeletal::UpdateShadowRound() {
     const IDecalObject *shadow = GetShadowRound();
     if (!shadow) return;
@@ -210,7 +211,7 @@ AABB ModelSkeletal::GetSubmeshBoundingRadius(uint32_t submesh, BoundsSpace space
     }
     AABB box = FollowBoundingBone(Model::GetSubmeshBoundingRadius(submesh, BoundsSpace::Local));
     if (space != BoundsSpace::Local || !GetSpaceNode()) return ToSpace(box, space);
-    // In its own space a character's parts have the size in which they are seen.
+    // For characters, the local bounds of sub-meshes include the scale of the node.
     const math3d::Vector3 half = Scaled(box.half, Abs(GetSpaceNode()->GetScale()));
     return {box.GetCenter() + half, box.GetCenter() - half, half};
 }
@@ -229,7 +230,7 @@ AABB ModelSkeletal::GetBoundingBox(BoundsSpace space) const {
 void ModelSkeletal::RefreshSegments() {
     uint32_t mesh = 0;
     while (mesh < GetMeshCount() && GetSkelSegment(mesh).IsSkinned()) ++mesh;
-    if (mesh == GetMeshCount()) return; // a frame asks more than once, and measuring costs time, too
+    if (mesh == GetMeshCount()) return; // called several times per frame, and measuring takes time, too
     const utils::PerfScope<"CPUSkin"> scope;
     for (; mesh < GetMeshCount(); ++mesh)
         if (GetSkelSegment(mesh).Skin(updatesNormals_)) GetMeshRenderer().OnVerticesChanged();

@@ -16,92 +16,100 @@ class MeshSkeletalData;
 class MeshSkelSegment;
 struct AnimTrigger;
 
-// A character: meshes on one skeleton, which its animator moves. Questions about animations and bones go to that; what
-// also concerns the node, the triggers or the carried objects is asked here. Its plays are in ModelSkeletalPlay.cpp.
+// A character: meshes on one skeleton, which an Animator moves. Use the animator for everything that only concerns
+// animations and bones. The functions here also take care of the node, the triggers, and attached objects. Playing is
+// in ModelSkeletalPlay.cpp.
 class ModelSkeletal final : public Model, public ISceneFollower {
 public:
-    // Null for null, and for a model without a skeleton.
+    // Returns null if `object` is null, or not a model with a skeleton.
     static ModelSkeletal *Of(ISpaceObject *object) { return dynamic_cast<ModelSkeletal *>(Model::Of(object)); }
 
     explicit ModelSkeletal(const ModelOptions &options);
     ~ModelSkeletal() override;
 
     Animator &GetAnimPlayer() const { return *animator_; }
-    // After a change through the player: the next update evaluates the bones, seen or not.
+    // Call after a change through the animator. The next update then evaluates the bones, even if the model is not
+    // visible.
     void MarkDirty() { isDirty_ = true; }
 
-    // What moves its bones, one at a time. A clip and a graph end each other. Physics ends the clip and lets none
-    // begin; the graph rests meanwhile, and then goes on.
+    // What moves the bones. Only one of them does at a time. Playing a clip ends a graph, and vice versa. Enabling
+    // physics ends the clip, and none can start until physics is disabled. A graph is only paused, and continues after
+    // that.
     enum class Mover { Clip, Graph, Physics };
     Mover GetMover() const;
-    // Told before physics takes the bones, and before it gives them back.
+    // Called before physics takes control of the bones, and before it gives them back.
     void OnPhysicsEnable(bool enable);
 
-    // --- Playing. Each ends a running sequence
+    // --- Playing. Playing or stopping an animation ends a running sequence
 
-    // It has to be in a scene. A negative rate plays backwards.
+    // The model must be in a scene. A negative rate plays backwards.
     bool PlayAnimation(AnimIndex anim, PlayOptions options = {});
     bool PlayAnimSegment(const char *name, AnimTransit transit = {}, float rate = 1);
     bool PlayAnimGroup(const char *name, AnimTransit transit = {}, float rate = 1);
     bool PlayAnimGroupList(std::span<const AnimPlayRequest> members, AnimTransit transit = {}, float rate = 1);
     bool PlayAnimSeq(const char *name);
-    // Whatever plays; the triggers of that animation hear of it.
+    // Stops everything that plays. The triggers of `anim`, or else of the current animation, are notified.
     void StopAnimation(AnimIndex anim = kNoAnim);
-    // As SkeletalAnim::SetTime. He goes on from where he stands.
+    // See SkeletalAnim::SetTime. Root motion continues from where the node is.
     void SetAnimTime(float milliseconds, AnimIndex anim = kNoAnim) { Seek(milliseconds, anim, false); }
-    // For who shows him at one time after another, as an effect does: his root motion leads him to where he is then.
+    // For callers that set the time in every frame, such as effects. Root motion also moves the node to its position at
+    // that time.
     void ShowAnimTime(float milliseconds) { Seek(milliseconds, kNoAnim, true); }
     void SetAnimRate(float rate, AnimIndex anim = kNoAnim);
-    // Beside that rate, which is the scripts': the effect that shows this model runs so fast. At 0 it stands still.
+    // A second speed factor, in addition to the rate that scripts set with SetAnimRate. It is set by the effect or
+    // model to which this model belongs. 0 pauses the model.
     void SetPlayRate(float rate) { playRate_ = std::max(rate, 0.f); }
-    // For this model's next frame.
+    // These only apply to the next frame.
     SpeedRequests &GetSpeedRequests() { return speedRequests_; }
     void SetAnimLoop(bool loop);
-    // Where one cycle of its pivot track leads; false without one.
+    // Returns where one cycle of the root motion leads. False if the animation has none.
     bool GetAccumMatrix(AnimIndex anim, math3d::Matrix &out) const;
-    // Only in the frame in which its last item has run out.
+    // True only in the frame in which the last item of the sequence has ended.
     bool IsAnimSeqEnded() const { return hasSeqEnded_; }
-    // The bones are evaluated in every so many frames; time passes in all.
+    // Evaluates the bones only in every n-th frame. Time advances in all frames.
     void SetUpdateFreq(int frequency) { updateFrequency_ = std::max(frequency, 1); }
 
-    // Whether skinning on the CPU also turns normals and tangents.
+    // Whether skinning on the CPU also updates normals and tangents.
     void SetEnableNormalUpdate(bool enable) { updatesNormals_ = enable; }
     bool GetNormalUpdate() const { return updatesNormals_; }
 
-    // Borrowed.
+    // Remove a listener before you delete it.
     void AddAnimListener(IAnimListener &listener) { animListeners_.push_back(&listener); }
     void RemoveAnimListener(IAnimListener &listener) { std::erase(animListeners_, &listener); }
 
     // --- Triggers: ModelSkeletalTriggers.cpp
 
-    // All that the description has for the animation, whatever its time.
+    // Fires all triggers that the description contains for the animation, regardless of their time.
     void FireAnimTriggers(AnimIndex anim);
     void NotifyAnimStopped(AnimIndex anim);
-    // Its keys, and the objects of its triggers.
+    // Keeps the animation's keys in memory, and creates the objects of its triggers in advance.
     void CacheAnimation(AnimIndex anim, AnimCacheMode mode);
     void PauseSound(bool paused);
     void AddRuntimeTrigger(TriggerOrder order);
-    // Without an event, all of the animation; the socket may be ModelBinding::kNone for all. Their effects play on.
+    // Removes triggers of scripts. Without `event`, removes all of the animation. If `socket` is ModelBinding::kNone,
+    // removes the triggers of all sockets. Their effects keep playing.
     void ClearTrigger(AnimIndex anim, const char *event, uint16_t socket);
-    // Their effects stop as at a change of animation.
+    // Ends their effects as well, like a change of animation.
     void ClearAllTriggers();
 
     // --- Bones
 
-    // With a time other than -1, as it would be then in the current animation. False when there is no such bone.
+    // If `time` is not -1, returns the matrix at that time of the current animation. False if there is no such bone.
     bool GetBoneMatrix(uint32_t bone, math3d::Matrix &out, BoundsSpace space, float time = -1);
     void SetBoneMatrix(uint32_t bone, const math3d::Matrix &world);
-    // The bind type has the bits of Inherit::kPlacement, none for all; with 8 the object keeps its own position.
+    // `bindType` contains bits of Inherit::kPlacement; if there are none, all apply. With 8 added, the object keeps its
+    // own position.
     ISpaceNode *AttachToBone(ISpaceObject *object, uint32_t bone, uint32_t bindType);
-    // A frame's step of the bones alone, whether they are seen or not.
+    // Advances only the bones by one frame, even if they are not visible.
     void UpdateBone();
-    // Brings bounds and carried objects to the pose.
+    // Updates the bounds and the attached objects. Call when the pose has changed.
     void OnPoseChanged();
-    // For who is seen again, himself or by his coarse form. It steps no clock and fires no event.
+    // Call when the model or its coarse model becomes visible again. Evaluates the bones, but does not advance the time
+    // or fire events.
     void CatchUpWithAnimation();
-    // That of its namesakes among the other's bones. Nothing may play here.
+    // Copies the pose from the bones of the same names. No animation may be playing here.
     void TakePose(const ModelSkeletal &other);
-    // It is the coarse form of the character whose node bears its own.
+    // Makes this model the coarse model of the character whose node is the parent of its own.
     void SetStandingIn() { standsIn_ = true; }
     void UpdateShadowRound();
 
@@ -134,7 +142,7 @@ private:
 
     MeshSkelSegment &GetSkelSegment(uint32_t mesh) const;
     MeshSkeletalData &GetSkelData(uint32_t mesh) const;
-    // Moves it as the bounding bone has moved from the bind pose.
+    // Moves the box like the bounding bone has moved since the bind pose.
     AABB FollowBoundingBone(AABB box) const;
     void RefreshSegments();
 
@@ -145,7 +153,7 @@ private:
     void PlayRootTrack();
     void AdaptRootTrack(ITrack &track) const;
     bool IsOnRootTrack() const;
-    // By another object, at a place that a script has given him.
+    // True if the model is attached to another object. Scripts then decide where it is.
     bool IsCarried() const;
     void StopRootTrack();
     void PlayInChildren(PlayOptions options);
@@ -156,11 +164,11 @@ private:
     void StepTriggers();
     void OnAnimChanged(AnimIndex previous);
     void OnAnimStopped(AnimIndex anim);
-    // The same for what has been laid over the current animation.
+    // Does the same for layers, which play on top of the current animation.
     void OnLayersChanged();
     void NoteEndedLayers();
     void EndLayerTriggers(AnimIndex anim, bool AnimTrigger::*responds);
-    // Those of scripts whose animations do not play any more.
+    // Ends the triggers of scripts whose animations do not play any more.
     void EndRuntimeTriggers();
     bool Plays(AnimIndex anim) const;
     template <class Visit>
@@ -179,21 +187,21 @@ private:
     int updateFrequency_ = 1;
     bool isDirty_ = true;
     bool updatesNormals_;
-    bool hasAnimEnded_ = false; // and its triggers have heard of it
-    // What the last play has laid over the current animation, also when that has ended and is gone.
+    bool hasAnimEnded_ = false; // and its triggers have been notified
+    // The layers that the last play has put on top of the current animation, including those that have ended.
     struct Layer {
         AnimIndex anim;
-        bool hasEnded = false; // and its triggers have heard of it
+        bool hasEnded = false; // and its triggers have been notified
     };
     std::vector<Layer> layers_;
     bool hasSeqEnded_ = false;
     bool standsIn_ = false;
-    common::Held<ITrack> rootTrack_; // of the current animation, on the node
+    common::Held<ITrack> rootTrack_; // moves the node with the current animation
     std::vector<TriggerEx::Pointer> runtimeTriggers_;
     std::vector<IAnimListener *> animListeners_;
     PhysicsBones physicsBones_{*this};
 
-    const AnimSeq *seq_ = nullptr; // that runs
+    const AnimSeq *seq_ = nullptr; // the running sequence, or null
     uint16_t seqSet_ = 0;
     size_t nextSeqItem_ = 0;
     float seqItemTime_ = 0;

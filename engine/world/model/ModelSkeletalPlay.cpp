@@ -17,7 +17,7 @@ using common::LogError;
 
 namespace {
 
-// Those on its sockets and bones, and any other below its node.
+// Visits the characters on sockets and bones, and all others that are children of the node.
 template <class Visit>
 void ForEachChildCharacter(const ISpaceNode *node, Visit visit) {
     for (uint32_t i = 0; SpaceNode *child = node ? SpaceNode::Of(node->GetChild(i)) : nullptr; ++i)
@@ -26,7 +26,7 @@ void ForEachChildCharacter(const ISpaceNode *node, Visit visit) {
 
 } // namespace
 
-// --- Who moves it
+// --- What moves the bones
 
 ModelSkeletal::Mover ModelSkeletal::GetMover() const {
     if (IsPhysicsEnable()) return Mover::Physics;
@@ -35,7 +35,7 @@ ModelSkeletal::Mover ModelSkeletal::GetMover() const {
 
 void ModelSkeletal::OnPhysicsEnable(bool enable) {
     if (enable) {
-        animator_->CatchUp(); // or who has not been seen would fall as he was seen last
+        animator_->CatchUp(); // otherwise a hidden character would fall from the pose in which it was last visible
         StopAnimation();
         animator_->KeepPose();
     }
@@ -48,7 +48,7 @@ bool ModelSkeletal::IsHeldByPhysics() const {
     return true;
 }
 
-// --- Plays
+// --- Playing
 
 template <class Start>
 bool ModelSkeletal::Play(Start start) {
@@ -171,7 +171,7 @@ void ModelSkeletal::StopRootTrack() {
     rootTrack_.reset();
 }
 
-// To the clip as it is played.
+// Gives the track the loop flag, direction, and speed of the current clip.
 void ModelSkeletal::AdaptRootTrack(ITrack &track) const {
     const SkelPlayState &state = animator_->GetCurrentState();
     track.SetLoop(state.clock.loop);
@@ -179,13 +179,15 @@ void ModelSkeletal::AdaptRootTrack(ITrack &track) const {
     track.SetSpeed(animator_->GetSpeed(state));
 }
 
-// The node goes on from where it stands, along the pivot track of what plays now. Its pace changes as the poses do,
-// also into what has no such track: one that stands still lets it run out.
+// Starts root motion: from its current position, the node follows the pivot track of the current animation. The old and
+// the new motion blend like the poses. If the new animation has no pivot track, an empty track lets the old motion fade
+// out.
 void ModelSkeletal::PlayRootTrack() {
     ISpaceNode *node = GetSpaceNode();
     const SkelPlayState &state = animator_->GetCurrentState();
     const bool isMoved = state.clock.IsPlaying() && animator_->GetAnim(kNoAnim)->HasPivotMotion();
-    // A node counts its blend at the track's speed, and the player at the model's. Who is carried stays where he is.
+    // A node measures the blend time at the speed of the track, but the player at that of the model. An attached
+    // character stays where it is.
     const float blendTime = IsCarried() ? 0 : animator_->GetRunningTransition().time * state.speedFactor;
     const bool runsOut = IsOnRootTrack() && rootTrack_->GetDuration() > 0 && blendTime > 0;
     if (!node || !(isMoved || runsOut)) return StopRootTrack();
@@ -251,7 +253,7 @@ void ModelSkeletal::StepSequence() {
     hasSeqEnded_ = isOver && !StartNextSeqItem();
     if (!hasSeqEnded_) return;
     for (IAnimListener *listener : animListeners_) listener->OnAnimSeqEnd();
-    // What has ended by itself may still fade in.
+    // An animation that has ended by itself may still be blending in, so do not stop it.
     animator_->GetCurrentState().clock.IsPlaying() ? StopAnimation() : OnAnimStopped(animator_->GetCurrentAnim());
 }
 

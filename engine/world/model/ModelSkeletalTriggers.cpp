@@ -1,4 +1,4 @@
-// When a character's triggers act: those of its first mesh's description, and those that scripts have put on it.
+// When the triggers of a character start and end: those in the description of its first mesh, and those of scripts.
 
 #include "engine/common/Hash.h"
 #include "engine/world/anim/Animator.h"
@@ -9,7 +9,7 @@
 
 namespace kivo::world {
 
-// Whoever listens to a node that a trigger moves may release the model, and with it the mesh.
+// A trigger may move a node, whose listeners may release the model. So this keeps the mesh alive.
 template <class Visit>
 void ModelSkeletal::ForEachTrigger(Visit visit) {
     if (GetMeshCount() == 0 || GetSkelData(0).GetAnimEntries().triggers.empty()) return;
@@ -27,21 +27,21 @@ void ModelSkeletal::ForEachTriggerOf(AnimIndex index, Visit visit) {
     });
 }
 
-// The same listeners may also add and clear triggers. Cleared ones are only disarmed, and StepTriggers removes them.
+// The same listeners may also add and clear triggers. So clearing only disarms a trigger, and StepTriggers removes it.
 template <class Visit>
 void ModelSkeletal::ForEachRuntimeTrigger(Visit visit) {
     const GraphOperation operation;
     for (size_t i = 0; i < runtimeTriggers_.size(); ++i) visit(*runtimeTriggers_[i]);
 }
 
-// --- A frame. Hot for a model without triggers
+// --- Every frame. Hot path for models without triggers
 
 void ModelSkeletal::StepTriggers() {
     if (GetMeshCount() == 0 || (runtimeTriggers_.empty() && GetSkelData(0).GetAnimEntries().triggers.empty())) return;
     const GraphOperation operation;
     const std::span<const AnimEventRecord> queued = animator_->GetEvents();
     std::vector<AnimEventRecord> events(queued.begin(), queued.end());
-    // What is only faded out starts nothing, for nobody would end that.
+    // Animations that are only fading out must not start anything, because nothing would end it.
     if (GetMover() == Mover::Clip)
         std::erase_if(events, [&](const AnimEventRecord &event) { return !animator_->FindState(event.anim); });
     for (const AnimEventRecord &event : events)
@@ -49,7 +49,7 @@ void ModelSkeletal::StepTriggers() {
             if (trigger.animHash == event.animHash && trigger.eventHash == event.nameHash) FireTrigger(trigger, *this);
         });
 
-    // Once, for what others start over its last pose plays on.
+    // Notify only once. What is started afterwards, over the last pose, has to keep playing.
     const SkelAnimation *anim = animator_->GetAnim(kNoAnim);
     const bool hasEnded = GetMover() == Mover::Clip && anim && !anim->loop && animator_->GetCurrentState().IsAtEnd();
     if (!std::exchange(hasAnimEnded_, hasEnded) && hasEnded) OnAnimStopped(animator_->GetCurrentAnim());
@@ -68,7 +68,7 @@ void ModelSkeletal::StepTriggers() {
         });
 }
 
-// --- What ends them
+// --- Ending triggers
 
 void ModelSkeletal::OnAnimChanged(AnimIndex previous) {
     ForEachTriggerOf(previous,
@@ -76,7 +76,7 @@ void ModelSkeletal::OnAnimChanged(AnimIndex previous) {
     ForEachTrigger([&](const AnimTrigger &trigger) { ResetEffect(trigger, *this); });
 }
 
-// What a layer has started goes on while another clip plays that starts the same.
+// An object of a layer stays if another animation that is playing starts the same one.
 void ModelSkeletal::EndLayerTriggers(AnimIndex anim, bool AnimTrigger::*responds) {
     const auto plays = [&](uint32_t animHash) {
         const auto isIt = [&](const SkelPlayState &state) {
@@ -151,7 +151,7 @@ void ModelSkeletal::OnSocketsRemoved(uint32_t first, uint32_t count) {
     Model::OnSocketsRemoved(first, count);
 }
 
-// --- Those of the description
+// --- Triggers of the description
 
 void ModelSkeletal::FireAnimTriggers(AnimIndex anim) {
     ForEachTriggerOf(anim, [&](const AnimTrigger &trigger) { FireTrigger(trigger, *this); });
@@ -175,10 +175,11 @@ void ModelSkeletal::PauseSound(bool paused) {
     ForEachTrigger([&](const AnimTrigger &trigger) { PauseTrigger(trigger, *this, paused); });
 }
 
-// --- Those of scripts
+// --- Triggers of scripts
 
 void ModelSkeletal::AddRuntimeTrigger(TriggerOrder order) {
-    // It replaces the one for the same event and socket, and what an earlier one has left playing there.
+    // The new trigger replaces the one for the same event and socket, and ends what an earlier one has left playing
+    // there.
     ForEachRuntimeTrigger([&](TriggerEx &trigger) {
         if (trigger.order.anim != order.anim || trigger.order.socket != order.socket) return;
         if (trigger.isArmed && trigger.order.eventHash != order.eventHash) return;

@@ -1,4 +1,4 @@
-// The objects that a mesh's description names on its sockets.
+// The objects that a mesh description defines for its sockets.
 
 #include "engine/world/WorldController.h"
 #include "engine/world/WorldState.h"
@@ -17,7 +17,7 @@ using common::LogError;
 
 namespace {
 
-// The sockets whose objects are being made, each within the one before: files may name each other in a circle.
+// The sockets whose objects are being created, each inside the one before. Detects files that contain each other.
 std::vector<const SocketData *> g_socketsInMaking;
 
 } // namespace
@@ -71,7 +71,7 @@ ISpaceObject *Model::GetSocketObj(uint32_t socket, uint16_t slot, bool make) {
     const GraphOperation operation;
     const BoundObjectKey key = GetKey(*bound);
     ModelCache &cache = ModelCache::Instance();
-    // A used effect can only start again in a scene.
+    // An effect that has been used can only restart in a scene.
     ISpaceObject *object = GetScene() ? cache.Take(key) : nullptr;
     if (!object && bound->resource) object = CreateBoundObject(key, bound->resource.get());
     if (!object) object = cache.Get(key, !LoadsInBackground());
@@ -113,7 +113,7 @@ void Model::ActiveSocketBoundObj(uint32_t socket, uint16_t slot, bool active) {
 void Model::CreateNaturalChild(uint32_t socket, uint16_t slot) {
     const SocketObjectData *bound = GetBoundObject(socket, slot);
     if (!bound || !bound->active || FindSocketObj(socket, slot)) return;
-    // A file that is missing, or that names itself, has been reported by its load.
+    // If a file is missing or contains itself, loading it has already logged that.
     if (!bound->resource && !bound->IsSoundEvent()) return;
     if (bound->GetKind() == SocketObjectData::Kind::Sfx && GetEffectLevel() < 0) return;
 

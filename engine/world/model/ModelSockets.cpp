@@ -9,7 +9,7 @@ using common::LogError;
 
 namespace {
 
-constexpr uint32_t kSocketChildFlags = 0xF8; // all that a child takes from its model but the placement
+constexpr uint32_t kSocketChildFlags = 0xF8; // all that a child inherits from its model, except the placement
 constexpr int kTraceLevel = -100;
 
 } // namespace
@@ -83,7 +83,7 @@ ISpaceNode *Model::AttachToSocket(ISpaceObject *object, uint32_t socket, uint16_
 
 ISpaceNode *Model::Carry(ISpaceObject &object, const ModelBinding &binding, uint32_t inheritFlags) {
     SpaceNode *child = EnsureNode().AddChild(&object, false);
-    // A listener may have taken it away again.
+    // A listener may have removed it again.
     if (!child || child->GetParent() != GetSpaceNode()) return nullptr;
     child->SetInheritFlags(inheritFlags);
     child->SetAttachment(binding.model, binding.index, binding.slot, binding.mode);

@@ -7,14 +7,14 @@ namespace kivo::fx {
 struct States;
 }
 
-// The states that all models draw with. Main thread only.
+// Render states that all models share. Main thread only.
 
 namespace kivo::world {
 
 // For meshes whose materials cannot be loaded.
 inline constexpr const char *kDefaultModelTechnique = "<ModelNormalTech>::TNoShader";
 
-// What a model writes into the stencil buffer, for the passes that are laid over it.
+// The bits that a model writes into the stencil buffer, for later passes.
 struct ModelStencil {
     static constexpr uint8_t kNoDecals = 0x80, kNoShadows = 0x40;
 };
@@ -22,7 +22,8 @@ struct ModelStencil {
 void InitModelRendering();
 void ReleaseModelRendering();
 
-// As the world controller has it now; a sub-mesh takes it with its material. Null while it is the renderer's preset.
+// The sampler that the world controller sets for models. A sub-mesh gets it together with its material. Null if it is
+// the renderer's default.
 std::shared_ptr<const fx::States> GetModelSampler();
 const std::shared_ptr<const fx::States> &GetModelStencilStates();
 

@@ -46,7 +46,7 @@ void ModelSurroundings::PlaceHitter() {
     hitter_->SetRadius(hitterRadius_ > 0 ? hitterRadius_ : std::max(half.x, half.z));
 }
 
-// --- The model's side
+// --- Methods of Model
 
 void Model::SetEnvName(const char *uuid) { GetExtras().surroundings.SetMirror(uuid); }
 

@@ -7,8 +7,7 @@
 
 namespace kivo::world {
 
-// What a model does to its scene, and takes from it: it pushes plants aside, and shows a mirror's picture. Main thread
-// only.
+// How a model interacts with its scene: it pushes plants aside, and shows the image of a mirror. Main thread only.
 class ModelSurroundings {
 public:
     explicit ModelSurroundings(Model &model) : model_(model) {}
@@ -19,7 +18,7 @@ public:
         if (hitter_) hitter_->SetPosition(model_.GetSpaceNode()->GetWorldPosition());
     }
 
-    // By its identifier.
+    // `uuid` is the identifier of the mirror.
     void SetMirror(const char *uuid);
     const char *GetMirror() const { return mirror_.c_str(); }
     void EnableHitter(bool enable);

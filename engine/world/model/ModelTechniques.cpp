@@ -44,13 +44,13 @@ void ModelTechniques::Draw(render::ISceneContext &context, std::span<const MeshB
     context.ClearExtTechnique();
 }
 
-// --- The model's side
+// --- Methods of Model
 
 void Model::ShowExtTechnique(int32_t kind, bool on) {
     ModelTechniques &techniques = GetExtras().techniques;
     const bool before = techniques.IsShown(kind);
     techniques.Show(kind, on);
-    if (techniques.IsShown(kind) == before) return; // effects say so in every frame
+    if (techniques.IsShown(kind) == before) return; // effects call this in every frame
     showsTechniques_ = techniques.IsAnyShown();
     hasXRay_ = techniques.IsShown(render::ext::XRay);
     UpdateLevels();

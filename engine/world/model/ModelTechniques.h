@@ -18,17 +18,17 @@ namespace kivo::world {
 
 struct MeshBatch;
 
-// The extended techniques that a model has ever shown, each with values of the model's own. Main thread.
+// The extended techniques that a model has shown so far, each with the model's own parameters. Main thread only.
 class ModelTechniques {
 public:
-    // Nothing happens for a kind that the renderer does not have.
+    // Ignores kinds that the renderer does not have.
     void Show(int32_t kind, bool on);
     bool IsShown(int32_t kind) const;
     bool IsAnyShown() const;
-    // Null for a kind that has never been shown, or has no values.
+    // Returns null if the kind has never been shown, or has no parameters.
     render::IParamTable *GetValues(int32_t kind) const;
 
-    // Offers all batches to each technique that is shown. Hot.
+    // Adds all batches to the scene context, once for each technique that is on. Hot path.
     void Draw(render::ISceneContext &context, std::span<const MeshBatch> batches, const math3d::Matrix &world,
               const AABB &bounds, bool withScene) const;
 

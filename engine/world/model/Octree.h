@@ -14,25 +14,25 @@
 
 namespace kivo::world {
 
-// Finds the items, a mesh's triangles for one, that a ray may hit. An item sits in the deepest cube that holds all of
-// its box; a cube splits when it has `splitCount` items, down to four levels below the root. Any number of threads may
-// query a tree that nobody changes.
+// Finds the items that a ray may hit, for example the triangles of a mesh. An item is in the deepest cube that contains
+// its whole box. A cube splits when it has `splitCount` items, down to four levels below the root. Several threads may
+// query a tree at once, as long as nobody changes it.
 template <class Item, size_t splitCount = 32>
 class Octree {
 public:
-    // Only the corners count.
+    // Returns an item's box. Only its corners are used.
     using BoundsOf = std::function<AABB(const Item &)>;
 
     class IQueryCallBack {
     public:
-        // Answers the fraction of the segment within which hits still matter; 0 ends the query.
+        // Returns the fraction of the segment up to which hits still matter; 0 ends the query.
         virtual float OnItem(const Item &item) = 0;
 
     protected:
         ~IQueryCallBack() = default;
     };
 
-    // `bounds` holds all items to come.
+    // `bounds` must contain all items that will be inserted.
     Octree(const AABB &bounds, BoundsOf boundsOf) : bounds_(bounds), boundsOf_(std::move(boundsOf)), nodes_(1) {}
 
     void Insert(const Item &item) {
@@ -40,14 +40,15 @@ public:
         items_.push_back(item);
     }
 
-    // Lowers `best` to what the callback answers. False when the callback has ended the query.
+    // Lowers `best` to the values that the callback returns. Returns false if the callback has ended the query.
     bool Query(const math3d::Line3 &segment, float &best, IQueryCallBack &callback) const {
         const Ray ray = {segment.start, segment.vector.Normalized(), segment.vector.Length(),
                          math3d::BoxProbe(segment)};
         return Walk(0, GetRoot(), ray, best, callback);
     }
 
-    // When the root keeps at least that share of the items, moves the middle plane that most of them straddle.
+    // Builds the tree again if the root contains at least this share of all items. Moves the middle plane that most
+    // items cross.
     void Rebuild(float ratio);
 
     void Dump() const {
@@ -64,14 +65,15 @@ private:
 
     static constexpr int kDepth = 4;
     static constexpr size_t kRun = 16;
-    static constexpr NodeIndex kNoNode = 0; // the root is nobody's child
+    static constexpr NodeIndex kNoNode = 0; // the root is never a child
     static constexpr float Vector3::*kAxes[3] = {&Vector3::x, &Vector3::y, &Vector3::z};
 
     struct Node {
-        std::array<NodeIndex, 8> children = {}; // bit 0, 1, 2 of the octant: above the centre in x, y, z
+        std::array<NodeIndex, 8> children = {}; // bits 0, 1, 2 of the index: above the center in x, y, z
         bool isSplit = false;
         std::vector<Item> items;
-        // Around each kRun of them. Those that straddle a cube's middle planes are many, and mostly come as neighbours.
+        // The bounds of each kRun items. Many items cross the middle planes of a cube, and most of them are inserted
+        // next to their neighbors.
         std::vector<PointBounds> runs;
     };
 
@@ -101,7 +103,7 @@ private:
         return {bounds_.GetCenter(), std::max({bounds_.half.x, bounds_.half.y, bounds_.half.z}), kDepth};
     }
 
-    // Nodes are named by index throughout: the array grows meanwhile.
+    // Refers to nodes by index, because the array grows during the insertion.
     void InsertInto(NodeIndex node, const Cube &cube, const Item &item, const AABB &box) {
         if (nodes_[node].isSplit && PlaceInChild(node, cube, item, box)) return;
         Node &home = nodes_[node];
@@ -162,7 +164,7 @@ private:
     AABB bounds_;
     BoundsOf boundsOf_;
     std::vector<Node> nodes_;
-    std::vector<Item> items_; // in the order of their coming
+    std::vector<Item> items_; // in the order of insertion
 };
 
 template <class Item, size_t splitCount>

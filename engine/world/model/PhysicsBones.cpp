@@ -76,7 +76,7 @@ void PhysicsBones::LetOthersFollow() {
     model_.UpdateColObjects();
 }
 
-// Else his elbows and feet would jerk straight as he begins to fall.
+// Otherwise elbows and feet would suddenly straighten when a character begins to fall.
 void PhysicsBones::HoldStiffBones() {
     if (stiff_.empty()) return;
     const auto left = float(1 - (GetTime(model_) - takenAt_) / kStiffTime);

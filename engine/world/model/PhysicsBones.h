@@ -24,16 +24,16 @@ public:
 private:
     struct StiffBone {
         uint8_t bone;
-        TransInfo pose; // as it was
+        TransInfo pose; // before physics took over
     };
 
     void LetOthersFollow();
     void HoldStiffBones();
 
     ModelSkeletal &model_;
-    std::vector<StiffBone> stiff_;      // the others, for as long as they are on their way to the bind pose
-    double takenAt_ = 0;                // by the scene's clock
-    std::vector<uint8_t> disconnected_; // by it, and not by a script before
+    std::vector<StiffBone> stiff_;      // all others, while they blend to the bind pose
+    double takenAt_ = 0;                // time of the scene's clock
+    std::vector<uint8_t> disconnected_; // by this object, and not earlier by a script
     bool isDriving_ = false;
 };
 

@@ -8,23 +8,23 @@ namespace kivo::world {
 
 class MeshSegment;
 
-// One sub-mesh of one model: with what it is drawn, whether, and when. Whoever changes it tells the mesh renderer.
+// How one sub-mesh of a model is drawn. After a change, call MeshRenderer::OnSubMeshesChanged.
 struct RenderOrder {
     MeshSegment *segment = nullptr;
     uint32_t subMesh = 0;  // within the segment
-    int32_t groupSlot = 0; // of its material, in the model's group
+    int32_t groupSlot = 0; // slot of its material in the model's group
     render::MaterialPtr material;
-    std::shared_ptr<const fx::States> sampler; // the models', when it got the material
+    std::shared_ptr<const fx::States> sampler; // result of GetModelSampler when the material was set
 
     HitMask hitMask = HitMask::Default;
     bool isVisible = true;
     bool isForcedTransparent = false;
     bool isMirrored = false; // by its track
-    uint8_t level = 0;       // a sort layer; 0: its material's
+    uint8_t level = 0;       // sort layer; 0: that of the material
     uint8_t bias = 0;
 
     bool IsTransparent() const { return isForcedTransparent || (material && material->IsTransparent()); }
-    // The sum wraps round, which is how a bias lowers it.
+    // The sum wraps around. That is how a bias can lower the layer.
     uint8_t GetSortLayer() const { return uint8_t((level ? level : GetOwnLevel()) + bias); }
 
 private:

@@ -17,7 +17,7 @@ namespace kivo::world {
 
 class Model;
 
-// A model that its scene draws behind everything else. It has no node: its effect keeps it around the camera.
+// A model that the scene draws behind everything else. It has no node: its shader keeps it around the camera.
 class SkyBox {
 public:
     // For its first material; see ApplyParams.
@@ -27,13 +27,13 @@ public:
     SkyBox();
     ~SkyBox();
 
-    // Once. False is logged.
+    // Can only be called once. Returns false and logs an error if it fails.
     bool LoadMesh(const char *path);
-    // In place of its first one, from the element that holds a <Material>.
+    // Replaces the first material. `element` is the one that contains <Material>.
     void LoadMaterial(const utils::XmlDoc &element);
-    // Hands the two values to the parameters "RotationY" and "FogDensity".
+    // Sets the shader parameters "RotationY" and "FogDensity" to the two values above.
     void ApplyParams();
-    // Null, or empty, before it is loaded. The materials are its own.
+    // These return null or an empty string until the mesh is loaded. The materials are not shared with other models.
     Model *GetModel() const { return model_.get(); }
     common::SharedString GetMeshFile() const;
     render::IMaterial *GetMaterial(uint32_t index) const;

@@ -18,7 +18,7 @@ using Type = AnimTrigger::Type;
 namespace {
 
 constexpr float kOutOfSight = 1000000;
-constexpr uint32_t kForbidsShakes = 0x100000, kMuted = 0x10000000; // of a node's flags
+constexpr uint32_t kForbidsShakes = 0x100000, kMuted = 0x10000000; // flags of a node
 
 ISpaceObject *GetObject(const AnimTrigger &trigger, Model &model, bool make) {
     return model.GetSocketObj(trigger.socket, trigger.object, make);
@@ -69,7 +69,7 @@ void FireEffect(const AnimTrigger &trigger, ModelSkeletal &model, bool starts) {
 
     TuneEffect(*effect, model);
     if (!model.IsPresent()) {
-        // One that has just been made would start by itself, and be seen late.
+        // A new effect would start by itself, and appear later, together with the model.
         if (effect->GetState() == SfxState::Inactive) StopEffect(*effect, false);
         return;
     }
@@ -125,7 +125,7 @@ void PlayNewEvent(const AnimTrigger &trigger, const Model &model) {
     audio::IAudio *audio = common::g_interfaces.audio;
     const SocketObjectData *bound = model.GetBoundObject(trigger.socket, trigger.object);
     if (!audio || !audio->IsInitialized() || !bound || !bound->IsSoundEvent()) return;
-    // Nobody would ever stop a loop.
+    // One-shot, because nothing would ever stop a loop.
     audio::IAudioEvent *event = audio->CreateEvent(bound->path.c_str() + bound->path.find(':') + 1, true);
     if (!event) return;
     event->SetAutoRelease();

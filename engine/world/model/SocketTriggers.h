@@ -2,8 +2,8 @@
 
 #include "engine/world/mesh/MeshAnimEntries.h"
 
-// What the triggers of a mesh's description do to a character. The caller has a GraphOperation open, and holds the
-// mesh data.
+// What the triggers in a mesh description do to a character. The caller must have a GraphOperation open, and keep the
+// mesh data alive.
 
 namespace kivo::world {
 
@@ -11,15 +11,16 @@ class ISfxBase;
 class Model;
 class ModelSkeletal;
 
-// The animation has passed the trigger's event.
+// Call when the animation has passed the trigger's event.
 void FireTrigger(const AnimTrigger &trigger, ModelSkeletal &model);
-// The animation has given way to another, or has stopped. `responds` is the trigger's flag for that.
+// Call when the animation has been replaced, or has stopped. `responds` is the trigger's flag for that case.
 void EndTrigger(const AnimTrigger &trigger, ModelSkeletal &model, bool responds);
-// Takes its object away if that is an effect that has ended.
+// Removes the trigger's object if it is an effect that has ended.
 void ResetEffect(const AnimTrigger &trigger, ModelSkeletal &model);
 void PauseTrigger(const AnimTrigger &trigger, ModelSkeletal &model, bool paused);
 
-// For both kinds of triggers. The model has a node, whose flags may mute it and forbid camera shakes.
+// Used by both kinds of triggers. The model must have a node. The flags of the node may mute the model, and forbid
+// camera shakes.
 float GetTriggerVolume(const Model &model);
 void TuneEffect(ISfxBase &effect, const Model &model);
 

@@ -96,7 +96,7 @@ void TriggerEx::KeepAlive() {
 void TriggerEx::StopOnSwitch() {
     if (!GetEffect() || effect_->GetState() == SfxState::Shutdown || fadeTime_ >= 0) return;
     if (order.flags & TriggerOrder::kSmoothStop) {
-        if (effect_->GetState() == SfxState::ShuttingDown) return; // or it would begin to die out anew
+        if (effect_->GetState() == SfxState::ShuttingDown) return; // otherwise it would start to fade out again
         if (!effect_->IsLoop()) return effect_->SetState(SfxState::ShuttingDown);
         common::LogWarning("Can not use TRIGGER_SMOOTH_STOP for sfx trigger which is looping!");
         effect_->Shutdown();

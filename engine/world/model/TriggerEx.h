@@ -11,9 +11,10 @@ namespace kivo::world {
 class ISfxBase;
 class Model;
 
-// What a script wants played whenever an animation passes an event.
+// An effect or a sound that a script wants whenever an animation passes an event.
 struct TriggerOrder {
-    // Scripts know the numbers. Without one of the three ways to stop, a change of animation ends the effect at once.
+    // Scripts use these bits. Without one of the three stop flags, the effect ends immediately when the animation
+    // changes.
     static constexpr uint32_t kEffect = 1, kSound = 2;
     static constexpr uint32_t kPlayOnce = 4;
     static constexpr uint32_t kFadeOutStop = 8, kSmoothStop = 0x10, kAutoStop = 0x20;
@@ -24,39 +25,39 @@ struct TriggerOrder {
     uint32_t eventHash = 0;
     uint16_t socket = ModelBinding::kNone;
     uint32_t flags = kEffect;
-    uint32_t inheritFlags = Inherit::kPlacement; // what of the socket's placement the effect takes
+    uint32_t inheritFlags = Inherit::kPlacement; // which parts of the socket's transform the effect takes
 };
 
-// Such an order on one model, with the effect that it has started. The caller has a GraphOperation open.
+// A TriggerOrder on one model, with the effect that it has started. The caller must have a GraphOperation open.
 class TriggerEx final : ISpaceNode::IListener {
 public:
     struct Free {
         void operator()(TriggerEx *trigger) const;
     };
     using Pointer = std::unique_ptr<TriggerEx, Free>;
-    // From a pool. It asks for its effect ahead.
+    // Allocates from a pool, and starts to load the effect.
     static Pointer Create(TriggerOrder order, Model &owner);
 
     TriggerEx(TriggerOrder order, Model &owner);
     ~TriggerEx() { DropEffect(); }
 
     void Fire();
-    // Once a frame: fades its effect, and drops one that has ended.
+    // Call every frame. Fades the effect out if it has to, and drops it when it has ended.
     void KeepAlive();
-    // The animation has changed or stopped.
+    // Call when the animation has changed or stopped.
     void StopOnSwitch();
-    // Into the SfxCache.
+    // Ends the effect, and puts it into the SfxCache.
     void DropEffect();
     bool IsSpent() const { return !isArmed && !effect_; }
 
     TriggerOrder order;
-    bool isArmed = true; // else it only waits for its effect to end
+    bool isArmed = true; // if false, it only waits for its effect to end
 
 private:
     bool Follows() const;
     bool CreateEffect();
     void PlaceEffect();
-    // Null when it has none, also when a script has taken it elsewhere.
+    // Null if there is none, or if a script has attached it elsewhere.
     ISfxBase *GetEffect();
     void Forget();
 
@@ -66,7 +67,7 @@ private:
     Model &owner_;
     const int effectLevel_;
     ISfxBase *effect_ = nullptr;
-    const ISpaceNode *effectParent_ = nullptr; // never followed
+    const ISpaceNode *effectParent_ = nullptr; // only compared, never dereferenced
     float fadeTime_ = -1;                      // milliseconds since the fade began; negative without one
 };
 

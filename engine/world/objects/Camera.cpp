@@ -24,7 +24,7 @@ void Camera::Update() {
     if (!shakes_.IsShakeNeutral()) UpdateView();
 }
 
-// What shakes it may stay behind in a scene that rests.
+// Whatever shakes the camera may stay behind in a scene that is no longer updated, and would never stop.
 void Camera::OnLeaveScene(IScene &scene) {
     shakes_.StopAllShakes();
     SpaceObject::OnLeaveScene(scene);

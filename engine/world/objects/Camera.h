@@ -8,7 +8,7 @@
 
 namespace kivo::world {
 
-// Gives a camera of the renderer its place in the graph: the view follows every move of the node at once.
+// Connects a render camera to the scene graph: the view follows every move of the node immediately.
 class Camera final : public SpaceObject<ICamera> {
 public:
     static Camera *Of(ICamera *camera) { return static_cast<Camera *>(camera); }
@@ -52,14 +52,14 @@ private:
     Camera();
     ~Camera() override;
 
-    // Null, with an error in the log, when there is none.
+    // Returns the camera's node. If there is none, logs an error and returns null.
     ISpaceNode *RequireNode() const;
     void Orbit(int axis, float angle, float distance);
     void UpdateView();
 
     std::unique_ptr<render::ICameraBase> camera_;
     CameraShakeSet shakes_;
-    float baseFov_ = 45; // before the shakes
+    float baseFov_ = 45; // without shakes
     math3d::Vector3 lookAt_;
 };
 

@@ -12,23 +12,23 @@ class Scene;
 class CameraFactory final : public ObjectFactory {
 public:
     static CameraFactory &Instance();
-    // Without a node; the caller owns it.
+    // Creates a camera without a node. The caller owns it.
     Camera *CreateCamera();
 
 private:
     CameraFactory() : ObjectFactory("Camera", "camera") {}
 };
 
-// A scene's cameras, and the one through which it is seen.
+// The cameras of a scene, one of which can be the active one.
 class CameraMgr final : public SimpleMgr {
 public:
     explicit CameraMgr(Scene &scene) : SimpleMgr("Camera"), scene_(scene) {}
 
-    // Null leaves the scene without. A camera that has no node is added to the scene first.
+    // Null leaves the scene without an active camera. A camera without a node is added to the scene first.
     bool SetActiveCamera(ICamera *camera);
     ICamera *GetActiveCamera() const { return active_; }
 
-    // A camera that leaves is not active any more.
+    // If the active camera leaves the scene, there is none anymore.
     void OnCameraLeave(const ISpaceObject &camera);
 
 private:

@@ -31,7 +31,7 @@ void CameraShakeSet::AccumulateShakes() {
     state_ = {};
     for (size_t i = 0; i < shakes_.size(); ++i) {
         state_.fovFactor *= shakes_[i]->GetFovFactor();
-        // A base of 0 would weigh all but the first infinitely.
+        // With a base of 0, all weights but the first are infinite.
         const auto weight = float(std::pow(double(s_attenuationBase), -double(i)));
         if (std::isfinite(weight)) state_.offset += shakes_[i]->GetShakeOffset() * weight;
     }

@@ -6,42 +6,43 @@
 
 namespace kivo::world {
 
-// What shakes a camera, for as long as the camera lists it.
+// Something that shakes a camera while it is in the camera's CameraShakeSet.
 class ICameraShake {
 public:
-    virtual math3d::Vector3 GetShakeOffset() const = 0; // in the world
+    virtual math3d::Vector3 GetShakeOffset() const = 0; // in world space
     virtual float GetFovFactor() const = 0;
-    // The farthest it will ever move the camera.
+    // The largest distance by which it ever moves the camera.
     virtual float GetShakeStrength() const = 0;
-    // The camera has dropped it, or is gone.
+    // The camera has removed the shake, or is being destroyed.
     virtual void Stop() = 0;
 
 protected:
     ~ICameraShake() = default;
 };
 
-// What all shakes of a camera come to.
+// The combined effect of all shakes of a camera.
 struct CameraShakeState {
     math3d::Vector3 offset;
     float fovFactor = 1;
 };
 
-// The shakes that run on one camera, borrowed.
+// The running shakes of one camera. Does not own them.
 class CameraShakeSet {
 public:
-    // Shake i weighs base^-i. With a base below 0 a camera has one shake at a time, the strongest.
+    // Shake number i has the weight base^-i. If the base is below 0, a camera has only one shake at a time, the
+    // strongest.
     static inline float s_attenuationBase = 2;
 
     ~CameraShakeSet() { StopAllShakes(); }
 
-    // False when it yields to a stronger one.
+    // False if only one shake is allowed and the running one is at least as strong.
     bool AddShake(ICameraShake &shake);
     void RemoveShake(ICameraShake &shake);
     void StopAllShakes();
 
     void AccumulateShakes();
     const CameraShakeState &GetState() const { return state_; }
-    // True when the camera's view needs no new look at the state.
+    // True if the camera's view does not have to be updated.
     bool IsShakeNeutral() const;
     void MarkApplied() { wasShaken_ = IsShaking(); }
 
@@ -51,7 +52,7 @@ private:
 
     std::vector<ICameraShake *> shakes_;
     CameraShakeState state_;
-    bool wasShaken_ = false; // the view has yet to be put back
+    bool wasShaken_ = false; // the view still includes a shake
 };
 
 } // namespace kivo::world

@@ -12,16 +12,17 @@ class ICameraBase;
 
 namespace kivo::world {
 
-// Looks along its node's z axis. A new one sees 45 degrees, from 0.1 to 10000, in the window's proportions.
+// Looks along the z axis of its node. By default, it sees 45 degrees, from 0.1 to 10000, with the aspect ratio of the
+// window.
 class ICamera : public ISpaceObject {
 public:
     virtual render::ICameraBase &GetRenderCamera() const = 0;
 
-    // The field of view is vertical and in degrees. A plane that is not above 0.0001 stays where it is.
+    // `fov` is the vertical field of view in degrees. A near or far plane that is not above 0.0001 is ignored.
     virtual void SetPerspect(float fov, float aspect, float zNear, float zFar) = 0;
     virtual void SetOrtho(float width, float height, float zNear, float zFar) = 0;
     virtual bool IsOrtho() const = 0;
-    virtual float GetFov() const = 0; // as shaken
+    virtual float GetFov() const = 0; // including shakes
     virtual void SetAspect(float aspect) = 0;
     virtual float GetAspect() const = 0;
     virtual void SetNearFar(float zNear, float zFar) = 0;
@@ -30,13 +31,13 @@ public:
     virtual const math3d::Matrix &GetProjectionMatrix() const = 0;
     virtual const ViewFrustum &GetFrustum() const = 0;
 
-    // Only kept; the camera does not turn.
+    // Only stored. It does not rotate the camera.
     virtual void SetLookAt(const math3d::Vector3 &point) = 0;
     virtual const math3d::Vector3 &GetLookAt() const = 0;
 
-    // Without a node all the rest does nothing.
+    // The functions below do nothing if the camera has no node.
 
-    // About its own axis through the point that lies `distance` ahead. Radians.
+    // Rotates the camera around the point `distance` ahead of it, on its own x or y axis. Radians.
     virtual void RotateX(float angle, float distance) = 0;
     virtual void RotateY(float angle, float distance) = 0;
     virtual void SetViewMatrix(const math3d::Matrix &view) = 0;

@@ -17,7 +17,7 @@ struct LightUse {
     static constexpr int32_t kDeferredShadow = 0x20;
 };
 
-// The main values of a light, as scene files have them.
+// The main values of a light, as stored in scene files.
 struct LightInfo {
     std::string name; // its first 16 characters
     LightType type = LightType::Point;
@@ -30,28 +30,28 @@ struct LightInfo {
     float innerAngle = 0, outerAngle = 0; // degrees
 };
 
-// A light of the renderer in the graph: it stands where its node does and shines along the node's z axis.
+// Connects a render light to the scene graph. The light is at its node's position, and shines along the node's z axis.
 class ILight : public IVisibleObject {
 public:
     using Four = std::array<float, 4>;
 
     virtual render::ILightBase &GetRenderLight() const = 0;
 
-    // Turns the node. A direction without length changes nothing.
+    // Rotates the node. Ignores a zero vector.
     virtual void SetDirection(const math3d::Vector3 &direction) = 0;
     virtual void GetWorldDir(math3d::Vector3 &out) const = 0;
     virtual void SetUsage(int32_t flags) = 0;
-    // A light that is not global is found only within its range.
+    // While it is off, scene queries find the light only within its range.
     virtual void SetGlobal(bool global) = 0;
     virtual void SetRange(float range) = 0;
     virtual void SetPriority(int32_t priority) = 0;
     virtual int32_t GetPriority() const = 0;
-    // Lights that throw shadows come before all others.
+    // Lights with shadows come before all others.
     virtual int32_t GetEffectivePriority() const = 0;
-    // While a fade runs, the colour that is set waits.
+    // While a fade runs, the color is only stored as the target.
     virtual void SetDiffuse(const math3d::Color &color) = 0;
     virtual const math3d::Color &GetDiffuse() const = 0;
-    // Name and type are not applied; what the type does not have is neither applied nor written.
+    // SetLightInfo ignores the name and the type. Both functions skip values that the type of light does not have.
     virtual void SetLightInfo(const LightInfo &info) = 0;
     virtual void GetLightInfo(LightInfo &info) const = 0;
 
@@ -60,7 +60,7 @@ public:
     virtual bool IsDeferedShadowEnable() const = 0;
     virtual void SetDeferedLitEnable(bool on) = 0;
     virtual bool IsDeferedLitEnable() const = 0;
-    // All four answer false for a light that has never had a shadow map; what is set waits for it.
+    // These four return false if the light has never had a shadow map. Values that are set are kept until it gets one.
     virtual bool SetLispsmEnable(bool on) = 0;
     virtual bool GetLispsmEnable(bool &on) const = 0;
     virtual bool SetLispsmRate(float rate) = 0;
@@ -68,12 +68,12 @@ public:
     virtual void SetBakeBindRealtime(bool on) = 0;
     virtual bool GetBakeBindRealtime() const = 0;
 
-    // The object groups of its scene that it does not light.
+    // Object groups of its scene that the light does not affect.
     virtual void SetUnlitGroups(const GroupMask &groups) = 0;
     virtual const GroupMask &GetUnlitGroups() const = 0;
     virtual bool SetGroupLit(const char *group, bool lit) = 0;
 
-    // All the rest is the render light's; ILightBase tells of it.
+    // Everything below forwards to the render light. See ILightBase.
 
     LightType GetType() const { return GetRenderLight().GetType(); }
     int32_t GetIndex() const { return GetRenderLight().GetId(); }

@@ -4,14 +4,14 @@
 
 namespace kivo::world {
 
-// Makes the objects of one kind, for all scenes. Lives until the process ends.
+// Creates the objects of one type, for all scenes. Never destroyed.
 class IObjectFactory {
 public:
     virtual const char *GetTypeName() const = 0;
     virtual uint32_t GetTypeId() const = 0;
-    // Deletes the objects whose deletion its kind puts off; false when there were none.
+    // Deletes objects whose deletion was postponed. False if there were none.
     virtual bool DeleteReleased() = 0;
-    // When the world ends: releases the objects that are still alive.
+    // Called when the world shuts down. Releases the objects that still exist.
     virtual void Shutdown() = 0;
 
 protected:

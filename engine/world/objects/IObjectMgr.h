@@ -6,17 +6,17 @@ namespace kivo::world {
 
 class ISpaceObject;
 
-// Is handed the objects that a search finds. It may add, move and destroy objects; what it destroys is not visited.
+// Receives the objects that a query finds. It may add, move and destroy objects. Destroyed objects are not visited.
 class IObjectQuery {
 public:
-    // `instance` is -1 for the object as a whole. False ends a walk over a manager or a group, but not a cast.
+    // `instance` is -1 for the object as a whole. Returning false ends a query of a manager or a group, but not a cast.
     virtual bool Visit(ISpaceObject &object, int instance) = 0;
 
 protected:
     ~IObjectQuery() = default;
 };
 
-// Makes a query of a function (object, instance), which goes on unless it answers false.
+// Turns a function (object, instance) into a query. It continues unless the function returns false.
 template <class Function>
 class ObjectQuery final : public IObjectQuery {
 public:
@@ -35,20 +35,20 @@ private:
     Function function_;
 };
 
-// A scene's index of the objects of one kind, which it borrows. Names count by their hash.
+// A scene's index of its objects of one type, which it does not own. Names are compared by their hashes.
 class IObjectMgr {
 public:
     virtual void Release() = 0;
-    // The kind's type name; its hash is the type id of the objects.
+    // The type name of the objects. Its hash is their type id.
     virtual const char *GetObjType() const = 0;
 
-    // The first that was added of those with that name.
+    // Returns the object with that name that was added first.
     virtual ISpaceObject *FindObject(const char *name) const = 0;
     virtual int GetObjectCount() const = 0;
-    // In the order of the names' hashes; all of them without a name.
+    // Visits the objects in the order of their name hashes. If `name` is null, visits all of them.
     virtual void QueryObjects(IObjectQuery &query, const char *name = nullptr) = 0;
 
-    // For the scene.
+    // Called by the scene.
     virtual bool AddObject(ISpaceObject *object) = 0;
     virtual bool RemoveObject(ISpaceObject *object) = 0;
     virtual void Update() = 0;

@@ -16,7 +16,7 @@ using math3d::Vector3;
 
 namespace {
 
-// What scene files were written with.
+// The value of pi with which scene files were written.
 constexpr float kFilePi = 3.14f;
 constexpr size_t kInfoNameLength = 16;
 
@@ -49,7 +49,7 @@ void Light::OnMoved() {
     if (!GetSpaceNode()) return;
     UpdateBounds();
     light_->SetPosition(GetSpaceNode()->GetWorldPosition());
-    // Shaders take it for a unit vector, whatever the node's scale.
+    // Shaders expect a unit vector, whatever the node's scale.
     light_->SetDirection(GetSpaceNode()->GetWorldMatrix().GetRow(2).Normalized());
 }
 
@@ -169,7 +169,7 @@ void Light::UpdateRegistration() {
     WarnOfOtherShadows();
 }
 
-// Only one of them shows.
+// Warns if there are several shadow maps, because only one of them is visible.
 void Light::WarnOfOtherShadows() const {
     const auto hasMap = [](const ILight &light) {
         return light.GetRenderLight().GetShadowMap() && (light.GetUsage() & LightUse::kRealtime);

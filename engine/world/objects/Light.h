@@ -15,10 +15,10 @@ class Light final : public VisibleObject<ILight>, public ISceneFollower {
 public:
     static Light &Of(ISpaceObject &light) { return static_cast<Light &>(light); }
 
-    // For whoever fades the colour: change the transition, then commit its current colour.
+    // To fade the color, change the transition and then call CommitDiffuse.
     ColorTransition &GetDiffuseTransition() { return diffuse_; }
     void CommitDiffuse() { light_->SetDiffuse(diffuse_.current); }
-    // In a scene, gives the light a shadow map or takes it away, as its usage asks.
+    // Switches the shadow map on or off, depending on the light's usage. Does nothing outside a scene.
     void UpdateShadowState();
 
     const char *GetTypeName() const override { return "Light"; }
@@ -72,11 +72,11 @@ private:
     std::unique_ptr<render::ILightBase> light_;
     std::unique_ptr<ShadowMapDependency> shadow_;
     IScene *scene_ = nullptr;      // between OnEnterScene and OnLeaveScene
-    IScene *registered_ = nullptr; // where the shadow is
+    IScene *registered_ = nullptr; // where the shadow map is registered
     ColorTransition diffuse_;
     GroupMask unlitGroups_;
     int32_t priority_ = 0;
-    float lispsmRate_ = 1; // these two wait for the shadow
+    float lispsmRate_ = 1; // these two are applied when there is a shadow map
     bool lispsmEnable_ = false;
     bool deferredLit_ = true;
     bool deferredShadow_ = false;

@@ -15,7 +15,7 @@ class Scene;
 class LightFactory final : public ObjectFactory {
 public:
     static LightFactory &Instance();
-    // White and without a node; the caller owns it. Null for a type that there is not.
+    // Creates a white light without a node. The caller owns it. Null if `type` is not valid.
     Light *CreateLight(render::LightType type);
 
 private:
@@ -26,7 +26,7 @@ class LightMgr final : public SimpleMgr {
 public:
     explicit LightMgr(Scene &) : SimpleMgr("Light", TypeId::kLight) {}
 
-    // After the renderer's switches have changed.
+    // Call after the renderer's switches have changed.
     void RefreshShadowStates();
     void LogInfo();
 };

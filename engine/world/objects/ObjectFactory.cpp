@@ -10,7 +10,7 @@ uint32_t ObjectFactory::GetTypeId() const { return common::HashString(typeName_)
 
 void ObjectFactory::Adopt(ISpaceObject &object) {
     if (names_.HasPrefix()) object.TakeName(names_.NextName());
-    // Never during a walk over them, whose end is near when so many are gone.
+    // Remove the gaps when there are too many, but never while Shutdown loops over the list.
     if (constexpr size_t kFew = 64; !isShuttingDown_ && live_.size() > kFew + 2 * size_t(liveCount_)) {
         std::erase(live_, nullptr);
         for (size_t i = 0; i < live_.size(); ++i) live_[i]->GetFactorySlot() = int32_t(i);

@@ -9,7 +9,7 @@ namespace kivo::world {
 
 class ISpaceObject;
 
-// What the factories of all kinds share: the names of new objects, and the registry of those that live.
+// Base class of all factories. Names new objects, and keeps a list of the existing ones.
 class ObjectFactory : public IObjectFactory {
 public:
     const char *GetTypeName() const final { return typeName_; }
@@ -18,21 +18,21 @@ public:
     void Shutdown() override;
 
     int GetLiveCount() const { return liveCount_; }
-    // Every object calls it when it is released.
+    // Called by every object when it is released.
     void Forget(ISpaceObject &object);
 
 protected:
-    // Without a prefix, new objects keep the name that all begin with.
+    // If `namePrefix` is null, new objects keep their default name.
     explicit ObjectFactory(const char *typeName, const char *namePrefix = nullptr)
         : typeName_(typeName), names_(namePrefix) {}
     ~ObjectFactory() = default;
 
-    // Names a new object and enters it.
+    // Names a new object and adds it to the list.
     void Adopt(ISpaceObject &object);
-    // Before Shutdown releases what is left, if anything is.
+    // Called by Shutdown if there are objects left, before it releases them.
     virtual void ReportLeaks() {}
 
-    // In the order of their making; what goes meanwhile is left out.
+    // Visits the objects in the order of their creation. Skips those that are created or destroyed meanwhile.
     template <class Visit>
     void ForEachLive(Visit visit) {
         for (size_t i = 0, count = live_.size(); i < count; ++i)
@@ -42,9 +42,9 @@ protected:
 private:
     const char *typeName_;
     UniqueNameGenerator names_;
-    std::vector<ISpaceObject *> live_; // each knows its slot; null where one was
+    std::vector<ISpaceObject *> live_; // an object knows its index; null where one was removed
     int liveCount_ = 0;
-    bool isShuttingDown_ = false; // and walks over them
+    bool isShuttingDown_ = false; // Shutdown is looping over live_
 };
 
 } // namespace kivo::world

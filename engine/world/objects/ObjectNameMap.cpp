@@ -30,7 +30,8 @@ bool ObjectNameMap::Remove(ISpaceObject *object) {
     if (!Takes(object)) return false;
     if (!added_.empty() && added_.back() == object) return added_.pop_back(), true;
     SortIn();
-    // From both ends of a crowd of one name: trees leave with their first child first, or are released from their last.
+    // If many objects have the same name, search from both ends: trees are removed from the first child on, or released
+    // from the last one.
     const auto hash = int32_t(object->GetNameHash());
     auto first = objects_.lower_bound({hash, 0}), end = objects_.upper_bound({hash, changes_});
     for (bool fromFront = true; first != end; fromFront = !fromFront) {

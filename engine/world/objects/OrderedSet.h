@@ -6,8 +6,8 @@
 
 namespace kivo::world {
 
-// Borrowed objects in the order of their coming, so that runs repeat. Adding and removing take constant time, also in
-// the middle of a walk, which then leaves out what is removed and what is added.
+// Pointers in the order in which they were added, so that runs are reproducible. Does not own the objects. Adding and
+// removing take constant time, and are allowed during a loop, which skips removed and added objects.
 template <class T>
 class OrderedSet {
 public:
@@ -56,7 +56,7 @@ private:
         for (size_t i = 0; i < items_.size(); ++i) places_[items_[i]] = i;
     }
 
-    std::vector<T *> items_; // null where one was
+    std::vector<T *> items_; // null where one was removed
     std::unordered_map<T *, size_t> places_;
     int walks_ = 0;
 };

@@ -4,7 +4,7 @@
 
 namespace kivo::world {
 
-// A visible object of the kind that `Factory`, an ObjectFactory with an Instance(), makes and keeps track of.
+// Base class of visible objects that a factory keeps track of. `Factory` is an ObjectFactory with an Instance().
 template <class I, class Factory>
 class RegisteredObject : public VisibleObject<I> {
 public:

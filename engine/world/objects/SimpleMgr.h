@@ -6,10 +6,10 @@
 
 namespace kivo::world {
 
-// A manager that is a name index and no more. Those of the kinds derive from it.
+// A manager that is only an index of names. Base class of the managers of individual types.
 class SimpleMgr : public IObjectMgr {
 public:
-    // With a type id, objects of other kinds are refused.
+    // If `typeId` is given, objects of other types are refused.
     explicit SimpleMgr(const char *typeName, uint32_t typeId = TypeId::kNone) : typeName_(typeName), objects_(typeId) {}
 
     void Release() final { delete this; }
@@ -25,7 +25,7 @@ public:
     void Update() override {}
 
 protected:
-    // Calls an operation of its kind on all objects that are shown.
+    // Calls a member function on all visible objects.
     template <class Object, class... Parameters>
     void ForEachVisible(void (Object::*operation)(Parameters...), std::type_identity_t<Parameters>... values) {
         ObjectQuery query([&](ISpaceObject &object, int) {

@@ -14,8 +14,9 @@ constexpr math3d::Color Mix(const math3d::Color &from, const math3d::Color &to, 
     return {Mix(from.r, to.r, t), Mix(from.g, to.g, t), Mix(from.b, to.b, t), Mix(from.a, to.a, t)};
 }
 
-// A value that somebody may be fading over time. `target` is what was last set, and stays when somebody wishes for
-// another value; a fade goes from `from` to `to`, and `current` is what shows. Times are those of Scene::GetClock.
+// A value that can fade over time. `target` is the value that was set. It stays the same while a caller asks for
+// another value by a wish. A fade goes from `from` to `to`, and `current` is the visible value. Times are those of
+// Scene::GetClock.
 template <class Value>
 struct Transition {
     double start = 0;
@@ -24,13 +25,13 @@ struct Transition {
     Wishes<Value> wishes;
 
     constexpr bool IsFading() const { return duration > 0; }
-    // Shows at once, unless a fade runs.
+    // Visible immediately, unless a fade runs.
     constexpr void SetTarget(const Value &value) {
         target = value;
         if (!IsFading()) from = to = current = value;
     }
 
-    // From what shows now; the target stays. Without a duration the value shows at once.
+    // Fades from the current value. Does not change the target. If the duration is 0, the value changes immediately.
     constexpr void FadeTo(const Value &value, double now, float milliseconds) {
         from = current, to = value;
         start = now, duration = milliseconds;
@@ -40,17 +41,17 @@ struct Transition {
         wishes.Add(by, value);
         FadeTo(value, now, milliseconds);
     }
-    // Back to the wish before his, or to the target. Nothing fades when somebody else's is heard.
+    // Removes the caller's wish. If it was the active one, fades back to the previous wish or to the target.
     constexpr void Withdraw(const void *by, double now, float milliseconds) {
         if (wishes.Remove(by)) FadeTo(wishes.Hear(target), now, milliseconds);
     }
-    // The same at once, whatever fades.
+    // Does the same immediately, and stops any fade.
     constexpr void Withdraw(const void *by) {
         wishes.Remove(by);
         duration = -1;
         from = to = current = wishes.Hear(target);
     }
-    // False when no fade runs any more; one that ends leaves its last value showing.
+    // Returns false if no fade runs anymore. After a fade, its last value stays.
     constexpr bool Advance(double now) {
         if (!IsFading()) return false;
         const auto share = float((now - start) / duration);

@@ -5,16 +5,16 @@
 
 namespace kivo::world {
 
-// What several want a value to be, each until he withdraws it, in the order of their coming. The last one is heard.
+// Values that several callers want instead of the owner's, each until the caller removes it. The latest one is active.
 template <class Value>
 class Wishes {
 public:
-    // `by` only tells them apart; a second wish takes the place of his first.
+    // `by` only identifies the caller. A new wish replaces the caller's previous one.
     constexpr void Add(const void *by, const Value &value) {
         Remove(by);
         wishes_.push_back({by, value});
     }
-    // True when it was the one that is heard.
+    // True if it was the active one.
     constexpr bool Remove(const void *by) {
         const auto known = std::ranges::find(wishes_, by, &Wish::by);
         if (known == wishes_.end()) return false;
@@ -22,7 +22,7 @@ public:
         return next == wishes_.end();
     }
     constexpr bool IsEmpty() const { return wishes_.empty(); }
-    // Without any, the owner's value.
+    // Returns the active wish, or `own` if there is none.
     constexpr const Value &Hear(const Value &own) const { return wishes_.empty() ? own : wishes_.back().value; }
 
 private:

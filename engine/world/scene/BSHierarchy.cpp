@@ -28,7 +28,7 @@ constexpr float kInfinity = std::numeric_limits<float>::infinity();
 
 Float4 Load(const float *values) { return *reinterpret_cast<const Float4 *>(values); }
 Float4 Spread(float value) { return Float4{} + value; }
-// Both give b where a is not a number.
+// Both return b if a is NaN.
 Float4 Smaller(Float4 a, Float4 b) { return a < b ? a : b; }
 Float4 Larger(Float4 a, Float4 b) { return a > b ? a : b; }
 
@@ -45,8 +45,8 @@ struct Spheres4 {
     Float4 x, y, z, radius;
 };
 
-// A shape tells whether it misses all that is in a box, and which of four spheres it meets. The second is written so
-// that what is not a number meets nothing.
+// A shape has two functions: Misses returns true if it misses everything inside a box, and Meets returns which of four
+// spheres it intersects. Meets is written so that it returns false for NaN.
 
 class FrustumShape {
 public:
@@ -61,7 +61,7 @@ public:
     }
 
     bool Misses(const Vector3 &low, const Vector3 &high) const {
-        // By the corner that lies farthest along each normal.
+        // Tests the corner that is farthest along each normal.
         const auto isBehind = [&](const Planes4 &p) {
             return Larger(p.x * low.x, p.x * high.x) + Larger(p.y * low.y, p.y * high.y) +
                        Larger(p.z * low.z, p.z * high.z) <
@@ -76,7 +76,7 @@ public:
         using enum ViewFrustum::PlaneIndex;
         const Float4 sides =
             Smaller(Smaller(distanceTo(Left), distanceTo(Right)), Smaller(distanceTo(Top), distanceTo(Bottom)));
-        // The normals of these two are opposite.
+        // The normals of the near and the far plane are opposite.
         const Float4 depth = along(Near);
         const Float4 ends = Smaller(depth - spread_[Near].distance, -spread_[Far].distance - depth);
         return Smaller(sides, ends) >= -s.radius;
@@ -87,8 +87,8 @@ private:
         Float4 x, y, z, distance;
     };
 
-    Planes4 spread_[ViewFrustum::PlaneCount]; // each of them four times
-    Planes4 sideBySide_[2] = {};              // nothing is behind the two that are left over
+    Planes4 spread_[ViewFrustum::PlaneCount]; // each value four times
+    Planes4 sideBySide_[2] = {};              // the two unused planes have nothing behind them
 };
 
 struct BoxShape {
@@ -151,10 +151,11 @@ private:
 
     struct MovedPlane {
         math3d::Plane plane; // its normal points inwards
-        float gain;          // how fast it is crossed; 0 when it is not
+        float gain;          // speed at which it is crossed; 0 if it is not
     };
 
-    // Whether there is a time at which something is inside of all planes that reaches so far along their normals.
+    // Returns true if there is a time at which an object is inside all planes. `reach` returns how far the object
+    // extends along a normal.
     template <class Number>
     auto Comes(Number x, Number y, Number z, auto reach) const -> decltype(x <= y) {
         Number from = Number{}, to = from + kInfinity;
@@ -285,7 +286,7 @@ void BSHierarchy::TestComing(const ViewFrustum &frustum, const AABB &box, const 
 }
 
 void BSHierarchy::Report(const Hits &hits, IObjectQuery &query) {
-    // A slot may have been freed, and given to another object, before its turn comes.
+    // A slot may be freed and given to another object before it is visited.
     std::vector<ISpaceObject *> objects(hits.size());
     std::ranges::transform(hits, objects.begin(), [&](SphereHandle hit) { return GetEntry(hit).object; });
     GraphOperation operation;

@@ -16,25 +16,26 @@ class DrawNotes;
 class IObjectQuery;
 class ISpaceObject;
 
-// The spheres around a scene's shown objects, over which all of its searches run. They lie in blocks of 1024 as
-// separate arrays of x, y, z and radius, with a box around every 64: objects that were made together mostly stand
-// together, and are then passed over together. A sphere that is not a number meets nothing. Hot; main thread only.
+// The bounding spheres of a scene's visible objects. All spatial queries use them. They are stored in blocks of 1024,
+// with separate arrays for x, y, z, and radius, and a box around every 64. Objects that were created together are
+// usually close to each other, so a query can skip 64 of them at once. A sphere that contains NaN is never found. Hot
+// path. Main thread only.
 class BSHierarchy {
 public:
     static constexpr uint32_t kBlockSize = 1024;
 
-    // What a sphere stands for.
+    // The object that a sphere belongs to.
     struct Entry {
-        ISpaceObject *object = nullptr; // borrowed
+        ISpaceObject *object = nullptr; // not owned
         int32_t instance = -1;
-        uint32_t typeId = 0; // the object's, so that sorting need not touch it
+        uint32_t typeId = 0; // type of the object, so that sorting does not have to access it
     };
     using Hits = std::vector<SphereHandle>;
 
     BSHierarchy();
     ~BSHierarchy();
 
-    // In the first block that has room, in the slot that was freed last. None for a null object.
+    // Uses the first block that has room, and the slot there that was freed last. Returns None if `object` is null.
     SphereHandle AddSphere(ISpaceObject *object, int32_t instance, const math3d::Vector3 &center, float radius);
     void RemoveSphere(SphereHandle sphere);
     void MoveSphere(SphereHandle sphere, const math3d::Vector3 &center, float radius) {
@@ -48,20 +49,20 @@ public:
     }
     const Entry &GetEntry(SphereHandle sphere) const { return GetBlock(sphere).entries[GetSlot(sphere)]; }
     int GetBlockCount() const { return int(order_.size()); }
-    // A sphere's ends with it.
+    // The notes of a sphere are removed with it.
     DrawNotes &GetDrawNotes() { return *drawNotes_; }
 
-    // These append the spheres that they meet, in the order of storage. Touching counts.
+    // These append the spheres that the shape intersects, in the order of storage. Touching is enough.
     void TestFrustum(const ViewFrustum &frustum, Hits &hits);
-    // By the cube around each sphere.
+    // Tests the cube around each sphere.
     void TestBoxCorners(const math3d::Vector3 &min, const math3d::Vector3 &max, Hits &hits);
-    // Only spheres whose centres lie between the planes through the segment's ends.
+    // Only finds spheres whose centers are between the two planes through the ends of the segment.
     void TestSegment(const math3d::Line3 &segment, Hits &hits);
-    // Those that the frustum does not meet, but would come into the part of it that lies in the box if they moved along
-    // the direction.
+    // Finds spheres that are outside the frustum, but would enter the part of it inside the box if they moved along
+    // `direction`.
     void TestComing(const ViewFrustum &frustum, const AABB &box, const math3d::Vector3 &direction, Hits &hits);
 
-    // The same with a visitor, who may change the store and search it again.
+    // The same with a visitor. It may change the hierarchy, and start other queries.
     void QueryFrustum(const ViewFrustum &frustum, IObjectQuery &query);
     void QueryBox(const AABB &box, IObjectQuery &query);
     void QuerySegment(const math3d::Line3 &segment, IObjectQuery &query);
@@ -72,9 +73,9 @@ private:
     struct Block {
         Block();
 
-        // The x of a free slot is not a number.
+        // In a free slot, x is NaN.
         alignas(64) float x[kBlockSize], y[kBlockSize] = {}, z[kBlockSize] = {}, radius[kBlockSize] = {};
-        math3d::Vector3 low[kClusterCount], high[kClusterCount]; // inside out around nothing
+        math3d::Vector3 low[kClusterCount], high[kClusterCount]; // inverted if the cluster is empty
         uint32_t staleBoxes = ~0u;                               // a bit for each cluster
         uint32_t freeCount = kBlockSize;
         Entry entries[kBlockSize];
@@ -92,9 +93,9 @@ private:
     void Test(const Shape &shape, Hits &hits);
     void Report(const Hits &hits, IObjectQuery &query);
 
-    std::vector<std::unique_ptr<Block>> blocks_; // by id; null where one was
-    std::vector<uint32_t> order_;                // of the ids, the oldest first
-    size_t fullBlocks_ = 0;                      // so many at the front have no room
+    std::vector<std::unique_ptr<Block>> blocks_; // by id; null after a block has been removed
+    std::vector<uint32_t> order_;                // ids of the blocks, the oldest first
+    size_t fullBlocks_ = 0;                      // number of blocks at the front that have no room
     std::unique_ptr<DrawNotes> drawNotes_;
 };
 

@@ -16,7 +16,7 @@ CameraFrame::CameraFrame(const math3d::Matrix &cameraWorld)
     : position_(cameraWorld.GetRow(3)), forward_(cameraWorld.GetRow(2).Normalized()),
       up_(cameraWorld.GetRow(1).Normalized()) {
     parallel_.MakeOrient(forward_, up_);
-    // A camera that looks straight down or up has its heading in its up.
+    // If the camera looks straight down or up, its up vector contains the heading.
     Vector3 heading = {forward_.x, 0, forward_.z};
     if (heading.IsZero()) heading = up_ * -forward_.y;
     upright_.MakeOrient(heading, kWorldUp);

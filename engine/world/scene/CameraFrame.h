@@ -6,19 +6,19 @@ namespace kivo::world {
 
 class SpaceNode;
 
-// Where the camera stands and looks in one frame, and what billboards make of that.
+// Position and direction of the camera in one frame, and the resulting rotations of billboards.
 class CameraFrame {
 public:
     explicit CameraFrame(const math3d::Matrix &cameraWorld);
 
     const math3d::Vector3 &GetPosition() const { return position_; }
     const math3d::Vector3 &GetForward() const { return forward_; }
-    // Turns the node as its billboard type asks.
+    // Turns the node according to its billboard type.
     void TurnBillboard(SpaceNode &node) const;
 
 private:
     math3d::Vector3 position_, forward_, up_;
-    math3d::Matrix3 parallel_, upright_; // the same for all nodes of those types
+    math3d::Matrix3 parallel_, upright_; // shared by all nodes of these types
 };
 
 } // namespace kivo::world

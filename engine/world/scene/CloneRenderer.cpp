@@ -14,7 +14,7 @@ namespace kivo::world {
 
 namespace {
 
-// Takes the render contexts that a scene context is offered while it lives.
+// As long as it exists, it intercepts the render contexts that are added to a scene context.
 class ContextHooker final : public render::ISceneContext::IHooker {
 public:
     ContextHooker(render::ISceneContext &context, std::vector<render::IRenderContext *> &captured)
@@ -39,7 +39,7 @@ private:
     std::vector<render::IRenderContext *> &captured_;
 };
 
-// Around instances of a model, each of which gives its matrix.
+// Returns the box around instances of a model. `getWorld` returns the matrix of an instance.
 AABB GetBoxAround(const IModel &model, const auto &instances, auto getWorld) {
     PointBounds all;
     for (const auto &instance : instances) {
@@ -51,7 +51,7 @@ AABB GetBoxAround(const IModel &model, const auto &instances, auto getWorld) {
     return all.ToBox();
 }
 
-// Each step may take the model out of the scene.
+// Each of these calls may remove the model from the scene.
 void Draw(const Clone &clone, render::ISceneContext &context, ObjectLights &lights, const AABB *box) {
     if (clone.model) clone.model->PrepareRender();
     if (clone.model) lights.Apply(*clone.model, box);
@@ -85,7 +85,7 @@ void CloneRenderer::Note(IModel &model, SphereHandle sphere, DrawNotes &notes) {
     notes.NoteInstance(sphere, GetNumber(batch), record);
 }
 
-// The meshes and materials of many may be gone.
+// The meshes and materials of many batches may not exist any more.
 bool CloneRenderer::ForgetOldBatches() {
     constexpr size_t kFewBatches = 1024;
     mostBatches_ = std::max(mostBatches_, groups_.size());
@@ -96,7 +96,7 @@ bool CloneRenderer::ForgetOldBatches() {
     return true;
 }
 
-// --- A frame
+// --- Every frame
 
 void CloneRenderer::RenderClones(std::span<const Clone> clones, const DrawNotes &notes, render::ISceneContext &context,
                                  ObjectLights &lights) {
@@ -161,7 +161,7 @@ void CloneRenderer::CollectInstances(std::span<const Clone> clones) {
 void CloneRenderer::RenderGroup(const Group &group, std::span<const Clone> clones, render::ISceneContext &context,
                                 ObjectLights &lights) {
     const Clone &leader = clones[group.leader];
-    // A model that is alone is drawn as itself.
+    // A single model is drawn without instancing.
     if (group.count == 1 && leader.instance < 0) return Draw(leader, context, lights, nullptr);
     std::span<const render::InstanceEntry *const> entries;
     std::span<const render::InstanceRecord> records;

@@ -24,17 +24,17 @@ struct Clone {
     SphereHandle sphere;
 };
 
-// Draws like models as instances of one of them. Hot: it keeps all its arrays from frame to frame.
+// Draws equal models as instances of one of them. Hot path: it keeps all its arrays from frame to frame.
 class CloneRenderer {
 public:
-    // Of a model that is drawn in a batch.
+    // Adds a note for a model that is drawn in a batch.
     void Note(IModel &model, SphereHandle sphere, DrawNotes &notes);
-    // Before a frame: true when the batches that the notes name mean nothing any more.
+    // Call before a frame. If this returns true, the batches in the notes are not valid any more.
     bool ForgetOldBatches();
-    // The instance records stay until the next call.
+    // The instance records are valid until the next call.
     void RenderClones(std::span<const Clone> clones, const DrawNotes &notes, render::ISceneContext &context,
                       ObjectLights &lights);
-    // The same clones, for another view of this frame.
+    // Draws the same clones for another view of this frame.
     void RenderAgain(std::span<const Clone> clones, render::ISceneContext &context, ObjectLights &lights);
 
 private:
@@ -43,16 +43,16 @@ private:
     struct BatchHash {
         size_t operator()(const InstanceBatch &batch) const;
     };
-    // Where a batch's models go in this frame.
+    // The group of a batch in the current frame.
     struct BatchGroup {
         uint64_t frame = 0;
         uint32_t group = kNoGroup;
     };
     struct Group {
-        uint32_t leader;     // among the clones
-        bool isNoted = true; // all of it: it has entries, and else records
+        uint32_t leader;     // index of its first clone
+        bool isNoted = true; // all members have notes, so it has entries instead of records
         uint32_t count = 0;
-        uint32_t end = 0; // of those that it has so far
+        uint32_t end = 0; // end of what has been collected so far
     };
 
     uint32_t GetNumber(const InstanceBatch &batch);
@@ -62,7 +62,7 @@ private:
                      ObjectLights &lights);
 
     std::unordered_map<InstanceBatch, uint32_t, BatchHash> numbers_;
-    InstanceBatch lastBatch_; // that was asked for; neighbours mostly belong together
+    InstanceBatch lastBatch_; // last one requested; neighbors usually belong together
     uint32_t lastNumber_ = 0;
     size_t mostBatches_ = 0;
     std::vector<BatchGroup> batches_; // by their numbers
@@ -70,13 +70,13 @@ private:
 
     struct Member {
         uint32_t group;
-        const render::InstanceEntry *entry; // null: it has not been noted
+        const render::InstanceEntry *entry; // null if the clone has no note
     };
-    std::vector<Group> groups_;   // in the order in which their first members came
+    std::vector<Group> groups_;   // in the order of their first members
     std::vector<Member> members_; // for each clone
     std::vector<const render::InstanceEntry *> entries_;
     std::vector<render::InstanceRecord> records_;
-    std::vector<std::vector<render::InstanceRecord>> ownRecords_; // of noted groups that are drawn one by one
+    std::vector<std::vector<render::InstanceRecord>> ownRecords_; // for noted groups whose draws cannot use entries
     std::vector<render::IRenderContext *> captured_;
 };
 

@@ -6,12 +6,13 @@
 
 namespace kivo::world {
 
-// What a scene steps in each update, in one list for each depth of its tree, so that parents come before their
-// children. An item's owner keeps its slot for the lists, -1 while it has none. Items may come and go during a walk.
+// The items that a scene updates in every frame. There is one list for each depth of the scene's tree, so that parents
+// come before their children. The owner of an item stores its slot, which is -1 while the item is not in a list. Items
+// may be added and removed during ForEach.
 template <class T>
 class DepthLists {
 public:
-    // In the first empty slot.
+    // Uses the first empty slot.
     void Add(T &item, int depth, int32_t &slot) {
         if (slot >= 0) return;
         if (size_t(depth) >= lists_.size()) lists_.resize(size_t(depth) + 1);

@@ -10,18 +10,18 @@
 
 namespace kivo::world {
 
-// What a scene's view has found out about the draws of its models, sphere by sphere. A frame in which nothing changes
-// reads it from these dense arrays and touches no model: each has promised to tell its node when it no longer holds
-// (IModel::WatchDraw). Changed materials end all of it. Hot; main thread only.
+// What a scene's view knows about the draws of its models, stored for each sphere. While nothing changes, a frame only
+// reads these compact arrays, and does not access the models. Each model calls SpaceNode::ForgetDraw when its note is
+// not valid any more (see IModel::WatchDraw). A changed material invalidates all notes. Hot path. Main thread only.
 class DrawNotes {
 public:
-    // The model is settled: this is its one draw.
+    // The model is a single draw, and ready (see IModel::GetSettledDraw).
     void NoteDraw(SphereHandle sphere, render::IRenderContext &draw) {
         Page &page = EnsurePage(sphere);
         page.kinds[GetSlot(sphere)] = kSettled;
         page.draws[GetSlot(sphere)] = &draw;
     }
-    // It is an instance of the batch with that number.
+    // The model is an instance of the batch with this number.
     void NoteInstance(SphereHandle sphere, uint32_t batch, const render::InstanceRecord &record) {
         Page &page = EnsurePage(sphere);
         page.kinds[GetSlot(sphere)] = kInstance;
@@ -35,17 +35,17 @@ public:
         for (const auto &page : pages_)
             if (page) std::ranges::fill(page->kinds, kNothing);
     }
-    // Before a look at them, once a material may have changed.
+    // Call before you read notes if a material may have changed.
     void CheckMaterials() {
         if (std::exchange(epoch_, render::MaterialEpoch::Get()) != epoch_) DropAll();
     }
 
-    // Null unless that is noted.
+    // Returns null if there is no such note.
     render::IRenderContext *GetDraw(SphereHandle sphere) const {
         const Page *page = FindPage(sphere);
         return page && page->kinds[GetSlot(sphere)] == kSettled ? page->draws[GetSlot(sphere)] : nullptr;
     }
-    // Null unless that is noted. What it points to stays as it is until the view looks at the model again.
+    // Returns null if there is no such note. The result does not change until the view looks at the model again.
     const render::InstanceEntry *GetInstance(SphereHandle sphere, uint32_t &batch) const {
         const Page *page = FindPage(sphere);
         if (!page || page->kinds[GetSlot(sphere)] != kInstance) return nullptr;
@@ -76,7 +76,7 @@ private:
     Page &EnsurePage(SphereHandle sphere) {
         const uint32_t page = uint32_t(sphere) / kPageSize;
         if (page >= pages_.size()) pages_.resize(page + 1);
-        // Not make_unique, which would write all of it.
+        // make_unique would initialize the whole page.
         if (!pages_[page]) pages_[page].reset(new Page);
         return *pages_[page];
     }

@@ -57,7 +57,7 @@ void EnvBlend::FadeLights(std::span<const LightRecord> lights) {
         const std::string &name = record.info.name;
         const ILight *light = record.diffuse ? FindLight(scene_, name) : nullptr;
         if (!light) continue;
-        // The light may go meanwhile.
+        // The light may be deleted during the blend.
         const auto setter = [&scene = scene_, name](auto set) {
             return [&scene, name, set](const auto &value) {
                 if (ILight *found = FindLight(scene, name)) (found->*set)(value);
@@ -78,8 +78,8 @@ void EnvBlend::FadeFog(const XmlDoc &element) {
     fades_.push_back([this](float progress) {
         if (!hasFog_) return;
         FogDesc fog = MixFog(progress);
-        fog.color.target = Mix(oldFog_.color.target, newFog_.color.target, progress); // the sky has it at any share
-        // What a trigger wishes for stays, and will return to this.
+        fog.color.target = Mix(oldFog_.color.target, newFog_.color.target, progress); // the sky uses it at any share
+        // Values that triggers have requested stay. When those end, this value applies.
         const auto set = [](auto &value, auto running) {
             running.target = value.target;
             running.to = running.wishes.Hear(running.target);
@@ -93,7 +93,7 @@ void EnvBlend::FadeFog(const XmlDoc &element) {
     });
 }
 
-// Two formulas cannot be mixed. Where the mode changes, the old fog thins out, and then the new one comes.
+// Two fog formulas cannot be mixed. If the mode changes, the old fog fades out first, and then the new one fades in.
 FogDesc EnvBlend::MixFog(float progress) const {
     const FogDesc &from = oldFog_, &to = newFog_;
     const auto thin = [](FogDesc fog, float share) {

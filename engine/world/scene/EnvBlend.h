@@ -16,23 +16,23 @@ namespace kivo::world {
 class Scene;
 struct LightRecord;
 
-// What a blend is given beside its environment element.
+// Options for a blend to another environment.
 struct EnvBlendOptions {
     std::array<float, 4> lightmapWeight = {};
     math3d::Color shadowColor;
-    float duration = 0; // milliseconds; without any, the targets show at once
+    float duration = 0; // milliseconds; 0: the new values apply immediately
 };
 
-// A scene's way from its present environment to another: weather, light maps, shadows, two lights, fog, exposure and
-// the tint of the sky. Times are the milliseconds of IUtils.
+// Blends a scene's current environment into another one: weather, light maps, shadows, two lights, fog, exposure, and
+// the tint of the sky. Times are those of Scene::GetClock.
 class EnvBlend {
 public:
     EnvBlend(Scene &scene, const utils::XmlDoc &target, const EnvBlendOptions &options, double now);
-    // False when the targets have been reached.
+    // Returns false when the blend has ended.
     bool Step(double now);
-    // With the ground on which it lies.
+    // Moves height fog along with the ground.
     void RaiseFog(float height);
-    // Somebody has given the scene another since.
+    // Call when the scene has been given another fog during the blend.
     void LeaveFog() { hasFog_ = false; }
 
 private:

@@ -1,4 +1,4 @@
-// A scene's environment, from the elements of scene files and environment files.
+// Reads the environment of a scene, from scene files and environment files.
 
 #include "engine/world/scene/EnvironmentXml.h"
 
@@ -32,7 +32,7 @@ namespace {
 
 constexpr Four kOnes = {1, 1, 1, 1};
 
-// False, and the old one stays, unless the attribute names a texture.
+// Returns false and keeps the old texture if the attribute does not name one.
 bool LoadTexture(const XmlDoc &element, const char *attribute, TextureRef &out) {
     const std::string path = xml::String(element, attribute);
     if (path.empty()) return false;
@@ -40,7 +40,7 @@ bool LoadTexture(const XmlDoc &element, const char *attribute, TextureRef &out) 
     return true;
 }
 
-// A file for blend_env has no more of it than the tint.
+// Files for blend_env only contain the tint.
 bool HasWholeMaterial(const XmlDoc &sky) {
     const XmlDoc outer = sky.FindChild("Material");
     return outer.FindChild("Technique") || outer.FindChild("Material/Technique");
@@ -121,7 +121,7 @@ void ReadBakedLight(const XmlDoc &element, SceneEnvironment &out) {
     }
 }
 
-// Older files have it in the attributes of the environment element.
+// In older files, the fog is in attributes of the environment element.
 void ReadOldFog(const XmlDoc &element, FogDesc &fog) {
     fog.type = xml::Int(element, "Type", 2);
     fog.mode = xml::Int(element, "FogMode", FogDesc::kNone);
@@ -142,7 +142,7 @@ void LoadDynamicGi(Scene &scene, const XmlDoc &element, const math3d::Vector3 &p
         else if (scene.GetDynamicGi().Load(game::GetBytes(*file)))
             scene.GetDynamicGi().MoveWithScene(place);
     }
-    // An environment without any still clears the radiance of the one before.
+    // If the environment has no radiance, this clears that of the previous one.
     const XmlDoc sides = element.FindChild("SceneRadiance");
     DynamicGiMap::Cube radiance;
     for (size_t i = 0; const char *side : {"PX", "NX", "PY", "NY", "PZ", "NZ"})
@@ -152,7 +152,7 @@ void LoadDynamicGi(Scene &scene, const XmlDoc &element, const math3d::Vector3 &p
 
 void ChangeLight(const Scene &scene, const XmlDoc &element) {
     const LightRecord record = ReadLight(element);
-    const float range = xml::Float(element, "Range"); // the record has it only for some
+    const float range = xml::Float(element, "Range"); // the record only contains it for some lights
     ILight *light = FindLight(scene, record.info.name);
     if (!light) return;
     light->SetIntensity(record.intensity);
@@ -162,12 +162,13 @@ void ChangeLight(const Scene &scene, const XmlDoc &element) {
     light->SetRange(range);
 }
 
-// What counts only beside something else, or in a scene file alone, and what has a reader of its own.
+// Entries that may remain unread: some only matter in combination with others, or in scene files, and some are read
+// elsewhere.
 constexpr std::string_view kNotNeeded[] = {
-    // Older files' fog and background.
+    // Fog and background of older files.
     ".BackGroundColor", ".Type", ".FogMode", ".FogColor", ".FogStart", ".FogEnd", ".FogDensity", ".FogMinHeight",
     ".FogMaxHeight",
-    // Of height fog, of a character's light, and of lights.
+    // Height fog, the light of characters, and lights.
     ".fog_info_ex", ".CharacterLight0", ".CharacterLight1", ".CharacterLight2", ".CharacterLight3", ".Attenuation_0",
     ".Attenuation_1", ".Attenuation_2", ".InnerConeAngle", ".OuterConeAngle", ".Range", ".Time", ".ContentPath",
     "<Fog>", "<Mirrors>", "<PresetCameras>", "<Collision>", "<Global>"};
@@ -269,7 +270,7 @@ void Scene::LoadEnv(const XmlDoc &element, const char *path, bool withLights, co
     if (const XmlDoc ambient = element.FindChild("AmbientLight")) {
         SetAmbientColor(xml::Color32(ambient, "Color"));
         const int32_t fogModeBefore = environment.fog.mode;
-        // A scene's own file describes a whole fog, and a further environment may change a part of it.
+        // A scene file contains the complete fog. Other environment files may change only a part of it.
         if (!withLights) environment.fogCulling = false, environment.fog = SceneEnvironment().fog;
         if (const XmlDoc fog = element.FindChild("Fog"))
             LoadFog(fog, environment);

@@ -9,7 +9,7 @@ namespace kivo::utils {
 class XmlDoc;
 }
 
-// What loading an environment element shares with blending towards one.
+// Functions that are used both for loading an environment element, and for blending to one.
 
 namespace kivo::world {
 
@@ -17,14 +17,15 @@ class ILight;
 class Scene;
 
 SceneEnvironment::Four ReadWeather(const utils::XmlDoc &environment);
-// From the element "Fog".
+// Reads the element "Fog".
 void LoadFog(const utils::XmlDoc &element, SceneEnvironment &environment);
-// From the element "PBR". Unless that names another picture, the old one stays.
+// Reads the element "PBR". If it does not name a texture, the old one stays.
 void ReadReflection(const utils::XmlDoc &pbr, SceneEnvironment &environment);
-// What the element has misspelt, in the log, once it has been read: by LoadEnv, or for a blend, which needs less.
+// Logs entries that nothing has read, which are probably misspelled. Call after LoadEnv or a blend has read the
+// element. A blend needs fewer entries.
 void WarnOfEnvironmentSlips(const utils::XmlDoc &element, const char *path, bool isForBlend);
 ILight *FindLight(const Scene &scene, const std::string &name);
-// Those of the element that the scene does not have.
+// Rejects lights in the element that the scene does not have.
 void RejectLostLights(const Scene &scene, const utils::XmlDoc &element);
 
 // The one parameter of the sky that a blend changes.

@@ -4,7 +4,7 @@ namespace kivo::world {
 
 class IModel;
 
-// Beyond the first distance a model is not shown, beyond the second its coarse form is.
+// Beyond `invisible`, a model is hidden. Beyond `farAway`, its coarse model is shown.
 struct LodDistances {
     float invisible = 0;
     float farAway = 0;
@@ -12,24 +12,24 @@ struct LodDistances {
     bool operator==(const LodDistances &) const = default;
 };
 
-// The models of a scene that choose their level of detail, and named pairs of distances for them. They are asked to
-// choose in every 60th update, and at once when the camera or they have gone far. Names count by their hash.
+// The models of a scene that have levels of detail, and named pairs of distances for them. Levels are chosen in every
+// 60th update, and immediately when the camera or a model has moved far. Names are compared by their hashes.
 class ILODGroup {
 public:
     virtual void SetEnable(bool enable) = 0;
     virtual bool IsEnable() const = 0;
 
-    // Without a level, a model of the scene joins; it leaves with the scene at the latest. With one, the model is only
-    // given the level's distances.
+    // Without `level`, adds a model of the scene to the group, until it leaves the scene or is removed. With `level`,
+    // only gives the model the distances of that level.
     virtual bool AddModel(IModel *model, const char *level = nullptr) = 0;
     virtual bool RemoveModel(IModel *model) = 0;
 
     virtual bool AddLevel(const char *name, const LodDistances &distances) = 0;
-    // Both reach the models that name the level.
+    // Both also change the models that use this level.
     virtual bool SetLevel(const char *name, const LodDistances &distances) = 0;
     virtual bool RemoveLevel(const char *name) = 0;
     virtual int GetLevelCount() const = 0;
-    // In the order of the hashes. Gives the name; null behind the last.
+    // The levels are in the order of their hashes. Returns the name, or null if the index is out of range.
     virtual const char *GetLevel(int index, LodDistances &out) const = 0;
     virtual bool GetLevelByName(const char *name, LodDistances &out) const = 0;
 

@@ -7,19 +7,20 @@ namespace kivo::world {
 class IObjectQuery;
 class ISpaceObject;
 
-// A named set of one scene's objects, in the order of their joining. An object leaves its groups with the scene.
+// A named set of objects of one scene, in the order in which they were added. If an object leaves the scene, it also
+// leaves its groups.
 class IObjectGroup {
 public:
-    // The only property: imposed on the members, and on those who join later.
+    // The only property. It applies to all members, including those that are added later.
     static constexpr int kVisibility = 0;
 
-    // Empties the group and frees its place in the scene.
+    // Removes all members, and frees the group's place in the scene.
     virtual void Release() = 0;
     virtual const char *GetName() const = 0;
-    // Its own bit.
+    // Contains only the bit of this group.
     virtual GroupMask GetMask() const = 0;
 
-    // False for an object that is a member already, or not in the group's scene.
+    // Returns false if the object is already a member, or not in the group's scene.
     virtual bool AddObject(ISpaceObject *object) = 0;
     virtual bool RemoveObject(ISpaceObject *object) = 0;
     virtual void Clear() = 0;

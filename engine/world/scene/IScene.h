@@ -27,14 +27,14 @@ struct SceneTarget {
     const render::Viewport *viewport = nullptr; // null: the target's own
     bool clearDepth = false;                    // only with a viewport
     float depth = 1;
-    bool hasBackground = false; // a part of a target shows the scene's own, as all of it does
+    bool hasBackground = false; // in a part of a target: draw the scene's own background there, too
 };
 
-// What the editor has noted for the game, in the order of the numbers that files give the types.
+// A property that the editor stores for the game. Files use the indices of these types.
 using UserProperty = std::variant<std::string, math3d::Vector2, math3d::Vector3, float, int32_t>;
 
-// One 3D world: a tree of nodes, the managers that index its objects by kind, and its environment. It owns all that
-// hangs below its root. Each group of its operations has a header. Main thread only.
+// A 3D world: a tree of nodes, managers that index its objects by type, and an environment. It owns everything below
+// its root node. Each group of functions has its own header. Main thread only.
 class IScene : public ISceneObjects,
                public ISceneGround,
                public ISceneLook,
@@ -43,7 +43,8 @@ class IScene : public ISceneObjects,
                public ISceneSound,
                public ISceneQueries {
 public:
-    // Nodes are those right below the root. Removed objects are only told of if their kind has no manager.
+    // The node functions only report direct children of the root. OnObjectRemoved is only called for objects whose type
+    // has no manager.
     class IListener {
     public:
         virtual void OnObjectAdded(ISpaceObject &) {}
@@ -55,7 +56,8 @@ public:
         ~IListener() = default;
     };
 
-    // Something to draw before the scene: a shadow map, a reflection. Runs when the scene's objects have been queued.
+    // Draws something that the scene needs first, such as a shadow map or a reflection. Called after the scene's
+    // objects have been queued.
     class IRenderDependency {
     public:
         virtual void Render() = 0;
@@ -64,34 +66,35 @@ public:
         ~IRenderDependency() = default;
     };
 
-    // Its wrapper dies and the world forgets it at once. What is in it goes when no operation on the graph runs.
+    // Immediately destroys the script wrapper, and removes the scene from the world. The contents are deleted when no
+    // GraphOperation is open any more.
     virtual void Release() = 0;
     virtual int GetSerial() const = 0;
     virtual bool IsActive() const = 0;
-    // The scene retains its wrapper exactly while it is active.
+    // The scene keeps its script wrapper alive while it is active, and only then.
     virtual python::ScriptLink &GetScriptLink() = 0;
     _object *GetScriptObject() { return GetScriptLink().Get(); }
-    // What it and all in it hold of scripts, for its wrapper.
+    // Visits all script objects that the scene and its contents refer to. Called by the wrapper.
     virtual void VisitScripts(python::Visitor &visit) const = 0;
-    // Borrowed. A second one is refused; null forgets the old one.
+    // Remove the listener before you delete it, by passing null. A second listener is refused.
     virtual void SetListener(IListener *listener) = 0;
 
-    // --- A frame. Without an active camera neither does anything
+    // --- Every frame. Without an active camera, Update and Render do nothing
 
     virtual void Update(float milliseconds) = 0;
-    virtual uint32_t GetUpdateCount() const = 0; // by whomever
-    // Queues a render step with all that the active camera sees. It is drawn with the frame or, in a frame that renders
-    // the scene again, before that.
+    virtual uint32_t GetUpdateCount() const = 0; // counts all calls of Update
+    // Queues a render step with everything that the active camera sees. It is drawn at the end of the frame, or earlier
+    // if the scene is rendered again in the same frame.
     virtual void Render(const SceneTarget &target = {}) = 0;
-    // Draws what Render has queued now, before its objects change for another picture.
+    // Immediately draws what Render has queued, before objects change for another picture.
     virtual void DrawView() = 0;
     virtual void EnableRender(bool enable) = 0;
-    // They run in the order of their coming. The owner removes his before he destroys it.
+    // Dependencies run in the order in which they were added. Remove one before you delete it.
     virtual bool AddRenderDependency(IRenderDependency *dependency) = 0;
     virtual bool RemoveRenderDependency(IRenderDependency *dependency) = 0;
     virtual bool HasRenderDependency(IRenderDependency *dependency) const = 0;
 
-    // --- Kept for scripts, and for whoever loads the scene's content
+    // --- Only stored, for scripts and for loading the scene
 
     virtual void SetUserProperty(const char *key, const UserProperty &value) = 0;
     virtual const UserProperty *GetUserProperty(const char *key) const = 0; // null when there is none
@@ -104,14 +107,14 @@ public:
     virtual void SetMinLodLevel(int level) = 0;
     virtual int GetMinLodLevel() const = 0;
 
-    // 0 moves objects, 1 turns and 2 scales them. Null for any other.
+    // Returns the gizmo that moves (0), rotates (1), or scales (2) objects, or null for other values.
     HandleBase *GetGizmo(int index);
 
 protected:
     ~IScene() = default;
 };
 
-// The scene's manager of a kind. Null when another has taken its place.
+// Returns the scene's manager for a type, or null if another one has replaced it.
 template <class Manager>
 Manager *FindManager(const IScene &scene) {
     return dynamic_cast<Manager *>(scene.GetObjectMgr(Manager::kTypeId));

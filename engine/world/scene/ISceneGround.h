@@ -16,33 +16,34 @@ class ITerrain;
 
 namespace kivo::world {
 
-// What a scene's objects stand on, find their way over and bump into.
+// Terrain, navigation, and collisions of a scene.
 class ISceneGround {
 public:
-    // --- The terrain, which is one of its object managers. Null when there is none
+    // --- The terrain, which is one of the scene's object managers. Null if there is none
 
     virtual terrain::ITerrain *GetTerrain() const = 0;
-    // A second one is refused; null forgets the old one.
+    // A second terrain is refused. Null removes the old one.
     virtual void SetTerrain(terrain::ITerrain *terrain) = 0;
     virtual void SetTerrainVisible(bool visible) = 0;
 
     // --- Navigation
 
-    // The scene ends it. Null when there is none yet, and without the navigation module.
+    // The scene owns the result. Null if it has not been created yet, or if the navigation module is missing.
     virtual detour::ISceneDetour *GetDetourScene(bool create) = 0;
 
     // --- Collisions and physics
 
-    // The scene steps it, and ends it. Null when there is none yet, and without the collision module.
+    // The scene owns the result, and updates it. Null if it has not been created yet, or if the collision module is
+    // missing.
     virtual collision::ISceneCol *GetColScene(bool create) = 0;
-    // Adds one mesh of all models whose nodes ask for collision.
+    // Adds one mesh that contains all models whose nodes request collisions.
     virtual bool BuildColScene() = 0;
-    // Takes all objects out of it.
+    // Removes all objects from the collision scene.
     virtual void ReleaseColScene() = 0;
-    // Sets the models with IModel::kEnablePhysics loose whose boxes meet this one.
+    // Enables the physics of all models with IModel::kEnablePhysics whose boxes intersect this one. See OpenModels.
     virtual void TriggerOpenModels(const AABB &box) = 0;
 
-    // --- Kept for whoever loads and builds the scene's content
+    // --- Only stored, for loading and building the scene
 
     virtual void SetCollisionAutoBuild(bool build) = 0;
     virtual bool IsCollisionAutoBuild() const = 0;

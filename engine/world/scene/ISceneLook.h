@@ -33,47 +33,52 @@ struct SceneMacro {
     std::string name, value;
 };
 
-// A scene's light and air, its sky, its mirrors and its plants.
+// Environment, sky, mirrors, and vegetation of a scene.
 class ISceneLook {
 public:
     // --- Environment
 
     virtual SceneEnvironment &GetEnvironment() = 0;
-    // From an environment element (docs/scene-files.md). The path is for messages. `withLights`: the lights that it
-    // names are changed, too. Heights and boxes in it count from `place`.
+    // Loads an environment element (see docs/scene-files.md). `path` is only used for messages. With `withLights`, also
+    // changes the lights that the element names. Heights and boxes in the element are relative to `place`.
     virtual void LoadEnv(const utils::XmlDoc &element, const char *path, bool withLights,
                          const math3d::Vector3 &place = {}) = 0;
-    // Takes the place of a blend that runs.
+    // Replaces a blend that is still running.
     virtual void BlendEnv(const utils::XmlDoc &target, const EnvBlendOptions &options) = 0;
-    // Switches the renderer's stages, and sets their parameters.
+    // The file switches post-process stages on and off, and sets their parameters.
     virtual void LoadPostProcess(const char *path) = 0;
-    // The renderer has made its stages anew, which then know nothing of what the scene's files ask for.
+    // Call when the renderer has created new post-process stages. They do not have the settings of the scene's files
+    // yet.
     virtual void RefreshPostProcess() = 0;
     virtual void SetAmbientColor(math3d::Color32 color) = 0;
     virtual math3d::Color32 GetAmbientColor() const = 0;
     virtual void SetFog(const FogDesc &fog) = 0;
-    // All that these do not name becomes as in a new FogDesc.
+    // Everything that FogParams does not contain gets the defaults of FogDesc.
     virtual void SetFogParams(const FogParams &params) = 0;
     virtual const FogDesc &GetFog() const = 0;
     virtual bool IsDefaultLightEnabled() const = 0;
-    // Adds them to its own, or replaces their values. All its models get them, also those that come later.
+    // Adds shader macros to those of the scene, or changes their values. They apply to all models of the scene,
+    // including those that are added later.
     virtual void SetMacros(std::span<const SceneMacro> macros) = 0;
     virtual std::span<const SceneMacro> GetMacros() const = 0;
-    // A model's file. The old sky goes even if the new one cannot be loaded; the empty path changes nothing.
+    // `path` is a model file. The old sky is removed even if the new one cannot be loaded. An empty path changes
+    // nothing.
     virtual bool SetSkyBox(const char *path) = 0;
-    // Both are null without one.
+    // Both return null if there is no sky.
     virtual const char *GetSkyBoxFile() const = 0;
     virtual render::IMaterial *GetSkyMaterial(uint32_t submesh) const = 0;
-    // Two pictures behind all objects, and over the sky; `mix` goes from 0, the first, to 1.
+    // Shows a mix of two images behind all objects, but in front of the sky. `mix` goes from 0 (the first image) to 1
+    // (the second).
     virtual bool SetBackground(const char *first, const char *second, float mix) = 0;
     virtual const char *GetBackgroundPath() const = 0;
     virtual void SetBackgroundVisible(bool visible) = 0;
-    // Of all its scene nodes.
+    // Removes the point clouds of all scene nodes.
     virtual void ClearPointCloud() = 0;
 
-    // --- Mirrors and plants, which come from its files. MirrorMgr tells of modes and culling
+    // --- Mirrors and vegetation, which come from the scene's files. For modes and culling, see MirrorMgr
 
-    // By "%08X-%08X-%08X-%08X", the identifier of its node. Null when there is none.
+    // `uuid` is the identifier of the mirror's node, in the format "%08X-%08X-%08X-%08X". Returns null if there is no
+    // such mirror.
     virtual IMirror *FindMirror(const char *uuid) const = 0;
     virtual void EnableMirrorReflect(int mode) = 0;
     virtual int IsMirrorReflectEnabled() const = 0;
@@ -85,7 +90,7 @@ public:
     virtual void EnableVegetation(bool enable) = 0;
     virtual bool IsVegetationEnabled() const = 0;
 
-    // Scripts may ask for these; plants have one density.
+    // These only exist for scripts. The density of plants cannot be changed.
     void SetVegetationDensity(float) {}
     float GetVegetationDensity() const { return 0; }
 

@@ -8,16 +8,17 @@ class IEventProject;
 
 namespace kivo::world {
 
-// A scene's sound, which is heard while the scene is active. Slots are those of ISpeaker.
+// The sound of a scene. It is audible while the scene is active. Slots are those of ISpeaker.
 class ISceneSound {
 public:
     virtual void LoadSoundProject(const char *path) = 0;
     virtual int GetSoundProjectCount() const = 0;
     virtual audio::IEventProject *GetSoundProject(uint32_t index) const = 0;
-    // What plays outside the areas of its speakers. The getter gives null for a file, and for nothing.
+    // The sound that plays outside the areas of the scene's speakers. The getter returns null if it is a file, or if
+    // there is none.
     virtual bool SetDefaultBgm(uint32_t slot, bool isCue, const char *name) = 0;
     virtual const char *GetDefaultBgm(uint32_t slot, bool &isCue) const = 0;
-    // Forgets that, too. The silence lasts until the scene is given another, or becomes the active one anew.
+    // Also removes the default sound. The scene stays silent until it gets another one, or until it is activated again.
     virtual void StopSounds() = 0;
 
 protected:

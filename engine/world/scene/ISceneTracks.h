@@ -10,13 +10,13 @@ class ITrack;
 struct TrackParams;
 enum class TrackType : uint16_t;
 
-// The tracks that a scene holds until its end. Null stands for none.
+// The tracks that a scene owns. Functions return null if there is no such track.
 class ISceneTracks {
 public:
     virtual ITrack *CreateTrack(TrackType type, const TrackParams *params) = 0;
-    // The path becomes its name.
+    // The path becomes the name of the track.
     virtual ITrack *LoadTrack(const char *path) = 0;
-    // Hands over the scene's reference. Always warns.
+    // The scene's reference passes to the caller. Always logs a warning.
     virtual common::Held<ITrack> RemoveTrack(ITrack *track) = 0;
     virtual int GetTrackCount() const = 0;
     virtual ITrack *GetTrack(uint32_t index) const = 0;

@@ -12,12 +12,12 @@ class ISceneTrigger;
 class ISceneTriggers {
 public:
     virtual int GetTriggerCount() const = 0;
-    virtual ISceneTrigger *GetTrigger(uint32_t index) const = 0; // null behind the last
-    virtual ISceneTrigger *CreateTrigger() = 0;                  // its own until its end
-    // It fires no more, and what it is doing is taken back.
+    virtual ISceneTrigger *GetTrigger(uint32_t index) const = 0; // null if out of range
+    virtual ISceneTrigger *CreateTrigger() = 0;                  // owned by the scene
+    // The trigger does not fire any more, and everything that it is doing is undone.
     virtual void RemoveTrigger(ISceneTrigger *trigger) = 0;
     virtual void ResetTriggers() = 0;
-    // Those that the position has left run first, then those that it has entered.
+    // First runs the triggers that the position has left, and then those that it has entered.
     virtual void UpdateTriggerPosition(const math3d::Vector3 &position) = 0;
 
 protected:

@@ -61,7 +61,7 @@ void LODGroup::LookFrom(const ICamera &camera) {
     if (!isEnabled_ || models_.GetCount() == 0 || !IsTooFar(eye)) return;
     ChooseAll(eye, [&](IModel &model) {
         if (Model::Of(&model)->HasLodCallback())
-            ChooseSoon(model); // a view is no time for the game to act
+            ChooseSoon(model); // callbacks must not run during rendering
         else
             model.UpdateLod(eye);
     });

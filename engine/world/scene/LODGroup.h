@@ -17,17 +17,17 @@ class LODGroup final : public ILODGroup {
 public:
     explicit LODGroup(IScene &scene) : scene_(scene) {}
 
-    // Once in each update of the scene.
+    // Call once in each update of the scene.
     void Update(const ICamera &camera);
-    // Before a view, which may be another camera's than the last.
+    // Call before a view is rendered, because it may have another camera than the last one.
     void LookFrom(const ICamera &camera);
-    // With the next update: for a model of the group that has moved, or got other distances. One that joins does so,
-    // too.
+    // Chooses the model's level in the next update. Call when a model of the group has moved or has new distances.
+    // Models that are added get their level in the next update, too.
     void ChooseSoon(IModel &model);
-    // Models and levels.
+    // Removes all models and levels.
     void Clear();
 
-    // So far the eye or a model with these distances may move until the level that was chosen is in doubt.
+    // How far the camera, or a model with these distances, can move before its level has to be chosen again.
     static float GetTolerance(const LodDistances &distances);
 
     void SetEnable(bool enable) override { isEnabled_ = enable; }
@@ -54,11 +54,11 @@ private:
     void ChooseAll(const math3d::Vector3 &eye, Choose choose);
 
     IScene &scene_;
-    math3d::Vector3 eye_;                                      // for which all have chosen
-    float tolerance_ = std::numeric_limits<float>::infinity(); // the least of theirs
+    math3d::Vector3 eye_;                                      // camera position for which all levels were chosen
+    float tolerance_ = std::numeric_limits<float>::infinity(); // the smallest tolerance of all models
     bool isEnabled_ = true;
     int countdown_ = kUpdatesBetweenChoices;
-    OrderedSet<IModel> models_, waiting_; // the latter are some of the former
+    OrderedSet<IModel> models_, waiting_; // waiting_ is a subset of models_
     std::map<int32_t, Level> levels_;
 };
 

@@ -33,7 +33,7 @@ void ModelFader::Aim(const ICamera &camera, const math3d::Vector3 &target, const
 }
 
 bool ModelFader::IsInTheWay(const AABB &box) const {
-    // A target on the camera leaves no room for anything, and a frustum that is not a number.
+    // If the target is at the camera's position, the frustum is empty and contains NaN.
     return std::isfinite(frustum_.corners[7].x) && !frustum_.CullBox(box.GetCenter(), box.half, true);
 }
 

@@ -13,17 +13,17 @@ class IModel;
 class ObjectGroup;
 class SceneNode;
 
-// Fades the models that stand between the camera and a point, mostly the player, and brings them back.
+// Fades out models between the camera and a point, usually the player, and fades them in again afterwards.
 class ModelFader {
 public:
     void Aim(const ICamera &camera, const math3d::Vector3 &target, const HideOptions &options);
-    // `groups` may have gaps; `now` is in milliseconds.
+    // `groups` may contain null. `now` is in milliseconds.
     void Step(std::span<ObjectGroup *const> groups, double now);
 
 private:
-    // What one file has in a group: a file may be loaded twice.
+    // The models of a group that come from one file. Each copy of a file that is loaded twice is a part of its own.
     struct Part {
-        const SceneNode *layer; // null for all chunks, which are one land
+        const SceneNode *layer; // null for all chunks, which count as one file
         AABB box;
         float opacity;
     };

@@ -11,7 +11,7 @@ namespace kivo::world {
 void ObjectGroup::Release() {
     Clear();
     all_.Drop(index_);
-    // A walk over it may have led here.
+    // This may have been called from a loop over the group.
     GraphOperation::Later([](void *group) { delete static_cast<ObjectGroup *>(group); }, this);
 }
 

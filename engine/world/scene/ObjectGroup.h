@@ -28,10 +28,10 @@ public:
     uint8_t GetProperty(int index) const override { return HasProperty(index) ? *visibility_ : 0; }
     bool HasProperty(int index) const override { return index == kVisibility && visibility_; }
 
-    // Nobody would miss it: it has neither members nor anything to impose on those who join.
+    // True if the group has no members, and no settings for future members. A new group can replace it.
     bool IsUnused() const { return GetCount() == 0 && !visibility_ && GetOpacity() == 1; }
 
-    // The rest concerns only the members that are models.
+    // The functions below only affect members that are models.
 
     template <class Visit>
     void ForEachModel(Visit visit) {
@@ -40,10 +40,10 @@ public:
         });
     }
 
-    // As a visible object's: all members fade, also those who join later.
+    // Like IVisibleObject::SetOpacity, for all members, including those that are added later.
     void SetOpacity(const void *by, float share);
     float GetOpacity() const { return opacity_.GetProduct(); }
-    // One member alone, until it leaves the group.
+    // For a single member, until it leaves the group.
     void SetMemberOpacity(IModel &model, float share) const { model.SetOpacity(&objects_, share); }
     float GetMemberOpacity(const IModel &model) const { return model.GetFading().Get(&objects_); }
 

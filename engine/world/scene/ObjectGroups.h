@@ -12,7 +12,7 @@ class ISpaceObject;
 class ObjectGroup;
 class Scene;
 
-// A scene's object groups. Each has a place, which is its bit in the masks of its members.
+// The object groups of a scene. The index of a group is also its bit in the masks of its members.
 class ObjectGroups {
 public:
     explicit ObjectGroups(Scene &scene) : scene_(scene) {}
@@ -20,13 +20,13 @@ public:
     Scene &GetScene() { return scene_; }
     IObjectGroup *Get(const char *name, bool create);
     IObjectGroup *GetAt(uint32_t index) const;
-    // With gaps.
+    // Contains null for free places.
     std::span<ObjectGroup *const> GetAll() const { return groups_; }
 
-    // For a group that ends.
+    // Called by a group that is being released.
     void Drop(uint32_t index) { groups_[index] = nullptr; }
     void ReleaseAll();
-    // From all of them, when the object leaves the scene.
+    // Removes the object from all groups. Call when the object leaves the scene.
     void RemoveObject(ISpaceObject &object);
 
 private:

@@ -13,12 +13,13 @@ class Scene;
 class SpeakerMgr;
 class VegetationMgr;
 
-// The managers that index a scene's objects, one to a kind. A new scene has one for each kind that the world knows.
+// The managers that index a scene's objects, one for each type. A new scene has a manager for each type that the world
+// supports.
 class ObjectMgrs {
 public:
     explicit ObjectMgrs(Scene &scene);
 
-    // These stay the scene's when they are unregistered.
+    // The scene owns these even after they have been unregistered.
     CameraMgr *cameras;
     LightMgr *lights;
     SpeakerMgr *speakers;

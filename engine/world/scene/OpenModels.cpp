@@ -18,14 +18,15 @@ void Open(Model &model) {
     const AnimIndex opening = FindOpening(character);
     if (ISpaceObject::IPhysicsListener *physics = model.GetPhysicsListener()) {
         model.SetPhysicsEnable(true);
-        // With an animation, the sound is that one's business.
+        // If there is an animation, that plays the sound.
         if (opening == kNoAnim) physics->PlayActiveSound();
     } else if (opening != kNoAnim) {
         character->PlayAnimation(opening);
     }
 }
 
-// Who has got up again is left alone. Who still lies there stays away until he is played anew.
+// A character that has got up again is not affected. One that still lies on the ground disappears until it plays
+// another animation.
 void Close(Model &model) {
     if (model.GetPhysicsListener() && !model.IsPhysicsEnable()) return;
     ModelSkeletal *character = ModelSkeletal::Of(&model);
@@ -50,7 +51,7 @@ void OpenModels::Trigger(const AABB &box, double now) {
         return entry.state == State::Waiting &&
                entry.model->GetSpaceNode()->GetBounding(BoundsSpace::World).Intersects(box);
     };
-    // Opening one may take others out of the list.
+    // Opening a model may remove others from the list.
     for (auto entry = entries_.begin(); (entry = std::ranges::find_if(entries_, isHit)) != entries_.end();) {
         entry->state = State::Open;
         entry->time = now;

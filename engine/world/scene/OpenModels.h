@@ -8,8 +8,8 @@ namespace kivo::world {
 
 class Model;
 
-// The models of a scene that a blow sets loose, or that it opens if they have no physics. Each goes through that once,
-// and is cleared away or stopped seven seconds later. Times are milliseconds.
+// Models of a scene that react to a hit: their physics is enabled, or they play the animation "open" if they have none.
+// This happens once for each model. Seven seconds later, it is removed or stopped. Times are in milliseconds.
 class OpenModels {
 public:
     static constexpr double kOpenTime = 7000;
@@ -17,7 +17,7 @@ public:
     void SetListed(Model &model, bool isListed);
     bool IsEmpty() const { return entries_.empty(); }
     void Trigger(const AABB &box, double now);
-    // At most one.
+    // Ends at most one model per call.
     void CloseDue(double now);
 
 private:

@@ -14,13 +14,13 @@ using math3d::Vector3;
 
 namespace {
 
-// The magic and a version, then chunks to the end of the file, each behind its type:
+// A file starts with the magic number and a version. Chunks follow up to the end of the file, each after its type:
 //
-//     Header    three counts of cells; the centre, the half extents and the edge of a cell as 7 floats
-//     Cells     a count, and so many indices of records
-//     Records   a count, and so many records
+//     Header    three counts of cells; the center, the half extents, and the edge of a cell as 7 floats
+//     Cells     a count, and this number of record indices
+//     Records   a count, and this number of records
 //
-// An older file has no magic: just the header's body, and one record for each cell.
+// An older file has no magic number. It only contains the data of the header, and one record for each cell.
 constexpr uint32_t kMagic = 0x50047448, kNewestVersion = 1;
 enum class Chunk : uint32_t { Header, Cells, Records };
 
@@ -42,7 +42,7 @@ public:
         data_.cells_.resize(data_.records_.size());
         std::iota(data_.cells_.begin(), data_.cells_.end(), 0u);
     }
-    // False for an unknown one.
+    // Returns false if the type is unknown.
     bool ReadChunk() {
         switch (Read<Chunk>()) {
         case Chunk::Header:

@@ -8,17 +8,19 @@
 
 namespace kivo::world {
 
-// Baked light on a grid of cubic cells, whose z axis runs against the world's. Loaded on any thread.
+// Baked light on a grid of cubic cells. The z axis of the grid is opposite to that of the world. Any thread may load
+// it.
 class PointCloudData {
 public:
     // Spherical harmonics: nine coefficients of red, then of green, then of blue.
     using Record = std::array<float, 27>;
-    // Those around a point. Bit 2 of the index is the way along x, bit 1 along y, bit 0 along z.
+    // The records around a point. In the index, bit 2 is the direction along x, bit 1 along y, and bit 0 along z.
     using Corners = std::array<const Record *, 8>;
 
     math3d::Vector3 origin; // in the world
 
-    // A file that is cut or makes no sense leaves it empty; of one with an unknown chunk, what came before stays.
+    // If the data is truncated or invalid, the object stays empty. If there is an unknown chunk, everything before it
+    // is kept.
     bool Load(const char *path);
     bool Read(std::span<const uint8_t> bytes);
 
@@ -29,20 +31,21 @@ public:
     // Null where there is none.
     const Record *GetCell(int32_t i, int32_t j, int32_t k) const;
     const Record *FindCell(const math3d::Vector3 &point) const;
-    // Writes those that it has. Hot.
+    // Only writes the corners that exist in this data. Hot path.
     void FindCorners(const math3d::Vector3 &point, Corners &corners) const;
 
-    // As IModelLighting::SetSHLighting takes it.
+    // Returns the format that IModelLighting::SetSHLighting expects.
     static std::array<float, 28> Pack(const Record &record);
 
 private:
     class Reader;
 
-    // From the lowest corner of the bounds. False for a point beyond one of the two corners.
+    // Computes the offset from the lowest corner of the bounds. Returns false if the point is beyond one of the two
+    // corners.
     bool Locate(const math3d::Vector3 &point, math3d::Vector3 &offset) const;
 
     AABB bounds_ = AABB().SetEmpty();
-    std::vector<uint32_t> cells_; // the index of each one's record; x runs fastest, then y
+    std::vector<uint32_t> cells_; // record index of each cell; x changes fastest, then y
     std::vector<Record> records_;
     std::array<int32_t, 3> size_ = {};
     float unit_ = 0;

@@ -8,7 +8,7 @@
 namespace kivo::world {
 
 void PointCloudMgr::Add(const PointCloudData *set) {
-    // An empty one has no unit to impose on the others.
+    // Empty data has no cell size, so it must not be the first.
     if (!set || set->IsEmpty() || std::ranges::count(sets_, set)) return;
     if (!sets_.empty() && set->GetUnit() != sets_.front()->GetUnit())
         return common::LogError("point cloud data is not match: system unit %f, input data unit %f",

@@ -4,16 +4,16 @@
 
 namespace kivo::world {
 
-// The point clouds of a scene's nodes, which it borrows, as one field of baked light.
+// Combines the point clouds of a scene's nodes into one field of baked light. The nodes own the data.
 class PointCloudMgr {
 public:
-    // All have the unit of the first; one with another is refused.
+    // All point clouds must have the cell size of the first one. Others are refused.
     void Add(const PointCloudData *set);
     void Remove(const PointCloudData *set) { std::erase(sets_, set); }
     int GetCount() const { return int(sets_.size()); }
 
-    // Mixes the eight cells around the point, each from the last set that has it. False, and nothing is written, when
-    // one is missing. Hot.
+    // Blends the eight cells around the point. Each cell comes from the last point cloud that contains it. Returns
+    // false and writes nothing if a cell is missing. Hot path.
     bool Sample(const math3d::Vector3 &point, PointCloudData::Record &out) const;
 
 private:

@@ -56,9 +56,9 @@ Scene::~Scene() = default;
 void Scene::Release() {
     if (std::exchange(isReleased_, true)) return;
     GraphOperation operation;
-    // The listener is the wrapper's, and may go with it.
+    // The listener belongs to the script wrapper, and may be deleted with it.
     listener_ = nullptr;
-    lodGroup_.Clear(); // a callback of its own may have led here, and the others would find no scene
+    lodGroup_.Clear(); // a LOD callback may have called this, and the next ones must not run without a scene
     SetActive(false);
     link_.Detach();
     SceneFactory::Instance().RemoveScene(*this);
@@ -77,7 +77,7 @@ void Scene::Destroy() {
     groups_.ReleaseAll();
     managers_.Release();
     ModelFactory::Instance().OnSceneUnload();
-    // It goes last, for the wrappers of its objects may run script code.
+    // This is released last, because the script wrappers of its objects may run scripts.
     const common::Held<collision::ISceneCol> colScene(GetColScene(false));
     delete this;
 }
@@ -119,7 +119,7 @@ void Scene::Update(float milliseconds) {
     updatedObjects_.ForEach([](ISpaceObject &object) { object.Update(); });
     PlaceLinkedModels(*this);
     managers_.Update();
-    // An object's update may have taken the camera away.
+    // The update of an object may have removed the camera.
     if (const ICamera *camera = GetActiveCamera()) lodGroup_.Update(*camera);
     ground_.Update(milliseconds);
 }
@@ -177,7 +177,7 @@ void Scene::ClearPointCloud() {
 
 ISpaceNode &Scene::GetDefaultNode() {
     ISpaceNode *node = root_->FindChild(SceneNode::kDefaultName);
-    // Anybody may take it out or rename it.
+    // The node may have been removed or renamed.
     if (!node) root_->AddChild(node = new SceneNode(SceneNode::kDefaultName), false);
     return *node;
 }
@@ -208,7 +208,8 @@ bool Scene::RemoveObject(ISpaceObject *object) {
 void Scene::TranslateAll(const math3d::Vector3 &offset) {
     if (!std::isfinite(offset.Dot(offset))) return LogError("Scene::TranslateAll failed: invalid offset!");
     GraphOperation operation;
-    // Those that follow nodes come first. They find their nodes where they are, and take that for no step.
+    // Everything that follows nodes is moved first. Then it finds its nodes where it expects them, and does not take
+    // the change for a movement.
     ground_.MoveWithScene(offset);
     managers_.vegetation->MoveHitters(offset);
     files_->MoveWithScene(offset);
@@ -222,7 +223,7 @@ void Scene::TranslateAll(const math3d::Vector3 &offset) {
 template <class Object>
 Object *Scene::AddNewObject(Object *object) {
     if (!object) return nullptr;
-    // With a node of its own making, the scene can tell a refusal from an object that a listener has destroyed.
+    // Uses a node of its own, to distinguish a refusal from an object that a listener has destroyed.
     GraphOperation operation;
     SpaceNode *node = SpaceNode::Of(object->GetSpaceNode());
     if (!node) (node = NewSpaceNode())->AttachObject(object);

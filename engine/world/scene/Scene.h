@@ -29,36 +29,37 @@ class SceneFiles;
 class SceneRoot;
 class SceneView;
 
-// Most subjects are parts with a class of their own, to which it hands on. Its life and its update are in Scene.cpp,
-// its drawing in SceneRender.cpp, its searches in SceneQueries.cpp; environments are read in EnvironmentXml.cpp.
+// Passes most calls on to parts that have classes of their own. The life cycle and the update are in Scene.cpp,
+// rendering is in SceneRender.cpp, and searches are in SceneQueries.cpp. Environments are read in EnvironmentXml.cpp.
 class Scene final : public IScene {
 public:
     static Scene *Of(IScene *scene) { return static_cast<Scene *>(scene); }
 
     // --- For the world
 
-    // The size is only kept.
+    // halfSize is only stored, for GetHalfSize.
     explicit Scene(const math3d::Vector3 &halfSize);
     const math3d::Vector3 &GetHalfSize() const { return halfSize_; }
     void SetActive(bool active);
     void StepMovingNodes(float milliseconds);
 
-    // --- For what is in it
+    // --- For the scene's contents
 
     void OnObjectEnter(ISpaceObject &object);
-    // Whatever in the scene has borrowed the object lets go of it here. False when its manager did not know it.
+    // Removes all references to the object that the scene has. Returns false if the object's manager did not contain
+    // it.
     bool OnObjectLeave(ISpaceObject &object);
-    // For an object that had answered NeedsUpdate with false and has changed its mind.
+    // Call when an object needs updates from now on, although its NeedsUpdate has returned false before.
     void ListForUpdate(ISpaceObject &object);
     void ApplyMacros(IModel &model) const { look_.ApplyMacros(model); }
     void AddMovingNode(NodeMotion &motion);
     void RemoveMovingNode(NodeMotion &motion);
     ISpaceNode &GetDefaultNode();
-    // Borrows it until RemoveTrigger.
+    // The trigger must exist until RemoveTrigger.
     void AddTrigger(SceneTrigger &trigger) { triggers_.Add(trigger); }
     ITrack *KeepTrack(TrackPtr track) { return tracks_.Keep(std::move(track)); }
     TrackPtr TakeTrack(ITrack *track) { return tracks_.Take(track); }
-    // It is active, and its sounds have not been stopped.
+    // True if the scene is active, and its sounds have not been stopped.
     bool IsHeard() const;
     PointCloudMgr &GetPointClouds() { return *pointClouds_; }
     DynamicGiMap &GetDynamicGi() { return *dynamicGi_; }
@@ -69,10 +70,10 @@ public:
     OpenModels &GetOpenModels() { return ground_.openModels; }
     SkyBox *GetSkyBox() const { return look_.GetSkyBox(); }
     IListener *GetListener() const { return listener_; }
-    // The milliseconds that it has lived through: it stands while the game does or nobody updates the scene, and runs
-    // as fast as the game. Fades, waits and whatever else lasts in a scene are measured by it.
+    // The scene's own time in milliseconds. It advances with the speed of the game, and only while the scene is
+    // updated. Fades, delays, and everything else that takes time in a scene use it.
     double GetClock() const { return clock_; }
-    // What the scene draws into. Null until its first Render.
+    // The context that the scene is drawn into. Null until the first Render.
     render::ISceneContext *GetSceneContext() const;
 
     // --- IScene
@@ -221,7 +222,7 @@ private:
     ~Scene();
     void Destroy();
 
-    // Adds what a factory has just made, or releases it. Null stays null.
+    // Adds an object that a factory has just created, or releases it if that fails. Null is allowed, and returns null.
     template <class Object>
     Object *AddNewObject(Object *object);
     void VisitRayCandidates(const RayOptions &options, IObjectQuery &query);
@@ -247,8 +248,8 @@ private:
     std::unique_ptr<DynamicGiMap> dynamicGi_;
     SceneTriggers triggers_{*this};
     std::map<std::string, UserProperty, std::less<>> userProperties_;
-    std::unique_ptr<SceneView> view_;   // from the first Render on
-    std::unique_ptr<ModelFader> fader_; // from the first HideModes on
+    std::unique_ptr<SceneView> view_;   // created by the first Render
+    std::unique_ptr<ModelFader> fader_; // created by the first HideModes
 
     python::ScriptLink link_;
     IListener *listener_ = nullptr;

@@ -65,7 +65,7 @@ void SceneBackground::FitQuad() {
 void SceneBackground::Render() {
     if (!isVisible || !quad_ || !pictures_[0].texture) return;
     FitQuad();
-    // Over the sky, and under all else.
+    // In front of the sky, and behind everything else.
     quad_->GetRenderContext()->SetSortLayer(render::layer::Background + 1);
     quad_->Render();
 }

@@ -10,7 +10,7 @@ class IPrimitives;
 
 namespace kivo::world {
 
-// Two pictures, mixed, that fill the window behind a scene's objects.
+// A mix of two images that fills the window behind a scene's objects.
 class SceneBackground {
 public:
     bool isVisible = true;
@@ -19,10 +19,11 @@ public:
     SceneBackground(const SceneBackground &) = delete;
     ~SceneBackground();
 
-    // `mix` goes from 0, the first, to 1. Without a first one nothing is drawn. False is logged.
+    // `mix` goes from 0 (the first image) to 1 (the second). Without a first image, nothing is drawn. Returns false and
+    // logs an error if it fails.
     bool Set(const char *first, const char *second, float mix);
     const std::string &GetPath() const { return pictures_[0].path; }
-    // Into the current step.
+    // Draws into the current render step.
     void Render();
 
 private:
@@ -38,7 +39,7 @@ private:
 
     Picture pictures_[2];
     render::IPrimitives *quad_ = nullptr;
-    render::TextureSize window_; // that the quad covers
+    render::TextureSize window_; // the size that the quad covers
 };
 
 } // namespace kivo::world

@@ -7,7 +7,7 @@
 namespace kivo::world {
 
 float FogDesc::GetShownEnd() const {
-    constexpr float kLeastShare = 1e-4f; // nobody sees it
+    constexpr float kLeastShare = 1e-4f; // not visible
     return share < 1 ? start.current + (end - start.current) / std::max(share, kLeastShare) : end;
 }
 
@@ -17,7 +17,7 @@ void FogDesc::Raise(float height) {
 }
 
 void SceneEnvironment::WishForBackground(const void *by, std::optional<math3d::Color32> color) {
-    // Whoever has set it since the last wish has set the scene's own.
+    // If the color has changed since the last wish, that was a new color of the scene itself.
     if (backgroundColor != backgroundWishes.Hear(backgroundBelowWishes)) backgroundBelowWishes = backgroundColor;
     if (color)
         backgroundWishes.Add(by, *color);
@@ -27,7 +27,7 @@ void SceneEnvironment::WishForBackground(const void *by, std::optional<math3d::C
 }
 
 std::optional<float> SceneEnvironment::GetFogCullingDepth() const {
-    // Where e^-5 of a colour is left.
+    // At this thickness, e^-5 of a color is left.
     constexpr float kThickness = 5;
     if (!fogCulling || fog.type == FogDesc::kNoType) return {};
     const float end = fog.GetShownEnd(), density = fog.GetShownDensity();
@@ -38,7 +38,8 @@ std::optional<float> SceneEnvironment::GetFogCullingDepth() const {
 }
 
 void SceneEnvironment::Describe(render::SceneEnvironment &out) const {
-    // Shaders have one ambient light. Scripts and events set the one colour, the baking tool writes the other.
+    // Shaders only have one ambient light. Scripts and events set one of these colors, and the baking tool writes the
+    // other.
     const math3d::Color &set = ambientColor.current, &baked = globalAmbientColor;
     out.ambient = {set.r + baked.r, set.g + baked.g, set.b + baked.b, set.a};
     out.background = backgroundColor;

@@ -14,7 +14,7 @@ struct SceneEnvironment;
 
 namespace kivo::world {
 
-// A reference on a texture, or none, that can be copied.
+// A reference to a texture that can be copied. It may be null.
 class TextureRef {
 public:
     TextureRef(render::TexturePtr texture = {}) : texture_(std::move(texture)) {}
@@ -30,7 +30,7 @@ private:
 };
 
 struct FogDesc {
-    // Scripts and files know the numbers.
+    // Scripts and files use these values.
     enum Mode : int32_t { kNone = 1, kExponential = 2, kExponentialSquared = 3, kLinear = 4, kHeight = 5 };
     static constexpr int32_t kNoType = 1;
 
@@ -43,22 +43,22 @@ struct FogDesc {
     FloatTransition start;
     float end = 1;
     float distant = 0;
-    FloatTransition custom0; // height fog lies from this height
-    float custom1 = 0;       // to this one
+    FloatTransition custom0; // lower end of height fog
+    float custom1 = 0;       // upper end of height fog
     float power = 0;
     float custom2 = 1;
     TextureRef texture;
     std::array<float, 4> heightInfo = {};
-    float share = 1; // of it that there is, while it comes or thins out
+    float share = 1; // below 1 while the fog fades in or out
 
-    // What is left of these two by its share.
+    // Density and end, adjusted by `share`.
     float GetShownDensity() const { return density * share; }
     float GetShownEnd() const;
-    // With the ground on which it lies.
+    // Moves height fog along with the ground.
     void Raise(float height);
 };
 
-// A scene's light, air and weather, as its files and scripts set them.
+// Lighting, fog, and weather of a scene, as set by files and scripts.
 struct SceneEnvironment {
     using Four = std::array<float, 4>;
 
@@ -66,7 +66,7 @@ struct SceneEnvironment {
     math3d::Color skyLightColor, globalAmbientColor; // what the light maps were baked with
     math3d::Color32 backgroundColor = 0xFFAAAA4A;
     bool isBackgroundSet = false;          // by a script or a file
-    math3d::Color32 backgroundBelowWishes; // good while there are any
+    math3d::Color32 backgroundBelowWishes; // only valid while there are wishes
     Wishes<math3d::Color32> backgroundWishes;
     ColorTransition ambientColor{0u};
     TextureRef illuminationTexture;
@@ -83,7 +83,7 @@ struct SceneEnvironment {
     Four characterLightFactors = {};
     std::string postProcessConfig;
     Four weather = {};  // rain, ripples, snow, 0
-    Four timeInfo = {}; // these two are only kept
+    Four timeInfo = {}; // these two are only stored
     math3d::Color timeColor;
     FogDesc fog = {.type = 2,
                    .color = ColorTransition(0x00FFFFFF),
@@ -96,13 +96,13 @@ struct SceneEnvironment {
     math3d::Matrix3 reflectionRotation = {{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}};
     std::array<float, 16> shRed = {}, shGreen = {}, shBlue = {}; // spherical harmonics
 
-    // Without a colour he withdraws his wish.
+    // Without `color`, `by` withdraws its wish.
     void WishForBackground(const void *by, std::optional<math3d::Color32> color);
-    // Somebody has chosen the colour that shows now.
+    // True if a script, a file, or a wish has set the current background color.
     bool HasChosenBackground() const { return isBackgroundSet || !backgroundWishes.IsEmpty(); }
-    // The depth from which the fog hides everything, if models are to be culled by it.
+    // The depth beyond which fog hides everything. Returns nothing if models should not be culled by fog.
     std::optional<float> GetFogCullingDepth() const;
-    // As it shows now. The textures are borrowed from this record.
+    // Writes the current values. The textures in `out` belong to this object.
     void Describe(render::SceneEnvironment &out) const;
 };
 

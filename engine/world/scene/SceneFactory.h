@@ -9,7 +9,7 @@ namespace kivo::world {
 class IScene;
 class Scene;
 
-// Owns all scenes, and knows the active one.
+// Owns all scenes, and stores which one is active.
 class SceneFactory {
 public:
     static SceneFactory &Instance();
@@ -17,11 +17,12 @@ public:
     Scene *CreateScene(const math3d::Vector3 &halfSize);
     int GetSceneCount() const { return int(scenes_.size()); }
     Scene *FindScene(int serial) const;
-    // False for a scene that is not here. The old one is released if only the world held its wrapper.
+    // Returns false if the scene is unknown. Releases the old active scene if only the world has kept its script
+    // wrapper alive.
     bool SetActiveScene(IScene *scene);
     Scene *GetActiveScene() const { return active_; }
 
-    // For a scene that is being released.
+    // Called by a scene that is being released.
     void RemoveScene(Scene &scene);
     void ReleaseAll();
 

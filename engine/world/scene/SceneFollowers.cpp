@@ -9,7 +9,7 @@ namespace kivo::world {
 using math3d::Vector3;
 
 static void MoveSubtree(SpaceNode &node, const Vector3 &offset, bool isTop, InstanceMover &instances) {
-    // The others have moved with their parents.
+    // All other nodes have moved with their parents.
     if (isTop || !(node.GetInheritFlags() & Inherit::kPosition)) node.SetPosition(node.GetPosition() + offset);
     if (auto *follower = dynamic_cast<ISceneFollower *>(node.GetObject())) follower->OnSceneMoved(offset);
     if (IModel *model = AsModel(node.GetObject()); model && model->GetInstanceCount() > 0)

@@ -6,9 +6,9 @@ namespace kivo::world {
 
 class SpaceNode;
 
-// Both reach all objects at or below the node, parents before children.
+// Both functions visit all objects at or below the node, parents before children.
 
-// The node stands right below its scene's root, or waits outside a scene.
+// `top` is a direct child of its scene's root, or outside of any scene.
 void MoveWithScene(SpaceNode &top, const math3d::Vector3 &offset);
 void TellSceneActive(const SpaceNode &top, bool isActive);
 

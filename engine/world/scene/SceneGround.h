@@ -22,8 +22,7 @@ namespace kivo::world {
 
 class Scene;
 
-// What a scene's objects stand on, find their way over and bump into: its terrain, its navigation and its collisions,
-// each from a module of its own.
+// Terrain, navigation, and collisions of a scene, each from its own module.
 class SceneGround {
 public:
     explicit SceneGround(Scene &scene) : scene_(scene) {}
@@ -48,7 +47,7 @@ public:
     void DrawDebug();
     void MoveWithScene(const math3d::Vector3 &offset);
     void VisitScripts(python::Visitor &visit) const;
-    // Without the collisions, which outlive the scene's objects.
+    // Releases everything except the collision scene, which must outlive the scene's objects.
     void End();
 
 private:

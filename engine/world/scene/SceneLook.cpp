@@ -39,7 +39,7 @@ void SceneLook::SetFogParams(const FogParams &params) {
     SetFog(fog);
 }
 
-// Each kind of fog has a formula of its own, and would read another's numbers as something else.
+// Each type of fog has its own formula, and would misinterpret the values of another type.
 static const char *GetFogType(int32_t mode) {
     switch (mode) {
     case FogDesc::kExponential:

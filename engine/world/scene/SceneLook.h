@@ -12,8 +12,8 @@ class SceneBackground;
 class ScenePostProcess;
 class SkyBox;
 
-// What a scene looks like apart from its objects: its light, air and weather, which may blend into others, its sky, the
-// pictures behind all, the shader macros of its models, and what it asks of post-processing.
+// The look of a scene, apart from its objects: the environment, which can blend into another one, the sky, the
+// background images, the shader macros of its models, and its post-process settings.
 class SceneLook {
 public:
     explicit SceneLook(Scene &scene);
@@ -23,12 +23,12 @@ public:
 
     void SetFog(const FogDesc &fog);
     void SetFogParams(const FogParams &params);
-    // After the fog's mode has changed from that one.
+    // Call after the fog's mode has changed.
     void SelectFogShaders(int32_t modeBefore);
     void Blend(const utils::XmlDoc &target, const EnvBlendOptions &options);
     void EndBlend();
     void Step(double now);
-    // With the ground on which its fog lies.
+    // Moves height fog along with the ground.
     void Raise(float height);
 
     void SetMacros(std::span<const SceneMacro> macros);

@@ -49,7 +49,7 @@ void SceneNode::SetBounding(const AABB &box, BoundsSpace space) {
     SpaceNode::SetBounding(box, space);
 }
 
-// --- What its file has brought
+// --- Contents of its file
 
 std::vector<ISpaceObject *> &SceneNode::GetGroupMembers(const std::string &name) {
     Group &group = groups_[int32_t(common::HashString(name.c_str()))];
@@ -102,7 +102,7 @@ void SceneNode::OnMoved() {
     for (const auto &part : parts_) part->OnNodeMoved(GetPosition());
 }
 
-// --- Coming and going
+// --- Entering and leaving a scene
 
 void SceneNode::OnAddToScene(Scene &scene) {
     home_ = &scene;

@@ -9,44 +9,47 @@ namespace kivo::world {
 class PointCloudData;
 class SceneTrigger;
 
-// What belongs to a scene node without being a space object: its collision mesh, its plants.
+// A part of a scene node that is not a space object, such as a collision mesh or plants.
 class ISceneNodePart {
 public:
     virtual ~ISceneNodePart() = default;
-    // After the node's children have entered, and before they leave.
+    // Called after the node's children have entered the scene, and before they leave it.
     virtual void OnAddToScene(Scene &scene, const math3d::Vector3 &position) = 0;
     virtual void OnRemoveFromScene(Scene &scene) = 0;
     virtual void OnNodeMoved(const math3d::Vector3 & /*position*/) {}
-    // After that, when it was the whole scene.
+    // Called after OnNodeMoved if the whole scene has moved.
     virtual void OnSceneMoved(const math3d::Vector3 & /*offset*/) {}
 };
 
-// What stands right below a scene's root: a scene file, a chunk, or the home of the objects that scripts add. All that
-// its file has brought counts in the scene just while it hangs there.
+// A direct child of a scene's root: a scene file, a chunk, or the parent of the objects that scripts add. The contents
+// of its file only belong to the scene while the node is a child of the root.
 class SceneNode : public SpaceNode {
 public:
     static constexpr const char *kDefaultName = "DefaultScene", *kPreloadName = "Preload";
     static constexpr int32_t kNoChunk = 0xFFFF;
 
-    // Null for null, and for any other node.
+    // Returns null if `node` is null or not a scene node.
     static SceneNode *Of(ISpaceNode *node) {
         return node && node->GetNodeType() == NodeType::SceneNode ? static_cast<SceneNode *>(node) : nullptr;
     }
 
-    // The one whose file has brought the object, or that scripts have added it to. Null outside a scene.
+    // Returns the scene node that contains the object, either from its file or because a script has added it there.
+    // Null if the object is not in a scene.
     static const SceneNode *GetLayer(const ISpaceObject &object);
 
-    // Free, and its maker's. Without a name it gets the next of "SceneNode_0", "SceneNode_1", and so on.
+    // The new node has no parent, and belongs to the caller. Without a name, it gets the next one of "SceneNode_0",
+    // "SceneNode_1", and so on.
     explicit SceneNode(const char *name = nullptr);
 
-    int32_t fileId = -1; // by which its scene unloads it
+    int32_t fileId = -1; // used by the scene to unload it
     int32_t chunkX = kNoChunk, chunkZ = kNoChunk;
     bool IsChunk() const { return chunkX != kNoChunk; }
     int32_t lod = 0;
 
-    // --- While it is outside a scene
+    // --- Only while the node is outside a scene
 
-    // The members of that group, which are objects of its children. The scene gets the group even without any.
+    // The members of a group, which must be objects of the node's children. The scene gets the group even if it is
+    // empty.
     std::vector<ISpaceObject *> &GetGroupMembers(const std::string &group);
     void AddTrigger(std::unique_ptr<SceneTrigger> trigger);
     void AddTrack(common::Held<ITrack> track);
@@ -54,17 +57,17 @@ public:
     // --- At any time
 
     void AddPart(std::unique_ptr<ISceneNodePart> part);
-    // The empty path, or null data, drops the one that it has.
+    // An empty path, or null, removes the current point cloud.
     void SetPointCloud(const char *path);
     void SetPointCloudData(std::unique_ptr<PointCloudData> data);
-    // Those among its children.
+    // Switches the reverbs among the node's children.
     void EnableReverbs(bool enable);
-    // For MoveWithScene, when the node and all below it are in their new place.
+    // Called by MoveWithScene, after the node and everything below it have moved.
     void OnSceneMoved(const math3d::Vector3 &offset);
 
     NodeType GetNodeType() const override { return NodeType::SceneNode; }
     void Release() override;
-    // Refused once it has a parent, but for "Preload".
+    // Only works before the node has a parent, except for "Preload".
     void SetBounding(const AABB &box, BoundsSpace space) override;
     void SetPosition(const math3d::Vector3 &position) override;
     void SetWorldPosition(const math3d::Vector3 &position) override;
@@ -91,18 +94,18 @@ private:
     std::vector<std::unique_ptr<SceneTrigger>> triggers_;
     std::vector<std::unique_ptr<ISceneNodePart>> parts_;
     std::unique_ptr<PointCloudData> pointCloud_;
-    // A node refuses a track that has two holders, so the scene gets the only reference.
+    // A node refuses a track that has two references, so the only reference moves to the scene.
     std::vector<common::Held<ITrack>> tracks_;
     std::vector<ITrack *> lentTracks_;
-    Scene *home_ = nullptr; // while it is a child of a root
+    Scene *home_ = nullptr; // null unless it is a child of a scene's root
 };
 
-// The top of a scene's tree, which goes only with the scene and carries no object.
+// The root of a scene's tree. It only ends with the scene, and has no object.
 class SceneRoot final : public SpaceNode {
 public:
     explicit SceneRoot(Scene &scene) : SpaceNode(ObjectName("SceneRoot"), &scene) {}
 
-    // For the scene.
+    // Called by the scene.
     void Destroy() { SpaceNode::Release(); }
     template <class Visit>
     void ForEachSceneNode(Visit visit) {

@@ -16,7 +16,7 @@ using utils::XmlDoc;
 
 namespace {
 
-// What a text says to a parameter of that type.
+// Converts a string to the value of a parameter.
 struct ParamText {
     ParamText(render::ParamValueType type, const std::string &text) {
         using enum render::ParamValueType;
@@ -38,10 +38,10 @@ struct ParamText {
     bool isFit;
 };
 
-// Notes what an active stage does not have, or cannot take.
+// Rejects parameters that an active stage does not have, and values that do not fit.
 void Check(const std::string &name, const XmlDoc &stage) {
     const render::IRenderer &renderer = *g_interfaces.renderer;
-    // Its shaders are compiled with the scene, and not when that is shown.
+    // This compiles the shaders while the scene is loading, and not when it is first shown.
     const int32_t count = renderer.GetPostProcessMaterialCount(name);
     if (count == 0) return stage->Reject({}, {});
     xml::ForEachChild(stage, {}, [&](const XmlDoc &param) {
@@ -49,7 +49,7 @@ void Check(const std::string &name, const XmlDoc &stage) {
         bool isKnown = false, isFit = true;
         for (int32_t i = 0; i < count; ++i) {
             IMaterial *material = renderer.GetPostProcessMaterial(name, i);
-            if (!material || !material->GetParamTable()) return; // told where its effect was read
+            if (!material || !material->GetParamTable()) return; // already logged when its effect was read
             const ParamValue value = (*material->GetParamTable())[key];
             if (!value) continue;
             isKnown = true;
@@ -88,7 +88,8 @@ std::unique_ptr<RuntimeParamValue> Copy(const std::string &key, const ParamValue
     return copy;
 }
 
-// The stages stand in the root, or in an element of their own there. What a stage has inside are its parameters.
+// Returns the element that contains the stages: the root, or a child of the root. The elements inside a stage are its
+// parameters.
 XmlDoc FindStages(const XmlDoc &root) {
     const XmlDoc first = root.GetChild({}, 0), inner = first.GetChild({}, 0);
     const bool isStage =
@@ -149,7 +150,7 @@ ScenePostProcess::Change::Change(IMaterial &material, const std::string &key, co
 void ScenePostProcess::Change::Undo() const {
     if (!material->GetParamTable()) return;
     ParamValue value = (*material->GetParamTable())[key];
-    if (!std::ranges::equal(value.GetBytes(), after->GetBytes())) return; // it is a script's now
+    if (!std::ranges::equal(value.GetBytes(), after->GetBytes())) return; // a script has changed it
     if (value.GetType() == render::ParamValueType::Texture)
         material->SetTexture(key.c_str(), before->GetTexture());
     else

@@ -9,18 +9,18 @@
 
 namespace kivo::world {
 
-// What a scene's files ask of the renderer's post-process stages. It counts while the scene is shown; after that the
-// stages are as they were before, but for what a script has set in the meantime. Main thread.
+// Settings for the renderer's post-process stages, from a scene's files. They apply while the scene is shown. After
+// that, the old values return, except where a script has changed a value in the meantime. Main thread only.
 class ScenePostProcess {
 public:
-    // Beside what earlier files ask. A file that can't be read costs a line in the log.
+    // Adds the settings of a file to those of earlier files. Logs an error if the file cannot be read.
     void Load(const char *path);
     void Show(bool on);
 
 private:
     struct Stage {
         bool isActive = false;
-        std::map<std::string, std::string> params; // the texts of the values
+        std::map<std::string, std::string> params; // the values as strings
     };
     // A parameter that has been set, with its value before and after that.
     struct Change {

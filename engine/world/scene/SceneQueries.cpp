@@ -79,7 +79,7 @@ void Scene::AABBCast(const AABB &box, IObjectQuery &query, const char *groupName
         const ISpaceNode &node = *model.GetSpaceNode();
         const int count = model.GetInstanceCount();
         if (count == 0 && box.Intersects(node.GetBounding(BoundsSpace::World))) query.Visit(model, -1);
-        // The node outlives a model that the visitor destroys.
+        // The visitor may destroy the model, but the node still exists.
         for (int i = 0; i < count && node.GetObject() == &model; ++i) {
             AABB placed = node.GetBounding(BoundsSpace::Local);
             placed.Transform(model.GetInstanceMatrix(i));

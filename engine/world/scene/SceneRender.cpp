@@ -39,7 +39,7 @@ void Scene::DrawView() {
 
 void Scene::RenderView(const SceneTarget &target) {
     const ICamera *camera = GetActiveCamera();
-    if (!camera) return; // a UI step that was drawn just now may have run scripts
+    if (!camera) return; // drawing the UI may have run scripts
     if (!view_) view_ = std::make_unique<SceneView>(*dynamicGi_, *pointClouds_);
     SceneView &view = *view_;
     lodGroup_.LookFrom(*camera);
@@ -48,8 +48,8 @@ void Scene::RenderView(const SceneTarget &target) {
 
     const CameraFrame frame(camera->GetSpaceNode()->GetWorldMatrix());
     const bool isOrtho = camera->IsOrtho();
-    // Before the lists are made, for it hides models and makes them transparent. In real time, for the player may look
-    // round while the game rests.
+    // This comes before the lists, because it hides models and makes them transparent. It uses real time, because the
+    // player can look around while the game is paused.
     if (fader_) fader_->Step(groups_.GetAll(), GetRealMs());
     view.UpdateCulling(hierarchy_, *camera, look_.environment.GetFogCullingDepth());
     view.TurnBillboards(frame);
@@ -58,7 +58,7 @@ void Scene::RenderView(const SceneTarget &target) {
     view.PrepareObjects();
     view.UpdateObjectLights(frame);
 
-    // Preparing an object may have taken the camera away.
+    // Preparing an object may have removed the camera.
     if (!(camera = GetActiveCamera())) return;
     if (isActive_) view.GetContext().MakeCurrent();
     view.BeginScene(target, *camera, look_.environment);

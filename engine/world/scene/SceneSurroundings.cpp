@@ -1,4 +1,4 @@
-// A scene's mirrors and plants.
+// Mirrors and vegetation of a scene.
 
 #include "engine/world/mirror/IMirror.h"
 #include "engine/world/mirror/MirrorMgr.h"

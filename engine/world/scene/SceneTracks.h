@@ -8,7 +8,7 @@ namespace kivo::world {
 
 struct TrackParams;
 
-// The tracks that a scene holds until its end. Null stands for one that there is not.
+// The tracks that a scene owns. Functions return null if there is no such track.
 class SceneTracks {
 public:
     ITrack *Create(TrackType type, const TrackParams *params);

@@ -4,7 +4,7 @@
 #include "engine/world/space/GraphOperation.h"
 #include "engine/world/trigger/SceneTrigger.h"
 
-// The walks go by index, for what an event does may take triggers away.
+// The loops use indices, because events may remove triggers.
 
 namespace kivo::world {
 

@@ -12,7 +12,7 @@ class ISceneTrigger;
 class Scene;
 class SceneTrigger;
 
-// A scene's triggers: its own, and those that its scene nodes lend it.
+// The triggers of a scene: its own, and those of its scene nodes.
 class SceneTriggers {
 public:
     explicit SceneTriggers(Scene &scene);
@@ -21,16 +21,16 @@ public:
     int GetCount() const { return int(triggers_.size()); }
     ISceneTrigger *Get(uint32_t index) const;
     ISceneTrigger *Create();
-    // Borrows it until Remove.
+    // The trigger must exist until Remove.
     void Add(SceneTrigger &trigger) { triggers_.push_back(&trigger); }
     void Remove(ISceneTrigger *trigger);
-    // None takes back what it has done, for the scene ends.
+    // Removes all triggers without undoing what they have done, because the scene ends.
     void Forget() { triggers_.clear(); }
 
     void Reset();
     void UpdatePosition(const math3d::Vector3 &position);
     void Step(double now);
-    // Only its own. Those of nodes move with them.
+    // Only moves the scene's own triggers. Those of nodes move with their nodes.
     void MoveWithScene(const math3d::Vector3 &offset);
 
 private:

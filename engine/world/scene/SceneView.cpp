@@ -26,7 +26,7 @@ namespace {
 
 SpaceNode &NodeOf(const ISpaceObject &object) { return *SpaceNode::Of(object.GetSpaceNode()); }
 
-// Sorting takes only numbers.
+// NaN would break the sorting.
 float AsKey(float value) { return std::isnan(value) ? 0 : value; }
 
 } // namespace
@@ -115,7 +115,7 @@ void SceneView::DropFoggedModels(const math3d::Matrix &cameraWorld, float depth)
 }
 
 void SceneView::TurnBillboards(const CameraFrame &frame) {
-    // Most games have none, and their nodes need not be touched.
+    // Most games have no billboards, so avoid accessing all nodes.
     if (SpaceNode::GetBillboardCount() == 0) return;
     const auto turn = [&](const ISpaceObject &object) { frame.TurnBillboard(NodeOf(object)); };
     for (const Visible &entry : visible_)
@@ -157,7 +157,7 @@ void SceneView::UpdateObjectLights(const CameraFrame &frame) {
     };
     if (objectLights_.ChoosesPerObject())
         std::ranges::for_each(visible_, apply);
-    else // what is settled has the set of all lights
+    else // settled models already use the set of all lights
         for (const uint32_t i : unsettled_) apply(visible_[i]);
 }
 
@@ -173,7 +173,7 @@ void SceneView::BeginScene(const SceneTarget &target, const ICamera &camera, con
         if (target.viewport) {
             commands_->SetViewport(*target.viewport);
             commands_->SetClearDepth(target.clearDepth, target.depth);
-            commands_->SetClearStencil(target.clearDepth, 0); // the UI leaves marks where it clips
+            commands_->SetClearStencil(target.clearDepth, 0); // the UI leaves values where it clips
         }
     }
     renderer.AddRenderStep(render::StepType::Default, target.id, context_.get(),
@@ -193,14 +193,14 @@ void SceneView::RenderOpaque() {
     notes_->CheckMaterials();
     constexpr size_t kLookAhead = 8;
     for (size_t i = 0; i < visible_.size(); ++i) {
-        // The draws lie all over the memory.
+        // The draws are scattered in memory.
         if (i + kLookAhead < visible_.size())
             if (const render::IRenderContext *soon = notes_->GetDraw(visible_[i + kLookAhead].sphere))
                 __builtin_prefetch(soon, 1);
         const Visible &entry = visible_[i];
         if (!entry.object) continue;
         if (entry.isModel && showsBatches) static_cast<IModel *>(entry.object)->SetMacro("KIVO_DEBUG_BATCH", "0");
-        // By now it may be settled no more.
+        // The model may not be settled any more.
         if (render::IRenderContext *draw = entry.isSettled ? notes_->GetDraw(entry.sphere) : nullptr)
             context_->AddRenderContext(*draw);
         else

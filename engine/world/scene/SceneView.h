@@ -24,22 +24,22 @@ class IDecalObject;
 class ILight;
 struct SceneTarget;
 
-// What a scene's camera sees in one frame, and the scene context that takes it to the renderer. Scene::Render calls
-// the steps in the order in which they stand here. The lists are good until it returns; an object that leaves the
-// scene before that becomes a null in them. Hot: a steady frame allocates nothing.
+// What a scene's camera sees in one frame, and the scene context that passes it to the renderer. Scene::Render calls
+// the functions in the order in which they are declared here. The lists are valid until it returns. If an object leaves
+// the scene before that, its entry becomes null. Hot path: normally, a frame allocates no memory.
 class SceneView {
 public:
-    // It borrows the baked light.
+    // The baked light must outlive the view.
     SceneView(const DynamicGiMap &giMap, const PointCloudMgr &pointClouds);
     ~SceneView();
 
     render::ISceneContext &GetContext() const { return *context_; }
     const ObjectLights &GetObjectLights() const { return objectLights_; }
 
-    // Sorts what is in view into the lists. Beyond `fogDepth`, models that have fog are left out.
+    // Sorts everything in view into the lists. Models that are affected by fog are left out beyond `fogDepth`.
     void UpdateCulling(BSHierarchy &hierarchy, const ICamera &camera, std::optional<float> fogDepth);
     void TurnBillboards(const CameraFrame &frame);
-    // Good until an object leaves the scene.
+    // Valid until an object leaves the scene.
     std::span<IDecalObject *const> GetDecals() const { return decals_; }
     void SortTransparent(const CameraFrame &frame, bool isOrtho);
     void PrepareObjects();
@@ -48,27 +48,28 @@ public:
     void RenderOpaque();
     void RenderClones() { cloneRenderer_.RenderClones(clones_, *notes_, *context_, objectLights_); }
     void RenderModelExtras();
-    // The farthest first, and then the batches of effects.
+    // Starts with the farthest object. The batches of effects come last.
     void RenderTransparent();
-    // Models and effects once more, for the water in view to mirror and to refract.
+    // Draws models and effects again, for the reflections and refractions of water in view.
     void RenderWater();
-    // The models that the volumetric fog draws.
+    // Draws the models for volumetric fog.
     void RenderCollected();
 
-    // The context is read when the frame is drawn, so it has to lose cameras and lights also between two Renders.
+    // Also necessary between two calls of Scene::Render. The context is read when the frame is drawn, and must not
+    // refer to deleted cameras and lights.
     void Forget(ISpaceObject &object, bool isRendering);
 
 private:
-    // The context's light sets.
+    // The light sets of the scene context.
     enum LightSet { kRealtime, kStatic, kDeferredUnlit, kDeferredLit, kLightSetCount };
 
     struct Visible {
         IVisibleObject *object;
         SphereHandle sphere;
         bool isModel = false;
-        bool isSettled = false; // it only wants the opaque pass
+        bool isSettled = false; // only needs the opaque pass
     };
-    // Ties go by the index, so that runs repeat.
+    // Equal distances are sorted by index, so that the result is always the same.
     struct Ranked {
         float distance;
         uint32_t index;
@@ -85,9 +86,9 @@ private:
     void ForEachUnsettled(Visit visit);
 
     BSHierarchy::Hits hits_;
-    DrawNotes *notes_ = nullptr; // the hierarchy's
+    DrawNotes *notes_ = nullptr; // belongs to the hierarchy
     std::vector<Visible> visible_;
-    std::vector<uint32_t> unsettled_; // their indices
+    std::vector<uint32_t> unsettled_; // indices of visible objects
     std::vector<Ranked> transparent_; // indices of visible objects, the farthest first
     std::vector<Clone> clones_;
     std::vector<IModel *> collected_;
@@ -97,7 +98,7 @@ private:
     EmitterSteps emitterSteps_;
     SameSfxList mergedEffects_;
 
-    SceneEnvironment environment_; // keeps the textures that the shown one borrows
+    SceneEnvironment environment_; // keeps the textures of shownEnvironment_ alive
     render::SceneEnvironment shownEnvironment_;
     ObjectLights objectLights_;
     common::Held<render::IRenderCommand> commands_;

@@ -16,7 +16,7 @@ using math3d::Vector3;
 namespace {
 
 constexpr int32_t kReach = ChunkGrid::kReach;
-// Of chunk numbers and of rings: sums of two fit an int.
+// The largest chunk index and number of rings. The sum of two of them fits into an int.
 constexpr float kFarthest = 1e8f;
 
 std::optional<size_t> GetBit(const ChunkId &chunk) {
@@ -40,7 +40,7 @@ std::optional<ChunkId> ChunkId::ParseChunkName(std::string_view name) {
 }
 
 void ChunkGrid::Read(const utils::XmlDoc &header) {
-    // Words of 32 bits as 8 hexadecimal digits, the highest first.
+    // The string contains words of 32 bits, each with 8 hexadecimal digits. The highest digit comes first.
     const std::string digits = xml::String(header, "ChunkRecord");
     fine_.reset();
     for (size_t i = 0; i < std::min(digits.size(), fine_.size() / 4); ++i) {
@@ -89,7 +89,7 @@ Vector3 ChunkGrid::GetCenter(const ChunkId &chunk) const {
     return origin + Vector3{float(chunk.x), 0, float(chunk.z)} * GetSize(chunk.lod);
 }
 
-// The viewer's own chunk is the first ring. On level 0 it is needed at any range.
+// The viewer's own chunk is the first ring. On level 0, it is needed at any range.
 int32_t ChunkGrid::CountRings(int32_t lod, float range) const {
     const float rings = std::ceil(range / GetSize(lod));
     return rings >= 1 ? int32_t(std::min(rings, kFarthest)) : lod == 0;
@@ -115,7 +115,7 @@ std::vector<ChunkId> ChunkGrid::ListAround(const ChunkId &center, float range) c
 
 AABB ChunkGrid::GetKeptRegion(const ChunkId &center, float range) const {
     const auto rings = float(CountRings(center.lod, range));
-    // With many rings the share would end before the last of them, which would be dropped as soon as it has come.
+    // With many rings, kShare alone would leave out the last ring, which would then be dropped as soon as it is loaded.
     constexpr float kShare = 0.8f;
     const float reach = std::max((center.lod == 0 ? rings - 0.5f : rings) * kShare, rings - 1) * GetSize(center.lod);
     const Vector3 middle = GetCenter(center), half = {reach, center.lod == 0 ? FLT_MAX : reach, reach};

@@ -19,43 +19,44 @@ struct ChunkId {
     int32_t lod = 0; // 1 is the coarse level
 
     auto operator<=>(const ChunkId &) const = default;
-    // Of its node and its file: "3_-2", "l1_0_0".
+    // The name of the chunk's node and file, such as "3_-2" or "l1_0_0".
     std::string GetName() const;
-    // Of a chunk of level 0.
+    // Only for chunks of level 0.
     static std::optional<ChunkId> ParseChunkName(std::string_view name);
 };
 
-// Which squares of a chunked scene have content, on its two levels. From the origin to a chunk's middle it is a
-// multiple of its level's size.
+// Which chunks of a scene have content, on both levels. The center of a chunk is at `origin`, plus x and z multiplied
+// by the size of its level.
 class ChunkGrid {
 public:
     static constexpr int32_t kReach = 160; // level 0 goes from -kReach to kReach - 1
 
     math3d::Vector3 origin; // in the world
 
-    // From the element "SceneHeader". The coarse chunks are added to those that it has.
+    // Reads the element "SceneHeader". The coarse chunks are added to the existing ones.
     void Read(const utils::XmlDoc &header);
 
     float GetSize(int32_t lod) const { return sizes_[lod != 0]; }
-    // One below 1 is ignored.
+    // Sizes below 1 are ignored.
     void SetSize(int32_t lod, float size);
     bool HasChunk(const ChunkId &chunk) const;
     void SetChunkFlag(const ChunkId &chunk, bool on);
     bool HasCoarseLevel() const { return !coarse_.empty(); }
 
-    // Nothing for a place that is no number, or far beyond any chunk.
+    // Returns nothing if the position is not finite, or far outside of the grid.
     std::optional<ChunkId> WorldToChunk(const math3d::Vector3 &position, int32_t lod) const;
     math3d::Vector3 GetCenter(const ChunkId &chunk) const;
-    // Those that a viewer in that one needs: it first, then ring by ring, in each the rows before the columns.
+    // Returns the chunks that a viewer in `center` needs: first `center` itself, and then ring by ring. In each ring,
+    // the rows come before the columns.
     std::vector<ChunkId> ListAround(const ChunkId &center, float range) const;
-    // The chunks that meet it stay for such a viewer.
+    // All chunks that intersect this region stay for a viewer in `center`.
     AABB GetKeptRegion(const ChunkId &center, float range) const;
 
 private:
     int32_t CountRings(int32_t lod, float range) const;
 
     float sizes_[2] = {640, 1920};
-    std::bitset<4 * kReach * kReach> fine_; // x runs fastest
+    std::bitset<4 * kReach * kReach> fine_; // x changes fastest
     std::set<ChunkId> coarse_;
 };
 

@@ -1,4 +1,4 @@
-// The section "Entities" of a scene file.
+// Reads the section "Entities" of a scene file.
 
 #include "engine/common/NumberText.h"
 #include "engine/common/log/FileFaults.h"
@@ -40,7 +40,7 @@ void ReadEntityChildren(const XmlDoc &element, const EntityFile &file, EntityRec
     out.mirror = xml::String(element.FindChild("Mirrors"), "UUID");
 }
 
-// The child "lightmap_3" is number 3, wherever it stands.
+// The index of a child is the number in its name: "lightmap_3" has the index 3, regardless of its position.
 std::vector<std::string> ReadLightMapPaths(const XmlDoc &list, const std::string &contentPath) {
     std::string folder = xml::String(list.FindChild("LightMapPath"), "Path");
     if (folder.empty()) folder = JoinPath(contentPath, "lightmap");

@@ -15,39 +15,41 @@ class ISpaceNode;
 class IStreamedNavigation;
 class IStreamedTerrain;
 
-// The content that one scene has from files, each a layer below its root: loaded at once, or streamed around viewers.
-// The first layer also gives the scene its environment and settings. Main thread only.
+// The content of a scene that comes from files. Each file is a layer below the root node. It is either loaded at once,
+// or streamed around viewers. The first layer also sets the scene's environment and other settings. Main thread only.
 class ISceneFiles {
 public:
-    // --- Layers. `id` and `placement` may be null. What fails is logged, and leaves the scene and `id` as they were
+    // --- Layers. `id` and `placement` may be null. If a function fails, it logs an error, and does not change the
+    // scene or `id`
 
-    // Of a loaded resource of the type ResType::Scene.
+    // `data` is a loaded resource of type ResType::Scene.
     virtual ISpaceNode *Load(SharedObject *data, int32_t *id, const math3d::Matrix *placement) = 0;
     virtual ISpaceNode *LoadFile(const char *path, int32_t *id, const math3d::Matrix *placement) = 0;
-    // To be streamed: a file with bounds, or the header of a chunked scene, which takes the place of another.
+    // Adds a file for streaming: either a file with bounds, or the header of a chunked scene. A new header replaces the
+    // old one.
     virtual bool AddSceneFile(const char *path, int32_t *id, const math3d::Matrix *placement) = 0;
-    // With all that it has brought, its terrain too. What the first layer has set for the whole scene stays until the
-    // next first one comes.
+    // Removes everything that the layer has brought, including its terrain. What the first layer has set for the whole
+    // scene stays until there is a new first layer.
     virtual void Unload(int32_t id) = 0;
-    // Of all that ever came; null behind the last.
+    // Returns the path of a file that was ever added, even if it has been unloaded. Null if the index is out of range.
     virtual const char *GetSceneFileName(uint32_t index) const = 0;
 
-    // The folder of the side files.
+    // The folder of the scene's additional files.
     virtual void SetContentPath(const char *path) = 0;
     virtual const std::string &GetContentPath() const = 0;
     virtual bool GetPresetCamera(const char *name, math3d::Matrix &out) const = 0;
 
-    // The world's place from which chunks, terrain and navigation count. It moves with the scene.
+    // The position in the world to which chunks, terrain, and navigation are relative. It moves with the scene.
     virtual const math3d::Vector3 &GetOrigin() const = 0;
 
-    // --- Viewers. Number 0 comes with the first streamed file, terrain or navigation, or with what is first set for
-    // it. Until then there are no others, and nothing to ask for
+    // --- Viewers. Viewer 0 is created together with the first streamed file, terrain, or navigation, or when a script
+    // first sets its position or a range. Before that, there are no viewers, and the getters have no values
 
-    virtual int32_t AddViewer() = 0; // or -1
+    virtual int32_t AddViewer() = 0; // -1 if it fails
     virtual bool RemoveViewer(int32_t viewer) = 0;
     virtual void SetViewerPosition(int32_t viewer, const math3d::Vector3 &position) = 0;
     virtual void GetViewerPosition(int32_t viewer, math3d::Vector3 &out) const = 0;
-    // All viewers share the range of the coarse level, which is any but 0.
+    // All viewers share the range of the coarse level, which is used for every `lod` except 0.
     virtual void SetViewRange(int32_t viewer, float range, int32_t lod) = 0;
     virtual float GetViewRange(int32_t viewer, int32_t lod) const = 0;
     virtual void SetTerrainRange(int32_t viewer, float range) = 0;
@@ -55,28 +57,29 @@ public:
 
     // --- Streaming
 
-    // Takes in what the loader thread has finished, for a millisecond or so. The scene's update calls it.
+    // Adds what the loader thread has finished to the scene, for about a millisecond. Called by the scene's update.
     virtual void UpdateLoading() = 0;
-    virtual float GetLoadingProgress() const = 0; // 1 when nothing is on its way
-    // How many of the nodes that no viewer needs are kept.
+    virtual float GetLoadingProgress() const = 0; // 1 if nothing is being loaded
+    // The number of nodes that are kept although no viewer needs them.
     virtual void SetCacheSize(int32_t size) = 0;
     virtual int32_t GetCacheSize() const = 0;
-    // Drops all streamed nodes, and asks for them anew.
+    // Drops all streamed nodes, and requests them again.
     virtual void RefreshStreaming() = 0;
 
     virtual bool GetChunkAt(const math3d::Vector3 &position, int32_t &x, int32_t &z) const = 0;
     // Whether the chunk has a file or a node.
     virtual bool IsChunkLoaded(int32_t x, int32_t z) const = 0;
-    // With `create`, an empty one is made for a chunk that has neither.
+    // With `create`, creates an empty node for a chunk that has neither.
     virtual ISpaceNode *GetChunkNode(int32_t x, int32_t z, bool create) = 0;
-    // Also while the chunk is on its way, and always without a terrain. A cached chunk comes back.
+    // Also true while the chunk is being loaded, and always if there is no terrain. A cached chunk returns to the
+    // scene.
     virtual bool IsPositionLoaded(const math3d::Vector3 &position) = 0;
-    // Hides the parts of the coarse level whose chunks are there, and shows the others.
+    // Hides the parts of the coarse level whose chunks are loaded, and shows the others.
     virtual void RefreshChunkModels() = 0;
-    // While the scene builds its navigation by itself.
+    // Does nothing unless the scene builds its navigation automatically.
     virtual void RebuildDetourArea(const AABB &box) = 0;
 
-    // Borrowed until they are set to null. Each is told of the viewers that there are already.
+    // The object must exist until null is set. It is given all viewers that exist already.
     virtual void SetStreamedTerrain(IStreamedTerrain *terrain) = 0;
     virtual void SetStreamedNavigation(IStreamedNavigation *navigation) = 0;
 

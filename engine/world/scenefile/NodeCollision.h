@@ -9,13 +9,14 @@ class IColObject;
 
 namespace kivo::world {
 
-// One collision mesh for all the models of a scene node. It is in the collision scene, if the scene has one, while the
-// node is in the scene.
+// One collision mesh for all models of a scene node. While the node is in a scene, the mesh is in its collision scene,
+// if there is one.
 class NodeCollision final : public ISceneNodePart {
 public:
-    // Null without the collision module, and without triangles.
+    // Returns null if the collision module is missing, or if there are no triangles.
     static std::unique_ptr<NodeCollision> Collect(SceneNode &node);
-    // Before it is given to its node. This is the slow step, and any thread may take it; a second call does nothing.
+    // Call before you add this to its node. This is the slow part, and any thread may do it. A second call does
+    // nothing.
     void Finalize();
     bool IsFinal() const { return isFinal_; }
 

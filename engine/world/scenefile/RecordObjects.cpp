@@ -31,8 +31,8 @@ using utils::XmlDoc;
 
 namespace {
 
-// The node is placed before it gets its object and its parent, so that those hear of one move only. Null, and the
-// object has been released, when the parent refuses.
+// The node gets its transform before its object and its parent, so that they are only notified once. Returns null and
+// releases the object if the parent refuses it.
 template <class Object>
 Object *Hang(Object *object, const Transform &placement, ISpaceNode &parent) {
     SpaceNode *node = NewSpaceNode();
@@ -54,7 +54,7 @@ void ApplyObjectAttributes(IVisibleObject &object, const EntityRecord &record) {
     for (const auto &[key, value] : record.attributes) node.GetAttribute().SetValue(key.c_str(), value.c_str());
 }
 
-// Those that the model's file switches on for all its entities.
+// The flags that the model's file sets for all of its entities.
 uint32_t GetMeshFlags(const IMeshData &mesh) {
     constexpr std::pair<std::string_view, uint32_t> kFlags[] = {{"RecieveShadow", NodeFlag::kReceivesShadow},
                                                                 {"CastShadow", NodeFlag::kCastsShadow},
@@ -151,7 +151,7 @@ ILight *CreateLight(const LightRecord &record, ISpaceNode *parent) {
     Light *light = LightFactory::Instance().CreateLight(record.info.type);
     if (!light) return nullptr;
     if (!record.info.name.empty()) light->SetName(record.info.name.c_str());
-    // Its place and its direction are those of its node.
+    // Position and direction of a light are stored in its node.
     ISpaceNode *node = EnsureSpaceNode(*light);
     ApplyLightValues(*light, record);
     if (parent && !parent->AddChild(node, false)) return node->Release(), nullptr;
@@ -161,7 +161,7 @@ ILight *CreateLight(const LightRecord &record, ISpaceNode *parent) {
 
 Speaker *CreateSpeaker(const SpeakerRecord &record, ISpaceNode &parent) {
     common::Held<Speaker> speaker(SpeakerFactory::Instance().CreateEmptySpeaker(record.area == AreaType::None));
-    // The main sound comes last, for any later load would drop its file.
+    // The main sound comes last, because any later load would drop its file.
     for (const uint32_t slot : {Speaker::kEffectSlot, Speaker::kMainSlot}) {
         const auto &[name, isCue] = record.sounds[slot];
         const bool isMain = slot == Speaker::kMainSlot;

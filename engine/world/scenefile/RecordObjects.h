@@ -6,7 +6,8 @@ namespace kivo {
 class SharedObject;
 }
 
-// Single objects from their records. Each hangs below the given node; null when there is none. Main thread.
+// Functions that create single objects from records, below the given node. They return null if that fails. Main thread
+// only.
 
 namespace kivo::world {
 
@@ -16,21 +17,21 @@ class IMirror;
 class IModel;
 class Speaker;
 
-// With its name, placement, flags and attributes. The data may be null.
+// Also sets the name, transform, flags, and attributes. The data may be null.
 IModel *CreateModelEntity(SharedObject *meshData, const EntityRecord &record, ISpaceNode &parent);
 ISpaceObject *CreateSfxEntity(SharedObject *effectData, const EntityRecord &record, ISpaceNode &parent);
-// Without a parent its node is free. Null for a static one while the world ignores those.
+// If `parent` is null, the light's node has no parent. Returns null for a static light if the world ignores those.
 ILight *CreateLight(const LightRecord &record, ISpaceNode *parent);
 IMirror *CreateMirror(const MirrorRecord &record, ISpaceNode &parent);
 IDecalObject *CreateDecal(const DecalRecord &record, ISpaceNode &parent);
-// Both are silent until they are enabled, and log their failure.
+// Both are silent until they are enabled. Both functions log an error if they fail.
 Speaker *CreateSpeaker(const SpeakerRecord &record, ISpaceNode &parent);
 AreaReverb *CreateAreaReverb(const ReverbRecord &record, ISpaceNode &parent);
 
-// --- From small files of their own; what they give is free, and the caller's
+// --- From separate files. The result has no parent, and belongs to the caller
 
 ILight *CreateLightFromFile(const char *path);
-// Effects, models and lights below one node. Null when the file has none.
+// Loads effects, models, and lights below one node. Returns null if the file has none.
 ISpaceNode *LoadObjectGroup(const char *path);
 
 } // namespace kivo::world

@@ -7,8 +7,8 @@
 
 namespace kivo::world {
 
-// Sorts the chunks around a viewer's by the order in which they are asked for: ring by ring, in each the rows before
-// the columns. Its first part is the ring.
+// Returns a sort key for the chunks around a viewer, in the order in which they are requested: ring by ring, and in
+// each ring the rows before the columns. The first element is the ring.
 inline auto GetRingTurn(int64_t dx, int64_t dz) {
     const int64_t ring = std::max(std::abs(dx), std::abs(dz));
     const bool isRow = std::abs(dz) == ring;

@@ -24,7 +24,8 @@ using common::LogError;
 
 namespace {
 
-// Whatever a model has beside that, it has only once.
+// True if a model has nothing but its look. Anything else, such as physics or sockets with objects, would exist only
+// once for all instances.
 bool IsOnlyAPicture(const Model &model) {
     for (uint32_t i = 0; i < model.GetSubmeshCount(); ++i) {
         const render::IMaterial *material = model.GetSubMaterial(i);
@@ -197,7 +198,7 @@ bool SceneBuilder::MakeObjectGroup(size_t index) {
 
 // --- Instances
 
-// What fades or moves as one may be one model. A model that does so alone is in a group of its own.
+// Models can only be merged if they fade and move together. A model that fades or moves alone gets its own group.
 void SceneBuilder::SortIntoGroups() {
     groupsOf_.resize(records_.models.size());
     for (uint32_t index = 0; const ObjectGroupRecord &group : records_.groups) {
@@ -214,7 +215,7 @@ void SceneBuilder::SortIntoGroups() {
             groupsOf_[i].push_back(~i);
 }
 
-// Nothing for one that needs a model of its own.
+// Returns nothing if the entity needs its own model.
 std::optional<SceneBuilder::Likeness> SceneBuilder::GetLikeness(size_t model) const {
     const EntityRecord &entity = records_.models[model];
     const OwnTraits &own = entity, usual = {.lod = entity.lod && !HasLevels(*entity.lod) ? entity.lod : std::nullopt};
@@ -242,7 +243,7 @@ render::InstanceRecord SceneBuilder::ReadClonePlacement(const EntityRecord &enti
 
 bool SceneBuilder::MakeInstances(size_t) {
     for (const auto &[model, instances] : clones_) {
-        // One that has found no like stays a plain model, which scripts can move.
+        // Without others like it, this stays a normal model, which scripts can move.
         if (instances.size() < 2) continue;
         model->SetInstances(instances);
         if (g_worldSettings.hardwareInstancing && !model->IsSkeletal())
@@ -252,7 +253,7 @@ bool SceneBuilder::MakeInstances(size_t) {
     return true;
 }
 
-// --- The rest
+// --- Other objects
 
 bool SceneBuilder::MakeLight(size_t index) {
     CreateLight(records_.lights[index], node_.get());
@@ -265,7 +266,7 @@ bool SceneBuilder::LoadSoundProject(size_t index) {
 }
 
 bool SceneBuilder::MakeSpeaker(size_t index) {
-    // The file fails, but only when all that is missing has been logged.
+    // The file fails, but only after everything that is missing has been logged.
     hasLostSpeaker_ |= !CreateSpeaker(records_.audio.speakers[index], *node_);
     return !hasLostSpeaker_ || index + 1 < records_.audio.speakers.size() || FailSound();
 }
@@ -290,7 +291,7 @@ bool SceneBuilder::MakeTrigger(size_t index) {
     return true;
 }
 
-// What one of these cannot make costs only itself.
+// If one of the following objects cannot be created, the file does not fail.
 
 bool SceneBuilder::MakeVegetation(size_t index) {
     PlantGroup plants = std::move(file_.GetPlants()[index]);

@@ -14,29 +14,32 @@ class NodeCollision;
 class SceneNode;
 class VegetationSet;
 
-// Makes the objects of a loaded scene file below a new scene node, which stays outside any scene: all at once, or a few
-// in each frame. Equal models become the instances of one. Main thread only.
+// Creates the objects of a loaded scene file, either all at once, or a few in each frame. They are below a new scene
+// node, which is not in a scene yet. Equal models become instances of one model. Main thread only.
 class SceneBuilder {
 public:
     enum class Result { Unfinished, Whole, Failed };
 
-    // The file has content, and outlasts the builder.
+    // `file` must have content, and must outlive the builder.
     SceneBuilder(SceneUnserializer &file, const math3d::Matrix &placement);
     ~SceneBuilder();
 
-    // Goes on until the clock of IUtils has passed that time, and always a little. A failure is logged and final.
+    // Builds until `deadline` (see GetRealMs) has passed, but at least one object. If it fails, it logs an error, and
+    // cannot be continued.
     Result Build(double deadline = std::numeric_limits<double>::infinity());
-    // When it is whole. Null without one. Unless another thread has finalized it, TakeNode does.
+    // Call this when everything is built. Null if there are no collisions. TakeNode finalizes the mesh, unless another
+    // thread has done so.
     NodeCollision *GetCollision() const { return collision_.get(); }
     common::Held<SceneNode> TakeNode();
 
 private:
-    // One kind of record: how many there are, and the step that makes one. False fails the file.
+    // One type of record: the number of records, and the function that creates an object from one. If that returns
+    // false, the file fails.
     struct Stage {
         size_t count;
         bool (SceneBuilder::*make)(size_t index);
     };
-    // What models must share to be instances of one.
+    // What models must have in common to become instances of one model.
     struct Likeness {
         SharedTraits traits;
         std::vector<uint32_t> groups;
@@ -48,7 +51,7 @@ private:
         std::vector<render::InstanceRecord> instances;
     };
 
-    // Once for each file.
+    // Logs each error only once for each file.
     void LogOnce(const std::string &error) const;
 
     bool MakeLight(size_t index);
@@ -82,8 +85,8 @@ private:
     std::vector<Stage> stages_;
     size_t stage_ = 0, next_ = 0;
 
-    std::vector<ISpaceObject *> models_, effects_; // null where a record has given none
-    std::vector<std::vector<uint32_t>> groupsOf_;  // each model; empty while the world merges none
+    std::vector<ISpaceObject *> models_, effects_; // null if a record has no object
+    std::vector<std::vector<uint32_t>> groupsOf_;  // for each model; empty if models are not merged
     std::map<Likeness, size_t> clonesByLikeness_;
     std::vector<Clones> clones_;
     int cloneCount_ = 0;

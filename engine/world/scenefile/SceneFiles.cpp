@@ -24,11 +24,11 @@ using math3d::Vector3;
 
 namespace {
 
-// Below the default node, for the lights and the mirrors of the whole scene. Each has a child for each file that has
-// given settings.
+// Nodes below the default node, for the lights and mirrors of the whole scene. They have a child for each file with
+// settings.
 constexpr const char *kLightsName = "SettingsLights", *kMirrorsName = "SettingsMirrors",
                      *kLandMirrorsName = "LandMirrors";
-constexpr float kFarthest = 1e8f; // any ground and any model
+constexpr float kFarthest = 1e8f; // covers all terrain and all models
 
 } // namespace
 
@@ -36,8 +36,8 @@ SceneFiles::SceneFiles(Scene &scene) : scene_(scene) {}
 
 SceneFiles::~SceneFiles() = default;
 
-// A terrain and a navigation need viewers too, however their scene was loaded. And what a script sets for viewer 0
-// holds for all that comes afterwards.
+// Terrain and navigation also need viewers, even if their scene is not streamed. What a script sets for viewer 0
+// applies to everything that is added later.
 void SceneFiles::NeedLoader() {
     if (!loader_) loader_ = std::make_unique<SceneLoader>(scene_, *this);
 }
@@ -69,7 +69,7 @@ void SceneFiles::BeginLayer(const std::optional<Vector3> &land) {
     origin_ = origin;
     if (navigation_) navigation_->Clear();
     if (loader_) loader_->OnOriginChanged();
-    // The ways of what stays where it is.
+    // Rebuild the navigation for everything that has not moved.
     if (loader_ && !isFirst) loader_->RebuildNavigation(CubeAround(origin_, kFarthest));
 }
 
@@ -85,7 +85,7 @@ bool SceneFiles::HasNodes() const {
     return scene_.GetRootNode()->GetChildCount() > kOwnNodes;
 }
 
-// What streams is a layer also while the viewers are far from all that it has.
+// Streamed files are layers even if the viewers are too far away to load anything.
 bool SceneFiles::HasLayers() const { return HasNodes() || (loader_ && loader_->HasLayers()); }
 
 bool SceneFiles::HasFiles() const { return HasNodes() || (loader_ && loader_->HasFiles()); }
@@ -199,9 +199,9 @@ void SceneFiles::ApplySettings(const SceneSettings &settings, const char *path, 
         matrix.PostMultiply(placement);
         cameras.emplace(common::HashString(name.c_str()), matrix);
     }
-    cameras.merge(presetCameras_); // what it names itself keeps its place
+    cameras.merge(presetCameras_); // those of the new file take precedence
     presetCameras_.swap(cameras);
-    // "TerrainDetour" alone asks for nothing.
+    // "TerrainDetour" alone does not request navigation.
     if (settings.hasDetour && !common::g_interfaces.detour)
         LogError("Detour module is required!");
     else if (settings.hasDetour)
@@ -210,7 +210,7 @@ void SceneFiles::ApplySettings(const SceneSettings &settings, const char *path, 
     if (settings.hasCollision) scene_.GetColScene(true);
 }
 
-// One that is still there keeps its users, who need not come from files.
+// A level that still exists keeps its models, because they may not come from files.
 void SceneFiles::ApplyLodLevels(const SceneSettings &settings, bool dropsOthers) {
     ILODGroup &levels = scene_.GetLODGroup();
     std::set<std::string> old = std::exchange(lodLevels_, {});
@@ -252,7 +252,7 @@ void SceneFiles::DropGround() {
 
 void SceneFiles::ApplyDefaultSounds(const SceneSettings &settings) {
     for (const std::string &project : settings.audio.projects) scene_.LoadSoundProject(project.c_str());
-    // The music comes last, for any later load would drop its file.
+    // The music comes last, because any later load would drop its file.
     for (const uint32_t slot : {ISpeaker::kEffectSlot, ISpeaker::kMainSlot})
         if (const auto &[name, isCue] = settings.audio.defaultSounds[slot]; !name.empty())
             scene_.SetDefaultBgm(slot, isCue, name.c_str());
@@ -268,7 +268,7 @@ bool SceneFiles::GetPresetCamera(const char *name, Matrix &out) const {
     return found != presetCameras_.end();
 }
 
-// --- The loader's, once there is one
+// --- Functions of the loader, which may not exist yet
 
 int32_t SceneFiles::AddViewer() { return loader_ ? loader_->AddViewer() : -1; }
 
@@ -305,7 +305,7 @@ void SceneFiles::UpdateLoading() {
     loader_->GetNodes().Update();
 }
 
-// What has arrived is not ready to be shown before its shaders are. That holds for what scripts have made, too.
+// Objects are not ready before their shaders are. This is also true for those that scripts have created.
 float SceneFiles::GetLoadingProgress() const {
     const float own = loader_ ? loader_->GetNodes().GetProgress() : 1;
     const float arrived = terrain_ ? (own + std::min(terrain_->GetProgress(), 1.f)) / 2 : own;

@@ -28,24 +28,27 @@ public:
     void StopStreaming();
     void MoveWithScene(const math3d::Vector3 &offset);
     int32_t TakeId() { return nextId_++; }
-    // Ground and chunks lie in a grid, which stands anywhere but cannot be turned or scaled. Logs that.
+    // Terrain and chunks are in a grid, which can be moved, but not rotated or scaled. Logs an error if that is not the
+    // case.
     static bool CanBearLand(const math3d::Matrix &placement, const char *path);
-    // To be called before a layer that gives settings is made, with the place in the scene of the land that it brings.
-    // The scene's first one stands there in the world too, however far the scene has been moved.
+    // Call before a layer with settings is created. `land` is the position in the scene of the terrain or chunks that
+    // the layer brings. For the first layer of a scene, this is also the position in the world, even if the scene has
+    // been moved.
     void BeginLayer(const std::optional<math3d::Vector3> &land);
-    // All but the terrain. Those of a scene's only file take the place of all that a file before it has left; beside
-    // others, a layer still has the light, the cameras and the levels of detail that it names. The path is for
-    // messages.
+    // Applies everything except the terrain. If this is the only file of the scene, its settings replace everything
+    // that an earlier file has left. If there are others, the layer still sets the light, the cameras, and the levels
+    // of detail that it contains. `path` is only used for messages.
     void ApplySettings(const SceneSettings &settings, const char *path, const math3d::Matrix &placement, bool isLand);
-    // It goes with that layer. False without its module. A terrain whose file is refused is an empty one, and fails
-    // nothing.
+    // The terrain is removed together with `layer`. Returns false if the terrain module is missing. If the terrain file
+    // is refused, the terrain is empty, but this is not a failure.
     bool MakeTerrain(const TerrainRecord &record, int32_t layer);
-    // Takes the terrain of an earlier file away, unless nothing better can be made of this one: that is logged.
+    // Removes the terrain of an earlier file. If the new terrain cannot be used, logs that, keeps the old one, and
+    // returns false.
     bool MakeRoomFor(const TerrainRecord &terrain);
-    // Null without a streamed land.
+    // Null if there is no chunked scene.
     const ChunkGrid *GetGrid() const;
     IStreamedTerrain *GetStreamedTerrain() const { return terrain_; }
-    // Null also when the chunks of the ground are not those of the streamed land.
+    // Also null if the chunks of the terrain are not those of the chunked scene.
     IStreamedTerrain *GetLandTerrain() const;
     IStreamedNavigation *GetStreamedNavigation() const { return navigation_; }
 
@@ -88,7 +91,7 @@ private:
     void NeedLoader();
     bool HasNodes() const; // of files
     bool HasLayers() const;
-    bool HasFiles() const; // also such as have only given their settings
+    bool HasFiles() const; // including those that only have settings
     ISpaceNode &AddSettingsNode(const char *name, const math3d::Matrix &placement);
     void DropSettingsNodes(const char *name);
     void DropGround();
@@ -96,16 +99,16 @@ private:
     void ApplyDefaultSounds(const SceneSettings &settings);
 
     Scene &scene_;
-    std::unique_ptr<SceneLoader> loader_; // from the first thing on that streams
+    std::unique_ptr<SceneLoader> loader_; // null until something is streamed, or viewer 0 is used
     IStreamedTerrain *terrain_ = nullptr;
     IStreamedNavigation *navigation_ = nullptr;
     std::vector<std::string> paths_;
     std::string contentPath_;
-    math3d::Vector3 origin_, landPlace_;               // the one holds the other
-    math3d::Vector3 groundOrigin_;                     // of the layer that has brought the terrain
+    math3d::Vector3 origin_, landPlace_;               // landPlace_ is included in origin_
+    math3d::Vector3 groundOrigin_;                     // that of the layer with the terrain
     std::map<uint32_t, math3d::Matrix> presetCameras_; // by the hash of the name
-    std::set<std::string> lodLevels_;                  // that files have named
-    int32_t groundLayer_ = -1;                         // whose terrain the scene has
+    std::set<std::string> lodLevels_;                  // names from files
+    int32_t groundLayer_ = -1;                         // the layer that the terrain belongs to
     int32_t nextId_ = 0;
     int32_t cacheSize_ = 1;
 };

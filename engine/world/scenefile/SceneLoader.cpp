@@ -142,7 +142,7 @@ void SceneLoader::ReadGlobal(const XmlDoc &element, const std::string &path, con
     files_.ApplySettings(settings, path.c_str(), placement, isLand);
 }
 
-// An empty node when there is no such file.
+// Returns an empty node if there is no such file.
 common::Held<SceneNode> SceneLoader::LoadPreload() const {
     const std::string path = JoinPath(files_.GetContentPath(), "preload.scn");
     SceneUnserializer file;
@@ -174,7 +174,7 @@ void SceneLoader::RemoveSceneFile(int32_t id) {
     }
 }
 
-// Without a land, the chunks that scripts make are as small as the smallest file.
+// If there is no chunked scene, chunks that scripts create are as small as the smallest file.
 void SceneLoader::FitGridTo(const NodeSource &file) {
     const Vector3 &half = file.localBox.half;
     grid_.SetSize(0, std::min({grid_.GetSize(0), std::trunc(half.x), std::trunc(half.z)}));
@@ -275,7 +275,7 @@ void SceneLoader::RefreshViewers() {
     for (size_t i = 0; i < viewers_.size(); ++i) Serve(viewers_[i], true);
 }
 
-// --- What they need
+// --- Requests
 
 void SceneLoader::MoveCompanions(const Viewer &viewer) const {
     if (!viewer.position || !grid_.WorldToChunk(*viewer.position, 0)) return;
@@ -302,7 +302,8 @@ void SceneLoader::Serve(Viewer &viewer, bool anew) {
         keep(StreamKind::CoarseChunk, coarse ? grid_.GetKeptRegion(*coarse, coarseRange_) : nowhere);
     }
 
-    // What is cached and wanted comes back first: the nodes that leave would push it out.
+    // Cached nodes that are needed have to return first. Otherwise the nodes that leave would push them out of the
+    // cache.
     const Viewer asking = viewer;
     RequestFiles(asking);
     if (!isElsewhere) return DropFiles();
@@ -315,7 +316,7 @@ bool SceneLoader::IsNeeded(const AABB &box, StreamKind kind) const {
                                [&](const Viewer &viewer) { return viewer.kept[size_t(kind)].Intersects(box); });
 }
 
-// The land is left alone until a viewer comes into another of its chunks.
+// Only affects scene files. Chunks stay until a viewer enters another chunk.
 void SceneLoader::DropFiles() {
     nodes_.Keep([&](const AABB &box, StreamKind kind) { return kind != StreamKind::File || IsNeeded(box, kind); });
 }
@@ -373,7 +374,7 @@ void SceneLoader::OnAttached(SceneNode &node) {
     AABB box = node.GetBounding(BoundsSpace::World);
     const IStreamedTerrain *terrain = files_.GetLandTerrain();
     if (terrain && node.lod == 0 && terrain->HasChunk(node.chunkX, node.chunkZ)) {
-        // The terrain asks for it when its own chunk has come.
+        // The terrain requests this when its own chunk is loaded.
         const std::optional<AABB> ground = terrain->GetChunkBox(node.chunkX, node.chunkZ);
         if (!ground) return;
         box = Joined(box, *ground);
@@ -381,7 +382,7 @@ void SceneLoader::OnAttached(SceneNode &node) {
     RebuildNavigation(box);
 }
 
-// A coarse model has a sub-mesh for each chunk that it stands in for, named as that.
+// A coarse model has a sub-mesh for each chunk that it replaces, with the name of that chunk.
 void SceneLoader::UpdateLodParts() {
     constexpr uint32_t kMostParts = 9;
     if (!grid_.HasCoarseLevel()) return;

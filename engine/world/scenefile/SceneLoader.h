@@ -7,8 +7,8 @@ namespace kivo::world {
 
 class SceneFiles;
 
-// Decides what one scene streams: the chunks around the viewers, and the scene files whose boxes are near one. Neither
-// knows of the other. ISceneFiles tells of the operations. Main thread only.
+// Decides what a scene streams: the chunks around the viewers, and the scene files whose boxes are near a viewer. The
+// two are independent of each other. For the functions, see ISceneFiles. Main thread only.
 class SceneLoader {
 public:
     SceneLoader(Scene &scene, SceneFiles &files);
@@ -16,11 +16,11 @@ public:
 
     bool AddSceneFile(const std::string &path, int32_t *id, const math3d::Matrix &placement);
     void RemoveSceneFile(int32_t id);
-    const std::optional<int32_t> &GetLand() const { return header_; } // the layer
+    const std::optional<int32_t> &GetLand() const { return header_; } // id of the layer
     bool HasLand() const { return bool(header_); }
-    // What brings nodes, which need not be there.
+    // True if there are files with nodes, even if none of those is loaded.
     bool HasLayers() const { return HasLand() || !sceneFiles_.empty(); }
-    // That, or what has only given its settings.
+    // Also true if there are only files with settings.
     bool HasFiles() const { return HasLayers() || !environmentFiles_.empty(); }
 
     int32_t AddViewer();
@@ -31,13 +31,13 @@ public:
     float GetViewRange(int32_t id, int32_t lod);
     void SetTerrainRange(int32_t id, float range);
     float GetTerrainRange(int32_t id);
-    // As if all had just arrived where they stand.
+    // Requests everything that the viewers need, as if they had just arrived.
     void RefreshViewers();
-    // Viewers and all: nothing comes or goes.
+    // Also moves the viewers, so that nothing is loaded or dropped.
     void MoveWithScene(const math3d::Vector3 &offset);
-    // That of the files, which have brought no chunk yet.
+    // Takes over the new origin of the files. Call before there are any chunks.
     void OnOriginChanged();
-    // When the scene has got another one, or none.
+    // Call when the scene has a new terrain or navigation, or none any more.
     void RegisterTerrainViewers();
     void RegisterNavigationViewers();
 
@@ -52,7 +52,7 @@ private:
         int32_t id = 0;
         float range = 800, terrainRange = 800;
         std::optional<math3d::Vector3> position;
-        std::optional<ChunkId> chunk; // around which it has last asked
+        std::optional<ChunkId> chunk; // chunk in which it made its last requests
         std::array<AABB, kStreamKinds> kept = {AABB().SetEmpty(), AABB().SetEmpty(), AABB().SetEmpty()};
         uint32_t terrainViewer = 0, navigationViewer = 0;
     };
@@ -81,8 +81,8 @@ private:
     SceneFiles &files_;
     ChunkGrid grid_;
     std::vector<NodeSource> sceneFiles_;
-    std::vector<int32_t> environmentFiles_; // the ids of those without bounds, which have only given their settings
-    std::optional<int32_t> header_;         // the id of the chunked scene, which is one layer
+    std::vector<int32_t> environmentFiles_; // ids of files without bounds, which only have settings
+    std::optional<int32_t> header_;         // id of the chunked scene, which is a single layer
     std::vector<Viewer> viewers_;
     float coarseRange_ = 6000;
     StreamedNodes nodes_;

@@ -10,8 +10,8 @@
 #include "engine/world/space/ISpaceNode.h"
 #include "engine/world/trigger/TriggerRecord.h"
 
-// What a scene file says, as plain values that any thread may make. Indices stand as the file has them: whoever
-// follows one checks it. Placements are relative to the file's node.
+// The contents of a scene file as plain values, which any thread may create. Indices are those of the file, and must be
+// checked before they are used. Transforms are relative to the file's node.
 
 namespace kivo::world {
 
@@ -19,32 +19,32 @@ inline constexpr uint32_t kNoIndex = ~0u;
 
 // --- Models and effects
 
-// Beside those of NodeFlag: the word goes to the entity's node.
+// These bits are used together with those of NodeFlag. The node of the entity gets all of them.
 struct EntityFlag {
     static constexpr uint32_t kHidden = 0x1, kModel = 0x2, kCollides = 0x10, kEffect = 0x20, kPickable = 0x100;
     static constexpr uint32_t kOmitted = 0x200;
     static constexpr uint32_t kUnique = 0x4000;            // never an instance of another model
-    static constexpr uint32_t kPlant = 0x1000000;          // no model, but an instance of the file's vegetation
-    static constexpr uint32_t kOmittedInGroup = 0x4000000; // of components, or of an object-group file
+    static constexpr uint32_t kPlant = 0x1000000;          // not a model, but part of the file's vegetation
+    static constexpr uint32_t kOmittedInGroup = 0x4000000; // in a component group, or in an object group file
 };
 
 struct LightMapRecord {
     LightMapPlace place;
-    uint32_t texture = kNoIndex; // of SceneRecords::lightMaps
-    uint32_t submesh = 0;        // counts only where a model has several
+    uint32_t texture = kNoIndex; // index in SceneRecords::lightMaps
+    uint32_t submesh = 0;        // only used if a model has several
 };
 
 struct LodRecord {
-    std::string preset; // wins over the distances
+    std::string preset; // takes precedence over the distances
     LodDistances distances = {-1, -1};
     uint32_t coarseFile = kNoIndex;
 
     bool operator==(const LodRecord &) const = default;
 };
 
-// What many models can have in common and still be the instances of one, each with a place and a light map of its own.
+// What models must have in common to become instances of one model. Each instance has its own transform and light map.
 struct SharedTraits {
-    uint32_t file = kNoIndex; // of SceneRecords::files
+    uint32_t file = kNoIndex; // index in SceneRecords::files
     uint32_t flags = 0;
     std::string name;
     int32_t renderLevel = 0;
@@ -55,7 +55,7 @@ struct SharedTraits {
     auto operator<=>(const SharedTraits &) const = default;
 };
 
-// What no instance can have. A model for which any of this is not as usual is a model of its own.
+// What instances cannot have. If one of these is not the default, the entity gets its own model.
 struct OwnTraits {
     BillboardType billboard = BillboardType::None;
     std::vector<std::pair<std::string, std::string>> attributes;
@@ -65,7 +65,8 @@ struct OwnTraits {
     bool operator==(const OwnTraits &) const = default;
 };
 
-// A model or an effect. What a new attribute does decides which of the traits it joins.
+// A model or an effect. Add a new attribute to OwnTraits if it cannot be set for an instance, otherwise to
+// SharedTraits.
 struct EntityRecord : SharedTraits, OwnTraits {
     Transform transform;
     std::optional<GroupMask> uuid;
@@ -74,9 +75,9 @@ struct EntityRecord : SharedTraits, OwnTraits {
     bool IsPlant() const { return (flags & EntityFlag::kModel) && (flags & EntityFlag::kPlant); }
 };
 
-// Entities on a node of their own, as the editor has placed them together.
+// Entities that the editor has grouped. They get a common parent node.
 struct ComponentGroupRecord {
-    std::string path; // of the editor's file
+    std::string path; // path of the editor's file
     uint32_t flags = 0;
     Transform transform;
     std::vector<EntityRecord> entities;
@@ -85,7 +86,7 @@ struct ComponentGroupRecord {
 struct ObjectGroupRecord {
     struct Member {
         bool isEffect;
-        uint32_t index; // of the models or the effects
+        uint32_t index; // index in the models or in the effects
     };
 
     std::string name;
@@ -97,7 +98,7 @@ struct VegetationRecord {
     uint32_t file, capacity, lightMap;
 };
 
-// --- Lights, sound and the rest
+// --- Lights, sound, and others
 
 struct LightRecord {
     struct Bake {
@@ -117,7 +118,7 @@ struct LightRecord {
     bool bakeBindRealtime, deferredLit, deferredShadow, lispsm, shadowDuplex, shadowBlur, shadowBlendAll;
 };
 
-// An event or a file, or else a cue; empty for none.
+// A sound event, a file, or a cue. Empty if there is none.
 struct SoundRecord {
     std::string name;
     bool isCue = false;
@@ -127,7 +128,7 @@ using SoundSlots = std::array<SoundRecord, ISpeaker::kSlotCount>;
 struct SpeakerRecord {
     SoundSlots sounds;
     uint32_t soundFlags = 0;
-    AreaType area = AreaType::None; // without one it is standalone
+    AreaType area = AreaType::None; // None: a standalone speaker
     Transform transform;
 };
 
@@ -151,7 +152,7 @@ struct TrackRecord {
 
 struct DecalRecord {
     std::string texture, name;
-    std::string technique; // empty: the usual one
+    std::string technique; // empty: the default
     uint32_t flags = 0;    // of its node
     Transform transform;
     math3d::Vector2 uv1, uv2;
@@ -159,11 +160,11 @@ struct DecalRecord {
     bool isQuad = true;
 };
 
-// What goes below one scene node.
+// The contents of one scene node.
 struct SceneRecords {
     std::optional<AABB> bounds;
     std::vector<std::string> files;     // of models and effects
-    std::vector<std::string> lightMaps; // whole paths; empty where the file has none
+    std::vector<std::string> lightMaps; // full paths; empty if the file does not have this number
     std::vector<EntityRecord> models, effects;
     std::vector<ComponentGroupRecord> components;
     std::vector<ObjectGroupRecord> groups;
@@ -177,7 +178,7 @@ struct SceneRecords {
     bool hasCollision = false;
 };
 
-// --- What belongs to a scene as a whole
+// --- Settings of the whole scene
 
 struct TerrainRecord {
     std::string file;
@@ -195,10 +196,10 @@ struct MirrorRecord {
 };
 
 struct SceneSettings {
-    std::string contentPath; // the folder of its side files
+    std::string contentPath; // folder of the additional files
     std::optional<TerrainRecord> terrain;
-    // The element "Global", if there is one. Much of what it leaves out stays as the scene has it, so the scene reads
-    // it.
+    // The element "Global", if there is one. The scene reads it, because many missing entries keep the scene's current
+    // values.
     utils::XmlDoc environment;
     std::vector<LightRecord> lights;
     std::vector<MirrorRecord> mirrors;

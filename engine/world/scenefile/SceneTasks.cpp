@@ -15,7 +15,7 @@ namespace {
 
 constexpr int32_t kSceneRecord = 7;
 
-// Whole tiles, which count from the origin, of any height.
+// Enlarges the box to whole tiles, which start at the origin and have no limit in height.
 AABB SnapToNavTiles(const AABB &box, const Vector3 &origin, float tile) {
     const float sky = AABB().SetEmpty().half.y;
     const Vector3 min = (box.min - origin) / tile, max = (box.max - origin) / tile;
@@ -42,7 +42,7 @@ StreamKind NodeSource::GetKind() const {
     return !chunk ? StreamKind::File : chunk->lod == 0 ? StreamKind::Chunk : StreamKind::CoarseChunk;
 }
 
-// --- A file
+// --- Scene files
 
 SceneLoadingTask::SceneLoadingTask(NodeSource source, bool collectCollision)
     : source_(std::move(source)), path_(source_.path), collectCollision_(collectCollision) {
@@ -99,7 +99,7 @@ DetourBuildingTask *DetourBuildingTask::Create(IStreamedNavigation &navigation, 
     const std::vector<float> tiles = navigation.GetTileSizes();
     if (tiles.empty()) return nullptr;
     const double start = sys::GetTimeMs();
-    // The tiles beside it have ended short of it while it was missing.
+    // The tiles around the box were built while it was empty, so they have to be built again.
     const float border = navigation.GetTileBorder(), margin = std::max(border, 10.f);
     const AABB reached = Grown(box, {border, 0, border});
     AABB bounds = reached;

@@ -8,17 +8,18 @@
 
 namespace kivo::world {
 
-// Each is needed in a region of its own around a viewer.
+// Each kind is needed in a different region around a viewer.
 enum class StreamKind { Chunk, CoarseChunk, File };
 constexpr size_t kStreamKinds = 3;
 
-// Work for a streamed scene: first on the loader thread, then on the main thread. Its progress runs down from
-// SceneUnserializer::kNotBegun.
+// A task of a streamed scene, which runs first on the loader thread, and then on the main thread. Its progress counts
+// down from SceneUnserializer::kNotBegun.
 class SceneAsyncTask : public common::AsyncRecordTask {
 public:
     AABB worldBox;
 
-    // Main thread, when it has run well. False wants another call in the next frame; see SceneBuilder::Build.
+    // Called on the main thread after the task has succeeded on the loader thread. If this returns false, it is called
+    // again in the next frame. For `deadline`, see SceneBuilder::Build.
     virtual bool Finish(double deadline) = 0;
     virtual void ReportFailure() const = 0;
     // Main thread.
@@ -29,25 +30,26 @@ protected:
     SceneAsyncTask();
 };
 
-// What a streamed node is made of.
+// Describes a node that can be streamed.
 struct NodeSource {
     std::string name, path;
     math3d::Matrix placement;
     AABB localBox;
-    std::optional<ChunkId> chunk; // else it is a scene file with that id
+    std::optional<ChunkId> chunk; // nothing for a scene file, which has a fileId
     int32_t fileId = -1;
 
     AABB GetWorldBox() const;
     StreamKind GetKind() const;
 };
 
-// Reads one file and builds its node. With a collision mesh it goes to the loader thread a second time, for that.
+// Reads one file, and builds its node. If that has a collision mesh, the task returns to the loader thread to finalize
+// the mesh.
 class SceneLoadingTask final : public SceneAsyncTask {
 public:
     SceneLoadingTask(NodeSource source, bool collectCollision);
 
     const NodeSource &GetSource() const { return source_; }
-    // When it is finished. Null when the file has given none.
+    // Call when the task has finished. Returns null if the file has no node.
     common::Held<SceneNode> TakeNode();
 
     void Execute() override;
@@ -58,20 +60,20 @@ public:
 
 private:
     const NodeSource source_;
-    math3d::Vector3 movedBy_; // since then
+    math3d::Vector3 movedBy_; // movement of the scene since the request
     const common::SharedString path_;
     const bool collectCollision_;
     SceneUnserializer file_;
     std::optional<SceneBuilder> builder_;
 };
 
-// Builds the navigation tiles that a box touches anew.
+// Rebuilds the navigation tiles that a box touches.
 class DetourBuildingTask final : public SceneAsyncTask {
 public:
-    // Null when the navigation has no mesh.
+    // Returns null if the navigation has no mesh.
     static DetourBuildingTask *Create(IStreamedNavigation &navigation, const AABB &box, const math3d::Vector3 &origin,
                                       int32_t detourColor);
-    // Whether it makes all tiles that an older one is to make.
+    // True if this task builds all tiles that an older one would build.
     bool Replaces(const DetourBuildingTask &older) const;
 
     void Execute() override;
@@ -83,7 +85,7 @@ private:
     DetourBuildingTask() = default;
 
     std::unique_ptr<IStreamedNavigation::ISegment> segment_;
-    bool isBuilt_ = false; // else it was cancelled before it began
+    bool isBuilt_ = false; // false if it was cancelled before it started
 };
 
 } // namespace kivo::world

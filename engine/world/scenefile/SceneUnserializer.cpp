@@ -137,7 +137,7 @@ void SceneUnserializer::PlanVegetation() {
     for (const auto &[file, capacity, lightMap] : records_.vegetation) {
         LoadFile(file, ResType::Mesh);
         LoadLightMap(lightMap);
-        // Nobody wants a meadow of what stands in for a missing model.
+        // The replacement for a missing model must not be planted everywhere.
         IMeshData *mesh = AsMeshData(GetResource(file));
         const bool isThere = mesh && mesh->GetName().View() == game::NormalizeResourcePath(records_.files[file]);
         if (mesh) plan.Reserve(*mesh, GetLightmapTexture(lightMap), isThere ? capacity : 0);

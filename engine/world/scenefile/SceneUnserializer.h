@@ -16,42 +16,43 @@ namespace kivo::world {
 class PointCloudData;
 class TrackData;
 
-// One scene file as records, with the resources that they name. It makes no node and no object, so any one thread may
-// load it; SceneBuilder then makes those on the main thread.
+// Reads a scene file into records, and loads the resources that they name. It does not create nodes or objects, so any
+// thread may use it. After that, SceneBuilder creates the objects on the main thread.
 class SceneUnserializer {
 public:
-    // A task's progress, which runs down from the first to the second.
+    // The progress of a task counts down from the first to the second value.
     static constexpr int32_t kNotBegun = 0xFFFF, kNearlyDone = 3276;
 
     struct Options {
         std::optional<ChunkPlace> chunk;
-        bool withSettings = false; // they keep the document
+        bool withSettings = false; // these keep the document in memory
         bool collectCollision = true;
         std::atomic<int32_t> *progress = nullptr;
-        const std::atomic<bool> *cancelled = nullptr; // leaves the other resources unloaded
+        const std::atomic<bool> *cancelled = nullptr; // if true, the remaining resources are not loaded
     };
 
     SceneUnserializer();
     ~SceneUnserializer();
 
-    // Once. False, with the reason in the log, for a file that is missing or broken. A missing resource is no failure.
+    // Call only once. Returns false and logs an error if the file is missing or invalid. Missing resources are not a
+    // failure.
     bool Load(const std::string &path, const Options &options);
-    // Its first half, which loads no resource.
+    // The first half of Load, which does not load any resources.
     bool Read(const utils::XmlDoc &root, const std::string &path, const Options &options);
 
     const std::string &GetPath() const { return path_; }
-    // False for a file whose "Bounding" is no box: it has been read well, and gives no node.
+    // False if the file's "Bounding" is not a valid box. Reading such a file succeeds, but there is no node for it.
     bool HasContent() const { return hasContent_; }
     const SceneRecords &GetRecords() const { return records_; }
     const SceneSettings &GetSettings() const { return settings_; }
 
-    // Borrowed; null for an index that there is not, and for what could not be loaded.
+    // The results belong to this object. Null if the index is out of range, or if loading has failed.
     SharedObject *GetResource(uint32_t file) const;
     render::ITexture *GetLightmapTexture(uint32_t index) const;
-    // The three directional maps that lie beside that one, "_rnm0.dds" to "_rnm2.dds". Loads them on the first call.
+    // Returns the three directional light maps beside this one, "_rnm0.dds" to "_rnm2.dds". The first call loads them.
     bool GetRnmTextures(uint32_t index, std::array<render::ITexture *, 3> &out);
     std::unique_ptr<PointCloudData> TakePointCloud();
-    // In the file's own space, for the builder to take.
+    // The plants in the file's local space. SceneBuilder takes them over.
     std::vector<PlantGroup> &GetPlants() { return plants_; }
 
 private:
@@ -68,9 +69,9 @@ private:
     bool hasContent_ = false;
     SceneRecords records_;
     SceneSettings settings_;
-    std::vector<std::optional<common::Held<SharedObject>>> resources_; // of the files; nothing until it was tried
+    std::vector<std::optional<common::Held<SharedObject>>> resources_; // for each file; empty until the first attempt
     std::vector<render::TexturePtr> lightMaps_, rnmTextures_;
-    // Held so that the main thread finds them loaded.
+    // These resources are kept so that they are already loaded when the main thread needs them.
     common::Held<SharedObject> sky_;
     std::vector<common::Held<TrackData>> trackData_;
     std::vector<render::TexturePtr> decalTextures_;

@@ -1,4 +1,4 @@
-// The sections of a scene file beside its entities.
+// Reads all sections of a scene file except the entities.
 
 #include "engine/world/scenefile/SceneXml.h"
 
@@ -88,7 +88,7 @@ ReverbRecord ReadReverb(const XmlDoc &element) {
             ReadPlacement(element, "WorldMatrix")};
 }
 
-constexpr std::string_view kChunkPart = "chunk_"; // of a music file, before the chunk's numbers
+constexpr std::string_view kChunkPart = "chunk_"; // in a music file, followed by the chunk's indices
 
 XmlDoc LoadMusicFile(const std::string &path) {
     if (common::g_interfaces.resFileSystem->Exists(path)) return game::LoadXmlDocument(path);
@@ -286,7 +286,8 @@ std::optional<std::string> ReadContentPath(const XmlDoc &scene, std::string_view
 }
 
 void WarnOfSlips(const XmlDoc &element, const std::string &path) {
-    // What only some lights, sounds and models have, and what others read: the scene, or another pass over the file.
+    // Entries that only some lights, sounds, and models have, and those that are read elsewhere: by the scene, or in
+    // another pass over the file.
     constexpr std::string_view kNotNeeded[] = {
         ".Range",         ".Attenuation_0", ".Attenuation_1",  ".Attenuation_2",   ".InnerConeAngle", ".OuterConeAngle",
         ".Time",          ".CueName",       ".EffectCueName",  ".DetourModelType", ".DetourAreaType", ".ChunkRecord",

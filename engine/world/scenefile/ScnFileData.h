@@ -6,16 +6,16 @@
 
 namespace kivo::world {
 
-// The resource of the type ResType::Scene. It is not shared, and goes into one scene, once; what it names stays loaded
-// for as long as it lives.
+// The resource of type ResType::Scene. It is not shared, and can be added to one scene, once. The resources that it
+// names stay loaded as long as it exists.
 class ScnFileData final : public SharedObject {
 public:
-    // Null for null, and for any other kind.
+    // Returns null if `resource` is null or not a scene file.
     static ScnFileData *Of(SharedObject *resource) { return dynamic_cast<ScnFileData *>(resource); }
 
     ScnFileData() : SharedObject(ResType::Scene) {}
 
-    // Null unless it has been loaded and has content, and from the second call on. Main thread.
+    // Returns null if the file is not loaded or has no content, and from the second call on. Main thread only.
     SceneUnserializer *Take();
 
 private:
@@ -29,7 +29,7 @@ class ScnFileDataMgr final : public game::IResFactory {
 public:
     static ScnFileDataMgr &Instance();
 
-    // Always a new one.
+    // Always creates a new object.
     SharedObject *Create(const char *name, bool loadNow) override;
 };
 

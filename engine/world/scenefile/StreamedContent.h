@@ -6,13 +6,13 @@
 #include <optional>
 #include <vector>
 
-// What streams around a scene's viewers beside its files. Main thread, unless it says otherwise.
+// What is streamed around a scene's viewers in addition to its files. Main thread only, unless stated otherwise.
 
 namespace kivo::world {
 
 class IStreamedContent {
 public:
-    // Gives a handle for the other two.
+    // Returns a handle for the other two functions.
     virtual uint32_t AddViewer() = 0;
     virtual void RemoveViewer(uint32_t viewer) = 0;
     virtual void MoveViewer(uint32_t viewer, const math3d::Vector3 &position, float range) = 0;
@@ -21,15 +21,15 @@ protected:
     ~IStreamedContent() = default;
 };
 
-// Its chunks are those of the scene's grid.
+// Its chunks are those of the scene's ChunkGrid.
 class IStreamedTerrain : public IStreamedContent {
 public:
-    virtual float GetProgress() const = 0; // 1 when nothing is on its way
+    virtual float GetProgress() const = 0; // 1 if nothing is being loaded
     virtual bool HasChunk(int32_t x, int32_t z) const = 0;
-    // In the world; nothing while the chunk is not loaded.
+    // In world space. Returns nothing while the chunk is not loaded.
     virtual std::optional<AABB> GetChunkBox(int32_t x, int32_t z) const = 0;
     virtual void Refresh() = 0;
-    // That of the scene's files. The chunks that are there are moved by the scene.
+    // `origin` is that of the scene's files. The scene itself moves chunks that are already loaded.
     virtual void SetOrigin(const math3d::Vector3 &origin) = 0;
 
 protected:
@@ -38,23 +38,23 @@ protected:
 
 class IStreamedNavigation : public IStreamedContent {
 public:
-    // The tiles of all its meshes in one region.
+    // The tiles of all navigation meshes in one region.
     class ISegment {
     public:
         virtual ~ISegment() = default;
         virtual void Build() = 0; // on the loader thread
-        // Into the navigation; also when it has not been built.
+        // Adds the tiles to the navigation. Also works if they have not been built.
         virtual void Merge() = 0;
     };
 
     virtual void Update() = 0;
-    // Takes all tiles away, for the next ones count from another origin.
+    // Removes all tiles, because the next ones will have another origin.
     virtual void Clear() = 0;
-    // The edge of a tile in each of its meshes.
+    // The edge length of a tile, for each navigation mesh.
     virtual std::vector<float> GetTileSizes() const = 0;
-    // What lies at most so far beside a tile bears on it, in any of the meshes.
+    // The largest distance at which something beside a tile affects it, in any of the meshes.
     virtual float GetTileBorder() const = 0;
-    // Gathers the scene's triangles within the bounds, and notes the meshes as they are set up now.
+    // Collects the scene's triangles within `bounds`, and stores the current settings of the meshes.
     virtual std::unique_ptr<ISegment> CreateSegment(const AABB &bounds, const AABB &region, int32_t detourColor) = 0;
 
 protected:

@@ -15,7 +15,7 @@ using common::Held;
 
 namespace {
 
-// Milliseconds of a frame. A step that has begun is finished, and a node enters its scene in one.
+// Milliseconds per frame. A step is always completed once it has started, and a node enters its scene in a single step.
 constexpr double kSlice = 1;
 
 StreamKind GetKind(const SceneNode &node) {
@@ -30,7 +30,7 @@ StreamedNodes::StreamedNodes(Scene &scene, std::function<void(SceneNode &)> onAt
 
 StreamedNodes::~StreamedNodes() {
     for (const auto &task : tasks_) task->cancelled = true;
-    // From the last, so that the loader begins no further one.
+    // Starts with the last task, so that the loader thread does not begin another one.
     while (!tasks_.empty()) tasks_.pop_back();
     for (const auto &[name, entry] : entries_) {
         if (entry.node) entry.node->RemoveListener(this);
@@ -38,7 +38,7 @@ StreamedNodes::~StreamedNodes() {
     }
 }
 
-// --- Coming
+// --- Loading
 
 bool StreamedNodes::IsChunkLoaded(const std::string &name) {
     const auto found = entries_.find(name);
@@ -63,7 +63,7 @@ void StreamedNodes::Request(NodeSource source, common::AsyncPriority priority) {
 
 void StreamedNodes::SubmitTask(Held<SceneAsyncTask> task) { tasks_.emplace_back(std::move(task))->StartLoad(); }
 
-// Far from all viewers, too: ground may have gone there, or stay.
+// This is also done far from all viewers, because terrain may have disappeared there, or may still exist.
 void StreamedNodes::SubmitNavigation(Held<DetourBuildingTask> task) {
     for (const auto &older : tasks_)
         if (const auto *building = dynamic_cast<DetourBuildingTask *>(older.get());
@@ -90,7 +90,7 @@ void StreamedNodes::Update() {
     if (tasks_.empty() && evicted_.empty()) return;
     GraphOperation operation;
     const double deadline = GetRealMs() + kSlice;
-    // Under a steady stream of new nodes, the old ones must still go.
+    // Old nodes must also be destroyed if there are always new ones.
     if (!isEntryDue_) DestroySome(deadline - kSlice / 2);
     while (!tasks_.empty() && FinishFirstTask(deadline) && !IsPast(deadline)) {
     }
@@ -104,7 +104,8 @@ bool StreamedNodes::FinishFirstTask(double deadline) {
         first.ReportFailure();
     else if (!isEntryDue_ && !first.Finish(deadline))
         return false;
-    // A large node takes a slice's time to enter, so that it gets a frame of its own when this one is well on.
+    // A large node takes the time of a whole slice to enter the scene. If half of this slice is over, it waits for the
+    // next frame.
     isEntryDue_ = !isEntryDue_ && progress == 0 && IsPast(deadline - kSlice / 2);
     if (isEntryDue_) return false;
 
@@ -126,14 +127,14 @@ void StreamedNodes::OnTaskDone(SceneAsyncTask &task) {
 
 float StreamedNodes::GetProgress() const {
     if (tasks_.empty()) return 1;
-    // The last tenth is the main thread's.
+    // The last tenth of a task is done on the main thread.
     auto done = float(finishedTasks_);
     for (const auto &task : tasks_)
         done += std::max(0.f, 0.9f - float(std::max(task->GetProgress(), 0)) / SceneUnserializer::kNotBegun);
     return done / float(size_t(finishedTasks_) + tasks_.size());
 }
 
-// --- Going
+// --- Unloading
 
 std::vector<std::string> StreamedNodes::ListNames() const {
     std::vector<std::string> names;
@@ -222,7 +223,7 @@ void StreamedNodes::DropNavigationTasks() {
     isEntryDue_ = false;
 }
 
-// Whoever has released it.
+// Called whenever the node is released, even if this class has not done it.
 void StreamedNodes::OnNodeRelease(ISpaceNode &node) {
     const auto found = std::ranges::find_if(entries_, [&](const auto &named) { return named.second.node == &node; });
     if (found == entries_.end()) return;

@@ -21,45 +21,46 @@ class SceneNode;
 enum class StreamKind;
 struct NodeSource;
 
-// The life of a scene's streamed nodes, by their names, and the tasks that bring them. Tasks end in the order of their
-// coming; building and destroying are spread over the frames. Main thread only.
+// Manages the streamed nodes of a scene by their names, and the tasks that load them. Tasks end in the order in which
+// they were submitted. Creating and destroying objects is spread over several frames. Main thread only.
 //
 //     absent -> loading -> in use <-> cached -> absent
-//                  '-> cancelled: absent again, while its task runs out
+//                  '-> cancelled: absent again, while its task is ending
 class StreamedNodes final : private ISpaceNode::IListener {
 public:
-    // Whether some viewer wants what has that box in the world.
+    // Returns true if a viewer needs something that has this box in world space.
     using IsNeeded = std::function<bool(const AABB &box, StreamKind kind)>;
 
-    // `onAttached` hears of each node that comes into use, and `onLeft` of the box of each that was.
+    // `onAttached` is called with each node that comes into use, and `onLeft` with the box of each node that is no
+    // longer in use.
     StreamedNodes(Scene &scene, std::function<void(SceneNode &)> onAttached, std::function<void(const AABB &)> onLeft);
-    // Nodes in use stay the scene's.
+    // The nodes that are in use stay in the scene.
     ~StreamedNodes();
 
-    // False only for one that is absent. A cached one comes into use.
+    // Returns false only if the node is absent. A cached node comes into use.
     bool IsChunkLoaded(const std::string &name);
     SceneNode *FindInUse(const std::string &name) const;
-    // For one that is absent.
+    // Only for a node that is absent.
     void Request(NodeSource source, common::AsyncPriority priority);
-    // Null when the scene refuses it.
+    // Returns null if the scene refuses the node.
     SceneNode *AttachChunkNode(common::Held<SceneNode> node);
-    // It takes the place of older ones that it makes needless.
+    // Cancels older tasks if the new one includes all of their tiles.
     void SubmitNavigation(common::Held<DetourBuildingTask> task);
 
-    // Caches the nodes in use that are not needed, and cancels such tasks.
+    // Moves nodes in use into the cache if they are not needed, and cancels tasks that are not needed.
     void Keep(const IsNeeded &isNeeded);
-    // What is not in the scene, and what is on its way.
+    // Moves everything that is not in the scene: cached nodes, and those that are being loaded.
     void MoveWithScene(const math3d::Vector3 &offset);
-    // All three leave it absent, whatever its state.
+    // After these three functions, the nodes are absent, regardless of their previous state.
     void Forget(const std::string &name);
     void ClearChunks(); // of both levels
     void ClearAll();
-    // To the scene's cache size, the oldest first.
+    // Reduces the cache to the size that the scene has set. The oldest nodes go first.
     void TrimCache();
-    // Takes those of the navigation from the loader, which waits for one that runs.
+    // Removes all navigation tasks. Waits if the loader thread is running one of them.
     void DropNavigationTasks();
 
-    // A frame's share of the work.
+    // Does one frame's share of the work.
     void Update();
     float GetProgress() const;
 
@@ -69,7 +70,7 @@ private:
         StreamKind kind;
         State state = State::Loading;
         SceneAsyncTask *task = nullptr; // while it is loading
-        SceneNode *node = nullptr;      // afterwards; ours while it is cached
+        SceneNode *node = nullptr;      // afterwards; owned while it is cached
     };
 
     void OnNodeRelease(ISpaceNode &node) override;
@@ -87,8 +88,8 @@ private:
     std::deque<std::string> cached_;               // the oldest first
     std::vector<common::Held<SceneNode>> evicted_; // to be destroyed
     std::deque<common::Held<SceneAsyncTask>> tasks_;
-    bool isEntryDue_ = false; // the first task is finished
-    int finishedTasks_ = 0;   // since there was last none
+    bool isEntryDue_ = false; // the first task has finished, and its node is about to enter the scene
+    int finishedTasks_ = 0;   // since there were last no tasks
 };
 
 } // namespace kivo::world

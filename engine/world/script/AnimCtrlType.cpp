@@ -1,4 +1,4 @@
-// world.anim_ctrl, and where models have it.
+// world.anim_ctrl, and the members of world.model that return one.
 
 #include "engine/script/Extend.h"
 #include "engine/world/script/ModelAnimMethods.h"
@@ -11,7 +11,7 @@ namespace {
 
 using Clock = utils::PlayClock;
 
-// One type of animation of one model, which it does not keep alive.
+// Controls the animations of one type of a model. Does not keep the model alive.
 struct PyAnimCtrl {
     Ref model; // a weak reference
     int type = 0;
@@ -22,12 +22,12 @@ struct PyAnimCtrl {
         if (!native) Raise(PyExc_RuntimeError, "model has been destroy! ");
         return *native;
     }
-    // Null for the other types.
+    // Null for types other than AnimType::Skeletal.
     ModelSkeletal *GetCharacter() const {
         IModel &native = GetModel();
         return AnimType(type) == AnimType::Skeletal ? ModelSkeletal::Of(&native) : nullptr;
     }
-    // Of the two types that have one animation at most.
+    // For the two types with at most one animation.
     utils::PlayClock *GetClock() const { return Model::Of(&GetModel())->GetAnimClock(AnimType(type)); }
     AnimIndex ResolveAnim(PyObject *value) const {
         if (ScriptText(value) && FindAnimArg(GetModel(), value) == kNoAnim)
@@ -38,7 +38,7 @@ struct PyAnimCtrl {
     }
 };
 
-// A question, as it is put to a player and to the clock of a vertex or track animation.
+// A query with one version for the player of skeletal animations, and one for the clock of a vertex or track animation.
 template <class Answer>
 struct Question {
     Answer (*ofPlayer)(const SkeletalAnim &, AnimIndex);

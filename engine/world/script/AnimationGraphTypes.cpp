@@ -16,7 +16,7 @@ struct FieldOf<field> {
     static Type Get(const Owner &self) { return self.*field; }
     static void Set(Owner &self, Type value) { self.*field = std::move(value); }
 };
-// Its errors name it.
+// A property whose error messages contain its name.
 template <auto field>
 consteval auto ObjectField(const char *name) {
     return ObjectProperty<FieldOf<field>::Get, FieldOf<field>::Set>(name, name);

@@ -55,7 +55,7 @@ void SetZRange(ICamera &self, ZRange range) { self.SetNearFar(range.zNear, range
 
 void RefuseMatrix(const ICamera &) { Raise(PyExc_TypeError, "use camera.transformation instead please!"); }
 
-// --- Between the world, the camera's space and the screen
+// --- Conversion between world, camera and screen space
 
 template <auto convert>
 Vector3 Convert(const ICamera &self, const Vector3 &point) {
@@ -64,7 +64,7 @@ Vector3 Convert(const ICamera &self, const Vector3 &point) {
     return result;
 }
 
-// What lies on a pixel stays there, though a float may have it a little before.
+// Cuts off the fraction. A position slightly below a whole number counts as that pixel, because floats are not exact.
 int ToPixel(float place) {
     constexpr float kBlur = 0.01f;
     const float nearest = std::round(place);

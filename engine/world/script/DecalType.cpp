@@ -1,4 +1,4 @@
-// world.decal, and where scenes and models have decals.
+// world.decal, and the members of world.scene and world.model for decals.
 
 #include "engine/render/pipeline/ICameraBase.h"
 #include "engine/script/Extend.h"
@@ -94,7 +94,7 @@ IDecalObject *GetShadowRound(const IModel &self) {
     return self.GetShadowRound();
 }
 
-// Only the size counts.
+// Only `size` is used.
 IDecalObject *AddShadowRound(Self<PyModel> self, Opt<bool, true>, Opt<PyObject *> size, Opt<PyObject *>,
                              Opt<PyObject *> lightDirection) {
     const auto isGiven = [](PyObject *value) { return value && value != Py_None; };

@@ -1,4 +1,4 @@
-// The terrain and the navigation: what the module, scenes and models have of them.
+// Terrain and navigation: the functions of the module, and the members of world.scene and world.model.
 
 #include "engine/detour/IDetourSystem.h"
 #include "engine/script/Extend.h"
@@ -33,7 +33,7 @@ Ref GetSceneDetour(IScene &self) {
 
 // --- Models
 
-constexpr int kNoDetour = 2; // the others are 0, geometry, and 1, an area
+constexpr int kNoDetour = 2; // other values: 0 for geometry, 1 for an area
 
 ISpaceNode &RequireNode(const IModel &self) {
     if (!self.GetSpaceNode()) Raise(PyExc_RuntimeError, "model is not in scene!");

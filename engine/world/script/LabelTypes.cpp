@@ -122,7 +122,7 @@ int32_t AddText(Panel &self, WrittenText text, const char *fontName, float x, fl
     return self.AddTextUi(text.bytes, RequireFont(fontName), {x, y}, text.GetEncoding(encoding), INT32_MAX);
 }
 
-// Images take no text, and texts no picture.
+// Warns if the part does not exist or does not accept the value: images have no text, and texts no image.
 bool Expect(int32_t id, bool isDone) {
     if (!isDone) WarnAuthor("the simuiobject has no part %d that takes this", id);
     return isDone;

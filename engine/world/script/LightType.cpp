@@ -18,14 +18,14 @@ using math3d::Vector3;
 
 namespace {
 
-// Scripts cannot set the depth bias. The renderer's own moves a sun's shadows away from people's feet, and half of this
-// one leaves blots on their faces once the map covers 100 m.
+// Sets the depth bias of a sun, which scripts cannot do. With the renderer's default, shadows do not touch the feet of
+// a character. With half of this value, there are spots on the faces as soon as the map covers 100 m.
 ILight *WithCloseShadows(ILight *light) {
     if (light && light->GetType() == LightType::Directional) light->SetShadowDepthBias(0.0002f);
     return light;
 }
 
-// Null for a source that gives none.
+// Null if `source` is not valid.
 ILight *CreateLight(PyObject *source) {
     World &world = RequireWorld();
     if (const ScriptText path{source}) return world.CreateLightFromFile(path);

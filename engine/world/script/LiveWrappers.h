@@ -6,7 +6,7 @@
 
 namespace kivo::world {
 
-// A member of a wrapper, by which its kind knows all that have ever had a native object.
+// A member of a wrapper class. Keeps a list of all wrappers of that class that have ever had a native object.
 template <class Wrapper>
 class LiveWrappers {
 public:
@@ -29,10 +29,10 @@ public:
     }
     bool HasEntered() const { return wrapper_; }
 
-    // A tuple, the newest first.
+    // Returns a tuple, the newest first.
     static python::Ref GetAll() {
         std::vector<python::Ref> all;
-        // One that is being freed may be running a callback that has led here.
+        // Skip wrappers that are being freed: a callback during that may have led here.
         for (const LiveWrappers *entry = s_newest; entry; entry = entry->older_)
             if (Py_REFCNT(entry->wrapper_->GetObject()) > 0)
                 all.push_back(python::Ref::Share(entry->wrapper_->GetObject()));

@@ -1,4 +1,4 @@
-// Loading for scripts: create_res_object, and the road that models and effects take.
+// Loading for scripts: create_res_object, and the asynchronous creation of models and effects.
 
 #include "engine/world/script/LoadingFunctions.h"
 
@@ -32,7 +32,7 @@ SharedObject *IfLoaded(SharedObject *resource) {
     return resource && resource->GetLoadState() == LoadState::Loaded ? resource : nullptr;
 }
 
-// Owns a task until it has run, and does no more.
+// Only keeps a task alive until it has run.
 class TaskEvent : public common::EventBase {
 public:
     explicit TaskEvent(Task task) : task_(std::move(task)) {}
@@ -47,7 +47,7 @@ protected:
     Task task_;
 };
 
-// Tells a script of the end of its task.
+// Calls a script when its task has ended.
 class CallbackEvent : public TaskEvent {
 public:
     CallbackEvent(Task task, PyObject *callable, Ref userData)
@@ -55,7 +55,7 @@ public:
           taskObject_(AsyncTask::Wrap(*task_, link_)) {}
     ~CallbackEvent() override { link_.Detach(); }
 
-    // Hands the event to the game and its task to the loader. Gives the game3d.async_task.
+    // Registers the event with the game, and passes its task to the loader. Returns the game3d.async_task.
     static Ref Start(std::unique_ptr<CallbackEvent> event) {
         Service<game::IGame>::Get().RegisterEvent(event.get());
         CallbackEvent &queued = *event.release();
@@ -110,8 +110,8 @@ private:
     }
 };
 
-// A task without a callback. Its script object keeps it, and so the resource; a load that nobody waits for any more
-// still goes on to its end.
+// A task without a callback. Its script object keeps the task alive, and so the resource. If the script object is
+// deleted before, the resource is still loaded to the end.
 class Preload final : public AsyncTask::Owner {
 public:
     static Ref Start(Task task) {

@@ -5,12 +5,12 @@
 
 namespace kivo::world {
 
-// The body of create_model_async and its kin; the kind's maker is set with SpaceObjectCreationTask::SetMaker. Gives the
-// game3d.async_task, and later calls callback(object or None, user data or None, that task), unless it is cancelled.
-// Raises for a priority of 0 and for what cannot be called.
+// Implements create_model_async and similar functions. SpaceObjectCreationTask::SetMaker sets how the object is
+// created. Returns the game3d.async_task. When the task is done, calls callback(object or None, userData or None,
+// task), unless the task was canceled. Raises an exception if `priority` is 0, or if `callback` cannot be called.
 python::Ref CreateObjectAsync(CreationRequest request, int priority, PyObject *callback, python::Ref userData);
 
-// For initialisers, whose object is there at once. Null when that fails.
+// Loads a resource synchronously, for initializers. Null on failure.
 common::Held<SharedObject> LoadNow(const char *path, ResType type);
 
 } // namespace kivo::world

@@ -1,4 +1,4 @@
-// The methods of world.model that play its animations and ask about them.
+// The methods of world.model that play and query its animations.
 
 #include "engine/world/script/ModelAnimMethods.h"
 
@@ -16,7 +16,7 @@ using namespace python;
 
 namespace {
 
-// Converting its numbers may run script code, so the model is reached anew through its wrapper.
+// Converting the numbers may run script code, so the model has to be read from its wrapper again.
 AnimPlayRequest ReadMember(const PyModel &wrapper, PyObject *item, bool isShort) {
     if (!PyTuple_Check(item)) Raise(PyExc_TypeError, "a tuple is required!");
     const Py_ssize_t size = PyTuple_GET_SIZE(item);
@@ -114,7 +114,7 @@ void ClearAnimation(IModel &self) {
     for (const SkelAnimsDataPtr &file : GetPlayer(self).GetRig().GetSets().files) file->ReleaseAnimKeys();
 }
 
-// --- Asking
+// --- Queries
 
 template <auto question>
 auto OfCurrent(IModel &self) {

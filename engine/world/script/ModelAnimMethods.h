@@ -2,7 +2,7 @@
 
 #include "engine/world/script/ModelArguments.h"
 
-// What world.model and world.anim_ctrl share: playing a model's animations, and asking about them.
+// Shared by world.model and world.anim_ctrl: functions that play and query a model's animations.
 
 namespace kivo::world {
 
@@ -11,7 +11,7 @@ using TransitKind = python::Opt<int, int(TransitType::Default)>;
 using LoopFlags = python::Opt<int, int(PlayFlag::kOwnLoop)>;
 using Rate = python::Opt<float, 1.f>;
 
-// Gives false or nothing for a model without a skeleton.
+// Returns false or an empty value for a model without a skeleton.
 template <auto operation, class... Arguments>
 auto Ask(IModel &self, Arguments... arguments) {
     ModelSkeletal *character = ModelSkeletal::Of(&self);
@@ -19,15 +19,15 @@ auto Ask(IModel &self, Arguments... arguments) {
     return character ? (character->*operation)(arguments...) : Result();
 }
 
-// By an index or a name.
+// `anim` is an index or a name.
 bool PlayAnimation(IModel &model, PyObject *anim, TransitTime time, TransitKind kind, python::Opt<float> start,
                    LoopFlags loop, Rate rate);
-// By its name, or as a list of tuples (anim, priority, weight, start time, sync to[, loop[, rate]]), whose short form
-// has neither a loop nor a rate.
+// `group` is a name, or a list of tuples (anim, priority, weight, start time, sync to[, loop[, rate]]). Short members
+// have neither a loop nor a rate.
 bool PlayAnimGroup(IModel &model, PyObject *group, TransitTime time, TransitKind kind, Rate rate, int addType,
                    bool hasShortMembers);
 
-// kNoAnim is the current one.
+// kNoAnim stands for the current animation.
 float TimeOf(const SkeletalAnim &player, AnimIndex anim);
 float RateOf(const SkeletalAnim &player, AnimIndex anim);
 float LengthOf(const SkeletalAnim &player, AnimIndex anim);

@@ -5,24 +5,24 @@
 #include "engine/world/model/ModelSkeletal.h"
 #include "engine/world/script/PyModel.h"
 
-// Animations, bones and sockets as scripts name them: by an index or a name. None of this runs script code.
+// Arguments for animations, bones and sockets, which scripts give by index or name. None of this runs script code.
 
 namespace kivo::world {
 
-// For questions: a model without a skeleton has a player without bones and animations.
+// For queries. A model without a skeleton gets a player without bones and animations.
 inline const SkeletalAnim &GetPlayer(IModel &model) {
     static const SkeletalAnim &none = *new SkeletalAnim;
     const ModelSkeletal *character = ModelSkeletal::Of(&model);
     return character ? character->GetAnimPlayer() : none;
 }
 
-// kNoAnim for a name that the model lacks, and for any other type. An index is not checked.
+// kNoAnim if the model has no animation with the name, or if `value` has another type. An index is not checked.
 inline AnimIndex FindAnimArg(IModel &model, PyObject *value) {
     if (PyInt_Check(value)) return AnimIndex(PyInt_AS_LONG(value));
     const python::ScriptText name(value);
     return name ? GetPlayer(model).GetRig().FindAnim(name) : kNoAnim;
 }
-// Raises for those.
+// Raises an exception where FindAnimArg returns kNoAnim.
 inline AnimIndex ResolveAnimArg(IModel &model, PyObject *value) {
     const AnimIndex anim = FindAnimArg(model, value);
     if (anim != kNoAnim || PyInt_Check(value)) return anim;
@@ -31,7 +31,7 @@ inline AnimIndex ResolveAnimArg(IModel &model, PyObject *value) {
     python::Raise(PyExc_TypeError, "anim name [%s] does not exists!", name.Get());
 }
 
-// -1 for none. An index is not checked against the count.
+// -1 if there is no such bone. An index is not checked against the number of bones.
 inline int ResolveBoneArg(IModel &model, PyObject *value) {
     if (PyInt_Check(value)) return int(std::clamp<long>(PyInt_AS_LONG(value), -1, INT32_MAX));
     const python::ScriptText name(value);
@@ -39,7 +39,7 @@ inline int ResolveBoneArg(IModel &model, PyObject *value) {
     return bone == kNoBone ? -1 : bone;
 }
 
-// For orders, whose author is told of what the model lacks.
+// For commands. Warns the author of the script about something that the model does not have.
 inline void WarnOfMissing(IModel &model, const char *kind, PyObject *value) {
     const python::ScriptText text(value);
     const std::string name = text                 ? text.Get()
@@ -52,7 +52,7 @@ inline AnimIndex ExpectAnimArg(IModel &model, PyObject *value) {
     if (anim == kNoAnim || !GetPlayer(model).GetAnim(anim)) WarnOfMissing(model, "animation", value);
     return anim;
 }
-// An event of the animation's, or of any of a group if they may have its name.
+// Whether the animation has an event with the name `key`. If `isGrouped` is set, `key` can also be the name of a group.
 inline bool HasKey(IModel &model, AnimIndex anim, std::string_view key, bool isGrouped) {
     const Rig &rig = GetPlayer(model).GetRig();
     const AnimPlace place = rig.LocateAnim(anim);
@@ -72,12 +72,12 @@ inline int ExpectBoneArg(IModel &model, PyObject *value) {
     return bone;
 }
 
-// -1 for none.
+// -1 if there is no such socket.
 inline int FindSocket(IModel &self, PyObject *value) {
     if (const python::ScriptText name{value}) return Model::Of(&self)->GetSocketIndex(name);
     return PyInt_Check(value) && size_t(PyInt_AS_LONG(value)) < self.GetSocketCount() ? int(PyInt_AS_LONG(value)) : -1;
 }
-// With a warning.
+// Same as FindSocket, but logs a warning if there is no such socket.
 inline int ResolveSocketArg(IModel &self, PyObject *value) {
     const int socket = FindSocket(self, value);
     if (socket >= 0) return socket;

@@ -1,4 +1,4 @@
-// The methods of world.model for its bones and sockets, and for what it carries on them.
+// The methods of world.model for its bones and sockets, and for the objects that are attached to them.
 
 #include "engine/script/As.h"
 #include "engine/script/Extend.h"
@@ -26,7 +26,7 @@ ISpaceObject &RequireObject(PyObject *value, const char *wrongType, const char *
     return *wrapper->Get();
 }
 
-// Nothing happens without a skeleton.
+// Does nothing for a model without a skeleton.
 template <class Change>
 void ChangeBones(IModel &self, Change change) {
     ModelSkeletal *character = ModelSkeletal::Of(&self);
@@ -124,7 +124,8 @@ Vector3 GetBonesBox(IModel &self) {
     return half;
 }
 
-// Also a character that stands still reaches for the target, or lets go.
+// Marks the pose as changed, so that a character without a running animation also reaches for the target, or stops
+// doing so.
 template <class Change>
 void ChangeIk(IModel &self, Change change) {
     ChangeBones(self, change);
@@ -189,7 +190,7 @@ ISpaceObject *GetSocketObj(IModel &self, PyObject *socket, Opt<int> slot) {
     return Model::Of(&self)->GetSocketObj(uint32_t(index), uint16_t(int(slot)), true);
 }
 
-// Of all sockets, without one.
+// Lists the objects on a socket, or on all sockets if `socket` is empty.
 Ref ListCarried(IModel &self, std::optional<uint32_t> socket) {
     Ref list = Ref::Take(PyList_New(0));
     const SpaceNode *node = SpaceNode::Of(self.GetSpaceNode());
@@ -207,7 +208,7 @@ Ref GetSocketObjects(IModel &self, PyObject *socket) {
 }
 Ref GetAllSocketObjects(IModel &self) { return ListCarried(self, {}); }
 
-// --- Carrying
+// --- Attached objects
 
 bool Bind(IModel &self, PyObject *value, PyObject *object, Opt<int> bindType) {
     const int socket = ResolveSocketArg(self, value);
@@ -242,7 +243,7 @@ bool UnbindBone(IModel &, PyObject *object) {
     return UnbindSpaceObject(object, "We don't support remove all bone objects anymore, please contact kivo group");
 }
 
-// Of a ragdoll's pin. None leaves them. Runs no script code.
+// Reads the limits of a ragdoll constraint. None does not change them. Runs no script code.
 void ReadLimits(PyObject *limits, float &lower, float &upper) {
     if (!limits || limits == Py_None) return;
     constexpr char kError[] = "constraint should be a tuple with size 2!";

@@ -1,4 +1,4 @@
-// The methods by which scripts are called back by a model's animations.
+// The methods of world.model that register callbacks for its animations.
 
 #include "engine/common/Hash.h"
 #include "engine/game/FindEvent.h"
@@ -36,8 +36,9 @@ struct Condition {
     bool isGrouped = false, isMultiple = true;
 };
 
-// In the game's queue, from which the model takes it when it is released. It keeps the model's wrapper alive. What the
-// model's updates bring it tells once, in the frame that follows, whatever becomes of the model meanwhile.
+// Calls a script for events of a model's animations. Registered with the game until the model is released, and keeps
+// the model's wrapper alive. What a model update finds is reported once, in the next frame, whatever happens to the
+// model until then.
 class ModelEvent final : public common::EventBase, IAnimListener {
 public:
     ModelEvent(ModelSkeletal &model, Condition wanted, PyObject *callable, PyObject *data)
@@ -77,7 +78,7 @@ private:
     uint32_t keyHash_;
     std::vector<Call> due_;
 
-    // Of the current animation, as the last step has left it.
+    // State of the current animation after the last step.
     uint32_t startCount_ = model_.GetAnimPlayer().GetStartCount();
     int32_t loop_ = model_.GetAnimPlayer().GetCurrentState().clock.GetLoopCount();
     bool isPastTransit_ = false;
@@ -88,8 +89,8 @@ void ModelEvent::OnAnimStep(const SkeletalAnim &player) {
     if (condition.kind.tellsKey) CollectKeys(player);
 }
 
-// Each time that one clip has passed it. Of clips that blend the first counts, or a walk that turns into a run would
-// take each step twice.
+// Adds a call for each time that an animation has passed a matching event. If animations are blended, only the first
+// one counts. Otherwise, a walk that becomes a run would report each footstep twice.
 void ModelEvent::CollectKeys(const SkeletalAnim &player) {
     std::optional<uint32_t> step;
     for (const AnimEventRecord &event : player.GetEvents()) {
@@ -101,7 +102,7 @@ void ModelEvent::CollectKeys(const SkeletalAnim &player) {
     }
 }
 
-// Once in each loop, also if that has ended within the same step.
+// True once in each loop, even if the loop has ended within the same step.
 bool ModelEvent::IsTransitBegun(const SkeletalAnim &player) {
     const SkelAnimation *anim = player.GetAnim(kNoAnim);
     const utils::PlayClock &clock = player.GetCurrentState().clock;
@@ -119,7 +120,7 @@ void ModelEvent::Fire() {
         return Invoke({});
     }
     for (const Call &call : std::exchange(due_, {}))
-        if (!IsCancelled()) Invoke(call); // a call may remove this event, which lasts until they have all returned
+        if (!IsCancelled()) Invoke(call); // a call may remove this event, but it exists until all calls have returned
 }
 
 void ModelEvent::Invoke(const Call &call) {
@@ -131,11 +132,11 @@ void ModelEvent::Invoke(const Call &call) {
     if (data_) items.push_back(data_);
     const Ref arguments = Ref::Take(PyTuple_New(Py_ssize_t(items.size())));
     for (Py_ssize_t i = 0; Ref & item : items) PyTuple_SET_ITEM(arguments.Get(), i++, item.Release());
-    // A copy, for the call may remove this event.
+    // Use a copy, because the call may remove this event.
     PyCallback(callback_).Invoke(arguments.Get());
 }
 
-// Comes before the arguments are read, so each method parses for itself.
+// Has to be checked before the arguments are read, so each method parses them itself.
 void RequireAnimations(IModel &self, const EventKind &kind) {
     if (GetPlayer(self).GetRig().GetSetCount() == 0)
         Raise(PyExc_TypeError, "Only a skeletal model can register %s event!", kind.what);
@@ -215,7 +216,7 @@ void ClearEvents(IModel &self) { g_interfaces.game->RemoveEvents(&self); }
 
 void SetLodCallback(Self<PyModel> self, PyObject *callable) {
     if (callable == Py_None) return self->SetLodCallback({});
-    // The model calls copies of the function.
+    // Shared, because the model calls copies of the function.
     const auto callback = std::make_shared<PyCallback>(callable, nullptr);
     const auto last = std::make_shared<int>(-1);
     self->SetLodCallback([callback, last](LodLevel level) {

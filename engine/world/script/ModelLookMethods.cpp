@@ -32,7 +32,7 @@ void Render(IModel &self, Opt<bool> alphaBlend) {
 
 // --- Outlines, glow and the other extended techniques
 
-// Older games ask for it. It shows nothing until a renderer has that technique.
+// Used by older games. Has no effect until a renderer has this technique.
 constexpr uint32_t kCpuGlow = 6;
 
 void ShowTechnique(IModel &self, uint32_t kind, bool show) {

@@ -88,7 +88,8 @@ void SetSubmeshHitMask(IModel &self, PyObject *submesh, Opt<int> mask) {
     self.SetSubmeshHitMask(index, HitMask(int(mask)));
 }
 
-// A script that has changed a model may change the material that it gets at any time, and means this model alone.
+// If the model has been changed, returns its own copy of the material. A script that changes a material then means only
+// this model.
 render::IMaterial *GetSubMaterial(IModel &self, PyObject *submesh) {
     const uint32_t index = ResolveSubmeshArg(self, submesh);
     render::IMaterialGroup &group = self.GetMaterialGroup();

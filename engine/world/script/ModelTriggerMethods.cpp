@@ -12,7 +12,7 @@ using namespace python;
 
 namespace {
 
-// None, and one that is not found, is no socket.
+// kNone for None, and for a socket that does not exist.
 uint16_t ResolveOptionalSocket(IModel &self, PyObject *value) {
     return value && value != Py_None ? uint16_t(ResolveSocketArg(self, value)) : ModelBinding::kNone;
 }
@@ -21,7 +21,7 @@ bool AddTrigger(ModelSkeletal &self, uint32_t kind, const char *path, PyObject *
                 PyObject *socket, int flags, int inheritFlags) {
     const AnimIndex anim = ExpectAnimArg(self, animValue);
     if (anim == kNoAnim || !*path || !*event) return false;
-    if (GetPlayer(self).GetAnim(anim)) ExpectKey(self, anim, event, false); // triggers do not hear groups
+    if (GetPlayer(self).GetAnim(anim)) ExpectKey(self, anim, event, false); // triggers ignore event groups
     self.AddRuntimeTrigger({path, anim, common::HashString(event), ResolveOptionalSocket(self, socket),
                             (uint32_t(flags) & ~(TriggerOrder::kEffect | TriggerOrder::kSound)) | kind,
                             uint32_t(inheritFlags)});

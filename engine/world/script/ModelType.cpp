@@ -1,4 +1,4 @@
-// world.model: its making and its attributes; and what the module has for models.
+// world.model: its creation and attributes, and the module's functions and constants for models.
 
 #include "engine/common/Truncate.h"
 #include "engine/math3d/AABB.h"
@@ -29,7 +29,7 @@ using math3d::Vector3;
 
 namespace {
 
-// --- Making
+// --- Creation
 
 constexpr Literal kNoSource = "a path, resource object or a model is required!";
 using Source = OneOf<const char *, Resource, PyModel>;
@@ -144,7 +144,7 @@ render::IMaterialController &GetController(IModel &self) {
 int GetAlpha(IModel &self) { return common::Truncate<int32_t>(GetController(self).GetAlpha() * kFullAlpha); }
 void SetAlpha(IModel &self, Loose<int> alpha) { GetController(self).SetAlpha(float(int(alpha)) / kFullAlpha); }
 
-// A model's marks in the stencil buffer follow from its node's flags alone.
+// Only checks the argument. What a model writes to the stencil buffer depends only on its node's flags.
 void SetStencil(Self<PyModel>, PyObject *pair) {
     if (!PyTuple_Check(pair)) Raise(PyExc_TypeError, "a tuple is required!");
     if (PyTuple_GET_SIZE(pair) != 2) Raise(PyExc_TypeError, "tuple size must be 2!");
@@ -169,7 +169,7 @@ void SetLodConfig(Self<PyModel> self, PyObject *pair) {
     self->SetLodConfig(farAway, maxVisible);
 }
 
-// What the editor has noted.
+// Returns a value that was set in the editor.
 const char *GetAttribute(const IModel &self, const char *key) {
     ISpaceNode *node = self.GetSpaceNode();
     if (const char *value = node ? node->GetAttribute().GetValue(key) : nullptr) return value;

@@ -10,8 +10,8 @@ bool IsOfKind(ISpaceObject &object) {
     return ((object.GetTypeId() == typeIds) || ...);
 }
 
-// Gathers what a search finds, for a script. It keeps wrappers and no pointers: making a list or a tuple may start the
-// collector of cycles, and so any script code.
+// Collects the results of a query for a script. Keeps wrappers instead of pointers, because creating a list or tuple
+// may start the garbage collector, which may run any script code.
 class ObjectList final : public IObjectQuery {
 public:
     explicit ObjectList(bool (*isWanted)(ISpaceObject &object)) : isWanted_(isWanted) {}

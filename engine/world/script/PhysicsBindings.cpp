@@ -1,4 +1,4 @@
-// What world.scene and world.model have for collisions and physics.
+// The members of world.scene and world.model for collisions and physics.
 
 #include "engine/collision/IPyCollision.h"
 #include "engine/collision/IRagdoll.h"
@@ -34,7 +34,7 @@ Ref GetSceneCol(IScene &self) {
 
 using PushArg = VectorArg<"Invalid parameter!">;
 
-// Null without a collision scene. A strong push first sets the models loose that it reaches.
+// Returns the collision scene, or null if there is none. A strong push first breaks open the models that it reaches.
 ISceneCol *BeginPush(Self<PyScene> &self, const Vector3 &center, const Vector3 &half, float strength) {
     if (self->GetColScene(false) && strength > g_worldSettings.explodeLowerLimit)
         self->TriggerOpenModels({center + half, center - half, half});
@@ -82,7 +82,7 @@ void SetCollisionActive(IModel &self, bool active) {
     common::LogError("Can't not active collision which has physics enable! %s", self.GetResName().c_str());
 }
 
-// --- Ragdolls. Without one these do nothing, and answer the same
+// --- Ragdolls. Without one, these do nothing and return the same
 
 template <auto operation, class... Values>
 bool Act(IModel &self, const Values &...values) {

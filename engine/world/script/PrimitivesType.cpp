@@ -27,8 +27,8 @@ struct PyPrimitives : PyKind<PyPrimitives, IPrimObject, PyVisibleObject, kViolat
     void OnAttach() override { isTransformed = false; }
     void RaiseDead(Use use) const { Raise(use == Use::Method ? PyExc_TypeError : PyExc_AttributeError, kViolation); }
 
-    uint32_t color = 0;         // of vertices that get no other
-    bool isTransformed = false; // new vertices are pixels of the window
+    uint32_t color = 0;         // for vertices without a color
+    bool isTransformed = false; // new vertices are in pixels of the window
 };
 
 void Create(PyPrimitives &self, PyObject *place, Opt<uint8_t>) {
@@ -39,7 +39,7 @@ void Create(PyPrimitives &self, PyObject *place, Opt<uint8_t>) {
     self.Bind(*object);
 }
 
-// --- Reading vertices. None of it runs script code, so the lists stay as they are
+// --- Reading vertices. None of this runs script code, so the lists do not change meanwhile
 
 struct Vertex {
     Vector3 position;
@@ -52,8 +52,8 @@ float ReadNumber(PyObject *value) {
 }
 uint32_t ReadColor(PyObject *value) { return uint32_t(ReadValue<uint64_t>(value)); }
 
-// A vector, or a tuple of a position, a colour if it likes, and then u and v if it likes. Answers whether it has those.
-// `shared` is the colour of its primitive, or null.
+// Reads a vector, or a tuple of a position, an optional color, and optional texture coordinates u and v. Returns
+// whether it has texture coordinates. `shared` is the color of the whole primitive, or null.
 bool ReadVertex(PyObject *value, PyObject *shared, Vertex &out) {
     const bool isTuple = PyTuple_Check(value);
     if (!isTuple && !As<Vector3>(value)) Raise(PyExc_TypeError, "The item must be a tuple or math3d.vector!");
@@ -86,7 +86,7 @@ struct Shape {
     bool isTextured = false; // the first vertex decides for all
 };
 
-// `corners` is 0 for a list of vertices, and else how many each of its items begins with.
+// `corners` is 0 for a list of vertices. Otherwise, it is the number of vertices with which each item begins.
 Shape ReadShape(PyObject *list, int corners, uint32_t usualColor) {
     if (!PyList_Check(list)) Raise(PyExc_TypeError, "The value must be a list!");
     Shape shape;
@@ -105,9 +105,9 @@ Shape ReadShape(PyObject *list, int corners, uint32_t usualColor) {
     return shape;
 }
 
-// --- Writing them
+// --- Writing vertices
 
-// A shape that is like the last one but for its vertices keeps the buffers.
+// Keeps the buffers if the shape differs from the last one only in its vertices.
 bool MakeRoom(IPrimObject &object, PrimitiveKind kind, uint32_t format, int32_t vertexCount) {
     if (object.GetPrimitiveType() == kind && object.GetVertexFormat() == format &&
         object.GetIndexCount() == vertexCount)
@@ -118,7 +118,8 @@ bool MakeRoom(IPrimObject &object, PrimitiveKind kind, uint32_t format, int32_t 
     return object.Init(-1, vertexCount, false);
 }
 
-// Of a shape in pixels: where their middles lie at whole numbers, it stands half a pixel further up and to the left.
+// Offset for a shape in pixels. If the device has the centers of pixels at whole numbers, it is half a pixel up and to
+// the left.
 Vector3 GetPixelShift() {
     const float shift = device::KivoDevice::Current()->GetCaps().halfPixelOffset ? 0.5f : 0;
     return {-shift, -shift, 0};
@@ -160,7 +161,7 @@ void CreateShape(Self<PyPrimitives> self, PyObject *list) {
     self->CommitVerticesLater();
 }
 
-// The vertex takes what the shape's format has of it.
+// Ignores values that are not part of the shape's format.
 void SetVertex(Self<PyPrimitives> self, Arguments arguments) {
     uint32_t index = 0, color = self.Held().color;
     float x = 0, y = 0, z = 0, u = 0, v = 0;

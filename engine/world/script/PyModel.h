@@ -25,7 +25,7 @@ struct PyModel : PyKind<PyModel, IModel, PyVisibleObject, "Invalid model which h
         if (character && character->GetAnimPlayer().IsLinked()) visit.Show(&character->GetAnimPlayer());
     }
 
-    // For the methods that only characters have; this comes before their arguments are read.
+    // For methods that only characters have. Called before their arguments are read.
     ModelSkeletal &Reach(python::View<ModelSkeletal>, python::Use) const {
         if (ModelSkeletal *character = ModelSkeletal::Of(Get())) return *character;
         python::Raise(PyExc_RuntimeError, "Model %s does not have skeletal animation!", Get()->GetResName().c_str());
@@ -33,16 +33,17 @@ struct PyModel : PyKind<PyModel, IModel, PyVisibleObject, "Invalid model which h
     using PyKind::Reach;
 
     LiveWrappers<PyModel> listing;
-    std::weak_ptr<python::PyCallback> lodCallback;            // the model's
-    std::unique_ptr<std::array<python::Ref, 4>> animControls; // each from the first question on
+    std::weak_ptr<python::PyCallback> lodCallback;            // owned by the model
+    std::unique_ptr<std::array<python::Ref, 4>> animControls; // each is created on first use
 };
 
-// A sub-mesh by its index or its name. Raises for one that the model lacks. Runs no script code.
+// Returns the index of a sub-mesh, which scripts give by index or name. Raises an exception if the model does not have
+// it. Runs no script code.
 uint32_t ResolveSubmeshArg(const IModel &model, PyObject *value);
 
 } // namespace kivo::world
 
 template <>
 struct kivo::python::Value<kivo::world::IModel> : NativeValue<world::PyModel> {};
-template <> // dead or alive
+template <> // with or without a native object
 struct kivo::python::Value<kivo::world::PyModel> : InstanceValue<world::PyModel> {};

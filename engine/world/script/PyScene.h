@@ -7,11 +7,11 @@
 
 namespace kivo::world {
 
-// What a world.scene holds. It owns its scene; the active scene keeps its wrapper alive.
+// The data of a world.scene. Owns its scene. The active scene keeps its wrapper alive.
 struct PyScene : python::Mortal<IScene> {
     class ILoadingListener {
     public:
-        // Clears `loadingListener`. What it holds of scripts goes when no operation on the graph runs.
+        // Clears `loadingListener`. Its script references are released when no GraphOperation is running.
         virtual void Drop() = 0;
         virtual void VisitScripts(python::Visitor &visit) = 0;
 
@@ -44,15 +44,16 @@ struct PyScene : python::Mortal<IScene> {
         python::Raise(PyExc_RuntimeError, "Scene has been destroy already! Did you call scene.destroy() before?");
     }
 
-    // A path, or a game3d.shared_object. False for anything else.
+    // `source` is a path or a game3d.shared_object. False for anything else.
     static bool LoadSource(IScene &scene, PyObject *source, int32_t *id, const math3d::Matrix *placement);
-    // For initialisers that want a living one.
+    // For initializers that need a scene. Raises an exception if `value` is not a scene, or if the scene has been
+    // destroyed.
     static IScene &Require(PyObject *value) {
         IScene *scene = python::Instance<PyScene>::Check(value) ? python::Instance<PyScene>::Of(value).Get() : nullptr;
         if (!scene) python::Raise(PyExc_TypeError, "Invalid scene!");
         return *scene;
     }
-    // For initialisers that take whatever is no scene for "outside any scene".
+    // For initializers that create objects inside or outside a scene. Null if `value` is not a scene.
     static IScene *ReadIfScene(PyObject *value) {
         if (!python::Instance<PyScene>::Check(value)) return nullptr;
         IScene *scene = python::Instance<PyScene>::Of(value).Get();

@@ -31,7 +31,7 @@ void PySceneLoadingListener::Drop() {
     if (game::IGame *game = common::g_interfaces.game) game->RemoveEvent(this);
 }
 
-// Touches nothing of itself after the call, which may drop it.
+// Does not use its members after the call, which may delete it.
 void PySceneLoadingListener::Fire() {
     isPending_ = false;
     IScene *scene = owner_ ? owner_->Get() : nullptr;

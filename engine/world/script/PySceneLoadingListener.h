@@ -5,8 +5,8 @@
 
 namespace kivo::world {
 
-// A scene's loading_callback: called with the scene in the game's next tick, once for all the layers and chunks that
-// have come or gone. The game's queue owns it, and the wrapper knows it while it is there.
+// A scene's loading_callback. Called with the scene in the next tick of the game, once for all layers and chunks that
+// were added or removed. Owned by the game's event queue. The wrapper has a pointer to it as long as it exists.
 class PySceneLoadingListener final : public PyScene::ILoadingListener,
                                      public IScene::IListener,
                                      public common::EventBase {

@@ -5,30 +5,30 @@
 #include "engine/world/space/IVisibleObject.h"
 #include "engine/world/space/SpaceObject.h"
 
-// What the script objects of all space objects hold (docs/world-scripts.md). While an object's node has a parent, the
-// object keeps its wrapper alive; otherwise the wrapper owns the object. A kind is three statements:
+// The data of the script objects for all space objects (docs/world-scripts.md). While an object's node has a parent,
+// the object keeps its wrapper alive. Otherwise, the wrapper owns the object. A new type needs three statements:
 //
 //     struct PyCamera : PyKind<PyCamera, ICamera, PySpaceObject, "Invalid camera!"> {};
 //     template <> struct python::Value<world::ICamera> : python::NativeValue<world::PyCamera> {};
 //     AddKindType<PyCamera>(module, TypeId::kCamera, {.name = "world.camera", ...});
 namespace kivo::world {
 
-// world.space_object. Operations of ISpaceObject and of ISpaceNode stand as they are in the tables of all kinds.
+// world.space_object. The tables of all derived types can contain member functions of ISpaceObject and ISpaceNode.
 struct PySpaceObject : python::Mortal<ISpaceObject> {
     ~PySpaceObject() override { End(); }
 
-    // The wrapper that the object has, or a new one of its kind's type. Empty for a kind that scripts do not know.
+    // Returns the object's wrapper, or creates one of the matching type. Empty if scripts have no type for the object.
     static python::Ref Wrap(ISpaceObject &object);
 
-    // Takes the object, if there is one, and all below it out of the world. May run script code. A kind that
-    // overrides OnDetach calls it in its own destructor.
+    // Destroys the native object, if there is one, and everything below it. May run script code. A class that overrides
+    // OnDetach must call this in its own destructor.
     void End() final {
         if (ISpaceObject *object = Detach()) SafeReleaseWithChildren(*object);
     }
     void VisitScripts(python::Visitor &visit) override {
         if (const ISpaceNode *node = Get() ? Get()->GetSpaceNode() : nullptr) node->VisitScripts(visit);
     }
-    // It has just got a native object. Runs no script code.
+    // Called when the wrapper has got a native object. Must not run script code.
     virtual void OnAttach() {}
 
     void RaiseDead(python::Use use) const {
@@ -48,7 +48,7 @@ struct PyVisibleObject : python::Mortal<IVisibleObject, PySpaceObject> {
     void RaiseDead(python::Use) const { python::Raise(PyExc_RuntimeError, "Invalid visible object!"); }
 };
 
-// The base of `Own`, the wrapper of the kind whose interface is I. `Base` is one of the two above.
+// Base class of `Own`, the wrapper of objects with the interface `I`. `Base` is one of the two types above.
 template <class Own, class I, class Base, python::Literal deadError>
 struct PyKind : python::Mortal<I, Base> {
     using Native = I;
@@ -60,7 +60,8 @@ struct PyKind : python::Mortal<I, Base> {
         python::Instance<Own>::Of(wrapper.Get()).Bind(object);
         return wrapper;
     }
-    // The last step of an initialiser. What an earlier run of it has made is destroyed, which may run script code.
+    // The last step of an initializer. If it has run before, the previous object is destroyed, which may run script
+    // code.
     void Bind(I &object) {
         ISpaceObject *earlier = this->Detach();
         this->Attach(object, &object.GetScriptLink());
@@ -77,10 +78,10 @@ const char *GetNameOrRaise(const Kind &self) {
     return self.Get()->GetName().c_str();
 }
 
-// Has PySpaceObject::Wrap make the wrappers of that kind so.
+// Sets how PySpaceObject::Wrap creates wrappers of this type.
 void SetKindWrapper(uint32_t typeId, python::Ref (*wrap)(ISpaceObject &object));
 
-// Puts the type of a kind into the module.
+// Adds the script type to the module.
 template <class T>
 bool AddKindType(PyObject *module, uint32_t typeId, const python::TypeSpec<T> &spec) {
     if (!python::AddType<T, typename T::ScriptBase>(module, spec)) return false;
@@ -94,7 +95,7 @@ namespace kivo::python {
 
 template <>
 struct Value<world::ISpaceObject> : NativeValue<world::PySpaceObject> {};
-// As an argument: dead or alive, for functions that have an error of their own for a dead one.
+// An argument with or without a native object, for functions that have their own error for the latter.
 template <>
 struct Value<world::PySpaceObject> : InstanceValue<world::PySpaceObject> {};
 

@@ -1,4 +1,4 @@
-// world.scene: its light, air and weather, its materials, and drawing it out of turn.
+// world.scene: its light, fog, weather and materials, and explicit updates and draws.
 
 #include "engine/common/FrameTimeControl.h"
 #include "engine/render/IRenderer.h"
@@ -32,7 +32,7 @@ void SetBackgroundColor(IScene &self, Bits color) {
     self.GetEnvironment().isBackgroundSet = true;
 }
 
-// A tenth number is taken, and has no meaning.
+// Accepts a tenth number, which has no meaning.
 void SetFog(IScene &self, uint32_t type, uint32_t mode, uint32_t color, Opt<float> start, Opt<float, 1.0f> end,
             Opt<float, 1.0f> density, Opt<float> lowest, Opt<float> highest, Opt<float, 1.0f> shaderDensity,
             Opt<float>) {
@@ -60,7 +60,7 @@ void SetWeather(IScene &self, float rain, float ripple, float snow) {
     self.GetEnvironment().weather = {rain, ripple, snow, 0};
 }
 
-// The times stay when the colour is refused.
+// If the color is not valid, the times have already been set.
 void SetTimeInfo(Self<PyScene> self, PyObject *times, PyObject *color) {
     if (!PyTuple_Check(times) || PyTuple_GET_SIZE(times) != 4)
         Raise(PyExc_ValueError, "timeinfo tuple size must be 4!");
@@ -89,9 +89,9 @@ render::IMaterial *GetSkyMaterial(const IScene &scene, Opt<int> index) {
     return scene.GetSkyMaterial(uint32_t(int(index)));
 }
 
-// --- A frame
+// --- Updates and draws
 
-// In the time in which the active scene moves.
+// Uses the time step of the active scene.
 void Update(Self<PyScene> self, Arguments) { self->Update(float(FrameTimeControl::GetFrameTime())); }
 
 render::Viewport ReadViewport(PyObject *value) {
@@ -111,8 +111,8 @@ void Render(Self<PyScene> self, Opt<uint32_t> target, Opt<Ref> area, Opt<bool> c
                   .viewport = viewport ? &*viewport : nullptr,
                   .clearDepth = clear,
                   .hasBackground = true});
-    // What the script changes from now on is for the next picture. The whole window has one alone, and waits for what
-    // else comes into it.
+    // Draw the view now, because later changes by the script are meant for the next image. The whole window has only
+    // one image, so it waits for everything that is added to it.
     const render::IRenderer &renderer = Service<render::IRenderer>::Get();
     if (viewport || renderer.GetCurrentStepTarget() != renderer.GetRenderTarget(render::kBackBuffer)) self->DrawView();
 }

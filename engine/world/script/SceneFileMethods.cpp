@@ -1,4 +1,4 @@
-// world.scene: its files and their streaming, and what the files have left in it.
+// world.scene: its files, their streaming, and the data that they have added.
 
 #include "engine/game/ResourceFiles.h"
 #include "engine/script/Extend.h"
@@ -151,7 +151,7 @@ void SetBackground(IScene &self, const char *first, const char *second, float mi
     self.SetBackground(first, second, mix);
 }
 
-// --- What the editor has noted
+// --- Data from the editor
 
 Matrix GetPresetCamera(IScene &self, const char *name) {
     Matrix matrix = math3d::kIdentity;

@@ -1,4 +1,5 @@
-// world.scene: its handles, by which the pointer moves, turns and scales an object. One that there is not does nothing.
+// world.scene: its handles for moving, rotating and scaling an object with the pointer. An index that is not valid is
+// ignored.
 
 #include "engine/script/Extend.h"
 #include "engine/scriptmodules/MathValues.h"

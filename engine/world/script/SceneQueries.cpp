@@ -23,12 +23,12 @@ using ScaleArg = std::optional<VectorArg<"invalid parameter for picker scale">>;
 
 const Vector3 *ScaleOf(const ScaleArg &scale) { return scale ? &scale->value : nullptr; }
 
-// Comes before any tuple is made, which may run script code.
+// Call this before creating a tuple, because that may run script code.
 Ref WrapModel(const RayHit &hit) { return PySpaceObject::Wrap(*hit.model); }
 
 Ref NoHit() { return MakeTuple(Ref(), Ref(), Ref()); }
 
-// Of equally near ones, the last.
+// The nearest hit. If several are equally near, the last one.
 struct NearestHit final : IScene::IRayQuery {
     void OnHit(const RayHit &found) override {
         if (found.distance <= hit.distance) hit = found;
@@ -37,7 +37,7 @@ struct NearestHit final : IScene::IRayQuery {
     RayHit hit;
 };
 
-// The nearest few, in that order; equally near ones in the order of their coming.
+// The nearest hits, sorted by distance. Hits with the same distance keep the order in which they were found.
 struct SceneHitCollector final : IScene::IRayQuery {
     static constexpr size_t kCapacity = 10;
 
@@ -74,7 +74,7 @@ Ref PickCoarsely(IScene &scene, const math3d::Vector2 &pixel, RayOptions options
 Ref Pick(IScene &self, float x, float y, Opt<Ref> group, Opt<uint32_t> type, ScaleArg scale,
          Opt<PyObject *> includeInvisible) {
     RayOptions options = {.includeInvisible = includeInvisible != Py_False, .scale = ScaleOf(scale)};
-    const ScriptText name(group.value.Get()); // any other object is no group
+    const ScriptText name(group.value.Get()); // any other type means no group
     options.group = name;
     if (options.group && !self.GetObjectGroup(options.group, false)) return NoHit();
     switch (PickType(type.value)) {

@@ -1,4 +1,4 @@
-// world.scene: what older games and the editor's scripts still call.
+// world.scene: obsolete methods, which older games and the editor's scripts still call.
 
 #include "engine/script/Extend.h"
 #include "engine/script/Flag.h"

@@ -1,4 +1,4 @@
-// world.scene: its life, the active scene, and what is in it.
+// world.scene: its creation, the active scene, and the objects in it.
 
 #include "engine/world/World.h"
 #include "engine/world/objects/IObjectMgr.h"
@@ -15,7 +15,7 @@ using math3d::Vector3;
 
 namespace {
 
-// --- Life
+// --- Creation and activation
 
 void Create(PyScene &self, Opt<Ref> source,
             std::optional<VectorArg<"math3d.vector3 is needed for scene half size!">> halfSize) {
@@ -80,7 +80,7 @@ ISpaceObject *FindByNameOrIndex(Self<PyScene> self, PyObject *key) {
     return found;
 }
 
-// Not those that hang on another object.
+// Lists the objects that are not attached to another object.
 template <uint32_t typeId>
 Ref ListTopObjects(IScene &self) {
     ObjectList objects([](ISpaceObject &object) {

@@ -2,7 +2,8 @@
 
 namespace kivo::world {
 
-// Whether the game ends while threads of its scripts are left. They may hold anything, so what is left then is no leak.
+// True if the game ends while threads of its scripts are still running. They may have references to anything, so
+// remaining objects are not leaks.
 bool AreScriptThreadsLeft();
 
 } // namespace kivo::world

@@ -3,17 +3,17 @@
 #include "engine/math3d/Color.h"
 #include "engine/scriptmodules/MathValues.h"
 
-// Parameters that many of the world's bindings have.
+// Parameter types that many of the world's bindings use.
 namespace kivo::world {
 
-// A vector with an error of its own for anything else: VectorArg<"Invalid parameter!"> center.
+// A vector with its own error message for anything else: VectorArg<"Invalid parameter!"> center.
 template <python::Literal error>
 using VectorArg = python::Arg<math3d::Vector3, error>;
 
-// Colours and channels: any integer, cut to 32 bits. They are read back as a python::Long.
+// For colors and channels. Accepts any integer, and keeps the lowest 32 bits. Getters return a python::Long.
 using Bits = python::Loose<uint32_t>;
 
-// An attribute that takes an int, cut to 32 bits, and no other number.
+// An attribute that only accepts an int, and keeps the lowest 32 bits.
 struct FlagWord {
     static constexpr bool kIsQualified = true;
     uint32_t value;
@@ -24,7 +24,7 @@ struct Byte {
     uint8_t value = 0;
 };
 
-// 0xAARRGGBB, or (red, green, blue) from 0 to 255, which has no alpha. Reads back as the tuple.
+// 0xAARRGGBB, or (red, green, blue) from 0 to 255 without alpha. Getters return the tuple.
 struct ScriptColor {
     static constexpr bool kIsQualified = true;
     math3d::Color value;
@@ -42,12 +42,12 @@ struct NumberPair {
     math3d::Vector2 value;
 };
 
-// With the lowest 8 bits of `alpha`.
+// Replaces the alpha of `color` with the lowest 8 bits of `alpha`.
 constexpr math3d::Color32 WithAlpha(math3d::Color32 color, uint32_t alpha) {
     return alpha << 24 | (color.value & 0xFFFFFF);
 }
 
-// Without its fraction; what lies beyond an int becomes the nearest, and what is no number 0.
+// Cuts off the fraction. Clamps values that do not fit an int, and returns 0 for NaN.
 int32_t CutToInt(float number);
 
 } // namespace kivo::world

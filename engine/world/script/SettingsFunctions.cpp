@@ -1,4 +1,4 @@
-// The functions of the module world that tune all scenes.
+// The functions of the module world for settings that apply to all scenes.
 
 #include "engine/render/IRenderer.h"
 #include "engine/script/Flag.h"

@@ -1,4 +1,4 @@
-// world.sfx, its end events, and what the module has for effects.
+// world.sfx, its end events, and the module's functions and constants for effects.
 
 #include "engine/game/FindEvent.h"
 #include "engine/render/IRenderer.h"
@@ -29,7 +29,7 @@ using math3d::Vector3;
 
 namespace {
 
-// --- Making
+// --- Creation
 
 int LevelOf(std::optional<int> level) { return level.value_or(WorldController::Instance().GetSfxLevel()); }
 
@@ -115,12 +115,13 @@ constexpr Constant kConstants[] = {
 
 // --- End events
 
-// In the game's queue, from which the effect takes it when it is released. Its arguments keep the wrapper alive.
+// Calls a script when an effect has ended. Registered with the game until the effect is released. Its arguments keep
+// the effect's wrapper alive.
 class SfxEndEvent final : public common::EventBase {
 public:
     SfxEndEvent(const ISfxBase &effect, PyObject *callable, Ref arguments, bool isMultiple)
         : effect_(effect), callable_(Ref::Share(callable)), arguments_(std::move(arguments)), isMultiple_(isMultiple) {}
-    // It may go in the middle of a change to the graph.
+    // May run during a GraphOperation, so the references are released later.
     ~SfxEndEvent() override {
         GraphOperation::ReleaseLater(callable_.Release());
         GraphOperation::ReleaseLater(arguments_.Release());
@@ -207,7 +208,7 @@ std::string GetDebugInfo(ISfxBase &self) {
     return document->GetXmlText();
 }
 
-// It takes any arguments, and looks at none.
+// Accepts any arguments, and ignores them.
 template <auto get>
 auto Lenient(Self<PySfx> self, Arguments) {
     return ((*self).*get)();

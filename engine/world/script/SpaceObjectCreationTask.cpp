@@ -15,7 +15,7 @@ namespace {
 constexpr int32_t kNotRun = 0xFFFF;
 constexpr int32_t kCreationRecord = 1;
 
-auto &g_makers = *new std::map<ResType, SpaceObjectCreationTask::Maker>; // main thread
+auto &g_makers = *new std::map<ResType, SpaceObjectCreationTask::Maker>; // main thread only
 
 } // namespace
 

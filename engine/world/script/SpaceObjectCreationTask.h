@@ -11,22 +11,22 @@ class ISpaceObject;
 
 struct CreationRequest {
     common::SharedString fileName;
-    ResType kind = ResType::Unknown; // by the file's name
+    ResType kind = ResType::Unknown; // Unknown: depends on the file's name
     int sfxLevel = 4;
     int shaderLevel = 0;
 };
 
-// Makes a space object without keeping the main thread waiting: the loader thread loads the resource, and whoever takes
-// the result makes the object of it.
+// Creates a space object without blocking the main thread. The loader thread loads the resource, and then MakeObject
+// creates the object from it.
 class SpaceObjectCreationTask final : public common::AsyncRecordTask {
 public:
-    // On the main thread, of a resource that is loaded. Null when there can be no object.
+    // Creates the object from a loaded resource, on the main thread. Null on failure.
     using Maker = ISpaceObject *(*)(SharedObject &resource, const CreationRequest &request);
     static void SetMaker(ResType kind, Maker maker);
 
     explicit SpaceObjectCreationTask(CreationRequest request);
 
-    // When the task has run. The caller owns the object, which has a node; null when there is none.
+    // Call when the task has run. The caller owns the object, which has a node. Null on failure.
     ISpaceObject *MakeObject();
 
     void Execute() override;
@@ -36,7 +36,7 @@ public:
 private:
     CreationRequest request_;
     Maker maker_ = nullptr;
-    common::Held<SharedObject> resource_; // the loader's until the progress says that it has run
+    common::Held<SharedObject> resource_; // belongs to the loader thread until progress_ says that the task has run
 };
 
 } // namespace kivo::world

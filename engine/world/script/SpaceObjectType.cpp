@@ -42,7 +42,7 @@ void RotateAxisInWorld(ISpaceNode &node, const Vector3 &position, const Vector3 
     node.RotateAxisInWorld({position, RequireAxis(axis)}, angle);
 }
 
-// All that is not the rotation is 0, the last element too.
+// All elements except the rotation are 0, even the last one.
 template <auto get>
 Matrix GetRotation(const ISpaceNode &node) {
     Matrix matrix;
@@ -132,13 +132,13 @@ bool SetParent(ISpaceObject &self, Arg<PySpaceObject, "invalid parent which is n
 
 ISpaceObject *GetParent(const ISpaceNode &node) { return node.GetParent() ? node.GetParent()->GetObject() : nullptr; }
 
-// A scene that has lost its wrapper is on its way out, and gets no new one.
+// A scene without a wrapper is being destroyed, and must not get a new one.
 Ref GetScene(const ISpaceObject &self) {
     IScene *scene = self.GetSpaceNode() ? self.GetSpaceNode()->GetScene() : nullptr;
     return Ref::Share(scene ? scene->GetScriptObject() : nullptr);
 }
 
-// --- What is kept on the object
+// --- Attributes and flags
 
 Ref GetAttributeList(ISpaceNode &node) {
     std::vector<std::pair<std::string, std::string>> pairs;
@@ -150,7 +150,7 @@ void SetAttribute(ISpaceNode &node, const char *key, const char *value) { node.G
 const char *GetAttribute(ISpaceNode &node, const char *key) { return node.GetAttribute().GetValue(key); }
 void RemoveAttribute(ISpaceNode &node, const char *key) { node.GetAttribute().Remove(key); }
 
-// Flag words have a sign in scripts.
+// In scripts, flags are signed numbers.
 template <auto get>
 int32_t GetFlags(const ISpaceNode &node) {
     return int32_t((node.*get)());
@@ -197,7 +197,8 @@ constexpr Methods<PySpaceObject> kMethods = {
 constexpr char kNoVector[] = "math3d.vector is needed!", kNoMatrix[] = "math3d.matrix is needed!";
 constexpr char kNoFlag[] = "Invalid value for user_flag";
 
-// Scripts move thousands of objects in a frame, so what is right takes the short way. The long one says what is wrong.
+// A fast path for valid values, because scripts move thousands of objects per frame. Otherwise, the usual setter raises
+// the matching error.
 constexpr AttributeOf<PySpaceObject> kPosition =
     Property<&ISpaceNode::GetPosition, &ISpaceNode::SetPosition>("position", kNoVector);
 int SetPosition(PyObject *self, PyObject *value, void *error) {
@@ -260,7 +261,7 @@ Ref PySpaceObject::Wrap(ISpaceObject &object) {
     return kind == g_kindWrappers.end() ? Ref() : kind->second(object);
 }
 
-// Neither is in the module.
+// Neither type is a member of the module.
 bool AddSpaceObjectTypes(PyObject *) {
     return RegisterType<PySpaceObject>({.name = "world.space_object",
                                         .doc = "Anything that has a place in the world.",

@@ -1,4 +1,4 @@
-// Mirrors, vegetation and planar shadows: what the module, scenes and models have of them.
+// Mirrors, vegetation and planar shadows: the functions of the module, and the members of world.scene and world.model.
 
 #include "engine/script/Extend.h"
 #include "engine/script/Flag.h"

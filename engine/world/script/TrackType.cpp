@@ -19,7 +19,7 @@ using math3d::Matrix;
 
 namespace {
 
-// Holds its track from the initialiser on, until it goes or the world ends.
+// Keeps a reference to its track from initialization until it is deleted or the world shuts down.
 struct PyTrack : Mortal<ITrack> {
     ~PyTrack() override { Drop(); }
 
@@ -65,7 +65,7 @@ Matrix GetTransform(ITrack &self, float time) {
 }
 
 Matrix GetRotation(ITrack &self, float time) {
-    Matrix matrix; // its last element stays 0 too
+    Matrix matrix; // the last element stays 0 as well
     matrix.SetAxes(Sample(self, time).rotation);
     return matrix;
 }
@@ -147,7 +147,7 @@ constexpr Constant kConstants[] = {
     {"TRACK_TYPE_SPLINE", TrackType::Spline},
 };
 
-// --- A scene's tracks, which go by their paths
+// --- A scene's tracks, which are identified by their paths
 
 bool CreateTrack(IScene &scene, const char *path) {
     if (scene.FindTrack(path)) {
@@ -174,7 +174,7 @@ bool AttachToTrack(IScene &scene, PyObject *object, const char *name, Opt<float>
     ITrack *track = FindSpecifiedTrack(scene, name);
     if (!track) return false;
     node->AttachToTrack(track, {.blendTime = transitTime});
-    return node->GetTrack() == track; // one that drives another object refuses
+    return node->GetTrack() == track; // a track that moves another object cannot be attached
 }
 
 bool PlayTrack(IScene &scene, const char *name) {

@@ -13,8 +13,8 @@ namespace kivo::world {
 
 using namespace python;
 
-// Each stands in a file of its own, and adds its types, its functions and constants, and its members of the types
-// before it (engine/script/Extend.h). False, with the interpreter's error set, when the interpreter refuses.
+// Each part has its own file. It adds its types, functions and constants to the module, and its members to existing
+// types (engine/script/Extend.h). If the interpreter fails, returns false and leaves its error set.
 using ModulePart = bool(PyObject *module);
 ModulePart AddSpaceObjectTypes;
 ModulePart AddSceneType;
@@ -55,7 +55,7 @@ constexpr ModulePart *kParts[] = {
     AddSceneFileMethods,     // its files, viewers and triggers
     AddSceneQueries,         // its picks and casts
     AddSceneGizmos,          // its handles for placing objects
-    AddRetiredSceneMembers,  // what it only logs
+    AddRetiredSceneMembers,  // obsolete methods, which only log
     AddSettingsFunctions,    // switches for all scenes
     AddLoadingFunctions,     // create_res_object
     AddCameraType,           // world.camera

@@ -9,18 +9,19 @@ namespace kivo::world {
 class IPyWorld;
 class World;
 
-// Makes the script module `world`, once. When the interpreter refuses a part of it, that is logged and the module goes
-// without the rest.
+// Creates the script module `world`. Only the first call does anything. If the interpreter fails to create a part of
+// the module, logs that and leaves out the rest.
 void CreateWorldModule();
 IPyWorld &GetPyWorld();
 // Null without the collision module.
 void SetPyCollision(collision::IPyCollision *pyCollision);
 
-// The world is about to end. Scripts may run for a while yet, and must not put anything new into it.
+// Call before the world shuts down. Scripts may still run for a while, but they cannot create anything in the world
+// anymore.
 void CloseWorldModule();
-// Part of that: every world.track is dead from here on.
+// Called by CloseWorldModule. Makes every world.track invalid.
 void DropScriptTracks();
-// What initialisers begin with: raises from then on.
+// Called first by initializers. Raises an exception after CloseWorldModule.
 World &RequireWorld();
 
 } // namespace kivo::world

@@ -16,14 +16,14 @@ using Space = CameraShakeSfxData::Space;
 
 namespace {
 
-// Of whole and part turns.
+// Sine of an angle in turns. Drops the whole turns first, to stay precise after a long time.
 float Sine(double turns) { return std::sin(math3d::kTurn * float(turns - std::trunc(turns))); }
 
 } // namespace
 
 const CameraShakeSfxData &CameraShakeSfx::Record() const { return GetRecord<CameraShakeSfxData>(); }
 
-// Without a node of its own it inherits nothing.
+// Without a node of its own, the effect does not inherit the group's visibility.
 bool CameraShakeSfx::IsSeen() const { return IsVisible() && root_->IsVisible(); }
 
 bool CameraShakeSfx::InitFromData(const SfxBaseData &base, int level) {
@@ -81,7 +81,7 @@ void CameraShakeSfx::ComputeShake() {
                               : record.moveSpace == Space::Group ? root_->GetSpaceNode()
                                                                  : nullptr;
     if (frame) offset_ = Turned(offset_, frame->GetWorldRotation());
-    // The picture would be black.
+    // A camera position that is not finite would give a black frame.
     if (!std::isfinite(offset_.Length())) offset_ = {};
     if (!std::isnormal(fovFactor_)) fovFactor_ = 1;
 }
@@ -91,7 +91,7 @@ Vector3 CameraShakeSfx::ComputeOffset() {
     if (record.shakeType == Type::ZoomOnly) return {};
     if (record.shakeType == Type::Custom) return customOffset_;
     if (track_) {
-        // A file's track is stretched to the shake.
+        // Stretch a track from a file to the duration of the shake.
         const float msPerSecond =
             record.shakeType == Type::TrackFile ? track_->GetDuration() / record.moveDuration : 1000;
         track_->SetTime(msPerSecond * curTime_);

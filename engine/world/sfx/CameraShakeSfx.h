@@ -9,7 +9,8 @@ namespace kivo::world {
 class Camera;
 class CameraShakeSfxData;
 
-// Moves and zooms the camera through which its scene was seen when it started. One that fades with distance has a node.
+// Shakes and zooms the camera that was active in its scene when the effect started. Has a scene node only if the record
+// makes the shake fade with distance.
 class CameraShakeSfx final : public ControlSfxBase, private ICameraShake {
 public:
     CameraShakeSfx() : ControlSfxBase(SfxType::CameraShake) {}
@@ -25,7 +26,7 @@ private:
     void AdvanceTime() override;
     void OnStateChanged(SfxState old) override;
 
-    // Time stands still for what is not seen, but the camera must not.
+    // A hidden effect is not updated, so its last offset would stay on the camera: report no shake instead.
     math3d::Vector3 GetShakeOffset() const override { return IsSeen() ? offset_ : math3d::Vector3(); }
     float GetFovFactor() const override { return IsSeen() ? fovFactor_ : 1; }
     float GetShakeStrength() const override;
@@ -38,7 +39,7 @@ private:
     math3d::Vector3 ComputeOffset();
     float ComputeAttenuation() const;
 
-    Camera *camera_ = nullptr; // while that lists the shake
+    Camera *camera_ = nullptr; // null unless it lists this shake
     TrackPtr track_;
     bool isForbidden_ = false;
     float percent_ = 1;

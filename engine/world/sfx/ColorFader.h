@@ -7,10 +7,10 @@
 
 namespace kivo::world {
 
-// The colour of an effect while it fades in and out. Times are seconds of the effect's own time.
+// Computes the colour of an effect while it fades in or out. All times are seconds on the effect's own clock.
 class ColorFader {
 public:
-    // The curves are borrowed. Each is stretched to the length of its fade.
+    // The curves must outlive the fader. Each is stretched to the length of its fade.
     ColorFader(const ColorKeyCurve &fadeIn, const ColorKeyCurve &fadeOut) : fadeIn_(&fadeIn), fadeOut_(&fadeOut) {}
 
     void SetTimes(float fadeInLength, float fadeOutLength, float lifeSpan, bool isEndless) {
@@ -22,7 +22,7 @@ public:
     void SetShutdownTime(double time) { shutdownTime_ = time; }
     bool IsFadeOutOver(double time) const { return time - shutdownTime_ > fadeOutLength_; }
 
-    // Nothing between the fades.
+    // Nothing if neither fade is running.
     std::optional<math3d::Color32> GetColor(double time, SfxState state, bool isEndless) const {
         if (fadeInLength_ > time - startTime_ && fadeInLength_ > 0) {
             if (fadeIn_->GetKeyCount() == 0) return std::nullopt;

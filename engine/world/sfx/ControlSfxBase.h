@@ -4,8 +4,9 @@
 
 namespace kivo::world {
 
-// An effect that draws nothing, but changes something else while it plays: the camera, the game's speed, a model's
-// materials, a post-process stage. Its group updates it, and it has no node, unless its record says otherwise.
+// Base class of effects that draw nothing but change something else while they play: the camera, the game speed, a
+// model's materials, a post-process stage. They have no scene node and are updated by their group, unless the record
+// asks for a node.
 class ControlSfxBase : public SfxBase {
 public:
     float GetSortDistance(const math3d::Vector3 &) const override { return 0; }

@@ -9,10 +9,10 @@ namespace kivo::world {
 
 namespace {
 
-constexpr uint32_t kMuted = 0x10000000; // of the flags of the group's node
-constexpr float kShortestLife = 0.1f;   // of an event without a length
+constexpr uint32_t kMuted = 0x10000000; // flag of the group's node
+constexpr float kShortestLife = 0.1f;   // seconds; for events of length 0
 
-// Null while there is no sound.
+// Null unless the audio service is running.
 audio::IAudio *GetAudio() {
     audio::IAudio *service = common::g_interfaces.audio;
     return service && service->IsInitialized() ? service : nullptr;
@@ -32,7 +32,7 @@ void FxSound::Place(Source &source) const {
     source.Set3DAttributes(GetSpaceNode()->GetWorldPosition(), GetRecord<SoundBaseFxData>().velocity);
 }
 
-// --- A file
+// --- FxSoundWav
 
 bool FxSoundWav::InitFromData(const SfxBaseData &base, int level) {
     if (!FxSound::InitFromData(base, level)) return false;
@@ -51,7 +51,7 @@ bool FxSoundWav::InitFromData(const SfxBaseData &base, int level) {
 void FxSoundWav::OnStateChanged(SfxState old) {
     if (!sound_) return;
     if (!IsPlaying()) return sound_->Stop();
-    // One that is told to die out is not begun again for its last frame.
+    // Dying out after having played: the sound is still running, do not start it again.
     if (state_ == SfxState::ShuttingDown && old == SfxState::Active) return;
     Place(*sound_);
     sound_->PlaySound();
@@ -64,7 +64,7 @@ void FxSoundWav::OnEnterScene(IScene &scene) {
     if (!scene.IsActive()) sound_->SetPaused(true);
 }
 
-// Out there nothing would ever end it.
+// Outside a scene the effect is not updated, so nothing would ever stop the sound.
 void FxSoundWav::OnLeaveScene(IScene &scene) {
     if (sound_ && sound_->IsPlaying()) sound_->Stop();
     FxSound::OnLeaveScene(scene);
@@ -79,7 +79,7 @@ void FxSoundWav::AdvanceTime() {
     if (sound_ && sound_->IsPlaying()) Place(*sound_);
 }
 
-// --- An event
+// --- FxSoundFmod
 
 bool FxSoundFmod::InitFromData(const SfxBaseData &record, int level) {
     return FxSound::InitFromData(record, level) && !GetRecord<SoundFmodFxData>().eventName.empty();

@@ -11,7 +11,8 @@
 
 namespace kivo::world {
 
-// What is heard at its node while it plays in a scene, and waits while that rests. Without audio it lives in silence.
+// Base class of effects that play a sound at their node. The sound pauses while the scene is inactive. Without an audio
+// service the effect runs silently.
 class FxSound : public SfxBase, public ISceneFollower {
 public:
     bool InitFromData(const SfxBaseData &record, int level) override;
@@ -43,8 +44,8 @@ private:
     Owned<audio::ISound> sound_;
 };
 
-// An event of a project, whose length becomes the effect's life span. One that ends by itself is never cut off, but by
-// Shutdown.
+// Plays an event of an audio project. The event's length becomes the effect's life span. An event that ends by itself
+// is allowed to finish when the effect dies out; only Shutdown cuts it off.
 class FxSoundFmod final : public FxSound {
 public:
     FxSoundFmod() : FxSound(SfxType::SoundFmod) {}

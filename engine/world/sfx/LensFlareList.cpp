@@ -15,7 +15,7 @@ constexpr std::string_view kStage = "lens_flare";
 constexpr const char *kPositionNames[] = {"sun_pos_proj_0", "sun_pos_proj_1", "sun_pos_proj_2", "sun_pos_proj_3"};
 constexpr const char *kColorNames[] = {"sun_color_0", "sun_color_1", "sun_color_2", "sun_color_3"};
 
-// In clip space, y upwards; z is below 0 behind the camera.
+// Position on screen from -1 to 1, y up. z is negative behind the camera.
 Vector3 Project(const LensFlare &flare, const ICamera &camera) {
     Vector3 seen = Transformed(flare.position, camera.GetRenderCamera().GetViewMatrix());
     seen.z -= flare.bias;

@@ -12,31 +12,31 @@ class ICamera;
 class IScene;
 
 struct LensFlare {
-    const IScene *scene; // only compared
+    const IScene *scene; // only compared, never dereferenced
     math3d::Vector3 position;
-    float bias; // so much nearer to the camera
+    float bias; // moves the flare this far towards the camera
     math3d::Color color;
 };
 
 // The lens flares of one frame, for the post-process stage "lens_flare". Main thread only.
 class LensFlareList final : PostProcessSwitches::IUser {
 public:
-    static constexpr int kShown = 4; // the first ones
+    static constexpr int kShown = 4; // flares per frame; later ones are ignored
 
     static LensFlareList &Instance();
 
     void Add(const LensFlare &flare);
     // Once a frame, after all effects have been updated and before PostProcessSwitches::Apply.
     void Submit();
-    // Before a view: tells the stage where in it the flares of its scene lie.
+    // Call before drawing a view: tells the stage where the flares of `scene` are on its screen.
     void Place(const IScene &scene, const ICamera &camera) const;
 
 private:
     void ApplyParameters(render::IParamTable &table) override;
 
     std::array<LensFlare, kShown> flares_{};
-    int added_ = 0; // also of those that are not shown
-    int count_ = 0; // the same of the newest frame
+    int added_ = 0; // flares added in this frame, including ignored ones
+    int count_ = 0; // the same for the last complete frame
 };
 
 } // namespace kivo::world

@@ -4,7 +4,7 @@
 
 namespace kivo::world {
 
-// A point that dazzles the camera. It draws nothing itself: while it plays it enters itself in the LensFlareList.
+// A lens flare at the effect's node. Draws nothing itself: it adds itself to LensFlareList in every frame.
 class LensFlareSfx final : public SfxBase {
 public:
     LensFlareSfx() : SfxBase(SfxType::LensFlare) {}

@@ -8,8 +8,8 @@
 
 namespace kivo::world {
 
-// A point light below its node, which is made when it first plays, and shines while it does. Told to die out it fades,
-// as the flames around it do.
+// A point light below the effect's node, created when the effect first plays and switched on only while it does. When
+// told to die out it fades, like the flames it usually belongs to.
 class LightingFx final : public SfxBase {
 public:
     LightingFx() : SfxBase(SfxType::Light) {}
@@ -22,7 +22,7 @@ private:
     void Animate();
 
     ObjectWatch<ILight> light_;
-    std::optional<double> dyingSince_; // of its own time
+    std::optional<double> dyingSince_; // effect time at which it began to fade
 };
 
 } // namespace kivo::world

@@ -28,7 +28,7 @@ void PostProcessSwitches::ForEachTable(std::string_view stage,
 
 void PostProcessSwitches::Apply() {
     for (auto entry = stages_.begin(); entry != stages_.end();) {
-        // A stage that is on stays listed, and so goes off in the first frame in which nobody asks for it.
+        // A stage in use keeps its entry, so the first frame in which nobody asks for it switches it off.
         const std::string &stage = entry->first;
         std::vector<IUser *> &users = entry->second;
         const bool isWanted = !users.empty();

@@ -31,16 +31,16 @@ void VegCollisionSfx::AdvanceTime() {
     hitter_->SetRadius(node.GetWorldScale().x * GetRecord<VegCollisionSfxData>().scaleFrame.Sample(LifeFraction()));
 }
 
-// --- Bodies
+// --- Physics bodies
 
 bool PhyExplodeSfx::InitFromData(const SfxBaseData &record, int level) {
     if (!SfxBase::InitFromData(record, level)) return false;
-    lifeSpan_ = 0.5f; // whatever the record says
+    lifeSpan_ = 0.5f; // seconds; overrides the record
     return true;
 }
 
 void PhyExplodeSfx::OnStateChanged(SfxState) {
-    constexpr float kStrengths[] = {500, 1400, 2300, 2500}; // the last for any other type
+    constexpr float kStrengths[] = {500, 1400, 2300, 2500}; // by strength type; the last for any other value
     IScene *scene = GetScene();
     if (state_ != SfxState::Active || !scene || !scene->GetColScene(false)) return;
     const auto &record = GetRecord<PhyExplodeSfxData>();

@@ -3,11 +3,11 @@
 #include "engine/world/sfx/SfxBase.h"
 #include "engine/world/vegetation/VegHitter.h"
 
-// The two kinds that draw nothing, but push what is around them.
+// Effects that draw nothing but push what is around them.
 
 namespace kivo::world {
 
-// A ball that bends the plants of its scene.
+// An invisible sphere that bends the plants of its scene.
 class VegCollisionSfx final : public SfxBase {
 public:
     VegCollisionSfx() : SfxBase(SfxType::VegCollision) {}
@@ -22,7 +22,7 @@ private:
     VegHitterPtr hitter_;
 };
 
-// Each time that it starts, it throws the bodies of its scene's physics away, and opens the models that can be opened.
+// Each time it starts, it throws nearby physics bodies outwards and breaks open nearby models (see OpenModels).
 class PhyExplodeSfx final : public SfxBase {
 public:
     PhyExplodeSfx() : SfxBase(SfxType::PhyExplode) {}

@@ -40,7 +40,8 @@ bool IsTurned(const Transform &placement) {
     return false;
 }
 
-// A node that nobody has given a box counts as endless, and is left out.
+// Adds the boxes of the node and of everything below it. A node without a box of its own counts as infinite and is
+// skipped.
 void AddBounds(const SpaceNode &node, const math3d::Matrix *transform, std::optional<AABB> &sum) {
     if (node.HasBounding()) {
         AABB box = node.GetBounding(BoundsSpace::World);
@@ -56,7 +57,7 @@ SfxBase::SfxBase(SfxType type) : type_(type) { ++g_liveEffects; }
 SfxBase::~SfxBase() { --g_liveEffects; }
 int SfxBase::GetLiveCount() { return g_liveEffects; }
 
-// --- Making and ending
+// --- Creation and release
 
 bool SfxBase::InitFromData(const SfxBaseData &record, int level) {
     record_ = &record;
@@ -85,7 +86,7 @@ bool SfxBase::CreateChild(const SfxBaseData &record, int level) {
     else
         root_->AddAttachedChild(*child, *GetNearestNode());
     if (!child->InitFromData(record, level)) return false;
-    // All start times lie on the top group's clock.
+    // Start times refer to the top group's clock, not to the parent.
     lifeSpan_ = std::max(lifeSpan_, record.startTime + child->lifeSpan_ - startTime_);
     return true;
 }
@@ -97,7 +98,8 @@ bool SfxBase::CreateTrack() {
     offset.position = record_->posOffset;
     track->SetOffset(offset);
     track->SetTime(0);
-    // A sprite takes its turn from the node's track, and from nowhere else.
+    // A track that never moves becomes a fixed transform. Not if it turns a sprite, which reads its rotation from the
+    // track.
     if (StandsStill(*track) && !(type_ == SfxType::Sprite && IsTurned(track->GetTransform()))) {
         GetSpaceNode()->SetLocalTransform(track->GetTransform());
     } else {
@@ -119,7 +121,7 @@ void SfxBase::OnDetach(ISpaceNode &node) {
     VisibleObject::OnDetach(node);
 }
 
-// The top group deletes it.
+// Does not free the memory. The top group does that later.
 void SfxBase::Release() {
     isReleased_ = true;
     state_ = SfxState::Shutdown;
@@ -132,7 +134,7 @@ void SfxBase::DropEvents() {
     if (std::exchange(hasEvents_, false) && game) game->RemoveEvents(static_cast<ISfxBase *>(this));
 }
 
-// --- A frame
+// --- Every frame
 
 void SfxBase::Update() {
     if (g_sfxFrame.isProfiled) [[unlikely]] {
@@ -203,9 +205,9 @@ void SfxBase::SetCurTime(float time) {
 
 float SfxBase::GetStopElapsed() const { return stopTime_ < 0 ? 0 : float(GetRealMs() / 1000 - stopTime_); }
 
-// --- Its track
+// --- Track
 
-// A track on a group's node is the script's.
+// The track on a group's own node belongs to the script.
 ITrack *SfxBase::GetNodeTrack() const { return GetSpaceNode() && !IsGroup() ? GetSpaceNode()->GetTrack() : nullptr; }
 
 void SfxBase::SeekNodeTrack(float time, bool plays) {
@@ -214,7 +216,7 @@ void SfxBase::SeekNodeTrack(float time, bool plays) {
     track->Pause();
     track->SetTime(time * 1000);
     SpaceNode::Of(GetSpaceNode())->UpdateTrack();
-    // The node has told of its move, and whoever heard that may have done anything.
+    // Moving the node calls listeners, which may have removed the track.
     if (plays && (track = GetNodeTrack())) track->Play();
 }
 
@@ -228,7 +230,7 @@ void SfxBase::SetPlayRate(float) {
 
 float SfxBase::GetPlayRate() const { return root_->GetPlayRate(); }
 
-// --- Its place
+// --- Position
 
 ISpaceNode *SfxBase::GetNearestNode() const {
     return GetSpaceNode() || !parent_ ? GetSpaceNode() : parent_->GetNearestNode();
@@ -280,7 +282,7 @@ float SfxBase::GetSortDistance(const Vector3 &eye) const {
     return offset.Dot(offset) - float(record_->renderOrder);
 }
 
-// --- What it is
+// --- Names and debug info
 
 common::SharedString SfxBase::GetResName() const { return root_->GetFileName(); }
 int SfxBase::GetRecordLevel() const { return record_->renderLevel; }

@@ -12,36 +12,39 @@ class ICamera;
 class SfxBaseData;
 class SfxGroup;
 
-// Of the points that a ribbon has at the highest level: half at the lowest.
+// Share of a ribbon's points that is kept at a quality level: all at the highest, half at the lowest.
 inline float GetLevelShare(int level) { return float(std::clamp(level, 0, 4) + 4) / 8; }
 
-// What all kinds of effects share: the four states, the time, the track. A bare one is the kind Dummy. A kind derives
-// from it, overrides the hooks at the end, and has a row in SfxKinds.cpp (docs/effects.md).
+// Base class of all effects: the state machine, the clock and the track. On its own it is the kind Dummy. To add a
+// kind, derive from it, override the hooks at the end and add a row to SfxKinds.cpp (see docs/effects.md).
 //
-// A sub-effect belongs to the top group and lies in memory for as long as that does, so sub-effects may point to each
-// other. A script can destroy a sub-effect's node: the effect is then shut down, and the group passes it over.
+// The top group owns all sub-effects and keeps them in memory as long as itself, so they may hold plain pointers to
+// each other. If a script destroys a sub-effect's node, the effect is shut down and the group skips it.
 class SfxBase : public VisibleObject<ISfxBase>, public SceneMemory {
 public:
     explicit SfxBase(SfxType type = SfxType::Dummy);
     static SfxBase *Of(ISfxBase *effect) { return static_cast<SfxBase *>(effect); }
     static int GetLiveCount();
 
-    // Every kind calls its base's first, which makes the effects of the child records. False fails the whole file.
+    // Overrides call their base class first, which also creates the effects of the child records. If any of them
+    // returns false, the whole file's effect is not created.
     virtual bool InitFromData(const SfxBaseData &record, int level);
 
-    // Shared by all effects of the file. A kind asks for its own class: GetRecord<SpriteFxData>().
+    // The record that the effect was made from. It is shared by all effects of the file. Each kind asks for its own
+    // record class: GetRecord<SpriteFxData>().
     template <class Record = SfxBaseData>
     const Record &GetRecord() const {
         return static_cast<const Record &>(*record_);
     }
-    // The scene that its node is in, or for a control effect its group's; and that scene's active camera. Or null.
+    // The scene that the effect is in, and its active camera; null if there is none. An effect without a node is in the
+    // scene of its group.
     IScene *GetScene() const;
     ICamera *GetSceneCamera() const;
     bool IsPlaying() const { return state_ == SfxState::Active || state_ == SfxState::ShuttingDown; }
-    // The time over the life span, above 1 when it has outlived that. Without a life span: 0 at first, then 1.
+    // Time divided by life span; above 1 after the end of the life span. Without a life span: 0 at the start, then 1.
     double LifeFraction() const { return lifeSpan_ > 0 ? curTime_ / lifeSpan_ : curTime_ > 0; }
 
-    // The game's queue holds an event that belongs to it. All of them go when it is released or cached.
+    // Call after giving the game an event for this effect. All its events are removed when it is released or cached.
     void NoteEvent() { hasEvents_ = true; }
     void DropEvents();
 
@@ -86,64 +89,66 @@ public:
     bool Is2D() const final { return is2D_; }
     utils::XmlDoc WriteDebugInfo(const utils::XmlDoc &parent) const override;
 
-    // --- Hooks that the group calls
+    // --- Hooks called by the group
 
-    // What its bearer may change, as the record has it: at first, and for its next bearer. Parents come first, for a
-    // render level reaches all below.
+    // Resets everything that users of the effect may change to the record's values. Called after creation, and before
+    // SfxCache hands the effect to another user. Parents come first, because a render level applies to everything
+    // below.
     virtual void TakeDefaults();
-    // The whole tree stands: an effect finds the others that it works on.
+    // Called when the whole tree exists: the place to look up other effects of the group.
     virtual void UpdateForces() {}
-    // The group loses its node, its node's parent or its scene: an effect lets go of what it controls.
+    // Release what the effect controls. DetachTargets is called when the group loses its node, DetachTargetsAtExit when
+    // the group leaves its scene or its node's parent.
     virtual void DetachTargets() {}
     virtual void DetachTargetsAtExit() { DetachTargets(); }
-    // For a camera: the way from the world into its view, and back.
+    // Called before drawing, with the camera's world-to-view matrix and its inverse.
     virtual void UpdateGeometry(const math3d::Matrix & /*view*/, const math3d::Matrix & /*cameraWorld*/) {}
-    // Once, when nothing draws it any more, and also after InitFromData has failed. The other sub-effects are still
-    // there; its node is too, unless a script has destroyed that.
+    // Called once, when no frame draws the effect any more, or after InitFromData has failed. The other sub-effects
+    // still exist, and so does the node unless a script has destroyed it.
     virtual void ReleaseResources() {}
 
 protected:
     ~SfxBase() override;
 
-    // --- Hooks of a frame. Hot
+    // --- Hooks called every frame (hot path)
 
-    // Not finished, and visible. Asked in every update of the scene.
+    // Whether to update the effect in this frame. Skips what has ended or is hidden.
     virtual bool ShouldAdvance() { return state_ != SfxState::Shutdown && IsVisible(); }
-    // Takes the time from the group, and the state from the time.
+    // Updates the time from the group's clock, and the state from the time.
     virtual void AdvanceTime();
     virtual void AfterUpdate();
     virtual bool IsLifeOver() const { return curTime_ > lifeSpan_ && curTime_ > 0 && !isEndless_; }
-    // False keeps it in ShuttingDown.
+    // False keeps the effect in ShuttingDown, for instance while particles are alive.
     virtual bool CanFinish() const { return true; }
     virtual void OnStateChanged(SfxState /*old*/) {}
     virtual void OnAlphaChanged() {}
 
-    // --- Hooks of the kinds that are drawn
+    // --- Hooks of drawn effects
 
     virtual bool CanMergeRender() const { return false; }
     virtual void UpdateBounds() {}
-    // Also takes the techniques anew that this is drawn with.
+    // Selects a debug view (SfxFactory::passKind). Looks up the techniques again even if the kind stays the same.
     virtual void SetPassKind(int) {}
 
     void OnLookChanged() final { UpdateAlpha(); }
     void Advance();
-    // Takes the state from the time.
+    // Derives the state from the time.
     void StepState();
     void StopNodeTrack();
-    // A count that a file has led to, but no more than `most`; then the log is told of what.
+    // Converts a count that comes from a file, limited to `most`. If it is cut, a warning names the effect and `what`.
     uint32_t CutCount(float wanted, uint32_t most, const char *what) const;
 
-    // What a frame reads stands together.
+    // Members that every frame reads are kept together, for the cache.
     SfxState state_ = SfxState::Inactive;
     float startTime_ = 0; // on the top group's clock
-    double curTime_ = 0;  // since its own start; an endless one lasts for days
+    double curTime_ = 0;  // since its own start; double, because endless effects run for days
     float lifeSpan_ = 0;
     bool isEndless_ = false;
     bool is2D_ = false;
     bool mayMerge_ = true;
     bool isReleased_ = false;
     bool isDisabled_ = false; // stays shut down until it is restarted
-    float alphaPercent_ = 1;  // with what fading leaves of it
+    float alphaPercent_ = 1;  // own alpha times the object's opacity
     SfxGroup *root_ = nullptr;
 
 private:
@@ -163,7 +168,7 @@ private:
     float ownAlpha_ = 1;
     const SfxType type_;
     bool hasEvents_ = false;
-    const SfxBaseData *record_ = nullptr; // the top group holds its file
+    const SfxBaseData *record_ = nullptr; // owned by the file, which the top group keeps alive
     SfxBase *parent_ = nullptr;
     double stopTime_ = -1;
 };

@@ -60,7 +60,7 @@ void SfxCache::Put(ISfxBase *effect, int level) {
         return Prefetch(path.c_str(), level);
     }
     node->RemoveFromParent();
-    // Somebody who heard of that may have destroyed it, or given it a new home.
+    // A listener may have destroyed the effect, or attached it elsewhere.
     if (node->GetObject() != effect || node->GetParent()) return;
     static_cast<SfxGroup *>(effect)->Renew();
     KeepNewest(capacity_);

@@ -12,28 +12,28 @@ namespace kivo::world {
 class ISfxBase;
 class SpaceObjectCreationTask;
 
-// Keeps effects that their owners are done with, for the next one who asks for the same file at the same level. It
-// holds its capacity and one more; the oldest go first. Main thread only.
+// Keeps effects that are no longer used, and hands them out again when the same file is needed at the same level. Holds
+// up to capacity + 1 effects and drops the oldest first. Main thread only.
 class SfxCache {
 public:
     static constexpr uint32_t kLeastCapacity = 10;
 
     static SfxCache &Instance();
-    // The same for all spellings of a path.
+    // The same key for every spelling of a path.
     static uint32_t GetKey(const char *path, int level);
 
-    // The caller owns it; it stands at the origin, in the state in which it was put. Null when there is none: then one
-    // is made in the background, for the next time.
+    // Returns an effect placed at the origin, in the state in which it was put. The caller owns it. If there is none,
+    // returns null and starts to create one in the background for the next time.
     ISfxBase *Get(const char *path, int level);
-    // Takes the effect from its parent. One that a script knows is destroyed, for that may have done anything to it,
-    // and another is made in the background.
+    // Takes the effect out of the scene and owns it from now on. If a script holds it, anything may have been done to
+    // it: it is destroyed, and a fresh one is created in the background.
     void Put(ISfxBase *effect, int level);
     void Prefetch(const char *path, int level);
     bool Contains(uint32_t key) const;
 
-    // Once a frame: takes in what has been loaded.
+    // Call once a frame. Adds the effects that have been created in the background.
     void Poll();
-    // Releases the effects. What is being loaded still comes, unless that is cancelled too.
+    // Releases the cached effects. Those still being created arrive later, unless CancelPending is called as well.
     void Clear();
     void CancelPending();
     void SetCapacity(uint32_t capacity);
@@ -44,7 +44,7 @@ public:
 private:
     struct Entry {
         uint32_t key;
-        ObjectWatch<ISfxBase> effect; // null once a script that knew a part of it has destroyed it
+        ObjectWatch<ISfxBase> effect; // null if a script has destroyed it by way of one of its parts
     };
     struct Pending {
         common::Held<SpaceObjectCreationTask> task;

@@ -41,7 +41,7 @@ SfxDataMgr::Pointer SfxDataMgr::LoadFile(const std::string &name, bool loadNow) 
     return data->EnsureLoaded() ? std::move(data) : nullptr;
 }
 
-// One that has failed is tried anew, and so is a stand-in whose file has come meanwhile.
+// Creates a new entry if the existing one has failed to load, or holds the replacement of a file that exists by now.
 SfxDataMgr::Pointer SfxDataMgr::FindOrInsert(const std::string &name) {
     const game::IAsyncLoader *loader = common::g_interfaces.asyncLoader;
     const bool isCached = !loader || loader->GetResObjectCache();

@@ -11,27 +11,28 @@
 
 namespace kivo::world {
 
-// The loader's factory for ResType::Sfx. It owns the data of all effect files and finds them by their path, whatever
-// its letter case. Any thread may ask; no file is read and nobody is waited for while it holds its lock.
+// Resource factory for ResType::Sfx. Owns the data of all effect files, found by path in any letter case. Thread-safe;
+// never loads or waits while holding its lock.
 class SfxDataMgr final : public game::IResFactory {
 public:
     using Pointer = common::Held<SfxFileData>;
 
     static SfxDataMgr &Instance();
 
-    // The file, or else the replacement; loaded, if `loadNow` says so. Null for a file that this thread is loading.
+    // Returns the file's data, or the replacement's if the file cannot be loaded. With `loadNow` it is loaded on
+    // return. Null for a file that this thread is already loading, because it contains itself.
     Pointer Load(const char *path, bool loadNow = true);
     SharedObject *Create(const char *name, bool loadNow) override { return Load(name, loadNow).release(); }
-    // What stands in for an effect that cannot be loaded or made.
+    // The file to use for effects that cannot be loaded or created.
     void SetReplacement(std::string path) { replacement_.Set(std::move(path)); }
     std::string GetReplacement() const { return replacement_.Get(); }
 
     // --- Main thread
 
-    // Deletes those that nobody holds; false when there were none.
+    // Deletes the data that nobody references. False if there was none.
     bool Purge();
     int CountUnreferenced() const;
-    // When the world ends: all lose their records, also those that somebody still holds.
+    // Called when the world ends. Frees the records of all files, even of those that are still referenced.
     void ReleaseAllData();
 
 private:
@@ -40,7 +41,7 @@ private:
     Pointer FindOrInsert(const std::string &name);
 
     mutable std::mutex mutex_;
-    std::multimap<std::string, SfxFileData *> entries_; // several of a name while the loader's cache is off
+    std::multimap<std::string, SfxFileData *> entries_; // one name can have several while the loader's cache is off
     game::Replacement replacement_{"common/invalidres/sfx.sfx"};
 };
 

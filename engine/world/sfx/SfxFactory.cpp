@@ -29,7 +29,7 @@ using common::LogError;
 
 namespace {
 
-constexpr float k2DDepth = 1000; // the 2D camera sees half of it to either side of z = 0
+constexpr float k2DDepth = 1000; // visible depth of 2D effects, half of it on either side of z = 0
 
 ISpaceObject *MakeLoadedEffect(SharedObject &data, const CreationRequest &request) {
     const common::TraceLogScope trace("Create sfx asynchronously called by script: %s", request.fileName.c_str());
@@ -74,7 +74,7 @@ bool SfxFactory::ReloadSharedResources() {
     return true;
 }
 
-// --- Making
+// --- Creation
 
 ISfxBase *SfxFactory::CreateFromFile(const char *path, const SfxOptions &options) {
     return CreateFromData(SfxDataMgr::Instance().Load(path).get(), options);
@@ -96,7 +96,7 @@ bool SfxFactory::MayCreate(const SfxFileData &data) const {
     const auto isLeaking = [&] {
         return data.GetRefCount() - std::min(data.dyingEffects, kMostDying) > kReferenceLimit;
     };
-    if (isLeaking()) World::Instance().ClearGarbage(); // what is destroyed does not count
+    if (isLeaking()) World::Instance().ClearGarbage(); // destroyed effects must not count
     if (isLeaking())
         LogError("more than %d sfies which is not destroyed, create sfx failed[%s]", kReferenceLimit, name);
     else if (!data.GetRoot())
@@ -126,7 +126,7 @@ ISfxBase *SfxFactory::CreateGroup(SfxFileData &data, const SfxOptions &options) 
     return group;
 }
 
-// --- Ending
+// --- Release
 
 void SfxFactory::Unregister(SfxGroup &group) {
     Forget(group);
@@ -152,7 +152,7 @@ void SfxFactory::ReportLeaks() {
     ForEachLive([](const ISpaceObject &effect) { LogError("\t%s", effect.GetResName().c_str()); });
 }
 
-// --- A frame
+// --- Every frame
 
 void SfxFactory::BeginFrame() {
     g_sfxFrame.updatedLastFrame = std::exchange(g_sfxFrame.updated, 0);
@@ -170,7 +170,7 @@ void SfxFactory::EndFrame() {
 }
 
 void SfxFactory::InitCamera() {
-    // A frame that is queued may point to it.
+    // Keep the object: a queued frame may point to it.
     if (!camera_) camera_ = g_interfaces.renderer->CreateCamera();
     math3d::Matrix world;
     Transform{.position = {0, 0, -k2DDepth / 2}}.ToMatrix(world);

@@ -18,38 +18,42 @@ class ISfxBase;
 class SfxFileData;
 class SfxGroup;
 
-// Makes effects, knows those that live, and deletes the released ones when the world clears its garbage: until then a
-// frame may still draw them. Main thread only.
+// Creates effects and keeps track of the live ones. A released effect is deleted only when the world clears its
+// garbage, because a frame may still draw it. Main thread only.
 class SfxFactory final : public ObjectFactory {
 public:
-    static constexpr int kReferenceLimit = 1000; // on one file; more are taken for a leak
-    static constexpr int kMostDying = 10'000;    // of one file, that do not count, for they end by themselves
+    // Effects that may live at once from one file; more look like a leak. Up to kMostDying that are dying out do not
+    // count, because they end by themselves.
+    static constexpr int kReferenceLimit = 1000;
+    static constexpr int kMostDying = 10'000;
 
     static SfxFactory &Instance();
     static bool Start();
     static void Stop();
 
-    // The effect has a free node, and the caller owns both. One that cannot be made gives the replacement, or null.
+    // Creates an effect with a node that has no parent yet; the caller owns both. If that fails, returns the
+    // replacement effect or null.
     ISfxBase *CreateFromData(SharedObject *data, const SfxOptions &options = {});
     ISfxBase *CreateFromFile(const char *path, const SfxOptions &options = {});
-    // For a group that is released.
+    // Called by a group when it is released.
     void Unregister(SfxGroup &group);
 
-    // What all effects draw with is made anew.
+    // Recreates the resources that all effects share.
     bool ReloadSharedResources();
 
-    // Around the updates of the scenes.
+    // Called before and after the scenes are updated.
     void BeginFrame();
     void EndFrame();
 
-    // Through which 2D effects are drawn: a unit is a pixel, and the middle of the window is the origin.
+    // The camera for 2D effects. One unit is a pixel, and the origin is the middle of the window.
     render::ICameraBase &Get2DCamera() const { return *camera_; }
 
     bool DeleteReleased() override;
     void Shutdown() override;
 
-    int passKind = 0;            // what drawn kinds show: 0 themselves, 1 their wire frame, 2 their overdraw
-    int emitterParticleCap = 20; // of an emitter whose record has the level 0, while the world's level is 0
+    int passKind = 0; // debug view: 0 none, 1 wireframe, 2 overdraw
+    // Limit for emitters whose record has level 0, while the world's effect level is 0.
+    int emitterParticleCap = 20;
 
 private:
     SfxFactory();

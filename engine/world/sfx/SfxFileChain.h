@@ -5,15 +5,15 @@
 
 namespace kivo::world {
 
-// Effect files name effect files, and so are loaded, and made, within each other. A link on the stack stands for one
-// that this thread is at.
+// Stops effect files that contain each other from recursing for ever. Put one on the stack while loading a file, or
+// creating an effect from it: together they are the chain of files that this thread is working on.
 class SfxFileChain {
 public:
     enum Work { kLoading, kMaking };
     static constexpr int kLongest = 16;
     static constexpr uint32_t kMostParts = 100'000;
 
-    // The name is borrowed.
+    // The name must outlive the object.
     SfxFileChain(Work work, const char *name) : work_(work), name_(name), outer_(t_innermost[work]) {
         if (work == kMaking && !outer_) s_parts = 0;
         t_innermost[work] = this;
@@ -22,7 +22,7 @@ public:
     SfxFileChain(const SfxFileChain &) = delete;
     SfxFileChain &operator=(const SfxFileChain &) = delete;
 
-    // False, with an error in the log, for a file that the chain has already, and when the chain is full.
+    // Whether the file may be added. Logs an error if it is in the chain already, or if the chain is full.
     static bool Admits(Work work, const char *name) {
         int length = 0;
         for (const SfxFileChain *link = t_innermost[work]; link; link = link->outer_) {
@@ -35,11 +35,11 @@ public:
         return true;
     }
 
-    // The file that this thread is at; empty for none.
+    // The file that this thread is working on, or an empty string.
     static const char *GetInnermost(Work work) { return t_innermost[work] ? t_innermost[work]->name_ : ""; }
 
-    // The counts of a file multiply with those of the files that it names, so all that one request makes is counted:
-    // sub-effects, models, and what takes as much memory. False, with one error in the log, when that is too much.
+    // Counts what one request creates: sub-effects, models, and anything that takes as much memory. False if that is
+    // too much, with one error in the log. Needed because the counts of nested files multiply.
     static bool Affords(uint32_t parts) {
         const bool wasWithin = s_parts <= kMostParts;
         if ((s_parts += parts) <= kMostParts) return true;
@@ -48,7 +48,7 @@ public:
     }
 
 private:
-    static inline uint64_t s_parts = 0; // the main thread's
+    static inline uint64_t s_parts = 0; // main thread only
     static inline thread_local const SfxFileChain *t_innermost[2] = {};
 
     const Work work_;

@@ -31,7 +31,7 @@ int32_t SfxFileData::Load() {
     const utils::XmlDoc music = files.Exists(companion) ? game::LoadXmlDocument(companion) : utils::XmlDoc();
     root_ = FxGroupData::LoadFile(document, music);
     xml::WarnOfSlips("Sfx file", path, document);
-    // Its root stands for the file's own, and what that says of itself is not read.
+    // The companion's root element is ignored, so only its children are checked.
     xml::ForEachChild(music, {},
                       [&](const utils::XmlDoc &record) { xml::WarnOfSlips("Sfx file", companion.c_str(), record); });
     return 0;

@@ -8,18 +8,18 @@ namespace kivo::world {
 
 class FxGroupData;
 
-// The records of one effect file, and of its companion whose name ends in "music": the resource of the type
-// ResType::Sfx. It is loaded on any thread, and never changes afterwards. SfxDataMgr makes and deletes it.
+// The records of an effect file, and of its companion with "music" appended to the name. Loaded on any thread, and
+// read-only afterwards. Created and deleted by SfxDataMgr.
 class SfxFileData final : public SharedObject {
 public:
-    // Null for null, and for any other kind.
+    // Null if the resource is null or not an effect file.
     static SfxFileData *Of(SharedObject *resource) {
         return resource && resource->GetResType() == ResType::Sfx ? static_cast<SfxFileData *>(resource) : nullptr;
     }
 
     // Null unless it is loaded.
     const FxGroupData *GetRoot() const { return GetLoadState() == LoadState::Loaded ? root_.get() : nullptr; }
-    // It stays until the manager purges.
+    // Only drops the reference. SfxDataMgr::Purge deletes the object.
     void Release() override;
 
     int dyingEffects = 0; // main thread only
@@ -33,7 +33,7 @@ private:
     void ReleaseData();
 
     std::unique_ptr<FxGroupData> root_;
-    bool isStandIn_ = false; // for a file that was missing
+    bool isStandIn_ = false; // the file was missing, and this is the replacement's data
 };
 
 } // namespace kivo::world

@@ -4,11 +4,11 @@
 
 namespace kivo::world {
 
-// What all effects share within a frame. SfxFactory::BeginFrame turns it over. Main thread only. Hot.
+// What all effects share within a frame. Reset by SfxFactory::BeginFrame. Main thread only.
 struct SfxFrame {
-    static constexpr int kMostEffectParticles = 1000; // from then on no record that emits effects gets an effect
+    static constexpr int kMostEffectParticles = 1000; // at this number, records that emit effects are skipped
 
-    // Seconds, at the game's speed. A group multiplies it by its play rate.
+    // Length of the frame in seconds, at the game's speed. Groups multiply it by their own play rate.
     static float GetTime() { return float(FrameTimeControl::GetFrameTime() / 1000); }
 
     int updated = 0; // effects that have advanced
@@ -16,7 +16,7 @@ struct SfxFrame {
     int modelsCopied = 0;
     bool isProfiled = false;
 
-    // These outlast the frame. The emitters of models and of effects count them.
+    // These are not reset. The emitters of models and of effects count them up and down.
     int effectModels = 0;
     int effectParticles = 0;
     bool isLimitTold = false;

@@ -22,13 +22,13 @@ using math3d::Vector3;
 
 namespace {
 
-constexpr uint32_t kDoesNotStart = 0x8000000; // of a node's flags
-constexpr float kLoopStart = 0.0001f;         // at 0 it would wait again
+constexpr uint32_t kDoesNotStart = 0x8000000; // flag of a node
+constexpr float kLoopStart = 0.0001f;         // not 0, where the effects would wait for their start again
 constexpr uint16_t kNoScene = 0xFFFF;
 
 bool IsFinished(const SfxBase *effect) { return effect->GetState() == SfxState::Shutdown; }
 
-// Also in what only higher levels show.
+// Includes records that only show at higher levels.
 bool HasLifeSpan(const SfxBaseData &record) {
     return record.lifeSpan > 0 ||
            std::ranges::any_of(record.children, [](const auto &child) { return HasLifeSpan(*child); });
@@ -53,7 +53,7 @@ SfxBase *SfxGroup::FindAttached(Test test) const {
     return found == attached_.end() ? nullptr : *found;
 }
 
-// --- Making and ending
+// --- Creation and release
 
 SfxGroup::SfxGroup() : SfxBase(SfxType::Group), fileName_(GetName()) { root_ = this; }
 SfxGroup::~SfxGroup() = default;
@@ -116,7 +116,7 @@ void SfxGroup::OnAttach(ISpaceNode &node) {
     SfxBase::OnAttach(node);
 }
 
-// The sub-effects keep their nodes until Destroy, but scripts know them no more.
+// The sub-effects keep their nodes until Destroy, but scripts can no longer reach them.
 void SfxGroup::DetachChildNodes() {
     PassOn(kAttachedFromLast, [](SfxBase &effect) {
         if (ISpaceNode *node = effect.GetSpaceNode()) node->RemoveFromParent();
@@ -172,7 +172,7 @@ void SfxGroup::OnLeaveScene(IScene &scene) {
     PassOn(kAll, &SfxBase::DetachTargetsAtExit);
 }
 
-// --- A frame
+// --- Every frame
 
 float SfxGroup::GetTimeStep() const { return playRate_ * SfxFrame::GetTime(); }
 
@@ -195,7 +195,7 @@ void SfxGroup::UpdateVelocity() {
     const float frameTime = SfxFrame::GetTime();
     if (!std::exchange(hasLastPosition_, true) || clock_ <= 0)
         velocity_ = lastVelocity_ = {};
-    else if (frameTime > 0) // while time stands still, the last one holds
+    else if (frameTime > 0) // keep the last velocity while the game is paused
         lastVelocity_ = std::exchange(velocity_, (position - lastPosition_) / frameTime);
     lastPosition_ = position;
 }
@@ -214,7 +214,7 @@ bool SfxGroup::CanFinish() const {
     return std::ranges::all_of(attached_, IsFinished) && std::ranges::all_of(controls_, IsFinished);
 }
 
-// --- Its life
+// --- Life cycle
 
 void SfxGroup::OnStateChanged(SfxState old) {
     if (file_) file_->dyingEffects += (state_ == SfxState::ShuttingDown) - (old == SfxState::ShuttingDown);
@@ -266,7 +266,7 @@ void SfxGroup::SetCurTimeDirectly(float time) {
     PassOn(kAll, &SfxBase::SetCurTimeDirectly, time);
 }
 
-// --- Its sub-effects
+// --- Sub-effects
 
 ISfxBase *SfxGroup::GetSubSfx(int index) const {
     if (size_t(index) < attached_.size()) return attached_[size_t(index)];

@@ -10,31 +10,31 @@ namespace kivo::world {
 
 class SfxFileData;
 
-// The effect of a file's root record: it keeps the clock, and owns the effects of all other records in two flat lists.
-// Those with a node are updated by the scene, the control effects by the group. A group within a file is a sub-effect
-// like any other: its own lists stay empty, and it neither loops nor is endless.
+// The effect of a file's root record. It keeps the clock and owns the effects of all other records, in two flat lists:
+// those with a node, which the scene updates, and the control effects, which the group updates. A group nested in a
+// file is an ordinary sub-effect: its lists stay empty, and it is neither looped nor endless.
 class SfxGroup final : public SfxBase, public ISceneFollower {
 public:
     SfxGroup();
 
-    // For the factory, once the group has a node.
+    // Called by the factory. The group must have a node.
     bool InitFromFile(SfxFileData &file, const SfxOptions &options);
     // Deletes a released group, and its sub-effects.
     void Destroy();
-    // For its next bearer: what the last one has set on it, or handed down to it, is forgotten.
+    // Forgets everything that the last user has set on the effect, so that SfxCache can give it to the next one.
     void Renew();
 
     const common::SharedString &GetFileName() const { return fileName_; }
     void SetFileName(const common::SharedString &name) { fileName_ = name; }
-    // For the effects that a sub-effect makes. `isAsync` holds only while the tree is being made.
+    // Also used for the effects that sub-effects create. `isAsync` is set only during creation.
     const SfxOptions &GetOptions() const { return options_; }
-    // The time of the whole tree, on which the records' start times lie.
+    // Time of the whole tree. The start times of the records refer to it.
     double GetClock() const { return clock_; }
-    // How far the clock goes in this frame.
+    // By how much the clock advances in this frame.
     float GetTimeStep() const;
-    // Of its node, in the world, a second.
+    // World-space velocity of the group's node, per second.
     const math3d::Vector3 &GetVelocity() const { return velocity_; }
-    // The slower one of the last two frames: who is put elsewhere has not travelled.
+    // The slower of the last two frames' velocities. Ignores teleports, which look like one very fast frame.
     const math3d::Vector3 &GetTravelVelocity() const;
     utils::Random &GetRandom() { return random_.Get(); }
     SkippingRandom &GetSkippingRandom() { return random_; }
@@ -70,7 +70,7 @@ public:
     void DisableSubSfxByType(SfxType type) override;
     utils::XmlDoc WriteDebugInfo(const utils::XmlDoc &parent) const override;
 
-    // --- What it passes on, or asks its sub-effects
+    // --- Forwarded to the sub-effects
 
     void SetPostProcessEnable(bool enable) override;
     void FreezeTransform(bool on) override;
@@ -100,7 +100,7 @@ public:
     void UpdateGeometry(const math3d::Matrix &view, const math3d::Matrix &cameraWorld) override;
 
 private:
-    // Whom an operation reaches, in this order.
+    // Which sub-effects PassOn calls, in this order.
     enum Reach { kAttached = 1, kAttachedFromLast = 2, kControls = 4, kAll = kAttached | kControls };
 
     struct ReleaseListener final : ISpaceNode::IListener {
@@ -121,7 +121,8 @@ private:
     void PassOn(int reach, Operation operation, const Arguments &...arguments) const;
     template <class Test>
     SfxBase *FindAttached(Test test) const;
-    void ShutdownByType(SfxType type, bool disables) const; // the next round of a loop revives what is not disabled
+    // Sub-effects that are not disabled start again in the next round of a loop.
+    void ShutdownByType(SfxType type, bool disables) const;
     bool DrawDisplayChance() const;
     void UpdateVelocity();
     void DetachChildNodes();

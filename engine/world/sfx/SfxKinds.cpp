@@ -32,7 +32,7 @@ namespace {
 
 SfxBase *NewParticleSystem() { return g_worldSettings.gpuParticles ? new GpuParticlePoly : new ParticlePoly; }
 
-// The rest of its file plays all the same.
+// Not supported: an invisible stand-in, so that the rest of the file still plays.
 SfxBase *NewVoxelParticles() {
     static bool isTold = false;
     if (!std::exchange(isTold, true)) common::LogWarning("Effects of the kind GpuParticle are not drawn");

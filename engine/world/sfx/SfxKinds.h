@@ -2,7 +2,7 @@
 
 #include "engine/world/sfx/SfxTypes.h"
 
-// Which class plays which kind of record. Main thread only.
+// Maps each type of record to the class that plays it. Main thread only.
 
 namespace kivo::world {
 
@@ -15,9 +15,9 @@ SfxBase *NewSfx() {
     return new Effect;
 }
 
-// Enters the table of SfxKinds.cpp, when the world starts.
+// Registers the table in SfxKinds.cpp. Called when the world starts.
 void RegisterSfxKinds();
-// For the effects that are made from now on: a kind that has two classes chooses by it.
+// Sets the class for effects that are created from now on.
 void SetSfxCreator(SfxType type, SfxCreator creator);
 // Null for a kind without a class.
 SfxBase *CreateSfxByType(SfxType type);

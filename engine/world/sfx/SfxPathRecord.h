@@ -9,7 +9,8 @@
 
 namespace kivo::world {
 
-// The effect files that have played since a script asked, so that a game learns what to load ahead. Main thread only.
+// Records which effect files have been played, so that a game can find out what to preload. A script switches it on.
+// Main thread only.
 class SfxPathRecord {
 public:
     static constexpr size_t kCapacity = 100;
@@ -20,7 +21,7 @@ public:
         int repeats = 0;
     };
 
-    // Either way it begins empty.
+    // Also clears the record.
     void Enable(bool on) {
         isOn_ = on;
         entries_.clear();
@@ -33,7 +34,7 @@ public:
         else
             entries_.push_back({path, hash});
     }
-    // In the order of their first playing.
+    // In the order in which they were first played.
     std::vector<Entry> Take() { return std::exchange(entries_, {}); }
 
 private:
@@ -43,7 +44,7 @@ private:
 
 inline SfxPathRecord g_sfxPathRecord;
 
-// Whatever plays an effect file calls it.
+// Call whenever an effect file starts to play.
 inline void RecordSfxPath(const char *path) { g_sfxPathRecord.Add(path); }
 
 } // namespace kivo::world

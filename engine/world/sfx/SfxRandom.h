@@ -2,8 +2,8 @@
 
 #include "engine/utils/Random.h"
 
-// Random numbers that all effects share; a group has a generator of its own too. Equal bounds draw nothing. Main
-// thread only.
+// Random numbers shared by all effects; each group also has a generator of its own. If both bounds are equal, no number
+// is drawn. Main thread only.
 
 namespace kivo::world {
 
@@ -18,7 +18,7 @@ inline float RandomFloat(float min, float max) {
     return min == max ? min : random.NextFloat(min, max);
 }
 
-// Below `max`.
+// `max` is exclusive.
 inline int RandomInt(int min, int max) {
     static utils::Random random = SeededRandom(0x87654321);
     return min == max ? min : int(random.NextInt(uint32_t(min), uint32_t(max)));

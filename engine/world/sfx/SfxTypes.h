@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-// Scripts know the numbers of all of these.
+// Scripts use these numbers: they must not change.
 
 namespace kivo::world {
 
@@ -10,7 +10,7 @@ namespace kivo::world {
 enum class SfxType : int32_t {
     ParticlePoly = 0,
     ParticleModel = 1,
-    ParticleRes = 2, // its particles are effects
+    ParticleRes = 2, // emits whole effects
     ParticlePolyTube = 3,
     Model = 4,
     VegCollision = 5,
@@ -44,11 +44,11 @@ inline constexpr int kSfxTypeCount = 30;
 enum class SfxState : int32_t {
     Inactive = 0, // waits for its start time
     Active = 1,
-    ShuttingDown = 2, // emits no more, and what it has emitted dies out
+    ShuttingDown = 2, // emits nothing new; what is there dies out
     Shutdown = 3,
 };
 
-// The quality at which an effect is made: records above it are left out.
+// Quality level at which an effect is created. Records with a higher level are left out.
 struct SfxLevel {
     static constexpr int kLow = 0, kMid = 2, kHigh = 4;
 };
@@ -56,7 +56,8 @@ struct SfxLevel {
 // How an effect is made.
 struct SfxOptions {
     int level = SfxLevel::kHigh;
-    // It comes of a background load. Those end in any order, and so draw their seeds from a stream of their own.
+    // Set for background loads. They finish in any order, so they take their random seeds from a separate stream;
+    // otherwise the synchronous effects would differ from run to run.
     bool isAsync = false;
 };
 

@@ -48,7 +48,7 @@ void ShaderParamSet::ApplyMacros(double time, IMaterialGroup &materials) {
         const std::string &name = macros_[i].GetName();
         bool value;
         if (!macros_[i].GetBoolAt(value, time)) continue;
-        // The end of another effect takes all of the layer back.
+        // HasMacro, because the end of another effect resets the whole layer.
         if (!isFirst && state->values[i] == value && layer.HasMacro(name)) continue;
         layer.SetMacro(name.c_str(), value ? "TRUE" : "FALSE");
         state->values[i] = value;

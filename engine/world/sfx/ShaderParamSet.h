@@ -15,36 +15,37 @@ namespace kivo::world {
 
 class ISfxBase;
 
-// Sets a component's shader parameters to their values at a time, mostly an effect's life fraction. It applies
-// textures, vectors and the three types with keys. Main thread only. Applying is hot.
+// The shader parameters and macros that a record sets. Apply functions write their values at a given time, usually the
+// effect's LifeFraction(). Textures, vectors, and keyed colours, floats and bools are supported. Main thread only; the
+// Apply functions are on the hot path.
 class ShaderParamSet {
 public:
-    // Borrows the component, which a record holds, and loads its textures.
+    // Loads the component's textures. The component belongs to a record, and must outlive this.
     void Init(const SfxShaderComponent &component);
     void Clear();
     bool IsEmpty() const { return uniforms_.empty() && macros_.empty(); }
     bool IsAnimated() const { return isAnimated_; }
 
-    // On the effects' layer of a model's materials, whose alpha is the uniform "AlphaMtl" times the factor. The
-    // techniques are rebuilt only when a macro has changed since the last call with those materials.
+    // Sets the values on the effect layer of a model's materials. The layer's alpha is the uniform "AlphaMtl" times
+    // `alphaFactor`. Rebuilds the techniques only if a macro has changed since the last call for the same materials.
     void ApplyToLayer(double time, render::IMaterialGroup &materials, float alphaFactor);
-    // Somebody has reset the layer: the next call sets the macros again.
+    // Call after the layer has been reset, so that ApplyToLayer sets the macros again.
     void ForgetLayers() { macroStates_.clear(); }
     void ApplyToMaterial(double time, render::IParamTable &table) const;
-    // Attaches them, over the table's own values.
+    // Attaches the values as overrides, and leaves the table's own values alone.
     void LayOverMaterial(double time, render::IParamTable &table) const;
     // Both do nothing without the uniform "AlphaMtl".
     void ApplyAlphaToSfx(double time, ISfxBase &effect) const;
     void ResetSfxAlpha(ISfxBase &effect) const;
 
-    // Of the first uniform of that name that has float keys.
+    // Uses the first uniform of that name that has float keys.
     std::optional<float> FloatAt(std::string_view name, double time) const;
     const Variable *FindParam(std::string_view name) const;
     render::ITexture *FindTexture(std::string_view name) const;
 
 private:
     struct MacroState {
-        const render::IMaterialGroup *materials; // never followed
+        const render::IMaterialGroup *materials; // only compared, never dereferenced
         std::vector<bool> values;
     };
 
@@ -52,7 +53,7 @@ private:
     void ApplyMacros(double time, render::IMaterialGroup &materials);
 
     std::span<const Variable> uniforms_, macros_;
-    std::vector<render::TexturePtr> textures_; // one for each uniform; null for those that are none
+    std::vector<render::TexturePtr> textures_; // parallel to uniforms_; null if not a texture
     const Variable *alpha_ = nullptr;
     std::vector<MacroState> macroStates_;
     bool isAnimated_ = false;

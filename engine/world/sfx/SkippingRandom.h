@@ -6,8 +6,8 @@
 
 namespace kivo::world {
 
-// Random numbers of which many can be skipped at no cost: whoever draws the next one makes up for them. That may be on
-// another thread, or never.
+// A random number generator that can skip many numbers for free: the generator only catches up when the next number is
+// drawn. That may happen on another thread, or never.
 class SkippingRandom {
 public:
     void Seed(uint32_t seed) {

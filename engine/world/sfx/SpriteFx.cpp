@@ -18,7 +18,7 @@ using math3d::Vector3;
 namespace {
 
 constexpr SfxBatchRule kRule = {.isDivisible = true};
-constexpr uint32_t kUpright = 1; // of the direction types; those above it face a direction
+constexpr uint32_t kUpright = 1; // among the direction types; higher ones face a given direction
 constexpr float kNoLifeSpan = 0.01f;
 
 float GetAngleAbout(const Vector3 &axis, const Matrix3 &rotation) {
@@ -52,7 +52,7 @@ bool SpriteFx::InitFromData(const SfxBaseData &base, int level) {
     if (record.isSprBlend) CheckSpriteRate(record.sprWorkMode != 0, texture, lifeSpan_, record.sprSpeedRate, *this);
     if (const auto [width, height] = texture.GetSize(); width > 0) heightRatio_ = float(height) / float(width);
     if (record.textureRatio > 0) heightRatio_ = record.textureRatio;
-    // No renderer gives effects the scene's depth, so a decal is a sprite that lies flat, just above the ground.
+    // Effects cannot read the scene's depth, so a decal is a flat sprite just above the ground.
     if (record.isDecal) roundRadius_ = 1;
 
     writer_.Init(record, record.outline, record.isSprBlend);
@@ -64,7 +64,7 @@ bool SpriteFx::InitFromData(const SfxBaseData &base, int level) {
     return true;
 }
 
-// --- Its life
+// --- Life cycle
 
 void SpriteFx::OnStateChanged(SfxState) {
     if (!fader_) return;
@@ -76,7 +76,7 @@ bool SpriteFx::CanFinish() const {
     return GetRecord<SpriteFxData>().smoothStopTime == 0 || fader_->IsFadeOutOver(curTime_);
 }
 
-// --- Its look
+// --- Appearance
 
 float SpriteFx::GetAngle() const {
     const auto &record = GetRecord<SpriteFxData>();
@@ -86,7 +86,7 @@ float SpriteFx::GetAngle() const {
     return record.textureClockRotate + turned + startRotation_;
 }
 
-// Its first row is the picture's right, its second the picture's up.
+// The first row points to the picture's right, the second to its top.
 Matrix3 SpriteFx::GetOrientation(const math3d::Matrix &cameraWorld) const {
     const auto &record = GetRecord<SpriteFxData>();
     const float angle = GetAngle();

@@ -33,7 +33,7 @@ private:
     math3d::Color32 color_;
     std::optional<ColorFader> fader_;
     float heightRatio_ = 1;
-    float phase_ = 0; // a share of its sheet
+    float phase_ = 0; // where in its sheet it starts, 0 to 1
     float startRotation_ = 0;
 };
 

@@ -8,7 +8,7 @@ namespace kivo::world {
 
 class SfxBase;
 
-// Warns of an effect that blends the frames of a sheet which runs too fast for that to be seen. The sheet runs either
+// Warns if an effect blends between the frames of a sheet that plays too fast for this to be visible. The sheet plays
 // at its own speed times `rate`, or once in `sequenceLength` seconds.
 void CheckSpriteRate(bool atOwnSpeed, const render::ITexture &sheet, float sequenceLength, float rate,
                      const SfxBase &effect);

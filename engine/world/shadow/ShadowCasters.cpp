@@ -30,7 +30,7 @@ Vector3 GetPosition(const Model &model, int32_t instance) {
     return instance < 0 ? model.GetSpaceNode()->GetWorldPosition() : model.GetInstanceMatrix(instance).GetRow(3);
 }
 
-// Its draws stand for many places, or another model's for it.
+// True if one draw shows the model in several places, or if another model's draw includes it.
 bool SharesDraws(Model &model) { return model.GetInstanceCount() > 0 || model.IsInstanced(); }
 
 bool IsChunk(const BSHierarchy::Entry &entry) {
@@ -38,8 +38,9 @@ bool IsChunk(const BSHierarchy::Entry &entry) {
     return entry.typeId == kChunk;
 }
 
-// A sky of the game's own, or its clouds: what reaches so far upwards and to all sides would take the sun from all that
-// lies below, if the map's near plane did not cut it off. A hall keeps its roof, however far that is along the light.
+// True for a sky or clouds that a game has as a model: it reaches beyond the map's near plane upwards and to all sides.
+// If it cast a shadow, everything below it would be dark. The roof of a hall still casts one, however far away it is
+// along the light.
 bool IsSkyAbove(const AABB &box, const Vector3 &viewer, float radius) {
     const float reach = radius + kSphereDepths.lightDistanceOffset - kSphereDepths.nearClip;
     const Vector3 up = box.max - viewer, down = viewer - box.min;
@@ -53,8 +54,8 @@ AABB TurnedBox(AABB box, const Matrix &turn) {
     return box;
 }
 
-// What a box may cover of the area on its way along the direction, as the light sees it: nowhere wider than the box,
-// however far the way is.
+// Adds the part of `area` that a box can cover while it moves along `direction`, in light space. It is never wider than
+// the box, whatever the distance.
 void AddWay(PointBounds &bounds, const AABB &box, const Vector3 &direction, const AABB &area, const Matrix &toLight) {
     float from = 0, to = std::numeric_limits<float>::max();
     for (float Vector3::*axis : {&Vector3::x, &Vector3::y, &Vector3::z}) {
@@ -162,7 +163,7 @@ void ShadowCasters::FindInSpheres(Scene &scene, const ViewFrustum &view, const V
         }
     };
     hierarchy.TestFrustum(view, hits_);
-    if (hasShared) // the queue does not tell whom such a draw stands for
+    if (hasShared) // the queue does not tell which models a shared draw shows
         forEachHit([&](Model &model, int32_t instance) {
             if (SharesDraws(model)) take(model, instance);
         });

@@ -14,24 +14,24 @@ class Model;
 class Scene;
 struct ShadowSphere;
 
-// What throws a shadow of one light in one frame. It borrows the objects from a search until Render, between which no
-// script may run. Each instance of a model counts for itself. Hot: it keeps its arrays.
+// The objects that cast a shadow from one light in one frame. Does not own them, so no script may run between a search
+// and Render. Each instance of a model is a caster of its own. Hot path: reuses its arrays.
 class ShadowCasters {
 public:
     void Clear();
     bool IsEmpty() const { return models_.empty() && chunks_.empty(); }
 
-    // --- Searches, each of which begins anew
+    // --- Searches. Each replaces the results of the last one
 
-    // The models with NodeFlag::kCastsShadow, and the terrain if it says so: those in view, and those whose shadows
-    // fall into it. Answers the box around the first, and around what the others' shadows may cover there, as
-    // the light sees them: see MakeLightOrient.
+    // Finds the models with NodeFlag::kCastsShadow, and the terrain if it casts shadows: those in view, and those whose
+    // shadows fall into the view. Returns a box around the former, and around what the shadows of the latter can cover
+    // in the view. The box is in light space, see MakeLightOrient.
     AABB FindForView(Scene &scene, const ViewFrustum &view, const math3d::Matrix &light);
-    // Only such models.
+    // Finds only models with NodeFlag::kCastsShadow.
     void FindInBox(Scene &scene, const math3d::Vector3 &min, const math3d::Vector3 &max);
-    // All models that stand inside a sphere, whatever their flags: of those that the scene has queued for this view,
-    // inside `ahead`; of those outside whose shadows fall into it, inside either one, which is round the viewer. But
-    // none that is a sky.
+    // Finds models whose position is in a sphere, whatever their flags. Models that the scene has queued for this view
+    // have to be in `ahead`. Models outside of the view whose shadows fall into it can be in either sphere; `around`
+    // has the viewer at its center. Skips skies.
     void FindInSpheres(Scene &scene, const ViewFrustum &view, const math3d::Vector3 &direction,
                        const ShadowSphere &ahead, const ShadowSphere &around);
 
@@ -39,15 +39,15 @@ public:
 
 private:
     struct Caster {
-        int32_t serial; // of the model, so that runs repeat
+        int32_t serial; // of the model; makes runs reproducible
         int32_t instance;
         Model *model;
         auto operator<=>(const Caster &) const = default;
     };
 
     void TakeFlagged(const BSHierarchy &hierarchy, bool withTerrain);
-    // After a search in the frustum: goes on with those outside of it whose shadows fall on what it has found. Answers
-    // the box in which that may be.
+    // Call after a search in the frustum. Replaces the hits with the objects outside of the frustum whose shadows fall
+    // on what was found. Returns the box in which these shadows can fall.
     AABB FindComing(BSHierarchy &hierarchy, const ViewFrustum &view, const math3d::Vector3 &direction);
 
     BSHierarchy::Hits hits_;

@@ -17,10 +17,11 @@ namespace {
 
 constexpr Vector3 kThinnestHalf = {1e-3f, 1e-3f, 1e-3f}; // a flat caster seen from its edge still has a map
 constexpr float kLeastSine = 1e-3f;
-constexpr float kFewestTexels = 512; // to a side of a map; others have a multiple of it
+constexpr float kFewestTexels = 512; // smallest size of a map; other sizes are multiples of it
 constexpr float kLeastViewDistance = 20;
 
-// After the perspective, the light shines down the y axis. This turns it to z, which then runs from 0.5 to 2.5.
+// After the perspective, the light shines down the y axis. This turns it to the z axis, where depths go from 0.5 to
+// 2.5.
 constexpr Matrix kLookDown = {{{1, 0, 0, 0}, {0, 0, -1, 0}, {0, 1, 0, 0}, {0, -0.5f, 1.5f, 1}}};
 constexpr float kLookDownNear = 0.4f, kLookDownFar = 2.6f;
 
@@ -29,16 +30,16 @@ Matrix MakeView(Matrix orientation, const Vector3 &position) {
     return Inverted(orientation);
 }
 
-// As something with that orientation sees the light's box.
+// Transforms a box from light space to the space with that orientation.
 AABB SeenFrom(const Matrix &orientation, AABB box, const Matrix &light) {
     box.TransformRotation(Product(light, MakeView(orientation, {})));
     box.half = Max(box.half, kThinnestHalf);
     return box;
 }
 
-// The edges of shadows tremble whenever a map's texels come to lie elsewhere on the ground. So a map that follows the
-// viewer or its casters moves by whole texels, and grows by an eighth of an octave at a time. Where it was last is the
-// one place about which a moving sun may turn the texels without moving them far.
+// The edges of shadows flicker when the texels of the map move on the ground. So a map that follows the viewer or its
+// casters moves by whole texels, and grows in steps of an eighth of an octave. The texels are aligned with the last
+// center: when the sun moves, they rotate around that point, and so move least.
 
 Vector3 ToWholeTexels(const Vector3 &wanted, const Vector3 &last, const Matrix &orientation, const Vector3 &half) {
     const double texels[] = {2.0 * half.x / kFewestTexels, 2.0 * half.y / kFewestTexels, 2.0 * half.z / kFewestTexels};
@@ -57,7 +58,7 @@ Vector3 ToWholeSteps(const Vector3 &half) {
     return {raise(half.x), raise(half.y), raise(half.z)};
 }
 
-// The perspective that looks across the light, as nearly as it can the viewer's way.
+// The perspective of a map. It looks at a right angle to the light, as close to the viewer's direction as possible.
 class Warp {
 public:
     Warp(const Vector3 &direction, const Matrix &viewer) {
@@ -73,12 +74,12 @@ public:
 
     bool IsPossible() const { return sine_ >= kLeastSine; }
     const Matrix &GetOrientation() const { return orientation_; }
-    // Of its near plane, for casters of that depth which begin so far from the viewer.
+    // Distance of the near plane, for casters that begin at `fromViewer` from the viewer and are `depth` deep.
     float GetDistance(float fromViewer, float depth, float rate) const {
         const float n = std::max(fromViewer, kLeastViewDistance);
         return (n + std::sqrt(n * (n + depth * sine_))) / sine_ * rate;
     }
-    // `beyond` lets the map reach farther along the light; 1 is half the perspective's height.
+    // `beyond` extends the map along the light. 1 is half the height of the perspective.
     ShadowCamera MakeCamera(const Vector3 &target, float distance, const Matrix &perspective, float beyond) const {
         Matrix view = MakeView(orientation_, target - orientation_.GetRow(2) * distance);
         view.PostMultiply(perspective);
@@ -127,7 +128,7 @@ std::optional<ShadowCamera> FitBoxInPerspective(const AABB &casters, const Matri
     const Vector3 half = SeenFrom(warp.GetOrientation(), casters, light).half;
     const float zNear = warp.GetDistance(SeenFrom(viewerAxes, casters, light).min.z, 2 * half.z, rate);
     const float slopeX = half.x / zNear, slopeY = half.y / zNear;
-    // What receives the shadows lies behind the box, as far as in the plain fit.
+    // Objects that receive the shadows are behind the box. Include as much of them as FitBox does.
     const float beyond = std::max(depths.farClip - depths.lightDistanceOffset, 0.f) / half.y;
     return warp.MakeCamera(Turned(casters.GetCenter(), light), zNear + half.z,
                            MakePerspective(1 / slopeX, 1 / slopeY, zNear, zNear + 2 * half.z), beyond);

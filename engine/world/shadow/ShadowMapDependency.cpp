@@ -23,8 +23,8 @@ using math3d::Vector3;
 
 namespace {
 
-// How far a sphere ahead of the viewer reaches where his view ends. Whoever stands nearer is in the sphere whenever he
-// is in view, and so keeps his shadow while the viewer turns away from him.
+// Distance at which the edge of the view leaves a sphere ahead of the viewer. An object closer than that is in the
+// sphere whenever it is in view. So it must also keep its shadow when the viewer turns away from it.
 float GetReachAtEdge(float ahead, float radius, float cosine) {
     if (std::abs(ahead) >= radius) return 0;
     return ahead * cosine + std::sqrt(radius * radius - ahead * ahead * (1 - cosine * cosine));
@@ -60,7 +60,7 @@ private:
         return true;
     }
 
-    // Of the last maps the nearest was the same view's, whatever camera shows it.
+    // Of the last maps, the closest one belongs to the same view, whatever camera it has.
     const Vector3 &FindLastCenter(const Vector3 &center) const {
         return *std::ranges::min_element(lastCenters_, {},
                                          [&](const Vector3 &last) { return (center - last).Length(); });
@@ -91,7 +91,7 @@ private:
     std::array<Vector3, kMostViews> lastCenters_{}; // of the maps that were drawn last
 };
 
-// Its map looks all round, so the camera only says from where.
+// The map covers all directions, so the camera only sets the position.
 class PointLightShadowMapDependency final : public ShadowMapDependency {
 public:
     explicit PointLightShadowMapDependency(ILight &light) : ShadowMapDependency(light) {}
@@ -112,7 +112,7 @@ private:
     }
 };
 
-// A game may make its lights before it reads the player's choice: so they are not told of until one is drawn.
+// A game may create its lights before it reads the player's settings. So the warning waits until such a light is drawn.
 void WarnOfNoMaps() {
     ShadowMapChoice &choice = g_worldSettings.shadowMapChoice;
     if (choice != ShadowMapChoice::NoneButWanted) return;

@@ -11,16 +11,16 @@ namespace kivo::world {
 
 class ILight;
 
-// Fills one light's shadow map in each frame. The light owns it, and has it registered with its scene while it throws
-// a shadow there.
+// Draws the shadow map of one light in every frame. The light owns it, and registers it with the scene while it casts
+// shadows there.
 class ShadowMapDependency : public IScene::IRenderDependency {
 public:
-    // Null for a spot.
+    // Null for a spot light.
     static std::unique_ptr<ShadowMapDependency> Create(ILight &light);
     virtual ~ShadowMapDependency() = default;
 
     void Render() final;
-    // The whole scene has been moved, and what the map shows with it.
+    // The whole scene has been moved, including what the map shows.
     virtual void OnSceneMoved(const math3d::Vector3 & /*offset*/) {}
 
     // Light-space perspective shadow maps, for a directional light.
@@ -30,8 +30,8 @@ public:
 protected:
     explicit ShadowMapDependency(ILight &light) : light_(light) {}
 
-    // Finds the casters, and sets the map's camera and the light's matrix. False: there is nothing to draw, and both
-    // stay as they were.
+    // Finds the casters, and sets the map's camera and the light's matrices. If there is nothing to draw, returns false
+    // and does not change them.
     virtual bool Prepare(Scene &scene, render::ICameraBase &camera) = 0;
 
     ILight &light_;

@@ -19,11 +19,12 @@ using math3d::Vector3;
 namespace {
 
 constexpr float kPixelsPerScale = 25;
-constexpr float kReach = 6;         // pixels, from the pointer to a line that it catches
-constexpr float kLeastSine = 0.05f; // from an axis to the view along it, where a pixel is a long way
+constexpr float kReach = 6;         // pixels; the pointer catches a line within this distance
+constexpr float kLeastSine = 0.05f; // of the angle between an axis and the view; below it, a pixel is a long way
 
-// Its parts are the three axes, counted from 1, and have a third of the vertices each. The lines are of the size 1;
-// their node scales them. What the pointer catches follows it, as seen on the screen.
+// Base class of the three handles. The parts are the three axes, numbered from 1, with a third of the vertices each.
+// The lines have the size 1, and their node scales them. The point that the pointer has caught follows it on the
+// screen.
 class AxisHandle : public HandleBase {
 public:
     void Init(IScene &scene) override;
@@ -33,22 +34,24 @@ public:
     void DoDragging(const Vector2 &pointer, Matrix &change) override;
 
 protected:
-    // An axis may end in a convex solid, which has its vertices from this one on and is caught wherever it shows.
+    // An axis can end in a convex solid, which the pointer can catch anywhere on its surface. `firstOfHead` is the
+    // first vertex of the solid, counted from the start of the axis. 0 if there is no solid.
     explicit AxisHandle(int32_t firstOfHead = 0) : firstOfHead_(firstOfHead) {}
 
     virtual void Build(ISpaceLines &lines) = 0;
-    // What pulling an axis to a pixel changes, in the world. `change` is the identity.
+    // Computes the change in world space if an axis is dragged to a pixel. `change` is initially the identity.
     virtual void Pull(const Vector2 &pixel, const Vector3 &axis, Matrix &change) = 0;
 
-    // From the eye. Of any length.
+    // Direction from the camera to the point. Not normalized.
     Vector3 GetSight(const Vector3 &point) const;
     math3d::Line3 GetRay(const Vector2 &pixel) const;
-    // The place on a line of the world that is seen nearest to the pixel, as its distance from a point there.
+    // Finds the point of a line in world space that is closest to the pixel on the screen. Returns its distance from
+    // `from`.
     float FindAlong(const Vector2 &pixel, const Vector3 &from, const Vector3 &direction) const;
     Vector3 GetOrigin() const { return startMatrix_.GetRow(3); }
     float GetSize() const { return startMatrix_.GetRow(0).Length(); }
 
-    Vector3 caught_; // what the pointer has hit
+    Vector3 caught_; // world position that the pointer has hit
 
 private:
     int32_t GetVerticesOfAxis() const { return lines_->GetVertexCount() / 3; }
@@ -60,7 +63,7 @@ private:
     void Paint();
 
     int32_t firstOfHead_;
-    Vector2 grip_; // from the pointer to what it has caught
+    Vector2 grip_; // pixels from the pointer to the caught point
 };
 
 void AxisHandle::Init(IScene &scene) {
@@ -78,7 +81,7 @@ void AxisHandle::Paint() {
     }
 }
 
-// As large on the screen at any distance.
+// Keeps the size on the screen the same at any distance.
 void AxisHandle::Update(float viewportHeight) {
     const ICamera *camera = scene_->GetActiveCamera();
     if (!camera) return;
@@ -101,19 +104,19 @@ math3d::Line3 AxisHandle::GetRay(const Vector2 &pixel) const {
 }
 
 float AxisHandle::FindAlong(const Vector2 &pixel, const Vector3 &from, const Vector3 &direction) const {
-    // The ray is moved straight across the screen into the plane in which the eye has the line, and meets it there.
+    // Move the ray parallel to the screen into the plane through the camera and the line, and intersect the two there.
     const Vector3 forward = GetForward().Normalized(), normal = direction.Cross(GetSight(from)).Normalized();
     const Vector3 aside = normal - forward * normal.Dot(forward), across = normal.Cross(direction);
     const auto intoPlane = [&](const Vector3 &v) { return v - aside * (v.Dot(normal) / aside.Dot(normal)); };
     const math3d::Line3 ray = GetRay(pixel);
     const Vector3 view = intoPlane(ray.vector).Normalized(), offset = intoPlane(ray.start - from);
-    // Past the point where the line vanishes, it is as far as can be told.
+    // Limit the result for pixels beyond the vanishing point of the line.
     const float along = view.Dot(direction), approach = std::max(view.Dot(across), kLeastSine * std::abs(along));
     const float place = offset.Dot(direction) - offset.Dot(across) * along / approach;
     return std::isfinite(place) ? place : 0;
 }
 
-// Nobody can pull an arm that points at him.
+// An arm that points at the camera cannot be dragged.
 bool AxisHandle::CanPull(int32_t part) const {
     const Matrix &world = GetNode()->GetWorldMatrix();
     const Vector3 axis = world.GetRow(part - 1).Normalized();
@@ -127,7 +130,7 @@ Vector3 AxisHandle::GetCorner(int32_t vertex) const {
     return corner;
 }
 
-// Any three corners of a solid that is convex span a part of it, and all together what it covers.
+// Tests the triangles between any three corners. Together they cover a convex solid.
 float AxisHandle::HitHead(const math3d::Line3 &ray, int32_t part) const {
     float hit = 1;
     const int32_t end = part * GetVerticesOfAxis(),
@@ -139,7 +142,8 @@ float AxisHandle::HitHead(const math3d::Line3 &ray, int32_t part) const {
     return hit;
 }
 
-// Of several parts there, the one nearest to the pointer; of those on the same pixel, the one nearest to the eye.
+// If several parts are within reach, selects the one closest to the pointer. If these are on the same pixel, selects
+// the one closest to the camera.
 bool AxisHandle::SnapTest(const Vector2 &pointer) {
     if (dragging_) return true;
     hoverAxis_ = 0;
@@ -175,7 +179,7 @@ void AxisHandle::StartDragging(const Vector2 &pointer) {
     if (ICamera *camera = scene_->GetActiveCamera()) camera->WorldToScreen(caught_, caught, render::kBackBuffer);
     grip_ = caught - pointer;
     if (!dragging_ || !firstOfHead_ || !scene_->GetActiveCamera()) return;
-    // An arm goes by its middle, where the thing is.
+    // An arm is dragged along its center line, which goes through the object.
     const Vector3 axis = startMatrix_.GetRow(dragAxis_ - 1).Normalized();
     caught_ = GetOrigin() + axis * FindAlong(caught, GetOrigin(), axis);
 }
@@ -219,13 +223,13 @@ class TurnHandle final : public AxisHandle {
         change.SetRow(3, GetOrigin() - Transformed(GetOrigin(), change));
     }
     float GetAngle(const Vector2 &pixel, const Vector3 &axis) const {
-        constexpr float kLeastOpening = 0.1f; // of the ellipse that is seen
+        constexpr float kLeastOpening = 0.1f; // ratio of the axes of the ellipse on the screen
         const Vector3 sight = GetSight(GetOrigin()).Normalized(), radius = caught_ - GetOrigin();
-        if (std::abs(sight.Dot(axis)) < kLeastOpening) { // it rolls under the pointer
+        if (std::abs(sight.Dot(axis)) < kLeastOpening) { // seen from the side, the circle rolls with the pointer
             const Vector3 way = sight.Cross(axis).Normalized() * (radius.Dot(sight) > 0 ? -1.f : 1.f);
             return FindAlong(pixel, caught_, way) / GetSize();
         }
-        // Where the plane through the eye, the middle and the pixel cuts that of the ring.
+        // Direction in which the plane through the camera, the center and the pixel intersects that of the circle.
         const auto directionOf = [&](const Vector3 &view, const Vector3 &offset) {
             return axis.Cross(view.Cross(offset));
         };
@@ -236,7 +240,7 @@ class TurnHandle final : public AxisHandle {
     }
 };
 
-// The place that the pointer has caught stays under it.
+// Scales along an axis so that the caught point stays under the pointer.
 class ScaleHandle final : public AxisHandle {
 public:
     ScaleHandle() : AxisHandle(2) {}

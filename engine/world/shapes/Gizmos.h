@@ -10,23 +10,23 @@ namespace kivo::world {
 
 class Scene;
 
-// A scene's handles for placing objects, each made when it is first asked for, and hidden at first. They lie along the
-// axes of their node, the world's at first, and are drawn over everything.
+// A scene's handles for moving, rotating and scaling objects. Each is created on first use, and hidden at first. They
+// are aligned with the axes of their node, initially those of the world, and are drawn over everything.
 class Gizmos {
 public:
     enum Index : int { Move, Turn, Scale, kCount };
 
-    // How long their axes look, in units of 25 pixels. For all scenes.
+    // Length of the axes on the screen, in units of 25 pixels. Shared by all scenes.
     static inline float s_scale = 3.4f;
 
     explicit Gizmos(Scene &scene) : scene_(scene) {}
-    // Null for any other index.
+    // Null if `index` is not valid.
     HandleBase *Get(int index);
 
 private:
     struct Gizmo {
         std::unique_ptr<HandleBase> handle;
-        ObjectWatch<ISpaceObject> lines; // the handle ends with them
+        ObjectWatch<ISpaceObject> lines; // if they are destroyed, Get creates a new handle
     };
 
     Scene &scene_;

@@ -19,7 +19,7 @@ ISpaceNode *HandleBase::GetNode() const { return lines_->GetSpaceNode(); }
 void HandleBase::StartDragging(const math3d::Vector2 &pointer) {
     if (hoverAxis_ == 0) return;
     dragging_ = true;
-    // With these two parts the kinds say for themselves what is dragged.
+    // For these two parts, the derived class sets the drag axis itself.
     if (hoverAxis_ != 24 && hoverAxis_ != 32) dragAxis_ = hoverAxis_;
     dragStart_ = pointer;
     startMatrix_ = GetNode()->GetWorldMatrix();

@@ -12,19 +12,19 @@ class ISpaceLines;
 class ISpaceNode;
 class ISpaceObject;
 
-// The base of the handles by which a pointer moves, turns and scales objects (Gizmos.h): it has their lines and the
-// state of a drag. Places of the pointer are pixels.
+// Base class of the handles for moving, rotating and scaling objects with the pointer (Gizmos.h). Has the lines and the
+// state of a drag. Positions of the pointer are in pixels.
 class HandleBase {
 public:
     virtual ~HandleBase() = default;
 
-    // Before all else. The scene owns the lines, and has to outlive the handle's use.
+    // Call first. The scene owns the lines, so it must exist as long as the handle is used.
     virtual void Init(IScene &scene);
     virtual void Update(float viewportHeight) = 0;
-    // Whether the pointer is on one of its parts, which becomes the hovered one.
+    // Returns whether the pointer is on a part of the handle. That part becomes the hovered one.
     virtual bool SnapTest(const math3d::Vector2 &pointer) = 0;
     virtual void SetVisible(bool visible);
-    // Nothing unless a part is hovered.
+    // Does nothing unless a part is hovered.
     virtual void StartDragging(const math3d::Vector2 &pointer);
     virtual void DoDragging(const math3d::Vector2 &pointer, math3d::Matrix &change) = 0;
     virtual void EndDragging() { dragging_ = false; }
@@ -34,7 +34,7 @@ public:
     ISpaceNode *GetNode() const;
     int32_t GetHoverAxis() const { return hoverAxis_; }
     void SetDragAxis(int32_t axis) { dragAxis_ = axis; }
-    // Moves an object that has a node below the handle's.
+    // Makes the object's node a child of the handle's node. False if the object has none.
     bool Attach(ISpaceObject *object);
 
 protected:
@@ -44,7 +44,7 @@ protected:
     int32_t hoverAxis_ = 0, dragAxis_ = 0;                                                         // 0: no part
     bool dragging_ = false;
     math3d::Vector2 dragStart_;
-    math3d::Matrix startMatrix_; // of its node in the world
+    math3d::Matrix startMatrix_; // world matrix of the node when the drag started
 };
 
 } // namespace kivo::world

@@ -5,9 +5,9 @@
 
 namespace kivo::world {
 
-// Free-form geometry on a node: a batch of the renderer's primitives, whose header tells what the operations do. Every
-// object of the type TypeId::kPrimitives is one. It is drawn whenever its scene's passes call it, so twice when it is
-// transparent, and once more after them when it is top-most.
+// Custom geometry on a node: a batch of render::IPrimitives, whose header describes the functions. Every object of the
+// type TypeId::kPrimitives implements this interface. It is drawn whenever a pass of its scene calls it: twice if it is
+// transparent, and once more after the passes if it is top-most.
 class IPrimObject : public IVisibleObject {
 public:
     using Vector3 = math3d::Vector3;
@@ -15,14 +15,15 @@ public:
     using MaybeColor = std::optional<Color32>;
     using Record = std::span<const std::byte>;
 
-    // As IPrimitives::Create. An object with the default look gets that of its format.
+    // See IPrimitives::Create. Updates the default look to the vertex format, if the object has it.
     virtual bool Init(int32_t count, int32_t vertexCount, bool indexed) = 0;
-    // In place of the default one, also after the next Init. Both make the object transparent if they may blend.
+    // Replaces the default technique, also after the next Init. Both functions make the object transparent if it might
+    // be blended.
     virtual void SetTechnique(render::ITechnique *technique) = 0;
     virtual void SetBlendDesc(const render::BlendDesc &desc) = 0;
-    // Stream 0 is sent before the next draw: many changes cost one upload.
+    // Uploads stream 0 before the next draw, so that many changes cost only one upload.
     virtual void CommitVerticesLater() = 0;
-    // At its node, into the current render step.
+    // Draws at the node in the current render step.
     virtual void Draw(int32_t first = -1, int32_t count = -1) = 0;
     void DrawIfTopMost() {
         if (IsTopMost()) Draw();
@@ -31,7 +32,7 @@ public:
         if (!IsTopMost()) Draw();
     }
 
-    // --- Its form
+    // --- Format
 
     void Clear() { Batch().ReleaseBuffers(); }
     void SetStreamCount(uint32_t count) { Batch().SetStreamCount(count); }
@@ -45,11 +46,11 @@ public:
     void SetDrawRange(int32_t count, int32_t first) { Batch().SetDrawRange(count, first); }
     int32_t GetDrawCount() const { return Batch().GetPrimitivesInUse(); }
     void SetDrawCount(int32_t count) { Batch().SetPrimitiveCount(count); }
-    // Of vertices, whatever the names say.
+    // Both are about vertices, whatever their names say.
     int32_t GetIndexCount() const { return Batch().GetVerticesInUse(); }
     void SetIndexCount(int32_t count) { Batch().SetVertexCount(count); }
 
-    // --- Its contents
+    // --- Contents
 
     void *GetVertexData(int32_t index) { return Batch().GetVertex(index); }
     void *GetStreamVertexData(uint32_t stream, int32_t index) { return Batch().GetStreamVertex(stream, index); }
@@ -75,7 +76,7 @@ public:
     uint16_t *LockIndices() { return Batch().LockIndices(); }
     void CommitIndices() { Batch().UnlockIndices(); }
 
-    // --- Its look
+    // --- Appearance
 
     void SetTexture(uint32_t stage, render::ITexture *texture) { Batch().SetTexture(stage, texture); }
     render::ITechnique *GetTechnique() const { return Batch().GetTechnique(); }

@@ -15,8 +15,9 @@ public:
     static constexpr uint32_t kTypeId = TypeId::kPrimitives;
     static PrimObjectFactory &Instance();
 
-    // Without a node; the caller owns it. With the default look, vertices that have colours need no technique: they
-    // show those, times the texture if they have coordinates. Null when the renderer has no device.
+    // Creates an object without a node. The caller owns it. With the default look, vertices with colors need no
+    // technique: they show their colors, multiplied by the texture if there are texture coordinates. Null if the
+    // renderer has no device.
     IPrimObject *CreatePrimObject(render::PrimitiveKind kind, uint32_t format, bool hasDefaultLook);
 
 private:
@@ -42,7 +43,7 @@ private:
 
     const PrimitivesPtr batch_;
     const bool hasDefaultLook_;
-    uint32_t lookFormat_ = 0; // that the default look was made for
+    uint32_t lookFormat_ = 0; // vertex format of the current default look
     bool hasOwnTechnique_ = false;
     bool isTransparent_ = false;
     bool hasChanged_ = false;
@@ -53,7 +54,7 @@ public:
     static constexpr uint32_t kTypeId = TypeId::kPrimitives;
     explicit PrimObjectMgr(Scene &) : SimpleMgr("Primitives", kTypeId) {}
 
-    // After the scene's passes.
+    // Call after the scene's passes.
     void DrawTopMost() { ForEachVisible(&IPrimObject::DrawIfTopMost); }
 };
 

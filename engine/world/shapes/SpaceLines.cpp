@@ -25,13 +25,13 @@ ISpaceLines *SpaceLinesFactory::CreateSpaceLines(LineType type, bool hasVertexCo
 }
 
 void SpaceLines::OnAttach(ISpaceNode &node) {
-    // As good as all of space, and yet its radius is a number.
+    // Practically infinite, but the radius still fits a float.
     constexpr float kFar = 1e15f;
     RegisteredObject::OnAttach(node);
     node.SetBounding(CubeAround({}, kFar), BoundsSpace::Local);
 }
 
-// --- Its room
+// --- Allocation
 
 bool SpaceLines::Init(int32_t lines, int32_t vertices) {
     constexpr int32_t kMost = 1 << 24;
@@ -151,7 +151,7 @@ void SpaceLines::DrawIfTopMost() {
 
 void SpaceLines::Draw() {
     if (lineCount_ == 0) return;
-    // The batch lacks the odd vertex of a list.
+    // If a list has an odd number of vertices, the batch does not have the last one.
     std::memcpy(batch_->LockVertices(), vertices_.data(), batch_->GetVerticesInUse() * GetStride());
     batch_->UnlockStreamVertices(0);
     if (!indices_.empty()) {

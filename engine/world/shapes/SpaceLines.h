@@ -16,7 +16,7 @@ public:
     static constexpr uint32_t kTypeId = TypeId::kLine;
     static SpaceLinesFactory &Instance();
 
-    // Without a node and without vertices; the caller owns it.
+    // Creates an object without a node and without vertices. The caller owns it.
     ISpaceLines *CreateSpaceLines(LineType type, bool hasVertexColors, math3d::Color32 color = 0xFFFFFFFF);
 
 private:
@@ -67,13 +67,13 @@ public:
 private:
     size_t GetStride() const { return sizeof(Vector3) + (hasVertexColors_ ? sizeof(Color32) : 0); }
     bool HasVertex(int32_t index) const { return index >= 0 && index < GetVertexCount(); }
-    // That its data holds.
+    // Number of lines in the data.
     int32_t CountLines() const;
     std::pair<int32_t, int32_t> GetEnds(int32_t line) const;
     PrimitivesPtr CreateBatch(int32_t lines, int32_t vertices) const;
     void Draw();
 
-    // Makes the room if there is none.
+    // Allocates space if there is none.
     void Prepare(LineType type, int64_t lines, int32_t vertices = 0);
     void SetShape(LineType type, std::span<const Vector3> points, std::span<const uint16_t> indices = {});
     void SetAxes(std::span<const Vector3, 7> alongX, std::span<const uint16_t> indices, std::array<Color32, 3> colors);
@@ -81,7 +81,7 @@ private:
 
     std::vector<std::byte> vertices_;
     std::vector<uint16_t> indices_;
-    PrimitivesPtr batch_; // null when the room holds no line
+    PrimitivesPtr batch_; // null if there is no space for a line
     int32_t lineCount_ = 0;
     Color32 color_;
     LineType type_;
@@ -94,7 +94,7 @@ public:
     static constexpr uint32_t kTypeId = TypeId::kLine;
     explicit SpaceLinesMgr(Scene &scene) : SimpleMgr("Line", kTypeId), gizmos_(scene) {}
 
-    // After the scene's passes, which have drawn those that are not top-most.
+    // Call after the scene's passes, which draw the lines that are not top-most.
     void Render() { ForEachVisible(&SpaceLines::DrawIfTopMost); }
     Gizmos &GetGizmos() { return gizmos_; }
 

@@ -8,11 +8,11 @@ using math3d::Vector3;
 
 namespace {
 
-// Of an arrow: its tail, the end of its shaft, its tip, and the four corners of its head.
+// The lines of an arrow. Its vertices are the tail, the end of the shaft, the tip, and the four corners of the head.
 constexpr uint16_t kArrowLines[] = {0, 1, 2, 3, 2, 4, 2, 5, 2, 6, 3, 4, 4, 5, 5, 6, 6, 3};
 // The same with a head that is pointed at both ends.
 constexpr uint16_t kGizmoLines[] = {0, 1, 1, 3, 1, 4, 1, 5, 1, 6, 2, 3, 2, 4, 2, 5, 2, 6, 3, 4, 4, 5, 5, 6, 6, 3};
-constexpr float kShaftShare = 0.875f, kHeadShare = 0.025f; // of an arrow's length
+constexpr float kShaftShare = 0.875f, kHeadShare = 0.025f; // fractions of an arrow's length
 
 std::array<Vector3, 7> MakeAxis(float tail, float shaftEnd, float tip, float head, float w) {
     return {{{tail, 0, 0}, {shaftEnd, 0, 0}, {tip, 0, 0}, {head, w, w}, {head, -w, w}, {head, -w, -w}, {head, w, -w}}};
@@ -68,7 +68,7 @@ void SpaceLines::InitBox(const Vector3 &half, const Vector3 &center) {
 }
 
 void SpaceLines::InitBoxCorners(const Vector3 &half, const Vector3 &center) {
-    // The corners, and then each of them a quarter of an edge further in, along one axis after the other.
+    // The corners, and then each corner moved inwards by a quarter of an edge, along one axis after the other.
     constexpr Vector3 kShares[] = {{1, 1, 1}, {0.5f, 1, 1}, {1, 0.5f, 1}, {1, 1, 0.5f}};
     Vector3 points[32];
     std::vector<uint16_t> ends;

@@ -12,7 +12,7 @@ AreaReverb::~AreaReverb() { ReverbFactory::Instance().Forget(*this); }
 bool AreaReverb::Load(const char *preset) {
     audio::IAudio *audio = GetReadyAudio();
     if (!audio || !preset) return false;
-    const std::string name = preset; // it may be our own
+    const std::string name = preset; // `preset` may point to preset_
     reverb_.reset();
     reverb_.reset(audio->CreateReverb(name.c_str()));
     preset_ = reverb_ ? name : "";

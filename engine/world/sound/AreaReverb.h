@@ -8,12 +8,12 @@ namespace kivo::world {
 
 class AreaReverb final : public SpaceObject<IAreaReverb> {
 public:
-    // Null for null, and for any other kind.
+    // Null if `object` is null or not a reverb.
     static AreaReverb *Of(ISpaceObject *object) {
         return object && object->GetTypeId() == TypeId::kReverb ? static_cast<AreaReverb *>(object) : nullptr;
     }
 
-    // Off: it is not heard. For what waits outside the active scene.
+    // Off silences the reverb. Used while its scene is not the active one.
     void SetEnabled(bool enable);
 
     const char *GetTypeName() const override { return "Reverb"; }
@@ -41,7 +41,7 @@ class ReverbFactory final : public ObjectFactory {
 public:
     static ReverbFactory &Instance();
 
-    // Without a node; the caller owns it. Null when there is no such preset, or no sound.
+    // Creates a reverb without a node. The caller owns it. Null if the preset does not exist, or if there is no sound.
     AreaReverb *CreateAreaReverb(const char *preset);
     void Shutdown() override {}
 

@@ -5,7 +5,7 @@
 
 namespace kivo::world {
 
-// Null while the game goes without sound.
+// Null if the game runs without sound.
 inline audio::IAudio *GetReadyAudio() {
     audio::IAudio *audio = common::g_interfaces.audio;
     return audio && audio->IsInitialized() ? audio : nullptr;

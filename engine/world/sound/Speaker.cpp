@@ -28,7 +28,7 @@ Speaker::Speaker(bool standalone) : isStandalone_(standalone) {}
 
 Speaker::~Speaker() { SpeakerFactory::Instance().Forget(*this); }
 
-// --- What it plays
+// --- Contents
 
 bool Speaker::Load(uint32_t slot, const char *resource, uint32_t soundFlags, AreaType area) {
     if (slot >= kSlotCount) return false;
@@ -98,7 +98,7 @@ bool Speaker::GetDistance(float &min, float &max) const {
     return true;
 }
 
-// --- Where
+// --- Position
 
 void Speaker::SetAreaType(AreaType type) {
     if (area_ && int(area_->GetType()) == int(type)) return;
@@ -159,7 +159,7 @@ void Speaker::HandOver(Speaker &next) {
     if (sound_) sound_->Stop();
     for (uint32_t i = 0; i < kSlotCount; ++i) {
         Slot &own = slots_[i];
-        // The one that plays goes to whoever has to stop it later.
+        // Give `next` the object that is playing, because it has to stop it later.
         if (IsSameName(GetEventName(i), next.GetEventName(i)))
             std::swap(own.event, next.slots_[i].event);
         else if (own.event)

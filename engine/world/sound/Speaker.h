@@ -15,25 +15,25 @@ namespace kivo::world {
 
 class Speaker final : public SpaceObject<ISpeaker> {
 public:
-    // Null for null, and for any other kind.
+    // Null if `object` is null or not a speaker.
     static Speaker *Of(ISpaceObject *object) {
         return object && object->GetTypeId() == TypeId::kSpeaker ? static_cast<Speaker *>(object) : nullptr;
     }
 
-    // It plays by itself, whatever the ambience; its events only while the listener is within their reach.
+    // A standalone speaker plays independently of the ambience. Its events can only be heard within their range.
     void SetStandalone(bool standalone);
-    // Off stops it. On plays one that is standalone.
+    // Off stops the speaker. On starts it if it is standalone.
     void SetEnabled(bool enable);
-    // Cues play on.
+    // Does not pause cues.
     void SetPaused(bool paused);
     void SetEventParameter(const char *name, float value);
-    // Both are for its events, from their next start on.
+    // Volume and priority apply to the events, from their next start on.
     void SetVolume(float volume) { volume_ = volume; }
     void SetPriority(int priority) { priority_ = priority; }
-    // Between which it fades; false unless its main sound has a place.
+    // The distances between which the sound fades out. False unless the main sound is a 3D sound.
     bool GetDistance(float &min, float &max) const;
 
-    // A change of ambience. What both have in one slot goes on undisturbed.
+    // Changes the ambience to `next`. If both have the same event or cue in a slot, it continues without interruption.
     void HandOver(Speaker &next);
 
     const char *GetTypeName() const override { return "Speaker"; }
@@ -86,7 +86,7 @@ class SpeakerFactory final : public ObjectFactory {
 public:
     static SpeakerFactory &Instance();
 
-    // With that in its main slot. Null when it cannot be loaded.
+    // Creates a speaker with `name` in its main slot. Null if it cannot be loaded.
     Speaker *CreateSpeaker(const char *name, bool isCue, uint32_t soundFlags, bool standalone);
     Speaker *CreateEmptySpeaker(bool standalone = false);
     void Shutdown() override {}

@@ -15,7 +15,7 @@ SpeakerMgr::~SpeakerMgr() = default;
 void SpeakerMgr::LoadEventProject(const char *name) {
     audio::IAudio *audio = common::g_interfaces.audio;
     if (!name || !audio || !common::g_interfaces.resFileSystem) return;
-    // The service gives a project that it has loaded before again.
+    // If the project has been loaded before, the service returns the same object.
     audio::IEventProject *project = audio->LoadEvents(game::NormalizeResourcePath(name).c_str());
     if (project && !std::ranges::count(projects_, project)) projects_.push_back(project);
 }
@@ -47,7 +47,7 @@ void SpeakerMgr::ClearSounds() {
 
 void SpeakerMgr::SetEnabled(bool enable) {
     isEnabled_ = enable;
-    // An ambience that played on would be started a second time.
+    // Stop the ambience, because the next update would start it a second time.
     if (Speaker *ambience = std::exchange(current_, nullptr); ambience && enable) ambience->Stop();
     if (default_) default_->SetEnabled(enable);
     ObjectQuery tell([&](ISpaceObject &speaker, int) { Speaker::Of(&speaker)->SetEnabled(enable); });

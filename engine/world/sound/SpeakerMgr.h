@@ -12,25 +12,25 @@ namespace kivo::world {
 class Scene;
 class Speaker;
 
-// A scene's speakers, and the choice of its ambience: in each update that of the area around the listener, or else the
-// default sound. Of several areas, that of the name with the largest hash.
+// A scene's speakers. Each update selects the ambience: the speaker whose area contains the listener, or else the
+// default sound. If there are several, it is the one whose name has the largest hash.
 class SpeakerMgr final : public SimpleMgr {
 public:
     explicit SpeakerMgr(Scene &);
 
-    // Once for each file. The audio service owns the projects.
+    // Loads each file only once. The audio service owns the projects.
     void LoadEventProject(const char *name);
     audio::IEventProject *GetEventProject(uint32_t index) const;
     int GetEventProjectCount() const { return int(projects_.size()); }
 
-    // A file loops, and has no place.
+    // A sound file is looped, and played in 2D.
     bool SetDefaultSound(uint32_t slot, const char *name, bool isCue);
-    // Of its event or cue; null without one.
+    // Name of the event or cue. Null if there is none.
     const char *GetDefaultSoundName(uint32_t slot, bool &isCue) const;
     // Forgets the default sound and the projects.
     void ClearSounds();
 
-    // Off stops all, and no ambience is chosen. On plays the speakers that are standalone.
+    // Off stops all speakers, and no ambience is selected. On starts the standalone speakers.
     void SetEnabled(bool enable);
     bool IsEnabled() const { return isEnabled_; }
 

@@ -14,7 +14,7 @@ struct Chore {
     void *argument;
 };
 
-// Never destroyed: nodes may be released as late as the process ends.
+// Never destroyed, because nodes may still be released while the process exits.
 std::vector<Chore> &Chores() {
     static auto &chores = *new std::vector<Chore>;
     return chores;
@@ -37,7 +37,7 @@ void GraphOperation::ReleaseLater(IReachCallback &callback) {
 }
 
 void GraphOperation::RunChores() {
-    // Counts as an operation, so that what a chore leaves to do joins this loop and not the stack.
+    // Count this loop as an operation, so that chores added by a chore join the list instead of running recursively.
     ++s_depth;
     std::vector<Chore> &chores = Chores();
     for (size_t i = 0; i < chores.size(); ++i) {

@@ -6,10 +6,11 @@ namespace kivo::world {
 
 class IReachCallback;
 
-// Brackets whatever walks or changes the graph. What could pull the ground from under it waits until the outermost one
-// has ended: dropping a script's reference, and freeing a released node or scene. So anything at all may have been
-// destroyed when an operation returns; a caller who goes on with his pointers opens one of his own around it.
-// Main thread only. Hot: a count and a comparison.
+// Scope guard for code that walks or changes the scene graph. Dropping script references and freeing released nodes and
+// scenes waits until the outermost operation has ended, so that nothing is destroyed under running code. When an
+// operation returns, anything may have been destroyed: a caller that goes on using its pointers must open an operation
+// of its own around the call.
+// Main thread only. Hot path: costs a counter and a comparison.
 class GraphOperation {
 public:
     GraphOperation() { ++s_depth; }
@@ -19,9 +20,10 @@ public:
     GraphOperation(const GraphOperation &) = delete;
     GraphOperation &operator=(const GraphOperation &) = delete;
 
-    // All run in the order of the calls; at once when no operation runs.
+    // Calls `chore` when the outermost operation ends, or immediately if none is running. Chores run in the order of
+    // the calls.
     static void Later(void (*chore)(void *), void *argument);
-    static void ReleaseLater(_object *reference); // null is nothing
+    static void ReleaseLater(_object *reference); // ignores null
     static void ReleaseLater(IReachCallback &callback);
 
 private:

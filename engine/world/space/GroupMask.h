@@ -29,7 +29,7 @@ struct GroupMask {
         return result;
     }
 
-    // Calls visit(group) word by word, in a word from the lowest bit up.
+    // Calls visit(group) for each group in the mask: word by word, and in each word from the lowest bit up.
     template <class Visit>
     constexpr void ForEachGroup(Visit visit) const {
         for (uint32_t word = 0; word < 4; ++word)

@@ -2,7 +2,7 @@
 
 namespace kivo::world {
 
-// A walk over an attribute set in the byte order of the names. The set must not change meanwhile.
+// Iterates over the attributes in byte order of their names. The set must not change meanwhile.
 class IAttributeIter {
 public:
     virtual void Release() = 0;
@@ -15,11 +15,11 @@ protected:
     virtual ~IAttributeIter() = default;
 };
 
-// Texts by name, which scene files and scripts keep on a node.
+// String attributes by name, which scene files and scripts store on a node.
 class IAttribute {
 public:
     virtual bool SetValue(const char *name, const char *value) = 0;
-    // Null when there is none; good until the value changes.
+    // Null if there is none. Valid until the value changes.
     virtual const char *GetValue(const char *name) const = 0;
     virtual void Remove(const char *name) = 0;
     // The caller releases it.

@@ -8,12 +8,12 @@ class Visitor;
 
 namespace kivo::world {
 
-// What a move-to calls on arrival, with whatever the script wants handed back. It has one owner.
+// The callback of ISpaceNode::MoveTo, with the arguments that the script wants to get back. Has one owner.
 class IReachCallback {
 public:
-    // May run script code; the world never calls it in the middle of an operation (see GraphOperation).
+    // May run script code, so the world never calls it during a GraphOperation.
     virtual void Release() = 0;
-    // `target` is the wrapper of the object that has arrived, borrowed.
+    // `target` is a borrowed reference to the wrapper of the object that has arrived.
     virtual void Invoke(_object *target) = 0;
     virtual bool IsSame(const void *callable) const = 0;
     virtual void VisitScripts(python::Visitor &visit) = 0;

@@ -4,13 +4,13 @@
 
 namespace kivo::world {
 
-// What keeps something of its own that goes with its scene: places in the world's space, or a sound that plays by
-// itself. An object derives from this as well, and its scene finds it below its root. Main thread only.
+// For objects that have to follow their scene, because they keep positions in world space or play a sound. Such an
+// object derives from this class as well, and the scene finds it in its tree. Main thread only.
 class ISceneFollower {
 public:
-    // The whole scene has been moved, and the object's node with it.
+    // The whole scene has been moved, including the object's node.
     virtual void OnSceneMoved(const math3d::Vector3 & /*offset*/) {}
-    // The scene has become the active one, or is it no more.
+    // The scene has become the active one, or has stopped being it.
     virtual void OnSceneActive(bool /*isActive*/) {}
 
 protected:

@@ -23,7 +23,7 @@ class ITrack;
 struct GroupMask;
 struct Transform;
 
-// Scripts and files know the numbers of all of these.
+// Scripts and files use the numeric values of these enums.
 enum class NodeType : int { Plain = 0, SceneNode = 1, SceneRoot = 2 };
 enum class BoundsSpace : int { Parent = 0, World = 1, Local = 2 };
 
@@ -31,12 +31,12 @@ enum class BillboardType : uint32_t {
     None = 0,
     Standard = 1,      // parallel to the screen
     Up = 2,            // the same, but upright
-    Screen = 3,        // as Standard
-    FacingUpright = 4, // looks away from the camera's place, its up towards the world's
-    Facing = 5,        // the same, its up towards the camera's
+    Screen = 3,        // same as Standard
+    FacingUpright = 4, // faces away from the camera's position, up towards the world's up
+    Facing = 5,        // the same, up towards the camera's up
 };
 
-// What of its parent reaches a node.
+// What a node inherits from its parent.
 struct Inherit {
     static constexpr uint32_t kPosition = 1, kRotation = 2, kScale = 4, kPlacement = 7;
     static constexpr uint32_t kVisible = 8, kRenderLevel = 0x40, kMaterialControl = 0x80, kAnimation = 0x100;
@@ -45,21 +45,21 @@ struct Inherit {
 
 // The bits of a node's flag word that scenes and models read.
 struct NodeFlag {
-    static constexpr uint32_t kDetail = 0x400; // enters a scene hidden while the world shows no detail
+    static constexpr uint32_t kDetail = 0x400; // hidden on entering a scene while the world shows no detail
     static constexpr uint32_t kFog = 0x1000;
     static constexpr uint32_t kReceivesDecals = 0x2000;
-    static constexpr uint32_t kDetour = 0x80000; // its model counts for the navigation mesh
+    static constexpr uint32_t kDetour = 0x80000; // its model is part of the navigation mesh
     static constexpr uint32_t kCastsShadow = 0x400000, kReceivesShadow = 0x800000;
     static constexpr uint32_t kReflected = 0x2000000;  // in mirrors
-    static constexpr uint32_t kNoAutoAnim = 0x8000000; // no animation begins as it enters a scene
+    static constexpr uint32_t kNoAutoAnim = 0x8000000; // starts no animation on entering a scene
     static constexpr uint32_t kFixedLod = 0x80000000;
 };
 
-// What a node can follow in place of its parent: the sockets and bones of a model.
+// Implemented by models, so that a node can follow a socket or bone instead of its parent.
 class IAttachmentHost {
 public:
     enum class Mode : int { Bone = 0, Socket = 1 };
-    // In world space. False, and the node follows its parent, when there is no such socket or bone.
+    // In world space. False if there is no such socket or bone; the node then follows its parent.
     virtual bool GetAttachmentMatrix(Mode mode, uint16_t index, math3d::Matrix &out) = 0;
 
 protected:
@@ -69,27 +69,27 @@ protected:
 struct ModelBinding {
     static constexpr uint16_t kNone = 0xFFFF;
 
-    IAttachmentHost *model = nullptr; // on the parent's node; forgotten when either leaves
+    IAttachmentHost *model = nullptr; // object of the parent node; reset when either is removed
     uint16_t index = kNone;           // of the socket or bone
     uint16_t slot = kNone;            // within the socket
     IAttachmentHost::Mode mode = IAttachmentHost::Mode::Socket;
 };
 
-// A place in the tree that holds everything in the 3D world. A node owns its children and its one object. Every change
-// of placement reaches the whole subtree at once. Angles are radians. Main thread only.
+// A node of the scene graph, which contains everything in the 3D world. It owns its children and its one object. A
+// change of its transform updates the whole subtree immediately. Angles are in radians. Main thread only.
 class ISpaceNode {
 public:
-    // For whoever remembers a node or its object. Each is told before the change, but OnEnterScene. A listener may
-    // add and remove listeners and release nodes, this one included.
+    // For code that keeps a pointer to a node or its object. Called before the change, except for OnEnterScene. A
+    // listener may add and remove listeners and release nodes, including this one.
     class IListener {
     public:
         virtual void OnAttachObject(ISpaceNode &, ISpaceObject &) {}
         virtual void OnDetachObject(ISpaceNode &, ISpaceObject &) {}
         virtual void OnRemoveChild(ISpaceNode &, ISpaceNode & /*child*/) {}
         virtual void OnAddChild(ISpaceNode &, ISpaceNode & /*child*/) {}
-        // The last that a listener hears.
+        // The last call that a listener gets.
         virtual void OnNodeRelease(ISpaceNode &) {}
-        // Only for a node with an object.
+        // OnLeaveScene and OnEnterScene are only called for a node with an object.
         virtual void OnLeaveScene(IScene &) {}
         virtual void OnEnterScene(IScene &) {}
 
@@ -112,28 +112,28 @@ public:
 
     // The object.
     virtual bool AttachObject(ISpaceObject *object) = 0;
-    // The caller owns it from now on. Null when there is none.
+    // Returns the object, which the caller owns from now on, or null if there is none.
     virtual ISpaceObject *DetachObject() = 0;
     virtual ISpaceObject *GetObject() const = 0;
 
     // The tree.
     virtual ISpaceNode *GetParent() const = 0;
     virtual bool RemoveFromParent() = 0;
-    // Adds the object's node, or a new one for it, and gives it; null when that is refused.
+    // Adds the object's node, or a new one if it has none. Returns the node, or null on failure.
     virtual ISpaceNode *AddChild(ISpaceObject *object, bool keepWorld) = 0;
     virtual bool AddChild(ISpaceNode *child, bool keepWorld) = 0;
-    // The caller owns it from now on; the last child takes its place.
+    // The caller owns the child from now on. The last child takes its index.
     virtual bool RemoveChild(ISpaceNode *child) = 0;
     virtual void RemoveAllChildren() = 0;
     virtual int GetChildCount() const = 0;
     virtual ISpaceNode *GetChild(uint32_t index) const = 0;
-    // The first whose name has the same hash.
+    // Returns the first child whose name has the same hash.
     virtual ISpaceNode *FindChild(const char *name) const = 0;
     virtual void QueryChildren(IQueryChild &query) = 0;
     virtual bool AddListener(IListener *listener) = 0;
     virtual bool RemoveListener(IListener *listener) = 0;
 
-    // The placement relative to the parent. Without a parent, these setters leave the world placement alone.
+    // The transform relative to the parent. Without a parent, the setters do not change the world transform.
     virtual void SetPosition(const math3d::Vector3 &position) = 0;
     virtual const math3d::Vector3 &GetPosition() const = 0;
     virtual void SetRotation(const math3d::Matrix3 &rotation) = 0;
@@ -146,18 +146,18 @@ public:
     virtual void GetLocalMatrix(math3d::Matrix &out) const = 0;
     virtual void GetInverseLocalMatrix(math3d::Matrix &out) const = 0;
     virtual bool IsMirrored() const = 0;
-    // Along, and about, the node's own axes.
+    // Slide moves the node along its own axes. RotateX, RotateY and RotateZ turn it around them.
     virtual void Slide(const math3d::Vector3 &offset) = 0;
     virtual void RotateX(float angle) = 0;
     virtual void RotateY(float angle) = 0;
     virtual void RotateZ(float angle) = 0;
-    // Direction and line are in the parent's space; without a direction nothing turns.
+    // `direction` and `line` are in the parent's space. Nothing happens if the direction is zero.
     virtual void RotateAxis(const math3d::Vector3 &direction, float angle) = 0;
     virtual void RotateAround(const math3d::Line3 &line, float angle) = 0;
     virtual void LocalToParent(const math3d::Vector3 &point, math3d::Vector3 &out) const = 0;
     virtual void ParentToLocal(const math3d::Vector3 &point, math3d::Vector3 &out) const = 0;
 
-    // The placement in the world. What is set reads back, whatever the node inherits.
+    // The world transform. The getters return exactly what was set, whatever the node inherits.
     virtual void SetWorldPosition(const math3d::Vector3 &position) = 0;
     virtual const math3d::Vector3 &GetWorldPosition() const = 0;
     virtual void SetWorldRotation(const math3d::Matrix3 &rotation) = 0;
@@ -177,52 +177,56 @@ public:
     virtual void LocalToWorld(const math3d::Vector3 &point, math3d::Vector3 &out) const = 0;
     virtual void WorldToLocal(const math3d::Vector3 &point, math3d::Vector3 &out) const = 0;
 
-    // Bits of Inherit. What concerns the placement counts from its next change on.
+    // Bits of Inherit. Those for the transform take effect with its next change.
     virtual void SetInheritFlags(uint32_t flags) = 0;
     virtual uint32_t GetInheritFlags() const = 0;
     virtual void SetBillboardType(BillboardType type) = 0;
     virtual BillboardType GetBillboardType() const = 0;
 
-    // Bounds: 100000 to every side until they are set, and again after a box that is not valid.
+    // The bounding box. Without a valid one, it extends 100000 units in every direction.
     virtual void SetBounding(const AABB &box, BoundsSpace space) = 0;
     virtual const AABB &GetBounding(BoundsSpace space) const = 0;
-    // Whether the scene's searches, and so its drawing, find the object. Off and on takes a model's instances anew.
+    // Sets whether scene queries, and so rendering, find the object. Switch it off and on again to update the instances
+    // of a model.
     virtual void EnableVisibilityEntry(bool enable) = 0;
-    // Its object is shown, hidden or faded: so are those of the children that inherit it. A node without an object
-    // stops that.
+    // Call after the object was shown, hidden or faded. Applies that to the children that inherit it. A node without an
+    // object stops the inheritance.
     virtual void PassOnVisibility() = 0;
 
-    // Sends a child of a scene node straight to a place in the world. The speed is in units a millisecond.
+    // Moves a child of a scene node in a straight line to a position in the world. The speed is in units per
+    // millisecond.
     struct Move {
-        static constexpr uint32_t kDetourHeight = 1; // an option: at the height of the navigation mesh
+        static constexpr uint32_t kDetourHeight = 1; // option: follow the height of the navigation mesh
 
         float speed = 0;
-        const math3d::Vector3 *start = nullptr; // null: where the node stands
-        IReachCallback *onReach = nullptr;      // the node's from now on, also when the move is refused
+        const math3d::Vector3 *start = nullptr; // null: the current position
+        IReachCallback *onReach = nullptr;      // owned by the node from now on, even if the move fails
         uint32_t options = 0;
     };
     virtual void MoveTo(const math3d::Vector3 &target, const Move &move) = 0;
-    // An arrival that has not been reported yet is not reported any more.
+    // Also cancels the callback of an arrival that has not been reported yet.
     virtual void StopMoving() = 0;
     virtual bool IsMoving() const = 0;
 
-    // A track moves the node in each update of its scene, from the next one on.
+    // A track moves the node in every update of its scene, starting with the next one.
     struct TrackOptions {
-        float blendTime = 0;   // milliseconds in which the motion so far gives way, at the new track's speed
-        bool relative = false; // on from where the node stands and is put; else inside its local placement
+        float blendTime = 0;   // milliseconds to blend out the previous motion, at the new track's speed
+        bool relative = false; // continue from wherever the node is put; otherwise move inside its local transform
         uint16_t channels = 7; // bits of TransChannel: what the track drives
         float startPosition = 0;
     };
-    // Holds and starts the track. False for the current one, and for one that has more than one holder already.
+    // Starts the track and keeps a reference to it. False if it is the current track already, or if more than one
+    // reference to it exists.
     virtual bool AttachToTrack(ITrack *track, const TrackOptions &options) = 0;
-    // Gives the track that was current. What an absolute track has added goes with the next change of placement.
+    // Returns the track that was current. What an absolute track has added to the transform disappears with the next
+    // change of the node's transform.
     virtual common::Held<ITrack> DetachFromTrack(float blendTime = 0) = 0;
     virtual ITrack *GetTrack() const = 0;
-    // Off: the track runs on, but the node stays.
+    // While it is off, the track runs on but does not move the node.
     virtual void SetTrackEnabled(bool enable) = 0;
     virtual bool IsTrackEnabled() const = 0;
 
-    // What others keep on the node.
+    // Data that others store on the node.
     virtual void SetName(const common::SharedString &name) = 0;
     virtual const common::SharedString &GetName() const = 0;
     virtual void SetResName(const common::SharedString &name) = 0;
@@ -231,20 +235,21 @@ public:
     virtual uint32_t GetFlag() const = 0;
     virtual void SetUserFlag(int32_t flags) = 0;
     virtual int32_t GetUserFlag() const = 0;
-    // 128 bits that identify the node in scene files. Object groups go by the object's mask.
+    // 128 bits that identify the node in scene files. Object groups use the object's mask instead.
     virtual void SetGroupMask(const GroupMask &identifier) = 0;
     virtual const GroupMask &GetGroupMask() const = 0;
     virtual IAttribute &GetAttribute() = 0;
-    // Never followed.
+    // Two links to other nodes, which are only stored.
     virtual void SetLinkA(ISpaceNode *node) = 0;
     virtual ISpaceNode *GetLinkA() const = 0;
     virtual void SetLinkB(ISpaceNode *node) = 0;
     virtual ISpaceNode *GetLinkB() const = 0;
 
-    // What it and all below it hold of scripts, for whoever owns it (engine/script/Visitor.h). The wrapper of an object
-    // below speaks for itself.
+    // Shows the script references of this node and its subtree to the garbage collector. Call it from the owner's
+    // VisitScripts (engine/script/Visitor.h). Skips objects whose wrapper is retained, because that wrapper visits them
+    // itself.
     virtual void VisitScripts(python::Visitor &visit) const = 0;
-    // Drops the reference when the outermost operation on the graph has ended. Null is nothing.
+    // Drops the reference when the outermost GraphOperation has ended. Ignores null.
     virtual void ReleaseLater(_object *reference) = 0;
 
 protected:

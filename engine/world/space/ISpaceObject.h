@@ -19,7 +19,7 @@ class IVisibleObject;
 class ObjectName;
 struct GroupMask;
 
-// The hashes of the kinds' type names.
+// The hashes of the type names.
 struct TypeId {
     static constexpr uint32_t kNone = ~0u;
     static constexpr uint32_t kModel = 0x6CD00B9B, kSfx = 0x63D1B5F9, kCamera = 0x4A62619C, kLight = 0xF22EAF28;
@@ -28,7 +28,7 @@ struct TypeId {
     static constexpr uint32_t kSpeaker = 0x296ACF36, kReverb = 0x41ED50B2, kVegetation = 0x21C936A1;
 };
 
-// Whatever hangs on a space node. Kinds derive from SpaceObject<I>. Main thread only.
+// An object that can be attached to a space node. Implementations derive from SpaceObject<I>. Main thread only.
 class ISpaceObject {
 public:
     // A ragdoll or a vehicle. The object owns it.
@@ -41,7 +41,7 @@ public:
         // It is simulated while it is active in a scene that has a collision scene.
         virtual void SetPhysicsActive(bool active) = 0;
         virtual bool IsPhysicsActive() const = 0;
-        // In the world, as of the last step; inside out before the first.
+        // In world space, after the last step. Empty (see AABB::SetEmpty) before the first one.
         virtual const AABB &GetBounds() const = 0;
         virtual void SyncToModel() = 0;
         virtual void PlayActiveSound() {}
@@ -54,48 +54,50 @@ public:
         ~IPhysicsListener() = default;
     };
 
-    // For an object without a node; see SafeReleaseWithChildren.
+    // Only for an object without a node. Otherwise use SafeReleaseWithChildren.
     virtual void Release() = 0;
     virtual const char *GetTypeName() const = 0;
     virtual uint32_t GetTypeId() const = 0;
     virtual ISpaceNode *GetSpaceNode() const = 0;
-    // Null for a kind that cannot be shown or hidden.
+    // Null if objects of this type cannot be shown or hidden.
     virtual IVisibleObject *GetVisibleObject() = 0;
 
-    // Refused in a scene, whose managers know the object by its name.
+    // Fails while the object is in a scene, because the scene's managers find it by name.
     virtual bool SetName(const common::SharedString &name) = 0;
     virtual const common::SharedString &GetName() const = 0;
     virtual uint32_t GetNameHash() const = 0;
-    // For its factory, which also keeps the number by which it finds the object.
+    // For the object's factory. The slot is the number by which the factory finds the object.
     virtual void TakeName(const ObjectName &name) = 0;
     virtual int32_t &GetFactorySlot() = 0;
     // The file it was made from.
     virtual common::SharedString GetResName() const = 0;
 
-    // The object groups it belongs to. Only they write it.
+    // The object groups that it belongs to. Only the groups write it.
     virtual void SetGroupMask(const GroupMask &mask) = 0;
     virtual const GroupMask &GetGroupMask() const = 0;
 
-    // A second one is refused. Null forgets the old one without releasing it.
+    // Fails if there is one already. Null forgets the current one without releasing it.
     virtual void SetPhysicsListener(IPhysicsListener *listener) = 0;
     virtual IPhysicsListener *GetPhysicsListener() const = 0;
 
-    // The object retains its wrapper exactly while its node has a parent, and its end makes the wrapper dead.
+    // The object keeps its script wrapper alive while its node has a parent. When the object is destroyed, the wrapper
+    // becomes invalid.
     virtual python::ScriptLink &GetScriptLink() = 0;
     _object *GetScriptObject() { return GetScriptLink().Get(); }
 
-    // Asked once, on entering a scene: true gets Update in every update of the scene, parents before children.
+    // Called once, when the object enters a scene. If it returns true, the scene calls Update in each of its updates,
+    // for parents before their children.
     virtual bool NeedsUpdate() const = 0;
     virtual void Update() = 0;
 
-    // What the node tells its object. An override calls the template's.
+    // Called by the node. An override must call the version of SpaceObject.
     virtual void OnAttach(ISpaceNode &node) = 0;
     virtual void OnDetach(ISpaceNode &node) = 0;
     virtual void OnLinked(ISpaceNode &node) = 0; // the node has got a parent
     virtual void OnUnlinked(ISpaceNode &node) = 0;
     virtual void OnEnterScene(IScene &scene) = 0;
     virtual void OnLeaveScene(IScene &scene) = 0;
-    virtual void OnMoved() = 0; // hot
+    virtual void OnMoved() = 0; // hot path
 
 protected:
     virtual ~ISpaceObject() = default;

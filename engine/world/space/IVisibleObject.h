@@ -13,59 +13,59 @@ namespace kivo::world {
 
 enum class RenderPass : int { Opaque = 0, Transparent = 1 };
 
-// Who can hide a visible object. It is seen while none of them does, and each takes only his own word back.
+// Reasons for which an object is hidden. It is visible if there is none. Each system sets and clears only its own bit.
 struct HiddenBy {
-    static constexpr uint8_t kOrder = 1;   // the last SetVisible: a script's, its file's, a group's or a trigger's
-    static constexpr uint8_t kBearer = 2;  // what it hangs under, as far as it inherits that
-    static constexpr uint8_t kLod = 4;     // it is too far away
-    static constexpr uint8_t kFading = 8;  // nothing is left of it
-    static constexpr uint8_t kCoarse = 16; // its coarse form stands in for it; what it carries is seen
-    // By these it is in the way all the same.
+    static constexpr uint8_t kOrder = 1;   // the last SetVisible, by a script, the object's file, a group or a trigger
+    static constexpr uint8_t kBearer = 2;  // the object that it is attached to is hidden, and its node inherits that
+    static constexpr uint8_t kLod = 4;     // too far away
+    static constexpr uint8_t kFading = 8;  // completely faded out
+    static constexpr uint8_t kCoarse = 16; // replaced by its coarse model; attached objects stay visible
+    // An object that is hidden only by these still collides.
     static constexpr uint8_t kLook = kLod | kFading | kCoarse;
 };
 
-// A space object that can be shown and hidden. Kinds derive from VisibleObject<I>.
+// A space object that can be shown and hidden. Implementations derive from VisibleObject<I>.
 class IVisibleObject : public ISpaceObject {
 public:
     static constexpr int kLowestRenderLevel = -8, kHighestRenderLevel = 7;
 
-    // The last order counts, whoever gives it.
+    // The last call wins, whoever makes it.
     virtual void SetVisible(bool visible) = 0;
     virtual void SetHidden(uint8_t by, bool hidden) = 0;
     virtual uint8_t GetHiddenBy() const = 0; // bits of HiddenBy
     bool IsVisible() const { return GetHiddenBy() == 0; }
-    // It is seen in one form or another.
+    // True if the object or its coarse model is visible.
     bool IsPresent() const { return !(GetHiddenBy() & ~HiddenBy::kCoarse); }
     bool IsSetVisible() const { return !(GetHiddenBy() & HiddenBy::kOrder); }
-    // As Opacity::Set. Leaving the scene ends it, too.
+    // See Opacity::Set. When the object leaves the scene, it loses all factors but the inherited ones.
     virtual void SetOpacity(const void *by, float share) = 0;
     virtual const Opacity &GetFading() const = 0;
     float GetOpacity() const { return GetFading().GetProduct(); }
-    // What it inherits, which its node tells it after each change.
+    // Sets the inherited state. Called by the node after each change.
     virtual void FollowBearer(uint8_t hiddenBy, const Opacity &fading) = 0;
 
-    // These two reach the objects of the children, the first as far as those inherit it. A node without an object
-    // stops them.
-    virtual void SetRenderLevel(int level) = 0; // one out of range is ignored
+    // These two also apply to the objects of the children; the render level only to those that inherit it. A node
+    // without an object stops them.
+    virtual void SetRenderLevel(int level) = 0; // ignored if out of range
     virtual void SetAffectByCamera(bool affected) = 0;
     virtual int GetRenderLevel() const = 0;
     virtual bool IsAffectByCamera() const = 0;
 
-    // Squared distances plus the bias; transparent objects are drawn from the largest down.
+    // Squared distance plus the sort bias. Transparent objects are drawn in descending order.
     virtual float GetSortDistance(const math3d::Vector3 &eye) const = 0;
     virtual float GetSortDistanceAlong(const math3d::Vector3 &eye, const math3d::Vector3 &direction) const = 0;
     virtual void SetSortBias(float bias) = 0;
     virtual float GetSortBias() const = 0;
 
-    // What a scene calls on the objects in view, each on all of them before the next. Hot.
+    // Called by the scene for the objects in view: each function for all of them before the next function. Hot path.
     virtual bool IsTransparent() = 0;
-    // False: there is nothing to draw. The other calls follow all the same.
+    // False if there is nothing to draw. The other functions are called anyway.
     virtual bool PrepareRender() = 0;
-    // The set is good for this frame.
+    // `lights` is only valid in this frame.
     virtual void UpdateLights(render::ILightUsage *lights) = 0;
-    // The opaque pass comes for every object, the other one for those that are transparent.
+    // Called with the opaque pass for every object, and with the other one for transparent objects.
     virtual void Render(render::ISceneContext &context, RenderPass pass) = 0;
-    // Between the two passes, for models.
+    // Called between the two passes. Only for models.
     virtual void RenderExtra(render::ISceneContext &context) = 0;
 
     virtual void SetPostProcessEnable(bool enable) = 0;

@@ -19,7 +19,7 @@ namespace kivo::world {
 
 using common::LogError;
 
-// Tells a script of an arrival. It owns the callback and a reference on the target.
+// Calls a script's callback on arrival. Owns the callback and a reference to the wrapper of the object that arrived.
 class OnReachEvent final : public common::EventBase {
 public:
     static common::ObjectPool<OnReachEvent, 100> &Pool() {
@@ -106,7 +106,8 @@ void NodeMotion::StepMove(float milliseconds) {
     const bool arrives = length_ < travelled_ + step;
     if (arrives) step = length_ - travelled_;
     travelled_ += step;
-    // Far from the origin a step may be finer than a float is there, so the next one makes up for the rounding.
+    // Far from the origin, a step can be finer than the precision of a float. So the next step makes up for the
+    // rounding.
     const math3d::Vector3 from = node_.GetWorldPosition();
     const math3d::Vector3 stride = way_ * float(step / length_) + owed_;
     math3d::Vector3 to = from + stride;
@@ -115,7 +116,7 @@ void NodeMotion::StepMove(float milliseconds) {
         if (const detour::ISceneDetour *navigation = node_.GetOwnerScene()->GetDetourScene(false))
             navigation->GetFirstMeshHeight(to.x, to.z, to.y);
     node_.SetWorldPosition(to);
-    // Before the world's callback, which may send the node on its next way.
+    // Before NotifyNodeMoved, whose callback may start the node's next move.
     if (arrives && IsMoving()) {
         Halt();
         NotifyReach();

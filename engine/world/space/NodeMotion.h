@@ -8,8 +8,8 @@ namespace kivo::world {
 class OnReachEvent;
 class SpaceNode;
 
-// A node's way to a target at constant speed, and the report of its arrival. The node owns it; its scene lists and
-// steps it while it moves.
+// Moves a node to a target in a straight line at constant speed, and reports the arrival. Owned by the node. While the
+// node moves, its scene keeps this in a list and steps it.
 class NodeMotion {
 public:
     explicit NodeMotion(SpaceNode &node) : node_(node) {}
@@ -20,7 +20,7 @@ public:
     void StepMove(float milliseconds);
     void Stop();
     bool IsMoving() const { return length_ > 0; }
-    // Null once the arrival is posted.
+    // Null once the arrival event has been posted.
     IReachCallback *GetReachCallback() const { return onReach_; }
 
 private:
@@ -28,17 +28,17 @@ private:
 
     bool CanMove(float speed) const;
     void Halt();
-    // Posts the callback, which the game runs with its next events.
+    // Posts an event that calls the callback. The game runs it with its next events.
     void NotifyReach();
-    // Forgets the callback, posted or not.
+    // Cancels and releases the callback, even if its event has been posted.
     void ClearMoveEvent();
 
     SpaceNode &node_;
     math3d::Vector3 way_;  // from the start to the target
-    math3d::Vector3 owed_; // what rounding has taken from the steps so far
+    math3d::Vector3 owed_; // accumulated rounding error, which the next step makes up for
     double length_ = 0;
     double travelled_ = 0;
-    float speed_ = 0; // units a millisecond
+    float speed_ = 0; // units per millisecond
     uint32_t options_ = 0;
     IReachCallback *onReach_ = nullptr;
     OnReachEvent *posted_ = nullptr;

@@ -16,7 +16,7 @@ Transform Kept(Transform transform, uint16_t channels) {
     return transform;
 }
 
-// `from` at a weight of 1.
+// A weight of 1 gives `from`.
 Transform Mix(const Transform &from, const Transform &to, float weight) {
     TransInfo mixed = TransInfo::Of(to);
     Lerp(mixed, TransInfo::Of(from), weight);
@@ -37,7 +37,7 @@ bool NodeTracks::Attach(ITrack *newTrack, const ISpaceNode::TrackOptions &option
     }
     common::Held<TrackBase> held = common::Hold(track);
     if (const Transform *inside = GetTrackTransform(); inside && track && options.relative) {
-        // It is to go on from where the node stands.
+        // The relative track has to start from where the node is now.
         Transform placed = *inside;
         placed.Combine(local_);
         local_ = placed;
@@ -93,8 +93,8 @@ void NodeTracks::EndBlend() {
     OnNodeMoved();
 }
 
-// Moves the track's offset so that what the node has taken last lies where the node is now. A step that it has yet to
-// take is not lost.
+// Changes the track's offset so that the last applied result matches the node's current transform. A step that has not
+// been applied yet is not lost.
 void NodeTracks::SyncOrigin() {
     if (!current_.track) return;
     shown_.CombineInverse(current_.track->GetOffset());
@@ -109,7 +109,7 @@ bool NodeTracks::Update() {
     const bool hasStepped = isRelative_ && Step();
     const bool nodeMoved = IsBlending() ? StepBlend() : track->IsFresh() && Show();
     const bool trackMoved = isRelative_ ? hasStepped : Step();
-    // Last, for whoever hears of it may change anything.
+    // Last, because a listener may change anything.
     if (nodeMoved) node_.OnTransformChanged();
     return trackMoved;
 }
@@ -141,7 +141,7 @@ bool NodeTracks::StepBlend() {
     return isEnabled;
 }
 
-// What a relative track has done is in the local placement already.
+// The identity for a relative track, whose result is already in the local transform.
 Transform NodeTracks::Player::GetAbsoluteResult() const {
     return track && !isRelative ? Kept(track->GetTransform(), channels) : Transform{};
 }

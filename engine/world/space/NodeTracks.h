@@ -7,36 +7,38 @@ namespace kivo::world {
 
 class SpaceNode;
 
-// The track that drives a node, and the one before it while that is blended out.
+// The track that drives a node, and the previous track while it is blended out.
 //
-// An absolute track moves the node inside its local placement, which it leaves alone; the node shows the result of the
-// frame before. A relative one has had its offset set to where it found the node, and writes the local placement
-// itself, with each step at once: the track's time and that placement are all that there is to know about a character
-// that walks.
+// An absolute track moves the node inside its local transform, which it does not change. The node shows the track's
+// result of the previous frame. A relative track continues from where it found the node, because its offset is set to
+// that. It writes its result to the local transform in the same step, so the track's time and the local transform are
+// the complete state of a walking character.
 class NodeTracks {
 public:
-    // `local` is the node's.
+    // `local` is the node's local transform.
     NodeTracks(SpaceNode &node, Transform &local) : node_(node), local_(local) {}
 
     bool Attach(ITrack *track, const ISpaceNode::TrackOptions &options);
-    // Lets go of both.
+    // Releases both tracks.
     void Clear();
     ITrack *GetCurrent() const { return current_.track.get(); }
-    // Of the current track, whose blend it ends. A relative one goes on from where the node stands, or takes it along
-    // to where its way leads by then.
+    // Sets the time of the current track, and ends a running blend. If the track is relative, the node either stays
+    // where it is and the track continues from there, or, with `takesNodeAlong`, the node moves to where the track is
+    // at that time.
     void SetTime(float time, bool takesNodeAlong);
 
-    // One frame. True when the track has moved. Both rest while physics moves the node's object. Hot.
+    // Advances both tracks by one frame. True if the current track has moved. Does nothing while physics moves the
+    // node's object. Hot path.
     bool Update();
-    // The placement inside the local one; null for none.
+    // The transform that an absolute track applies inside the local one. Null if there is none.
     const Transform *GetTrackTransform() const { return current_.track && !isRelative_ ? &shown_ : nullptr; }
-    // Somebody else has set the local placement.
+    // Call after anything but the track has set the local transform.
     void OnNodeMoved() {
         if (isRelative_ && !IsBlending()) SyncOrigin();
     }
 
-    bool isEnabled = true;       // off: the tracks run, but the node stays
-    int32_t sceneListIndex = -1; // the scene's list alone writes it
+    bool isEnabled = true;       // if false, the tracks run but do not move the node
+    int32_t sceneListIndex = -1; // written only by the scene's list
 
 private:
     struct Player {
@@ -61,14 +63,14 @@ private:
     Player current_;
     float blendRemaining_ = 0; // milliseconds
     bool isRelative_ = false;
-    // What the node has taken last: all that it shows of absolute tracks, or the current relative track's whole result.
+    // What was last applied to the node: the mix of the absolute tracks, or the complete result of the relative track.
     Transform shown_;
 
     Transform &local_;
     Player previous_;
     float blendDuration_ = 0;
     Transform previousShown_;
-    Transform leftOfBlend_; // how far the node still was from the previous track when the current one came
+    Transform leftOfBlend_; // offset between the previous track and the node, if the current track interrupted a blend
 };
 
 } // namespace kivo::world

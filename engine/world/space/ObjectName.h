@@ -7,12 +7,12 @@
 
 namespace kivo::world {
 
-// The name of a node or of an object. One that is only a prefix and a number is written when somebody first reads it,
-// for most are never read. Main thread only.
+// The name of a node or an object. A name made of a prefix and a number is built when it is first read, because most
+// are never read. Main thread only.
 class ObjectName {
 public:
     explicit ObjectName(const common::SharedString &text) : text_(text) {}
-    // "prefix_17". The prefix outlives it.
+    // A name like "prefix_17". `prefix` must outlive the name.
     ObjectName(const char *prefix, int32_t number) : text_(Unwritten()), prefix_(prefix), number_(number) {}
 
     const common::SharedString &Get() const {
@@ -32,7 +32,7 @@ private:
     std::string Write() const { return std::string(prefix_) + '_' + std::to_string(number_); }
 
     mutable common::SharedString text_;
-    mutable const char *prefix_ = nullptr; // null: the text is there
+    mutable const char *prefix_ = nullptr; // null once text_ is built
     int32_t number_ = 0;
 };
 

@@ -7,15 +7,15 @@
 
 namespace kivo::world {
 
-// Remembers an object that a script may destroy at any time, and is null from then on. It listens to the object's node,
-// and so can be neither copied nor moved. Main thread only.
+// A pointer to an object that a script may destroy at any time; it becomes null then. It listens to the object's node,
+// so it can be neither copied nor moved. Main thread only.
 template <class Object>
 class ObjectWatch final : ISpaceNode::IListener {
 public:
-    // As long as the object is on its node.
+    // Watches an object for as long as it is attached to its node.
     ObjectWatch() = default;
-    // The same, but no longer than it stays in its scene. `onEnd` hears once of each object that it ceases to watch,
-    // for whatever reason but its own end; the object is still whole then.
+    // Also stops watching when the object leaves its scene. Calls `onEnd` once for each object that it stops watching,
+    // unless this ObjectWatch itself is destroyed. The object is still intact in that call.
     explicit ObjectWatch(std::function<void(Object &)> onEnd) : onEnd_(std::move(onEnd)) {}
     ObjectWatch(const ObjectWatch &) = delete;
     ObjectWatch &operator=(const ObjectWatch &) = delete;
@@ -27,7 +27,7 @@ public:
     Object *operator->() const { return object_; }
     explicit operator bool() const { return object_ != nullptr; }
 
-    // In place of the last one. One without a node counts as none.
+    // Replaces the watched object. An object without a node counts as null.
     void Watch(Object *object) {
         if (object == object_) return;
         Drop();

@@ -6,22 +6,23 @@
 
 namespace kivo::world {
 
-// What is left of something that several fade at once: the product of what each of them leaves. Who fades both a thing
-// and its bearer counts once.
+// The opacity of an object that several callers fade at once: the product of their factors. A caller that fades both an
+// object and the one it is attached to counts only once.
 class Opacity {
 public:
-    // From 0 to 1, which ends it; `by` only tells them apart. This and the next two: true when the product changes.
+    // Sets the factor of one caller, from 0 to 1; 1 removes it. `by` only identifies the caller. Set, Inherit and End
+    // return true if the product has changed.
     bool Set(const void *by, float share) {
         std::erase_if(own_, [&](const Factor &factor) { return factor.by == by; });
         if (share < 1) own_.push_back({by, share});
         return Update();
     }
-    // Those who fade the bearer, in place of those before.
+    // Takes over the factors of `bearer`, the object that this one is attached to, in place of those inherited before.
     bool Inherit(const Opacity &bearer) {
         inherited_ = bearer.all_;
         return Update();
     }
-    // All but the inherited.
+    // Removes all factors except the inherited ones.
     bool End() {
         own_.clear();
         return Update();

@@ -18,20 +18,21 @@ namespace {
 
 constexpr size_t kStep = 16, kLargest = 2048, kSizes = kLargest / kStep + 1;
 constexpr size_t kBlockSize = platform::kLargePage;
-// The first block is for games that have few objects, and takes small pages as they are needed.
+// The first block is for games with few objects. It consists of small pages, which the system provides as they are
+// used.
 constexpr size_t kFirstSize = kBlockSize / 8;
-// A scene's nodes, models and meshes come in turn, and a cache has few places for what lies a power of two apart. So
-// each page's objects are shifted by a line against those of the last.
+// Nodes, models and meshes are allocated in turn, and a cache can hold only a few objects whose addresses are a power
+// of two apart. So the objects of each page are shifted by one cache line.
 constexpr size_t kPage = 4096, kCacheLine = 64;
 
 struct FreeSlot {
     FreeSlot *next;
 };
 
-// It begins a large page, so that an object's address tells its block.
+// The header of a block. Blocks are aligned to kBlockSize, so an object's address gives its block.
 struct Block {
-    std::array<FreeSlot *, kSizes> free = {};           // that were in use, by size
-    size_t end = common::RoundUp(sizeof(Block), kStep); // of what has been given out
+    std::array<FreeSlot *, kSizes> free = {};           // slots that were freed, by size
+    size_t end = common::RoundUp(sizeof(Block), kStep); // offset of the memory that was never given out
     size_t size = kBlockSize;
     uint32_t used = 0;
 };
@@ -96,8 +97,8 @@ private:
         return ready;
     }
 
-    // The system may take longer to hand out a large page than a frame should, so another thread touches it first,
-    // mostly while the scene loads.
+    // The system may need longer than a frame to provide a large page. So another thread touches the next one in
+    // advance, usually while the scene is loading.
     void OrderNext() {
         isNextOrdered_ = true;
         void *memory = NewLargePage();
@@ -113,7 +114,7 @@ private:
             for (const FreeSlot *slot = block.free[kind]; slot; slot = slot->next) --freeCounts_[kind];
             if (open_[kind] == &block) open_[kind] = nullptr;
         }
-        // The next object shall not need a new one.
+        // Keep the newest block, so that the next object does not need a new one.
         if (&block == newest_) {
             block = {.size = block.size};
             return;
@@ -123,11 +124,11 @@ private:
     }
 
     std::vector<Block *> blocks_;
-    Block *newest_ = nullptr;                      // null when that has gone
-    std::array<Block *, kSizes> open_ = {};        // where a slot of the size was free last
-    std::array<uint32_t, kSizes> freeCounts_ = {}; // in all blocks
+    Block *newest_ = nullptr;                      // null before the first allocation
+    std::array<Block *, kSizes> open_ = {};        // a block that may have a free slot of the size
+    std::array<uint32_t, kSizes> freeCounts_ = {}; // free slots in all blocks, by size
     bool isNextOrdered_ = false;
-    std::atomic<void *> next_ = nullptr; // for the next block, once it is ready
+    std::atomic<void *> next_ = nullptr; // memory for the next block, once it is ready
 };
 
 // The address sanitizer watches only the heap.
@@ -137,7 +138,7 @@ constexpr bool kTakesHeap = true;
 constexpr bool kTakesHeap = false;
 #endif
 
-// Objects may outlive all that is static.
+// Never destroyed, because objects may outlive static variables.
 Blocks &GetBlocks() {
     static auto &blocks = *new Blocks;
     return blocks;

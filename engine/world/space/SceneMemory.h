@@ -4,9 +4,9 @@
 
 namespace kivo::world {
 
-// A base for what scenes hold by the thousand: nodes, models and their meshes, effects. `new` takes them from blocks of
-// a large page, whose first use costs a small part of the page faults that the heap takes. A block goes when nothing is
-// left in it, but for the newest. Main thread only.
+// Base class for what scenes contain by the thousand: nodes, models and their meshes, effects. `new` takes the memory
+// from blocks of one large page each, which causes far fewer page faults than the heap. Empty blocks are freed, except
+// the newest. Main thread only.
 class SceneMemory {
 public:
     static void *operator new(size_t size);

@@ -63,7 +63,7 @@ void SpaceNode::Release() {
     RemoveFromParent();
     while (!children_.empty()) {
         SpaceNode *child = children_.back().node;
-        // One whose own release has led here finishes it itself.
+        // If the child's own release has led here, that call also finishes it.
         if (child->isReleased_)
             RemoveChild(child);
         else
@@ -103,7 +103,7 @@ bool SpaceNode::AttachObject(ISpaceObject *object) {
     object->OnAttach(*this);
     FollowBearer();
     AddSceneObject();
-    // A free node tells its object when it gets a parent.
+    // Without a parent, the object is told when the node gets one.
     if (parent_ && object_) object_->OnMoved();
     return true;
 }
@@ -115,7 +115,7 @@ ISpaceObject *SpaceNode::DetachObject() {
         TellListeners([&](IListener &listener) {
             if (object_) listener.OnDetachObject(*this, *object_);
         });
-    // Again if a callback has put the node into another scene.
+    // Repeat it if a callback has put the node into another scene.
     do RemoveSceneObject();
     while (presence_ != Presence::Out);
     isDetaching_ = false;
@@ -156,7 +156,7 @@ bool SpaceNode::CheckNewChild(const SpaceNode *child) const {
         LogError("SpaceNode::AddChild failed: child belong to different scene!");
         return false;
     }
-    // In a scene every ancestor is in it too, which the child is not.
+    // If this node is in a scene, so are all its ancestors. The child is not, so it cannot be one of them.
     if (scene_) return true;
     for (const SpaceNode *ancestor = this; ancestor; ancestor = ancestor->parent_)
         if (ancestor == child) return false;
@@ -168,7 +168,7 @@ bool SpaceNode::AddChild(ISpaceNode *node, bool keepWorld) {
     if (!CheckNewChild(child)) return false;
     GraphOperation operation;
     TellListeners([&](IListener &listener) { listener.OnAddChild(*this, *child); });
-    // They may have changed anything.
+    // The listeners may have changed anything.
     if (extras_ && !CheckNewChild(child)) return false;
 
     Link(*child);
@@ -177,7 +177,7 @@ bool SpaceNode::AddChild(ISpaceNode *node, bool keepWorld) {
         if (child->tracks_) child->tracks_->OnNodeMoved();
     }
     if (child->object_) child->object_->OnLinked(*this);
-    if (scene_) child->UpdateSubtree(); // what falls or drives begins where it enters
+    if (scene_) child->UpdateSubtree(); // ragdolls and vehicles start where they enter the scene
     child->SetSceneRecursive(scene_);
     child->UpdateSubtree();
     if (child->parent_ == this) OnChildAdded(*child);
@@ -197,7 +197,7 @@ bool SpaceNode::RemoveChild(ISpaceNode *node) {
         LogError("SpaceNode::RemoveChild failed: Not my child!");
         return false;
     }
-    // Any of these steps may call somebody who takes the child out himself.
+    // Each of these steps may call code that removes the child itself.
     GraphOperation operation;
     if (!std::exchange(child->isLeaving_, true)) {
         OnChildLeaving(*child);
@@ -280,7 +280,7 @@ void SpaceNode::SetInheritFlags(uint32_t flags) {
     if ((std::exchange(inherit_, flags) ^ flags) & Inherit::kVisible) FollowBearer();
 }
 
-// The nearest object above that can be hidden is the bearer. Others, such as cameras, hand on what is above them.
+// Follows the nearest object above that can be hidden. Other objects, such as cameras, pass on what is above them.
 void SpaceNode::FollowBearer() {
     if (!object_) return;
     IVisibleObject *visible = object_->GetVisibleObject();

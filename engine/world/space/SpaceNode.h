@@ -17,14 +17,14 @@ class NodeTracks;
 class Scene;
 class SpaceNode;
 
-// A free node, which its maker owns. Without a name it gets the next of "node_0", "node_1", and so on.
+// Creates a node without a parent, which the caller owns. The default names are "node_0", "node_1", and so on.
 SpaceNode *NewSpaceNode(const char *name = nullptr);
-// The object's node, or a free one that is made for it. Null when that cannot take it.
+// Returns the object's node, or creates one without a parent. Null if the object cannot be attached to the new node.
 ISpaceNode *EnsureSpaceNode(ISpaceObject &object);
 
-// The one implementation of ISpaceNode. What a move or a frame touches stands together at the front; what few nodes
-// ever use is made on first use. The tree is in SpaceNode.cpp, the placement in SpaceNodePlacement.cpp, the ties to
-// the scene in SpaceNodeScene.cpp and those to tracks in SpaceNodeTracks.cpp.
+// The only implementation of ISpaceNode. Members that a move or a frame uses are together at the front, and rarely used
+// ones are created on first use. The tree is in SpaceNode.cpp, the transforms are in SpaceNodePlacement.cpp, entering
+// and leaving a scene in SpaceNodeScene.cpp, and tracks in SpaceNodeTracks.cpp.
 class SpaceNode : public ISpaceNode, public SceneMemory {
 public:
     static SpaceNode *Of(ISpaceNode *node) { return static_cast<SpaceNode *>(node); }
@@ -35,7 +35,7 @@ public:
     NodeType GetNodeType() const override { return NodeType::Plain; }
     IScene *GetScene() const final;
     Scene *GetOwnerScene() const { return scene_; }
-    // 0 for a scene's root; good while the node is in a scene.
+    // Depth in the tree, 0 for a scene's root. Valid while the node is in a scene.
     int GetDepth() const { return depth_; }
 
     bool AttachObject(ISpaceObject *object) override;
@@ -100,11 +100,11 @@ public:
     void LocalToWorld(const math3d::Vector3 &point, math3d::Vector3 &out) const final;
     void WorldToLocal(const math3d::Vector3 &point, math3d::Vector3 &out) const final;
 
-    // Derives the world placement of the subtree anew. For whoever moves what the node is bound to.
+    // Recomputes the world transforms of the subtree. Call after moving what the node is bound to.
     void OnTransformChanged();
-    // What the local placement stands on: the socket or bone that the node is bound to, else its parent.
+    // What the local transform is relative to: the socket or bone that the node is bound to, otherwise its parent.
     Transform GetParentTransform() const;
-    // An index that is not given stays as it is.
+    // An index without a value does not change.
     void SetAttachment(IAttachmentHost *model, std::optional<uint16_t> index, std::optional<uint16_t> slot,
                        IAttachmentHost::Mode mode);
     ModelBinding GetAttachment() const;
@@ -117,18 +117,17 @@ public:
 
     void SetBounding(const AABB &box, BoundsSpace space) override;
     const AABB &GetBounding(BoundsSpace space) const final;
-    // Whether somebody has given it a valid box.
+    // Whether a valid bounding box has been set.
     bool HasBounding() const { return hasBounding_; }
-    // The sphere by which the scene finds it.
+    // The bounding sphere that scene queries use.
     math3d::Vector3 GetWorldCenter() const { return world_.TransformPoint(localCenter_); }
     float GetWorldRadius() const { return localRadius_ * world_.GetLargestScale(); }
     void EnableVisibilityEntry(bool enable) final;
     void PassOnVisibility() final;
-    // What the scene's view has noted of its model's draw no longer holds.
+    // Call when the cached draw of its model (see DrawNotes) is no longer valid.
     void ForgetDraw();
 
-    // Its track and its way to a target rest meanwhile: a ragdoll lies where it has fallen, and a vehicle drives its
-    // own way.
+    // True while a ragdoll or vehicle moves the object. The node's track and its MoveTo are paused meanwhile.
     bool IsMovedByPhysics() const;
     void MoveTo(const math3d::Vector3 &target, const Move &move) final;
     void StopMoving() final;
@@ -137,11 +136,11 @@ public:
     bool AttachToTrack(ITrack *track, const TrackOptions &options) final;
     common::Held<ITrack> DetachFromTrack(float blendTime = 0) final;
     ITrack *GetTrack() const final;
-    // As NodeTracks::SetTime.
+    // See NodeTracks::SetTime.
     void SetTrackTime(float time, bool takesNodeAlong);
     void SetTrackEnabled(bool enable) final;
     bool IsTrackEnabled() const final;
-    // A frame's step, which a scene does for its nodes. True when the track has moved.
+    // Advances the track by one frame. Called by the scene. True if the track has moved.
     bool UpdateTrack();
 
     void SetName(const common::SharedString &name) final;
@@ -163,14 +162,14 @@ public:
     void VisitScripts(python::Visitor &visit) const final;
     void ReleaseLater(_object *reference) final;
 
-    // Its slot in the scene's list of objects to update, which alone writes it; -1 when it has none.
+    // Index in the scene's list of objects to update, or -1. Written only by that list.
     int32_t sceneListIndex = -1;
 
 protected:
     explicit SpaceNode(const ObjectName &name, Scene *scene = nullptr);
     virtual ~SpaceNode();
 
-    // When the child is in the scene, and before it leaves.
+    // Called when the child is in the scene, and before it leaves.
     virtual void OnChildAdded(SpaceNode &) {}
     virtual void OnChildLeaving(SpaceNode &) {}
 
@@ -182,18 +181,19 @@ private:
         SpaceNode *node;
     };
     struct Extras;
-    // How far the object has come with the scene. A callback that takes it out goes on from there.
+    // How far the object has got in entering or leaving the scene. If a callback removes it halfway, the removal
+    // continues from there.
     enum class Presence : uint8_t { Out, Entering, In, ListenersTold, ObjectTold };
-    // What is derived from the world placement when it is asked for.
+    // Values derived from the world transform, which are computed on demand.
     static constexpr uint8_t kWorldMatrix = 1, kInverseWorldMatrix = 2, kWorldBox = 4, kAllCaches = 7;
 
-    // True when the cache is stale; the caller makes it fresh.
+    // True if the cache is stale. The caller must then update it.
     bool Refresh(uint8_t cache) const {
         if (!(stale_ & cache)) return false;
         stale_ &= uint8_t(~cache);
         return true;
     }
-    // What is derived from the world placement for those who look at the node. Most are never looked at.
+    // Allocated on demand, because most nodes never need them.
     struct Caches : SceneMemory {
         math3d::Matrix matrix;
         AABB box;
@@ -234,7 +234,7 @@ private:
     ISpaceObject *object_ = nullptr;
     Scene *scene_;
     std::vector<ChildEntry> children_;
-    std::unique_ptr<NodeTracks> tracks_; // from the first track on
+    std::unique_ptr<NodeTracks> tracks_; // created with the first track
     Transform local_, world_;
     math3d::Vector3 localCenter_;
     float localRadius_;
@@ -246,12 +246,12 @@ private:
     bool isBound_ = false; // to a socket or bone
     bool hasBounding_ = false;
     bool hasRest_ = false;
-    bool isLeaving_ = false; // its parent's listeners know
+    bool isLeaving_ = false; // the parent's listeners have been told
     bool isDetaching_ = false;
     bool isReleased_ = false;
-    bool hasEntered_ = false; // the object has got as far as the scene's managers
+    bool hasEntered_ = false; // the object is registered with the scene's managers
     Presence presence_ = Presence::Out;
-    uint8_t removals_ = 0; // of children; a walk sees by it that they have changed places
+    uint8_t removals_ = 0; // counts removed children; tells a loop over them that their order has changed
     mutable std::unique_ptr<Caches> caches_;
 
     AABB localBox_;

@@ -1,6 +1,6 @@
 #pragma once
 
-// For the source files of SpaceNode alone.
+// Only for the source files of SpaceNode.
 
 #include "engine/common/Listeners.h"
 #include "engine/world/space/Attribute.h"
@@ -10,9 +10,10 @@
 
 namespace kivo::world {
 
-// The box of a node that has no bounds reaches this far to every side.
+// Half the size of a node's bounding box if none was set.
 inline constexpr float kUnbounded = 100000;
-// Its sphere reaches everywhere, for the sun shines however far away it stands. The square is still a number.
+// Radius of its bounding sphere. It covers everything, because the sun shines at any distance, but its square still
+// fits a float.
 inline constexpr float kEverywhere = 1e18f;
 inline constexpr AABB kUnboundedBox = {.max = {kUnbounded, kUnbounded, kUnbounded},
                                        .min = {-kUnbounded, -kUnbounded, -kUnbounded},
@@ -27,8 +28,8 @@ struct SpaceNode::Extras : SceneMemory {
     std::optional<common::SharedString> resName;
     Attribute attributes;
     GroupMask identifier;
-    // What the local position cannot tell of the place in the world, as after a long way with Scene::TranslateAll: the
-    // node is near there, but far from a parent that has been left behind.
+    // Rounding error of the local position, in world space. It matters if the node is far from its parent, for example
+    // after a long way with Scene::TranslateAll, which leaves the parent behind.
     math3d::Vector3 rest;
     ISpaceNode *linkA = nullptr;
     ISpaceNode *linkB = nullptr;

@@ -22,7 +22,7 @@ Transform SpaceNode::GetParentTransform() const {
     return parent_ ? parent_->world_ : Transform{};
 }
 
-// The world placement is the local one combined with this, and every world setter undoes just this.
+// The world transform is the local one combined with this. All setters of the world transform undo exactly this.
 Transform SpaceNode::GetInheritedTransform() const {
     if (!parent_) return {};
     const Transform parent = GetParentTransform();
@@ -37,7 +37,7 @@ inline const Transform *SpaceNode::GetTrackTransform() const {
     return tracks_ ? tracks_->GetTrackTransform() : nullptr;
 }
 
-// Makes the local placement that from which the world placement follows.
+// Sets the local transform that results in the current world transform.
 void SpaceNode::TakeWorldPlacement() {
     hasRest_ = false;
     local_ = world_;
@@ -45,7 +45,7 @@ void SpaceNode::TakeWorldPlacement() {
     if (const Transform *track = GetTrackTransform()) local_ = Transform::GetFrame(*track, local_);
 }
 
-// Hot.
+// Hot path.
 void SpaceNode::UpdateSubtree() {
     stale_ = kAllCaches;
     if (parent_) {
@@ -69,7 +69,7 @@ void SpaceNode::OnTransformChanged() {
     UpdateSubtree();
 }
 
-// Where every setter ends.
+// The last step of every setter.
 void SpaceNode::OnPlacementSet(const Vector3 &rest) {
     const float square = rest.Dot(rest);
     hasRest_ = square > 0 && std::isfinite(square);
@@ -99,13 +99,13 @@ void SpaceNode::SetLocalTransform(const Transform &transform) {
     OnPlacementSet(rest);
 }
 
-// Near its parent a node has none that is worth keeping.
+// Close to the parent, the rounding error (Extras::rest) is too small to matter.
 bool SpaceNode::IsFarFromParent() const {
     constexpr float far = 10000;
     return local_.position.Dot(local_.position) > far * far;
 }
 
-// It stays for as long as the local position does.
+// Valid until the local position changes.
 Vector3 SpaceNode::GetRest() const { return hasRest_ ? extras_->rest : Vector3(); }
 
 Vector3 SpaceNode::FindRest(const Vector3 &place) const {
@@ -139,7 +139,7 @@ void SpaceNode::RotateAround(const math3d::Line3 &line, float angle) {
 void SpaceNode::RotateAxisInWorld(const math3d::Line3 &line, float angle) {
     if (line.vector.IsZero()) return;
     const Transform parent = GetInheritedTransform();
-    // A direction is not taken as the difference of two points, which far from the origin has few digits left.
+    // Do not compute the direction from two points, because their difference is imprecise far from the origin.
     const Vector3 direction = Unscaled(TurnedBack(line.vector, parent.rotation), parent.scale).Normalized();
     if (!IsFarFromParent()) return RotateAround({parent.InverseTransformPoint(line.start), direction}, angle);
     Transform axes = parent;

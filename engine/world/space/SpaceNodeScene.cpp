@@ -14,7 +14,7 @@ void SpaceNode::SetSceneRecursive(Scene *scene) {
     if (scene_ == scene) return;
     if (scene_) {
         RemoveSceneObject();
-        // A callback has given it a new home, with all that is below it.
+        // A callback has already put the node and its subtree into a scene.
         if (presence_ != Presence::Out) return;
     }
     ListTracks(false);
@@ -24,7 +24,7 @@ void SpaceNode::SetSceneRecursive(Scene *scene) {
         ListTracks(true);
         AddSceneObject();
     }
-    // Children that are done cost a comparison, so the walk begins again when a callback has taken one out.
+    // If a callback has removed a child, start again. Children that are done cost only a comparison.
     for (size_t i = 0; i < children_.size();) {
         const uint8_t removals = removals_;
         children_[i].node->SetSceneRecursive(scene_);
@@ -45,7 +45,7 @@ void SpaceNode::AddSceneObject() {
     scene_->OnObjectEnter(*object_);
 }
 
-// The one way by which an object leaves a scene.
+// Every object that leaves a scene does so in this function.
 void SpaceNode::RemoveSceneObject() {
     RemoveSpheres();
     StopMoving();

@@ -10,7 +10,7 @@
 
 namespace kivo::world {
 
-// Destroys the object: with its node and all below it, if it has one.
+// Destroys the object. If it has a node, destroys that and its whole subtree as well.
 inline void SafeReleaseWithChildren(ISpaceObject &object) {
     if (ISpaceNode *node = object.GetSpaceNode())
         node->Release();
@@ -18,8 +18,8 @@ inline void SafeReleaseWithChildren(ISpaceObject &object) {
         object.Release();
 }
 
-// What every kind of space object shares; I is the kind's interface. It calls only interfaces, so that any module
-// may derive from it.
+// Base class of all space objects. `I` is the interface that the object implements. It calls only interfaces, so that
+// any module can derive from it.
 template <class I>
 class SpaceObject : public I {
 public:
@@ -74,7 +74,8 @@ public:
 protected:
     ~SpaceObject() override { LetGo(); }
 
-    // The first step of every Release, while the object is still whole: its wrapper dies, its node and its physics go.
+    // The first step of every Release, while the object is still intact: invalidates its wrapper, and removes its node
+    // and physics.
     void LetGo();
 
 private:
@@ -124,7 +125,7 @@ void SpaceObject<I>::LetGo() {
         node_->DetachObject();
     }
     if (physics_) std::exchange(physics_, nullptr)->Release();
-    // No script can reach the object any more.
+    // No script can reach the object anymore.
     python::ScriptLink::Drop(retained);
 }
 

@@ -4,7 +4,7 @@
 
 namespace kivo::world {
 
-// Names a sphere of a BSHierarchy until it is removed.
+// Identifies a sphere in a BSHierarchy until it is removed.
 enum class SphereHandle : uint32_t { None = ~0u };
 
 } // namespace kivo::world

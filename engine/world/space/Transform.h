@@ -7,33 +7,34 @@
 
 namespace kivo::world {
 
-// A placement: a point p goes to (p scaled axis by axis) x rotation + position. A plain value, the identity at first.
-// Hot: most placements are not turned, and the flag spares them every product.
+// Position, rotation and scale. Maps a point p to (p scaled per axis) x rotation + position. The identity by default.
+// Hot path: most transforms have no rotation, and the flag saves them the matrix products.
 struct Transform {
     static constexpr uint32_t kHasRotation = 2;
     static constexpr math3d::Matrix3 kNoRotation = {{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}};
 
     math3d::Vector3 position;
     math3d::Vector3 scale = {1, 1, 1};
-    math3d::Matrix3 rotation = kNoRotation; // whoever writes it calls UpdateRotationFlag
+    math3d::Matrix3 rotation = kNoRotation; // call UpdateRotationFlag after writing it
     uint32_t flags = 0;
 
-    // A matrix that mirrors gives a negative x scale; shear is lost.
+    // A mirroring matrix gives a negative x scale. Shear is lost.
     static Transform FromMatrix(const math3d::Matrix &matrix);
     void Set(const math3d::Vector3 &newPosition, const math3d::Matrix3 &newRotation, const math3d::Vector3 &newScale);
     void SetRotation(const math3d::Matrix3 &newRotation);
-    // As Matrix3::MakeOrient.
+    // See Matrix3::MakeOrient.
     void SetOrient(const math3d::Vector3 &forward, const math3d::Vector3 &up);
     void UpdateRotationFlag() { flags = rotation == kNoRotation ? 0 : kHasRotation; }
     bool HasRotation() const { return flags & kHasRotation; }
 
-    // From the parent's space to the space in which the parent stands.
+    // Applies `parent` after this transform: local.Combine(parentWorld) gives the world transform.
     void Combine(const Transform &parent);
-    // The way back. Along an axis that the parent scales to nothing, the values stay as they are.
+    // Undoes Combine. Values are not divided by a scale of 0.
     void CombineInverse(const Transform &parent);
-    // Maps points back exactly; under an uneven scale the rotation's rows are then no longer of length 1.
+    // Maps points back exactly. If the scale is not uniform, the rows of the inverted rotation are no longer unit
+    // vectors.
     void Invert();
-    // The parent with which `inner` combines to `placed`.
+    // Returns the parent with which `inner` combines to `placed`.
     static Transform GetFrame(const Transform &inner, const Transform &placed);
 
     void ToMatrix(math3d::Matrix &out) const;
@@ -42,7 +43,7 @@ struct Transform {
 
     bool IsScaled() const { return !scale.IsEqual({1, 1, 1}, math3d::kTolerance); }
     bool IsMirrored() const { return scale.x * scale.y * scale.z < 0; }
-    // The most by which a length grows, whatever the signs.
+    // The largest scale of the three axes, without the sign.
     float GetLargestScale() const;
 };
 

@@ -4,7 +4,7 @@
 
 namespace kivo::world {
 
-// Gives "prefix_0", "prefix_1", and so on.
+// Generates "prefix_0", "prefix_1", and so on.
 class UniqueNameGenerator {
 public:
     constexpr explicit UniqueNameGenerator(const char *prefix) : prefix_(prefix) {}

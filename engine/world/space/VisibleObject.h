@@ -10,14 +10,14 @@ namespace kivo::world {
 
 namespace detail {
 
-// Hands one property to the objects on a node's children, which hand it on themselves.
+// Sets a property of the objects on a node's children. They pass it on to their own children.
 template <class Value>
 class PropagationQuery final : public ISpaceNode::IQueryChild {
 public:
     struct Rule {
         void (IVisibleObject::*set)(Value);
         uint32_t inheritFlag; // 0: every child
-        bool passesOthers;    // goes on below an object that has no such property, a camera for one
+        bool passesOthers;    // continue below objects without the property, such as cameras
     };
 
     PropagationQuery(Rule rule, Value value) : rule_(rule), value_(value) {}
@@ -39,7 +39,7 @@ private:
 
 } // namespace detail
 
-// What every kind that can be shown shares. As it stands it draws nothing.
+// Base class of all space objects that can be shown. Draws nothing itself.
 template <class I>
 class VisibleObject : public SpaceObject<I> {
 public:
@@ -102,9 +102,9 @@ public:
     void SetPostProcessEnable(bool) override {}
 
 protected:
-    // It is seen, or no longer.
+    // The object has become visible or invisible.
     virtual void OnShown(bool /*isVisible*/) {}
-    // That, or another has hidden it too, or more or less is left of it.
+    // GetHiddenBy() or the opacity has changed.
     virtual void OnLookChanged() {}
 
 private:
@@ -114,7 +114,7 @@ private:
     }
     void OnOpacityChanged() {
         const uint8_t before = hiddenBy_;
-        constexpr float kLeast = 0.5f / 255; // that a picture can show
+        constexpr float kLeast = 0.5f / 255; // lower opacities do not show in an image with 8 bits per channel
         hiddenBy_ = uint8_t(this->GetOpacity() >= kLeast ? before & ~HiddenBy::kFading : before | HiddenBy::kFading);
         TellOfLook(before);
     }
@@ -138,7 +138,7 @@ private:
     bool affectByCamera_ = true;
     int8_t renderLevel_ = 0;
     float sortBias_ = 0;
-    std::unique_ptr<Opacity> fading_; // from the first fade on
+    std::unique_ptr<Opacity> fading_; // created with the first fade
 };
 
 } // namespace kivo::world

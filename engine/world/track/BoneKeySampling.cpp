@@ -12,10 +12,10 @@ using math3d::Vector3;
 
 namespace {
 
-// With fewer, a cubic curve is a straight line.
+// With fewer keys, cubic interpolation falls back to linear.
 constexpr size_t kFewestCubicKeys = 5;
 
-// The two keys between which a sample lies, and their neighbours.
+// The two keys around a sample, and their neighbors.
 template <class Value>
 struct FourKeys {
     Value before, from, to, after;
@@ -38,7 +38,7 @@ Quaternion Slerp(const Quaternion &a, const Quaternion &b, float t, bool shortes
     return result;
 }
 
-// The three kinds of values, each with its straight and its curved way from key to key.
+// Linear and cubic interpolation for the three kinds of values.
 
 struct Vectors {
     static void Linear(const Vector3 &from, const Vector3 &to, float t, Vector3 &out) { out = from + (to - from) * t; }
@@ -114,7 +114,7 @@ template <class Kind, class Value>
 [[gnu::always_inline]] inline void SampleChannel(const KeyChannel<Value> &channel, const Place &place, Value &out) {
     const std::vector<Value> &keys = channel.keys;
     const size_t key = place.key;
-    // A position or scale that rests does so exactly, also between the curves before and after it.
+    // Between two equal keys, a position or scale stands still. A cubic curve would make it overshoot.
     const auto rests = [&] { return std::is_same_v<Kind, Vectors> && AreAlike(keys[key], keys[key + 1]); };
     if (key + 1 >= keys.size() || place.t <= 0 || rests())
         out = channel[key];

@@ -6,8 +6,8 @@ namespace kivo::utils {
 class XmlDoc;
 }
 
-// Curves as documents hold them: the attribute "ChangeType", and a child of any name with "Time" and "Value" for each
-// key. A reader replaces the curve's mode and adds to its keys; a missing element changes nothing.
+// Reads a curve from XML: the attribute "ChangeType", and for each key a child of any name with "Time" and "Value".
+// Replaces the curve's mode and adds to its keys. A missing element changes nothing.
 
 namespace kivo::world {
 

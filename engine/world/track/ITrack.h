@@ -13,26 +13,27 @@ struct Transform;
 
 using TrackPtr = common::Held<ITrack>;
 
-// A placement as a function of a clock of its own: the parent's result, inside the track's own motion, inside its
-// offset. TrackFactory makes it. It has one player, who steps it once a frame. Times are milliseconds. Not locked: a
-// track stays on the thread that made it, and only the main thread plays one.
+// A transform that changes over time, with its own clock. The result is the parent's result, transformed by the track's
+// own motion and then by its offset. Created by TrackFactory. A track has one player, which updates it once per frame.
+// Times are in milliseconds. Not thread-safe: a track stays on the thread that created it, and only the main thread
+// plays tracks.
 class ITrack {
 public:
     virtual int AddRef() = 0;
     virtual void Release() = 0;
 
     virtual const char *GetName() const = 0;
-    virtual void SetName(const char *name) = 0; // keeps 259 bytes
+    virtual void SetName(const char *name) = 0; // truncated to 259 bytes
     virtual const char *GetFileName() const = 0;
 
     // --- The clock
 
-    virtual bool Play() = 0; // anew when it has finished; false without a length
+    virtual bool Play() = 0; // starts again if it has finished; false if the length is 0
     virtual void Pause() = 0;
     virtual bool IsPlaying() const = 0;
-    // It stands at the end, or will wrap in the next step.
+    // True at the end of the range, even if the next step will wrap around.
     virtual bool IsFinished() const = 0;
-    // A time behind the end wraps; one that is not finite is ignored.
+    // A time beyond the end wraps around. Ignores a time that is not finite.
     virtual void SetTime(double time) = 0;
     virtual float GetTime() const = 0;
     virtual float GetDuration() const = 0;
@@ -52,31 +53,31 @@ public:
     // --- The result
 
     virtual const Transform &GetTransform() const = 0;
-    // Both answer whether the result is new: the last step has changed it, or it has been set since. Null is skipped.
+    // Both return whether the result is new: changed by the last step, or set since then. Null arguments are skipped.
     virtual bool GetTransformParts(math3d::Vector3 *position, math3d::Matrix3 *rotation,
                                    math3d::Vector3 *scale) const = 0;
     virtual bool GetMatrix(math3d::Matrix &out, bool withoutOffset = false) const = 0;
     virtual void SetOffset(const Transform &offset) = 0;
     virtual const Transform &GetOffset() const = 0;
-    // Both change the offset, so that the motion goes on from there.
+    // Both change the offset so that the motion continues from the given transform.
     virtual void SetTransform(const Transform &transform) = 0;
     virtual void SetTransformParts(const math3d::Vector3 *position, const math3d::Matrix3 *rotation,
                                    const math3d::Vector3 *scale) = 0;
 
-    // --- The parent, which the track holds and steps. `deep` means the outermost of all. The further segments of a
-    // file count as the track itself.
+    // --- The parent, which the track owns a reference to and updates. `deep` selects the outermost of all parents.
+    // Further segments of a file do not count as parents.
 
-    // False for null and for what would close a ring.
+    // False if `parent` is null, or if it would close a cycle.
     virtual bool SetParent(ITrack *parent, bool deep) = 0;
     virtual ITrack *GetParent(bool deep) const = 0;
     virtual TrackPtr DetachParent(bool deep) = 0;
 
-    // --- Keys, which all tracks of a file share. What stands here is the answer of a track without keys, and for a key
-    // that is not there.
+    // --- Keys, which all tracks of a file share. The defaults are for tracks without keys. For a key that does not
+    // exist, other tracks return the same.
 
     virtual uint16_t GetKeyCount() const { return 0; }
     virtual float GetKeyTime(int /*key*/) const { return 0; }
-    // The last key at or before the time.
+    // Returns the last key at or before `time`.
     virtual int GetKeyIndex(float /*time*/) const { return -1; }
     virtual void GetKeyTransform(math3d::Matrix &, int /*key*/) const {}
     virtual void SetKeyTransform(int /*key*/, const math3d::Matrix &) {}
@@ -87,7 +88,7 @@ public:
     // A relative path is taken from the resource root, if the game has set one.
     virtual bool Save(const char * /*path*/) const { return false; }
 
-    // --- Splines. The one kind there is joins its keys by straight lines, so it has no type and nothing to build.
+    // --- Splines. The only kind connects its keys by straight lines, so it has no type and nothing to build.
 
     virtual void SetDuration(float /*seconds*/) {}
     virtual void BuildSpline() {}

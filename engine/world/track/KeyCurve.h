@@ -11,16 +11,17 @@
 
 namespace kivo::world {
 
-// What a curve does with a time outside its span. Files store the numbers; any other leaves the time as it is.
+// What a curve does with a time outside its span. These values are stored in files. Any other value leaves the time
+// unchanged.
 enum class ChangeType : int32_t {
     Clamp = 0,
-    NormalizedWrap = 1, // both first cut the time to 1
+    NormalizedWrap = 1, // this and the next one first limit the time to 1
     NormalizedPingPong = 2,
     Wrap = 3,
     PingPong = 4, // runs between 0 and the period, wherever the span starts
 };
 
-// The time axis of a curve. Its span always holds 0: keys at 1 and 2 give a period of 2.
+// The time axis of a curve. Its span always includes 0: keys at 1 and 2 give a period of 2.
 class CurveSpan {
 public:
     ChangeType changeType = ChangeType::Clamp;
@@ -28,11 +29,11 @@ public:
     float GetMinTime() const { return minTime_; }
     float GetPeriod() const { return maxTime_ - minTime_; }
 
-    // A double, as a curve that repeats may do so for days.
+    // `time` is a double, because a curve may repeat for days.
     float MapTime(double time) const {
         return changeType == ChangeType::Clamp ? std::clamp(float(time), minTime_, maxTime_) : Repeat(time);
     }
-    // The mapped time as a fraction of the span; without a period, the time itself.
+    // Returns the mapped time as a fraction of the span, or `time` itself if the period is 0.
     float NormalizedTime(double time) const {
         return GetPeriod() > 0 ? (MapTime(time) - minTime_) / GetPeriod() : time;
     }
@@ -46,7 +47,7 @@ private:
     float minTime_ = 0, maxTime_ = 0;
 };
 
-// What a curve needs to know of its values: the one without keys, the way between two, and their order.
+// Traits of the values of a curve: the value of a curve without keys, the interpolation, and the order.
 template <class Value>
 struct CurveValue {
     static constexpr Value kNone = {};
@@ -75,8 +76,8 @@ struct CurveValue<math3d::Color32> {
     static uint32_t Rank(math3d::Color32 color) { return color.value; }
 };
 
-// A value over time: straight lines between keys. A plain value, which any thread may sample.
-// Hot: a sample is one binary search.
+// A value over time, interpolated linearly between keys. A plain value, which any thread can sample.
+// Hot path: a sample costs one binary search.
 template <class Value>
 class BasicKeyCurve : public CurveSpan {
 public:
@@ -85,7 +86,7 @@ public:
         Value value;
     };
 
-    // Replaces the value of a key at that very time. A time that is not finite adds nothing.
+    // Replaces the key if there is one at exactly that time. Ignores a time that is not finite.
     void AddKey(float time, const Value &value);
     void Reserve(size_t count) { keys_.reserve(count); }
 
@@ -95,17 +96,17 @@ public:
         if (index < keys_.size()) time = keys_[index].time, value = keys_[index].value;
         return index < keys_.size();
     }
-    // Of all that were ever added, also those that have been replaced.
+    // Smallest and largest value that was ever added, even if it has been replaced.
     const Value &GetMinValue() const { return minValue_; }
     const Value &GetMaxValue() const { return maxValue_; }
 
-    // Without keys all three give zero, false or white.
+    // Sample, SampleNormalized and Evaluate return zero, false or white if there are no keys.
     Value Sample(double time) const { return Evaluate(changeType == ChangeType::Clamp ? float(time) : MapTime(time)); }
-    // At a fraction of the span, which is cut to 0..1.
+    // Samples at a fraction of the span. Clamps `fraction` to 0..1.
     Value SampleNormalized(float fraction) const {
         return Sample(GetMinTime() + std::clamp(fraction, 0.f, 1.f) * GetPeriod());
     }
-    // Without mapping the time, which is to clamp it.
+    // Samples without mapping the time. Outside the keys, this gives the first or last value.
     Value Evaluate(float time) const {
         const auto after =
             std::upper_bound(keys_.begin(), keys_.end(), time, [](float t, const Key &key) { return t < key.time; });

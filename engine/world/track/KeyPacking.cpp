@@ -14,7 +14,7 @@ namespace {
 constexpr uint32_t kHalfSign = 0x8000, kHalfInfinity = 0x7C00;
 constexpr int kMantissaShift = 23 - 10;
 
-// No component but the largest lies further from 0.
+// Only the largest component can be further from 0.
 constexpr float kReach = 0.70710678f;
 constexpr uint32_t kTenBits = 1023;
 constexpr float kStepsPerUnit = kTenBits * kReach;
@@ -33,7 +33,7 @@ uint16_t FloatToHalf(float value) {
 
 uint32_t PackQuaternion(const math3d::Quaternion &q) {
     const float components[4] = {q.x, q.y, q.z, q.w};
-    uint32_t largest = 1; // of equal ones y is left out, then z, w and x
+    uint32_t largest = 1; // if several are equal, the first of y, z, w, x is left out
     for (uint32_t other : {2, 3, 0})
         if (std::abs(components[other]) > std::abs(components[largest])) largest = other;
     const float sign = components[largest] < 0 ? -1.f : 1.f;

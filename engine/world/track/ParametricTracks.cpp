@@ -129,7 +129,7 @@ bool TrackRotate::Init(const TrackParams &params) {
 bool TrackRotate::InitFromEffectData(const SfxTrackData &record) {
     const auto *turn = std::get_if<SfxTrackRotateData>(&record);
     if (!turn) return false;
-    if (turn->timeLen == 0) { // the record's axis and angles do not count then
+    if (turn->timeLen == 0) { // ignores the record's axis and angles
         SetMotion(0, 0, {});
         return true;
     }
@@ -174,7 +174,7 @@ bool TrackDirection::Init(const TrackParams &) {
 bool TrackDirection::InitFromEffectData(const SfxTrackData &record) {
     const auto *direction = std::get_if<SfxTrackDirectionData>(&record);
     if (!direction) return false;
-    if (direction->forward.IsZero()) // MakeDirectionRoll takes Z for it
+    if (direction->forward.IsZero()) // MakeDirectionRoll uses Z instead
         common::LogPrint(kVerbose, "track.forward(0, 0, 0) having been rejust to (0, 0, 1), which would occur wrong "
                                    "artifact, check it!");
     rotation_.MakeDirectionRoll(direction->forward, direction->roll);

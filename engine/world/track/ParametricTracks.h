@@ -6,19 +6,19 @@
 
 #include <array>
 
-// The kinds of tracks that compute their motion from a handful of numbers. Until they have those, they stand still.
+// Tracks that compute their motion from a few parameters. Until these are set, the tracks do not move.
 
 namespace kivo::world {
 
 struct TrackLineParams;
 
-// A track along which one number moves.
+// Base class of tracks that animate one number.
 class MotionTrack : public TrackBase {
 public:
     bool IsStatic() const override { return motion_.IsStill(); }
 
 protected:
-    // Fits the clock to the motion.
+    // Also sets the clock's length to that of the motion.
     void SetMotion(float start, float end, const MotionTiming &timing);
 
     TrackMotion motion_;
@@ -42,14 +42,14 @@ private:
     void GetMotion(float time, Transform &motion) final;
 };
 
-// A translation that can face where it goes.
+// A translation that can face its direction of motion.
 class TrackLine final : public TrackTranslate {
 public:
     bool Init(const TrackParams &params) override;
     bool InitFromEffectData(const SfxTrackData &record) override;
 };
 
-// Along a straight line of scales, or, for an effect, along a curve for each axis.
+// Animates the scale: linearly, or, for an effect, with a curve for each axis.
 class TrackScale final : public StraightTrack {
 public:
     TrackScale() : StraightTrack({1, 1, 1}) {}
@@ -64,7 +64,7 @@ private:
     bool isPingPong_ = false;
 };
 
-// Without an axis it does not turn.
+// Rotates around an axis. Does not move if the axis is zero.
 class TrackRotate final : public MotionTrack {
 public:
     bool Init(const TrackParams &params) override;
@@ -77,7 +77,7 @@ private:
     math3d::Vector3 axis_;
 };
 
-// Round an axis through the origin, turning with it.
+// Moves in a circle around an axis through the origin, and rotates with it.
 class TrackCircle final : public MotionTrack {
 public:
     bool InitFromEffectData(const SfxTrackData &record) override;
@@ -91,7 +91,7 @@ private:
     KeyCurve radius_;
 };
 
-// Looks one way for ever.
+// A constant rotation that faces a direction.
 class TrackDirection final : public TrackBase {
 public:
     bool Init(const TrackParams &params) override;
@@ -103,7 +103,7 @@ private:
     math3d::Matrix3 rotation_ = Transform::kNoRotation;
 };
 
-// Along the keyed positions of an effect.
+// Moves along the keyed positions of an effect.
 class TrackSpline final : public MotionTrack {
 public:
     TrackSpline();

@@ -6,8 +6,8 @@
 #include <string>
 #include <variant>
 
-// The tracks that effect files describe. Plain values, which start as what a file that says nothing gives.
-// `timeLen` is one way, in seconds.
+// The tracks that effect files describe. Plain values, initialized with the defaults of the files.
+// `timeLen` is the time for one way, in seconds.
 
 namespace kivo::world {
 
@@ -20,7 +20,7 @@ struct SfxTrackLineData {
     math3d::Vector3 startPos, endPos;
     float timeLen = 0;
     PlayMode cycleType = PlayMode::PingPong;
-    bool rotByTan = false; // faces where it goes
+    bool rotByTan = false; // faces the direction of motion
 };
 
 struct SfxTrackCircleData {
@@ -28,7 +28,7 @@ struct SfxTrackCircleData {
     float timeLen = 0;
     float startAngle = 0, endAngle = 360; // degrees
     PlayMode cycleType = PlayMode::Loop;
-    KeyCurve radius; // from 0 to 1 over the whole clock
+    KeyCurve radius; // its time goes from 0 to 1 over the whole clock
 };
 
 struct SfxTrackRotateData {
@@ -39,10 +39,10 @@ struct SfxTrackRotateData {
 };
 
 struct SfxTrackScaleData {
-    KeyCurve xScale, yScale, zScale; // from 0 to 1 over one way
+    KeyCurve xScale, yScale, zScale; // their time goes from 0 to 1 over one way
     float timeLen = 0;
     PlayMode cycleType = PlayMode::PingPong;
-    bool yzCopyFromX = false; // the reader has done so
+    bool yzCopyFromX = false; // already applied by the reader
 };
 
 struct SfxTrackSampleData {
@@ -54,7 +54,7 @@ struct SfxTrackSampleData {
 };
 
 struct SfxTrackSplineData {
-    VectorKeyCurve trans; // over seconds
+    VectorKeyCurve trans; // time in seconds
     PlayMode cycleType = PlayMode::Once;
     float timeLen = 1;
 };

@@ -13,7 +13,7 @@ using math3d::Vector3;
 namespace {
 
 constexpr size_t kLongestName = 259;
-constexpr double kFrame = 1000. / 60; // about one, also while the game's time stands
+constexpr double kFrame = 1000. / 60; // about a frame in milliseconds, even while the game's time is stopped
 
 std::string_view CutName(const char *name) { return std::string_view(name ? name : "").substr(0, kLongestName); }
 
@@ -72,7 +72,7 @@ bool TrackBase::Step() {
     const Vector3 before = current_.position;
     const int32_t loops = clock_.GetLoopCount();
     if (!Advance()) return false;
-    // Not by the clock's event, which outlasts the step when the clock is paused.
+    // Do not use the clock's event for this, because it stays set while the clock is paused.
     const bool beginsAnew = clock_.GetLoopCount() != loops;
     if (accumulate_ && beginsAnew) {
         Transform next = loopDelta_;
@@ -106,7 +106,7 @@ Vector3 TrackBase::GetWay(double from, double to) {
 void TrackBase::FaceForward(const Vector3 &way) {
     if (!way.IsZero()) forward_ = way.Normalized();
     const Vector3 ownUp = current_.rotation.GetRow(1), upBySide = forward_.Cross(current_.rotation.GetRow(0));
-    // The axis that is to stay cannot, where the way runs along it.
+    // An axis cannot be kept if the motion is parallel to it.
     const bool takesOwnUp = orientation_.keepsUp ? !forward_.Cross(ownUp).IsZero() : upBySide.IsZero();
     current_.SetOrient(forward_, takesOwnUp ? ownUp : upBySide);
 }

@@ -12,13 +12,13 @@ namespace kivo::world {
 struct SfxTrackData;
 struct TrackParams;
 
-// All that the kinds of tracks have in common, and the only base they have. A kind tells its own motion at a time;
-// Recompute alone adds the parent and the offset. What a frame touches stands at the front.
+// Base class of all tracks. A derived class only computes its own motion, and Recompute adds the parent and the offset.
+// Members that a frame uses are at the front.
 class TrackBase : public ITrack {
 public:
     static TrackBase *Of(ITrack *track) { return static_cast<TrackBase *>(track); }
 
-    // --- For whoever makes it. False for a record or file that is not the kind's.
+    // --- Initialization. False if the parameters, the record or the file are for another type of track.
 
     virtual bool Init(const TrackParams &) { return false; }
     virtual bool InitFromEffectData(const SfxTrackData &) { return false; }
@@ -26,27 +26,29 @@ public:
 
     // --- For its player
 
-    // One frame's step. False when the result is as it was. Hot: a paused track costs a look at its clock.
+    // Advances by one frame. False if the result has not changed. Hot path: a paused track costs only a look at its
+    // clock.
     bool Update() {
         isFresh_ = (clock_.IsPlaying() || parent_ || isDirty_) && Step();
         return isFresh_;
     }
-    // Plays from there, inside the offset that it was given.
+    // Plays from `time`, with the offset that was last set by SetOffset.
     void Start(float time);
-    // If it faces forward, it does so to where the next frame will lead: a start has no way behind it.
+    // If the track faces forward, turns it to where the next frame will lead. Call after a start, because there is no
+    // previous position yet.
     void FaceAhead();
-    // An offset until it is next started.
+    // Sets an offset that is valid until the next start.
     void CarryTo(const Transform &offset);
-    // What GetTransformParts answers.
+    // The return value of GetTransformParts.
     bool IsFresh() const { return isFresh_; }
     int GetRefCount() const { return references_; }
-    // Its own motion never changes; a parent's may.
+    // True if the track's own motion is constant. The parent can still move.
     virtual bool IsStatic() const { return clock_.GetLength() == 0; }
-    // About which it turns, if it is a circle or a rotation.
+    // The axis of a rotation or circle. Other tracks do not change the argument.
     virtual void GetAxis(math3d::Vector3 &) const {}
     // Multiplies the positions of the offsets, and of recorded keys.
     virtual void ScaleOffset(float factor);
-    // Stands until the next step that moves.
+    // Replaces the result until the next step that moves.
     void SetTransformDirect(const math3d::Vector3 &position, const math3d::Matrix3 &rotation,
                             const math3d::Vector3 &scale) {
         current_.Set(position, rotation, scale);
@@ -97,30 +99,30 @@ protected:
     TrackBase() = default;
     ~TrackBase() override = default;
 
-    // The kind's own motion at a time of its clock. `motion` comes as the identity.
+    // Computes the track's own motion at `time` on its clock. `motion` is initially the identity.
     virtual void GetMotion(float time, Transform &motion) = 0;
     void Recompute();
 
-    // Without a length the clocks are stopped and cleared.
+    // If the length is 0 or not finite, stops and clears the clocks.
     void SetLength(float length);
-    // How far through the length a time is; 0 without a length.
+    // Returns `time` as a fraction of the length, or 0 if there is no length.
     float GetFraction(float time) const { return length_ > 0 ? time / length_ : 0; }
     void SetFileName(const char *path);
 
-    // Makes the parent a part of this track, which shares all that is done to its clock. Null for none.
+    // Makes `link` the parent and a part of this track: changes to the clock apply to both. Null removes the link.
     void SetChainLink(common::Held<TrackBase> link);
     TrackBase *GetChainLink() const { return isChained_ ? parent_.get() : nullptr; }
 
     utils::PlayClock clock_;
     PlayMode playMode_ = PlayMode::Loop;
     TrackOrientation orientation_;
-    uint16_t components_ = TransChannel::kAll; // of the result that are kept; the position always is
+    uint16_t components_ = TransChannel::kAll; // parts of the result that are kept, besides the position
 
 private:
     bool Step();
     bool Advance();
     void FaceForward(const math3d::Vector3 &way);
-    // From its place at one time to that at another.
+    // Returns the vector between the positions at two times.
     math3d::Vector3 GetWay(double from, double to);
     void ComputeLoopDelta();
     Transform GetWithoutOffset() const;
@@ -128,7 +130,7 @@ private:
     void ForChain(Visit visit);
     template <class Track>
     static Track &GetChainEnd(Track &track);
-    // The track that holds the parent which `deep` means.
+    // Returns the track whose parent is the one that `deep` selects.
     template <class Track>
     static Track &GetParentHolder(Track &track, bool deep);
 
@@ -137,12 +139,12 @@ private:
     bool isChained_ = false;
     bool hasOffset_ = false;
     uint16_t accumulate_ = 0;
-    float length_ = 0; // the clock's, but that is never below PlayClock::kShortestRange
+    float length_ = 0; // the clock's length, but without its minimum PlayClock::kShortestRange
     common::Held<TrackBase> parent_;
     Transform current_;
 
     Transform offset_;
-    Transform givenOffset_; // where each start begins, however far loops or a rider have carried it
+    Transform givenOffset_; // the offset after each start; loops and the node change only offset_
     Transform loopDelta_;
     math3d::Vector3 forward_ = {0, 0, 1};
     int references_ = 1;

@@ -11,10 +11,10 @@ using math3d::Vector3;
 namespace {
 
 constexpr int kMostDraws = 20;
-// A leap of the clock that would take more skips the rest of its way.
+// If the clock jumps further than this, the rest of the path is skipped.
 constexpr int kMostSteps = 100000;
 
-// One for all, so that no two take the same path.
+// Shared by all tracks, so that no two take the same path.
 utils::Random &GetRandom() {
     static utils::Random random = [] {
         utils::Random seeded;
@@ -55,7 +55,7 @@ Vector3 TrackCurveBoxed::RandomPointInBox() const {
     return {draw(path_.halfExtents.x), draw(path_.halfExtents.y), draw(path_.halfExtents.z)};
 }
 
-// One that does not lead back, if luck allows.
+// Tries to find a random point that does not lead back.
 Vector3 TrackCurveBoxed::RandomPointAhead(const Vector3 &behind, const Vector3 &from) const {
     const Vector3 back = (behind - from).Normalized();
     Vector3 point;

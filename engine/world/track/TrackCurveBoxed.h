@@ -6,17 +6,18 @@
 
 namespace kivo::world {
 
-// Wanders for ever on a smooth random path inside a box about the origin, at a steady speed and facing where it goes.
-// The path is made as it is walked, and never walked back. No file or script gives it a box, and without one it stands.
+// Moves forever on a smooth random path inside a box around the origin, at constant speed and facing forward. The path
+// is generated on the way, and cannot be played backwards. No file or script can set the box, and without one the track
+// does not move.
 class TrackCurveBoxed final : public TrackBase {
 public:
     struct Path {
         math3d::Vector3 halfExtents;
-        float speed = 0; // units a millisecond
-        float step = 0;  // the curves are walked in straight pieces of this fraction
+        float speed = 0; // units per millisecond
+        float step = 0;  // each curve is divided into straight pieces of this fraction
     };
 
-    // Starts at the origin. False unless all is above 0.
+    // Starts at the origin. False unless all values are above 0 and finite.
     bool SetPath(const Path &path);
     bool IsInsideBox(const math3d::Vector3 &point) const;
 
@@ -32,7 +33,7 @@ private:
 
     Path path_;
     std::array<math3d::Vector3, 4> curve_; // Bezier
-    float along_ = 0;                      // of the curve, at pieceEnd_
+    float along_ = 0;                      // fraction of the curve at pieceEnd_
     math3d::Vector3 pieceStart_, pieceEnd_;
     double pieceStartTime_ = 0, pieceEndTime_ = 0;
 };

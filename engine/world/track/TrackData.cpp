@@ -30,7 +30,7 @@ namespace {
 constexpr std::string_view kMagic = "KTRK";
 constexpr size_t kNameSize = 32;
 
-// So that it can be doubled for the way back, and again for the end of the last segment.
+// Key times must stay finite when they are doubled for ping-pong, and again for the end of the last segment.
 bool IsKeyTime(float time) { return std::abs(time) < 1e37f; }
 
 bool AreKeyTimes(std::span<const float> times) {
@@ -104,7 +104,7 @@ bool TrackData::ParseBody(ByteReader &reader) {
     trackName = name.substr(0, name.find('\0'));
     const auto flag = [&] { return reader.Read<uint8_t>() != 0; };
     settings = {flag(), reader.Read<PlayMode>(), {flag(), flag()}, reader.Read<uint16_t>()};
-    // It was a mere switch then.
+    // In the oldest version, this was only on or off.
     if (version <= TrackFileHeader::kOldestVersion && settings.accumulate) settings.accumulate = Accumulate::kAll;
 
     const uint16_t keyCount = reader.Read<uint16_t>();

@@ -17,14 +17,14 @@ struct TrackFileHeader {
     uint32_t version = kVersion;
     TrackType type = TrackType::Sampled;
 
-    // Nothing when the bytes are too few or no track file.
+    // Empty if the data is too short or not a track file.
     static std::optional<TrackFileHeader> Read(common::ByteReader &reader);
-    // The same from the game's resources. Only a missing file is logged.
+    // Reads the header from the game's resources. Logs only a missing file.
     static std::optional<TrackFileHeader> Load(const char *path);
     void Write(common::ByteWriter &writer) const;
 };
 
-// How recorded motion is to be played.
+// How to play recorded motion.
 struct TrackSettings {
     bool loop = true;
     PlayMode playMode = PlayMode::Loop;
@@ -32,36 +32,38 @@ struct TrackSettings {
     uint16_t accumulate = 0; // bits of Accumulate
 };
 
-// Recorded motion: key times in milliseconds, and segments that each have a key for every time. Each segment moves
-// inside the one before it. The data of a file is counted and shared through TrackDataMgr; that inside a mesh or an
-// animation is its owner's plain member. Any thread may read it from bytes; only the main thread edits it.
+// Recorded motion: key times in milliseconds, and segments with a key for each time. Each segment moves in the space of
+// the previous one. Data from a file is reference-counted and shared through TrackDataMgr. Data in a mesh or an
+// animation is a plain member of its owner. Any thread can parse it, but only the main thread edits it.
 class TrackData final : public SharedObject {
 public:
     static constexpr size_t kMostSegments = 255;
 
-    uint32_t version = TrackFileHeader::kVersion; // whoever embeds a body sets it before ParseBody
+    uint32_t version = TrackFileHeader::kVersion; // set it before calling ParseBody for embedded data
     std::string trackName;                        // at most 31 bytes are stored
     TrackSettings settings;
 
     TrackData() : SharedObject(ResType::Unknown) {}
     TrackData(const TrackData &other);
     ~TrackData() override = default;
-    // For data that TrackDataMgr has handed out.
+    // Only for data from TrackDataMgr.
     void Release() override;
 
-    // From the game's resources. False is logged.
+    // Loads a file from the game's resources. Logs a failure.
     bool Load(const char *path);
-    // A whole file; the path is for the log.
+    // Parses a whole file. `path` becomes its name, and is used in error messages.
     bool Parse(std::span<const uint8_t> file, const char *path);
-    // What follows the header, and what meshes and animations embed. False, with the reader failed, for bad data.
+    // Parses what follows the header, which meshes and animations also embed. For bad data, returns false and marks the
+    // reader as failed.
     bool ParseBody(common::ByteReader &reader);
     void WriteBody(common::ByteWriter &writer) const;
     size_t BodySize() const;
-    // The path is the machine's. On failure an old file stays.
+    // `path` is a path of the file system, not of a resource. If saving fails, an existing file is kept.
     bool SaveFile(const std::string &path) const;
     uint32_t GetFileSize() const { return fileSize_; }
 
-    // One segment. False, and nothing changes, unless the times ascend and are as many as its keys.
+    // Replaces all segments with one. Returns false and changes nothing unless the times are ascending and there is one
+    // for each key.
     bool SetKeys(std::span<const float> times, BoneKeyTrack segment);
     const utils::KeyTimeList &GetKeyTimes() const { return keyTimes_; }
     uint16_t GetKeyCount() const { return keyTimes_.GetCount(); }
@@ -69,18 +71,18 @@ public:
     float GetLength() const { return float(keyTimes_.GetLength()); }
     std::span<const BoneKeyTrack> GetSegments() const { return segments_; }
 
-    // Editing. For a key that is not there nothing changes.
+    // Editing. A key that does not exist is ignored.
 
-    // The new key lies on the motion as it was. Nothing for a time that has a key or lies before the first.
+    // Adds a key on the existing motion. Empty if there is a key at that time already, or if the first key is later.
     std::optional<uint16_t> AddKey(float time);
-    // The first key stays, and at least two.
+    // Never removes the first key, and leaves at least two.
     bool RemoveKey(int key);
-    // Never the first key, and never up to a neighbour.
+    // Returns false for the first key, and if the time is not between the neighbors of the key.
     bool MoveKey(int key, float time);
     bool ScaleKeyTimes(float factor);
-    // Of the first segment.
+    // Changes the first segment.
     void SetKeyTransform(int key, const math3d::Matrix &matrix, uint16_t channels);
-    // Through all segments.
+    // Combines all segments.
     void GetKeyMatrix(math3d::Matrix &out, int key) const;
     void ScalePositions(float factor);
 

@@ -22,7 +22,8 @@ TrackDataPtr TrackDataMgr::Load(const char *path) {
     if (!path) return nullptr;
     const std::string name = game::NormalizeResourcePath(path);
     if (TrackDataPtr known = Find(name.c_str())) return known;
-    // Outside the lock. The files are small: two threads that meet here both read, and one throws his away.
+    // Load without the lock. If two threads load the same file, one of them discards its data. That is cheap, because
+    // the files are small.
     auto data = std::make_unique<TrackData>();
     return data->Load(name.c_str()) ? Enter(std::move(data)) : nullptr;
 }
@@ -59,7 +60,7 @@ void TrackDataMgr::OnFileSaved(const char *path, const TrackData &source) {
 void TrackDataMgr::Release(TrackData *data) {
     if (!data || data->DecRefUnlessLast()) return;
     {
-        // The last reference goes under the lock, for somebody may be finding the data just now.
+        // Drop the last reference under the lock, because another thread may be in Find.
         ScopedLock lock(lock_);
         if (data->DecRef() > 0) return;
         if (const auto found = entries_.find(data->GetNameKey()); found != entries_.end() && found->second == data)

@@ -15,18 +15,18 @@ class TrackData;
 
 using TrackDataPtr = common::Held<TrackData>;
 
-// The data of the track files in use, by the hash of their paths. It holds no reference: data goes with its last user.
-// Any thread may call.
+// The data of the track files in use, by the hash of their paths. Holds no references: data is deleted with its last
+// user. Thread-safe.
 class TrackDataMgr {
 public:
     static TrackDataMgr &Instance();
 
-    // Null, which is logged, when the file cannot be read; the next call tries again.
+    // If the file cannot be read, logs that and returns null. The next call tries again.
     TrackDataPtr Load(const char *path);
     TrackDataPtr CreateEmpty();
-    // The path is normalised already.
+    // `path` must be normalized.
     TrackDataPtr Find(const char *path);
-    // The file has been written from `source`. Other data that came from it is no longer what a load gives.
+    // Call after `source` was written to the file. Load no longer returns other data from that file.
     void OnFileSaved(const char *path, const TrackData &source);
 
     void Release(TrackData *data);
@@ -35,7 +35,7 @@ public:
     void DumpStatistics(const utils::XmlDoc &element);
 
 private:
-    // Gives the data that stands there, if another thread was faster.
+    // Adds the data. If another thread was faster, returns its data instead.
     TrackDataPtr Enter(std::unique_ptr<TrackData> data);
 
     common::CriticalSection lock_;

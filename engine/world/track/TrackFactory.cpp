@@ -85,7 +85,7 @@ void TrackFactory::ReleaseAll() {
     if (const int count = GetTrackCount(); count && !AreScriptThreadsLeft())
         common::LogError("There're %d tracks still in the factory!", count);
     ScopedLock lock(lock_);
-    // Then only chain links have another track for a holder, and they come after it.
+    // After this, the only tracks that other tracks refer to are chain links, which come later in the list.
     tracks_.ForEach([](TrackBase &track) { track.DetachParent(false); });
     tracks_.ForEach([&](TrackBase &track) {
         for (int count = track.GetRefCount(); count > 0; --count) track.Release();

@@ -11,25 +11,25 @@ class TrackSampled;
 struct SfxTrackData;
 struct TrackParams;
 
-// Makes all tracks, and knows those that live without holding them. Any thread may call.
+// Creates all tracks, and lists the existing ones without a reference. Thread-safe.
 class TrackFactory {
 public:
     static TrackFactory &Instance();
 
-    // One that stands still. Null for a number that is no type.
+    // Creates a track that does not move yet. Null if `type` is not valid.
     common::Held<TrackBase> CreateByType(TrackType type);
     common::Held<TrackSampled> CreateSampledTrack();
-    // Also when the track refuses the parameters; it stands still then.
+    // Returns a track even if it does not accept the parameters. It does not move then.
     TrackPtr CreateTrack(const TrackParams *params, TrackType type);
-    // Null when the track refuses the record.
+    // Null if the track does not accept the record.
     common::Held<TrackBase> CreateFromEffectData(const SfxTrackData &record);
-    // Null when there is no such file or it is no track.
+    // Null if the file does not exist or is not a track.
     TrackPtr LoadTrack(const char *path);
 
     int GetTrackCount();
-    // For a track that ends.
+    // Called by a track that is being deleted.
     void RemoveTrack(TrackBase *track);
-    // Destroys those that are left, whoever holds them, and logs an error if there are any.
+    // Deletes the remaining tracks, even if they are referenced, and logs an error if there are any.
     void ReleaseAll();
 
 private:

@@ -6,26 +6,26 @@
 #include <span>
 #include <variant>
 
-// What C++ gives a track when it makes one. Effects have records of their own, in SfxTrackData.h.
+// Parameters for tracks that C++ code creates. Effects use the records in SfxTrackData.h.
 
 namespace kivo::world {
 
-// For the kinds translate, line and scale; the last takes start and end as scales.
+// For the types Translate, Line and Scale. Scale uses start and end as scales.
 struct TrackLineParams {
     bool loop = true;
     math3d::Vector3 start, end = {10, 0, 0};
     MotionTiming timing;
-    TrackOrientation orientation; // of a line only
+    TrackOrientation orientation; // only for lines
 };
 
 struct TrackRotateParams {
     bool loop = true;
     math3d::Vector3 axis = {0, 1, 0};
     float startAngle = 0, endAngle = 360; // degrees
-    MotionTiming timing;                  // its speed in radians a second
+    MotionTiming timing;                  // its speed is in radians per second
 };
 
-// Each channel has a value for every time, one for all of them, or none. All is copied.
+// Each channel has one value for each time, one for all times, or none. All data is copied.
 struct TrackSampledParams {
     bool loop = true;
     PlayMode playMode = PlayMode::Loop;

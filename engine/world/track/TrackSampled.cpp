@@ -26,7 +26,7 @@ TrackSampled::~TrackSampled() = default;
 
 void TrackSampled::GetMotion(float time, Transform &motion) {
     if (!data_ || segment_ >= data_->GetSegments().size()) return;
-    // Where the clock runs as the keys do, a key's time gives that very key.
+    // If the clock has the length of the data, do not convert the time, so that a key's time gives exactly that key.
     float keyTime = sampleSpan_ == GetDuration() ? time : GetFraction(time) * sampleSpan_;
     if (playMode_ == PlayMode::PingPong) keyTime = std::min(keyTime, sampleSpan_ - keyTime);
     const utils::KeyTimeList::Place place = data_->GetKeyTimes().Locate(keyTime, keyHint_);
@@ -124,7 +124,7 @@ bool TrackSampled::InitFromEffectData(const SfxTrackData &record) {
 
 void TrackSampled::ScaleOffset(float factor) {
     TrackBase::ScaleOffset(factor);
-    // The data scales all its segments at once.
+    // ScalePositions scales all segments, so only the first one calls it.
     if (data_ && segment_ == 0) data_->ScalePositions(factor);
 }
 
@@ -147,7 +147,7 @@ void TrackSampled::GetKeyTransform(math3d::Matrix &out, int key) const {
     if (data_) data_->GetKeyMatrix(out, key);
 }
 
-// The last key is the length, and with the first it tells the way of a loop.
+// The last key determines the length. Together with the first, it also determines how far a loop moves.
 void TrackSampled::OnKeysChanged() {
     const float time = GetTime();
     if (sampleSpan_ != GetSpanOfData()) FitClockToData();
@@ -185,7 +185,7 @@ bool TrackSampled::Save(const char *path) const {
     game::IResFileSystem &files = *common::g_interfaces.resFileSystem;
     std::string machinePath;
     if (!data_ || !path || !files.GetAbsolutePath(machinePath, path) || !data_->SaveFile(machinePath)) return false;
-    // Under whatever name the file is a resource, the next load is to give what has just been written.
+    // Make sure that the next load reads the new file, whatever resource names it has.
     for (int i = 0; const char *root = files.GetResourceRoot(i); ++i) {
         std::string folder;
         if (!files.GetAbsolutePath(folder, root) || !machinePath.starts_with(folder + '/')) continue;

@@ -5,15 +5,15 @@
 
 namespace kivo::world {
 
-// Plays one segment of a TrackData; the next segment is played by its chain link. Without data it stands still and is
-// like a kind without keys.
+// Plays one segment of a TrackData. Its chain link plays the next segment. Without data, it does not move and has no
+// keys.
 class TrackSampled final : public TrackBase {
 public:
-    // Plays that segment and those after it. The data is borrowed, and outlives the track.
+    // Plays the segment and those after it. The data must outlive the track.
     void BindSegment(TrackData &data, uint16_t segment = 0);
 
     bool Init(const TrackParams &params) override;
-    // Only the file's first segment, and never its scale.
+    // Uses only the file's first segment, without its scale.
     bool InitFromEffectData(const SfxTrackData &record) override;
     bool LoadFromFile(const char *path) override;
     void ScaleOffset(float factor) override;
@@ -40,10 +40,10 @@ private:
     void OnKeysChanged();
 
     TrackData *data_ = nullptr;
-    float sampleSpan_ = 0; // the key times onto which the clock's length is mapped; there and back for ping-pong
+    float sampleSpan_ = 0; // range of key times that the clock's length covers; both ways for ping-pong
     uint16_t segment_ = 0;
     uint16_t keyHint_ = 0;
-    TrackDataPtr ownData_; // in the head of a chain, unless the data is borrowed
+    TrackDataPtr ownData_; // null in chain links, and if the data has another owner
 };
 
 } // namespace kivo::world

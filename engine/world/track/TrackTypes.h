@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-// Scripts and files know the numbers of all of these.
+// Scripts and files use the numeric values of these enums.
 
 namespace kivo::world {
 
@@ -18,16 +18,17 @@ enum class TrackType : uint16_t {
     Spline = 512,
 };
 
-// Effect files call it the cycle type. There and back again takes twice as long.
+// Called cycle type in effect files. PingPong plays forwards and backwards, which takes twice as long.
 enum class PlayMode : uint8_t { Loop = 0, PingPong = 1, Once = 2 };
 
-// Whether a track turns its object to face where it goes.
+// Whether a track turns its object to face the direction of motion.
 struct TrackOrientation {
     bool facesForward = false;
-    bool keepsUp = true; // the track's own Y axis stays up; else its X axis stays to the side
+    bool keepsUp = true; // keep the track's own Y axis up; otherwise keep its X axis at the side
 };
 
-// What of one loop's way is carried into the next. With any bit at all, the change of scale is; a turn never is.
+// Which part of a loop's motion is added to the next loop. If any bit is set, the change of scale is added, too. The
+// rotation never is.
 struct Accumulate {
     static constexpr uint16_t kX = 0x1000, kY = 0x2000, kZ = 0x8000;
     static constexpr uint16_t kAll = 0xB007;

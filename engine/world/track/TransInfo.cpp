@@ -62,7 +62,7 @@ void TransInfo::ToTransform(Transform &out) const {
     out.position = position;
     out.scale = scale;
     if (eulerOrder) {
-        out.rotation = Transform::kNoRotation; // stays for a number that is no order
+        out.rotation = Transform::kNoRotation; // the result if the order is not valid
         out.rotation.FromEuler(rotation.x, rotation.y, rotation.z, EulerOrder(eulerOrder));
     } else {
         math3d::QuaternionToMatrix3(rotation, out.rotation);
@@ -82,7 +82,7 @@ void Lerp3(TransInfo &a, const TransInfo &b, const Vector3 &weights) {
         turn.x += (b.rotation.x - turn.x) * t;
         turn.y += (b.rotation.y - turn.y) * t;
         turn.z += (b.rotation.z - turn.z) * t;
-    } else { // angles of different orders have no way between them but this
+    } else { // also for angles of different orders, which can only be interpolated as quaternions
         turn.Slerp(a.GetQuaternion(), b.GetQuaternion(), t, true);
         a.eulerOrder = 0;
     }

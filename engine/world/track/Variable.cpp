@@ -11,7 +11,7 @@ namespace {
 
 using utils::XmlDoc;
 
-constexpr const char *kUnknown = "Unknown"; // what an attribute is that is not there
+constexpr const char *kUnknown = "Unknown"; // default for missing attributes
 
 VariableType TypeNamed(std::string_view name) {
     using enum VariableType;

@@ -12,7 +12,7 @@ class XmlDoc;
 
 namespace kivo::world {
 
-// Files name a type as it is spelt here.
+// Files use these names.
 enum class VariableType : int32_t {
     String = 0,
     Vector = 1,
@@ -29,12 +29,13 @@ enum class VariableType : int32_t {
     Unknown = 14,
 };
 
-// A named value of a data file, fixed or changing over time. A plain value: a copy has its own text and keys, numbers
-// lie in the object itself, and any thread may read it.
+// A named value of a data file, constant or changing over time. A plain value: copies share no data, numbers are stored
+// without an allocation, and any thread can read it.
 class Variable {
 public:
-    // From the attributes "Type", "Name" and "Value". `parent` is the element that holds "Variables": the value of a
-    // key-frame variable names its child with the keys. Without such a child they are the variable's own children.
+    // Reads the attributes "Type", "Name" and "Value". `parent` is the element that contains "Variables". For a
+    // key-frame variable, "Value" is the name of the child of `parent` with the keys. Without such a child, the keys
+    // are the variable's own children.
     void Read(const utils::XmlDoc &element, const utils::XmlDoc &parent);
     void Parse(std::string name, std::string_view typeName, std::string_view value, const utils::XmlDoc &parent);
 
@@ -43,7 +44,7 @@ public:
     bool IsKeyFrame() const { return type_ >= VariableType::ColorKeyFrame && type_ <= VariableType::BoolKeyFrame; }
     bool IsAnimated() const; // has two keys or more
 
-    // Each answers false, and leaves `out` alone, for a variable of another type.
+    // If the variable has another type, these return false and do not change `out`.
     bool GetString(std::string &out) const { return Get(VariableType::String, out); }
     bool GetVector(math3d::Vector3 &out) const { return Get(VariableType::Vector, out); }
     bool GetColor(math3d::Color32 &out) const { return Get(VariableType::Color, out); }
@@ -52,7 +53,7 @@ public:
     bool GetRotation(math3d::Quaternion &out) const { return Get(VariableType::Rotation, out); }
     bool GetInteger(int32_t &out) const { return Get(VariableType::Integer, out); }
     bool GetEnum(int32_t &out) const { return Get(VariableType::Enum, out); }
-    // Hot.
+    // Hot path.
     bool GetColorAt(math3d::Color32 &out, double time) const { return Sample(out, time); }
     bool GetFloatAt(float &out, double time) const { return Sample(out, time); }
     bool GetBoolAt(bool &out, double time) const { return Sample(out, time); }

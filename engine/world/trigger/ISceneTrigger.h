@@ -8,14 +8,14 @@ namespace kivo::world {
 class ISceneTrigger {
 public:
     virtual uint32_t GetEventCount() const = 0;
-    // Null behind the last, and for a kind that there is not. A record is good until its event is removed.
+    // Null if `index` is out of range, or if `kind` is not valid. A record is valid until its event is removed.
     virtual TriggerEventRecord *GetEvent(uint32_t index) = 0;
     virtual TriggerEventRecord *AddEvent(TriggerEventKind kind) = 0;
-    // The last one takes its place.
+    // The last event takes the index of the removed one.
     virtual bool RemoveEvent(uint32_t index) = 0;
     virtual bool RemoveEventRecord(const TriggerEventRecord *record) = 0;
 
-    // In the world.
+    // In world space.
     virtual const Transform &GetTransform() const = 0;
     virtual void SetTransform(const Transform &transform) = 0;
 

@@ -10,7 +10,7 @@ namespace kivo::world {
 
 namespace {
 
-// It takes as long as it would where it stands in the file.
+// Transforms a route to world space. Scales the speed as well, so that the route takes as long as in the file.
 void PlaceRoute(TriggerEventRecord &route, const Transform &placement) {
     const float length = (route.end - route.start).Length();
     for (math3d::Vector3 *point : {&route.start, &route.end}) *point = placement.TransformPoint(*point);
@@ -46,7 +46,8 @@ void SceneTrigger::OnEnter(Scene &scene, double now) {
     constexpr double kLongAfter = 60000; // milliseconds
     isInside_ = isRunning_ = true;
     scene_ = &scene;
-    // An event of the first visit that is still fading would stay half way.
+    // Finish the fades of events that run only once. After the first visit they are not updated, and would stop
+    // halfway.
     if (visits_ == 1)
         for (const auto &event : events_)
             if (event->record.function & TriggerEventRecord::kOnce) event->Update(scene, now + kLongAfter);

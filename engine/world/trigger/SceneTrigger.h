@@ -5,12 +5,12 @@
 
 namespace kivo::world {
 
-// Owned by the scene node of its file, or by the scene, which calls its steps.
+// Owned by the scene node of its file, or by the scene. The scene calls its functions.
 class SceneTrigger final : public ISceneTrigger {
 public:
     SceneTrigger() = default;
-    // Where the file that holds it has been placed, and the node that carries the file, if one does. Events of unknown
-    // kinds are left out.
+    // `placement` is the transform of the file that contains the trigger, and `layer` is the scene node of that file,
+    // if it has one. Events of unknown kinds are ignored.
     SceneTrigger(const TriggerRecord &record, const Transform &placement, const SceneNode *layer = nullptr);
 
     void SetName(std::string name) { name_ = std::move(name); }
@@ -43,11 +43,11 @@ private:
     std::string name_;
     const SceneNode *layer_ = nullptr;
     Transform transform_;
-    Scene *scene_ = nullptr; // that it has last changed; good while it is inside or running
+    Scene *scene_ = nullptr; // the scene that it has last changed; valid while it is inside or running
     uint32_t visits_ = 0;    // since the last reset
     bool isInside_ = false;
     bool isRunning_ = false;   // some event wants updates
-    bool isSearching_ = false; // has been entered, and what is on its way may still bring the events' targets
+    bool isSearching_ = false; // entered, and the events' targets may still be loading
 };
 
 } // namespace kivo::world

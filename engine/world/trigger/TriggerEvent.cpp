@@ -19,8 +19,8 @@ namespace {
 
 constexpr float kBlendTime = 2000; // milliseconds
 
-// An event with a target, which is one of the trigger's own file before it is any other of that name: a file may be
-// loaded twice.
+// Base class of events with a target. A file can be loaded twice, so a target from the trigger's own file is preferred
+// to others with the same name.
 class TargetEvent : public TriggerEvent {
 public:
     bool HasTarget(Scene &scene) const override {
@@ -46,7 +46,7 @@ protected:
     static ObjectGroup *FindGroup(Scene &scene, const std::string &name) {
         return static_cast<ObjectGroup *>(scene.GetObjectGroup(name.c_str(), false));
     }
-    // A chunk has only a part of its land's groups.
+    // Always false for a chunk of terrain, because it contains only a part of each group.
     bool HasOwnMembers(ObjectGroup &group) const {
         bool hasAny = false;
         ObjectQuery query([&](ISpaceObject &object, int) { return !(hasAny = IsOwn(object)); });
@@ -65,9 +65,9 @@ private:
     bool IsOwn(const ISpaceObject &object) const { return layer_ && SceneNode::GetLayer(object) == layer_; }
 };
 
-// --- Light and air
+// --- Light and fog
 
-// The scene steps the fade.
+// The scene advances the fade.
 class SceneAmbientEvent final : public TriggerEvent {
     void OnEnter(Scene &scene, double now) override {
         SceneEnvironment &environment = scene.GetEnvironment();
@@ -136,7 +136,7 @@ class SceneLightEvent final : public TargetEvent {
 
 // --- Objects
 
-// Stops an effect that plays and starts one that does not, until the leave.
+// Stops an effect that is playing, or starts one that is not. Undoes that when the position leaves.
 class SceneSfxEvent final : public TargetEvent {
     void OnEnter(Scene &scene, double) override {
         ISfxBase *effect = FindEffect(scene);
@@ -173,7 +173,7 @@ class SceneModelEvent final : public TargetEvent {
         if (model) model->SetVisible(true);
         if (ModelSkeletal *character = ModelSkeletal::Of(model)) character->StopAnimation();
     }
-    // The model keeps its last order, which may be somebody else's.
+    // Leaves the model as it is, because something else may have changed it since.
     void OnRemove(Scene &, bool) override { hasPlayed_ = false; }
 
     bool Play(Scene &scene, uint32_t animation) const {
@@ -186,9 +186,9 @@ class SceneModelEvent final : public TargetEvent {
     bool hasPlayed_ = false;
 };
 
-// Fades a model, an effect or the models of a group out while the position is inside.
+// Fades out a model, an effect, or the models of a group while the position is inside.
 class SceneVisibilityEvent final : public TargetEvent {
-    static constexpr float kRate = 0.0037f; // a millisecond
+    static constexpr float kRate = 0.0037f; // opacity per millisecond
 
     void OnEnter(Scene &, double now) override { rate_ = -kRate, lastTime_ = now; }
     void OnLeave(Scene &, double now) override { rate_ = kRate, lastTime_ = now; }
@@ -226,7 +226,8 @@ class SceneVisibilityEvent final : public TargetEvent {
     float rate_ = 0;
 };
 
-// Carries a model or the objects of a group along a line, round and round, while the position is inside.
+// Moves a model or the objects of a group along a line while the position is inside. From the end, they continue at the
+// start.
 class SceneRouteEvent final : public TargetEvent {
     void OnEnter(Scene &, double) override { isRunning_ = true; }
     void OnLeave(Scene &, double) override { isRunning_ = false; }
@@ -269,7 +270,7 @@ class SceneRouteEvent final : public TargetEvent {
 
     std::optional<double> lastTime_;
     bool isRunning_ = false;
-    // Of the update that runs.
+    // Only valid during Update.
     float step_ = 0, length_ = 0;
     InstanceMover instances_;
 };

@@ -9,8 +9,8 @@ namespace kivo::world {
 class IScene;
 class VegetationMgr;
 
-// A ball that pushes the plants of one scene aside: a model that walks through them, or a blast. It costs a frame
-// something only when it has moved or changed its size. Main thread only.
+// A sphere that pushes the plants of a scene aside, for example for a character or an explosion. Costs time only in
+// frames in which it has moved or changed its size. Main thread only.
 class VegHitter {
 public:
     VegHitter() = default;
@@ -18,11 +18,11 @@ public:
     VegHitter &operator=(const VegHitter &) = delete;
     ~VegHitter() { Leave(); }
 
-    // Nothing happens while it is in a scene already.
+    // Does nothing if it is already in a scene.
     void Enter(IScene &scene);
     void Leave();
 
-    // In the world. False, and nothing changes, for a step of at most 0.0001 on every axis.
+    // `position` is in world space. If it differs by at most 0.0001 on every axis, returns false and changes nothing.
     bool SetPosition(const math3d::Vector3 &position);
     void SetRadius(float radius);
 
@@ -46,7 +46,7 @@ struct FreeHitter {
 };
 using VegHitterPtr = std::unique_ptr<VegHitter, FreeHitter>;
 
-// In no scene. Null when the pool cannot grow.
+// Returns a hitter that is not in a scene. Null if the pool cannot grow.
 VegHitterPtr AllocHitter();
 
 } // namespace kivo::world

@@ -17,24 +17,24 @@ class Scene;
 class VegHitter;
 class VegetationSet;
 
-// The plants of one scene, and what pushes them. It borrows both, and manages no space objects.
+// The plants of a scene, and the hitters that push them. Does not own them, and has no space objects.
 class VegetationMgr final : public SimpleMgr {
 public:
     explicit VegetationMgr(Scene &) : SimpleMgr("Vegetation", TypeId::kVegetation) {}
 
-    // What has an owner stays there.
+    // Ignores a set that already has an owner.
     void AddSet(VegetationSet &set);
     void RemoveSet(VegetationSet &set);
     std::span<VegetationSet *const> GetSets() const { return sets_; }
     void AddHitter(VegHitter &hitter);
     void RemoveHitter(VegHitter &hitter);
     void OnHitterMoved(VegHitter &hitter) { moved_.push_back(&hitter); }
-    // With the whole scene, so that they push nothing.
+    // Moves the hitters with the whole scene, without pushing plants.
     void MoveHitters(const math3d::Vector3 &offset);
 
-    // --- A frame. Hot
+    // --- Every frame. Hot path
 
-    // The hitters that have moved push plants, if the camera sees them. While a switch is off they wait.
+    // Hitters that have moved push plants if the camera sees them. While one of the switches below is off, they wait.
     void UpdateHits(const ICamera *camera);
     void Render(render::ISceneContext &context, render::ILightUsage *lights);
 

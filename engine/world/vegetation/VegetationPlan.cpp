@@ -13,9 +13,9 @@ using math3d::Vector3;
 
 namespace {
 
-constexpr size_t kLongestAdvance = 1 << 16; // a file's count is only a limit
+constexpr size_t kLongestAdvance = 1 << 16; // reserve no more than this, because a file's count is only a limit
 
-// A plant's place in the order, as one number: whether it is a detail, its x as an integer, and its index.
+// Sort key of a plant as one number: whether it is a detail, its x as an integer, and its index.
 struct SortKey {
     static uint64_t Of(const PlantVertex &plant, size_t index) {
         const uint32_t x = uint32_t(common::Truncate<int32_t>(plant.columns[0][3])) ^ 0x80000000;
@@ -27,7 +27,7 @@ struct SortKey {
 
 } // namespace
 
-// --- A group
+// --- PlantGroup
 
 void PlantGroup::ComputeBoxes() {
     const auto &[center, half, radius] = mesh->GetMeshBounds();
@@ -64,7 +64,7 @@ void PlantGroup::Place(const math3d::Matrix &placement) {
     ComputeBoxes();
 }
 
-// --- The plan
+// --- VegetationPlan
 
 void VegetationPlan::Reserve(IMeshData &mesh, render::ITexture *lightMap, uint32_t count) {
     const Key key = {&mesh, lightMap};
@@ -74,7 +74,7 @@ void VegetationPlan::Reserve(IMeshData &mesh, render::ITexture *lightMap, uint32
 
 bool VegetationPlan::AddInstance(IMeshData &mesh, render::ITexture *lightMap, const Transform &transform,
                                  const LightMapPlace &place, uint32_t flags) {
-    // Like plants mostly follow each other.
+    // Plants with the same mesh usually follow each other.
     if (const Key key = {&mesh, lightMap}; lastBed_ >= beds_.size() || beds_[lastBed_].key != key) {
         const auto found = bedOf_.find(key);
         if (found == bedOf_.end()) return false;

@@ -12,7 +12,7 @@ namespace kivo::world {
 class IMeshData;
 struct Transform;
 
-// What the vertex shader gets of one plant.
+// The data of one plant for the vertex shader.
 struct PlantVertex : render::InstanceEntry {
     int32_t index; // in its batch
 };
@@ -24,26 +24,28 @@ struct PlantGroup {
 
     IMeshData *mesh;
     render::ITexture *lightMap; // may be null
-    uint32_t flags;             // those of NodeFlag that any of the plants has
+    uint32_t flags;             // bits of NodeFlag that any of the plants has
     std::vector<PlantVertex> vertices;
-    std::vector<AABB> boxes; // one for each
+    std::vector<AABB> boxes; // one for each plant
     AABB bounds;
 
-    // From the space of their file into the world.
+    // Transforms the plants from the space of their file to world space.
     void Place(const math3d::Matrix &placement);
     void ComputeBoxes();
 };
 
-// The plants of a scene file as plain records, which any one thread may sort into groups. It borrows meshes and light
-// maps. There is one mesh for each normalised path, so the mesh is the key.
+// Sorts the plants of a scene file into groups. Can be used on any thread, but only on one at a time. Does not own the
+// meshes and light maps. There is only one mesh for each normalized path, so the pointer can be the key.
 class VegetationPlan {
 public:
-    // Admits so many plants, in place of those that this pair has had.
+    // Allows up to `count` plants with this mesh and light map, and removes the existing ones.
     void Reserve(IMeshData &mesh, render::ITexture *lightMap, uint32_t count);
-    // False when the pair has no place. One too many is ignored. The flags are those of NodeFlag.
+    // False if Reserve was not called for this mesh and light map. Ignores plants beyond the reserved number. `flags`
+    // are those of NodeFlag.
     bool AddInstance(IMeshData &mesh, render::ITexture *lightMap, const Transform &transform,
                      const LightMapPlace &place, uint32_t flags);
-    // By the meshes' paths; the plants of a pair from low x to high. Details get groups of their own. Empties the plan.
+    // Returns the groups, sorted by the paths of their meshes. The plants of a mesh and light map are sorted by x, and
+    // those with NodeFlag::kDetail have separate groups. Clears the plan.
     std::vector<PlantGroup> Build();
 
 private:
@@ -52,7 +54,7 @@ private:
     struct Bed {
         Key key;
         uint32_t capacity;
-        std::vector<PlantVertex> plants; // their index holds their flags
+        std::vector<PlantVertex> plants; // their index contains their flags
     };
 
     static void Divide(const Bed &bed, std::vector<PlantGroup> &groups);

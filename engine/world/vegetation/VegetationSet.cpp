@@ -23,9 +23,9 @@ using math3d::Vector3;
 namespace {
 
 constexpr int32_t kHitController = 3;
-constexpr float kSwaysOfHit = 3; // until then another hit keeps the plant's rhythm
+constexpr float kSwaysOfHit = 3; // for this long, another hit keeps the plant's rhythm
 
-// Black and transparent, by which the engine's own effects know that there is none.
+// Black and transparent. By this, the engine's shader effects know that there is no light map.
 render::ITexture *GetDefaultLightMap() {
     return g_interfaces.renderer->GetDefaultTexture(0, render::TextureKind::Normal);
 }
@@ -33,10 +33,10 @@ render::ITexture *GetDefaultLightMap() {
 common::Held<Model> MakeModel(const PlantGroup &group) {
     common::Held<Model> model(ModelFactory::Instance().CreateModel(group.mesh));
     if (!model) return nullptr;
-    // The macros first, while it still shares its materials and their techniques with the batch before.
+    // Set the macros first, while the model still shares its materials and their techniques with the previous batch.
     model->SetInstanceType(InstanceType::Vegetation);
     if (group.flags & NodeFlag::kReceivesShadow) model->SetReceiveShadow(true);
-    // Without a light map a mesh needs no coordinates for one.
+    // Without a light map, a mesh does not need texture coordinates for it.
     if (!group.lightMap && model->GetUVChannelCount() < 2) return model;
     model->SetMacro("LIGHT_MAP_ENABLE", "TRUE");
     model->SetLightMap(group.lightMap ? group.lightMap : GetDefaultLightMap(), {.rect = {0, 0, 0, 0}});
@@ -72,7 +72,8 @@ void WriteHits(render::IMaterialController &values, const VegetationBatch &batch
     values.SetVector4Array("last_hit_time", rows);
 }
 
-// A float would count days in jerks. Gusts come again after two sways, so they do not notice.
+// Keeps the clock of the materials small, because a float would get imprecise after hours. Gusts repeat after two
+// sways, so they do not change.
 void MoveClockStart(VegetationBatch &batch, double now) {
     constexpr double longest = 3600;
     const double time = now - batch.clockStart, gusts = 2. * batch.windPeriod;
@@ -101,7 +102,7 @@ void VegetationSet::OnSceneMoved(const Vector3 &offset) {
     step.MakeTranslation(offset.x, offset.y, offset.z);
     for (VegetationBatch &batch : batches_) {
         batch.plants.Place(step);
-        WritePlants(*batch.instances, batch.plants.vertices); // a frame that is queued draws with the same object
+        WritePlants(*batch.instances, batch.plants.vertices); // keeps the object, because a queued frame draws with it
     }
 }
 
@@ -111,7 +112,8 @@ void VegetationSet::TakeMacros(const Scene &scene) {
 
 void VegetationSet::AddBatch(PlantGroup group) {
     VegetationBatch batch;
-    // A plant's vertex takes the bone numbers, and the texture coordinates from the fourth on.
+    // The data of a plant uses the vertex attributes of the bones, and those of the texture coordinates from the fourth
+    // on.
     if (!group.mesh->IsSkeletal() && group.mesh->GetVertexData().uvChannelCount <= 3) batch.model = MakeModel(group);
     if (!batch.model || !(batch.instances = MakeInstances(group.vertices)))
         return common::LogError("%s cannot be drawn as vegetation.", group.mesh->GetName().c_str());

@@ -23,31 +23,31 @@ struct PlantHit {
 // One model that is drawn in up to 200 places at once.
 struct VegetationBatch {
     PlantGroup plants;
-    bool hasNewHits = true;     // that its materials have not got
-    float windPeriod = 0;       // of one sway, in seconds
-    double clockStart = 0;      // from when on its materials count, in seconds of the renderer's clock
+    bool hasNewHits = true;     // not passed to its materials yet
+    float windPeriod = 0;       // duration of one sway, in seconds
+    double clockStart = 0;      // start of the clock of its materials, in seconds of the renderer's clock
     std::vector<PlantHit> hits; // one for each plant
     common::Held<render::IInstanceInfo> instances;
     common::Held<Model> model;
 };
 
-// The plants of one scene file. They are no space objects, and move only with the whole scene; they count in it while
-// the file's node is there. Main thread only.
+// The plants of one scene file. They are not space objects, and move only with the whole scene. They are in the scene
+// as long as the file's node is. Main thread only.
 class VegetationSet final : public ISceneNodePart {
 public:
     VegetationSet();
     ~VegetationSet() override;
 
-    // A group of which no model can be made is left out, with an error line.
+    // If no model can be created for the group, logs an error and ignores it.
     void AddBatch(PlantGroup group);
     std::span<const VegetationBatch> GetBatches() const { return batches_; }
-    // Its models are in no scene's graph.
+    // Applies the scene's macros to the models. They are not in the scene graph, so they do not get them otherwise.
     void TakeMacros(const Scene &scene);
 
-    // --- A frame. Hot. `now` is in seconds
+    // --- Every frame. Hot path. `now` is in seconds
 
     void HitTest(const VegHitter &hitter, double now);
-    // The batches in the context's view.
+    // Draws the batches that are in the context's view.
     void Render(render::ISceneContext &context, render::ILightUsage *lights, double now);
 
     void OnAddToScene(Scene &scene, const math3d::Vector3 &) override;

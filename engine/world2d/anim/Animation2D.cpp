@@ -23,7 +23,7 @@ Animation2D::Animation2D(const Animation2D &other)
     isPlaying = other.isPlaying;
 }
 
-// --- The clock. It always loops, and tells when one more step like the last would take it past the end
+// --- Clock. It always loops, and reports when another step like the last one would pass the end
 
 void Animation2D::RestartClock(float firstTime, float lastTime) {
     clock_.SetLength(lastTime);
@@ -42,7 +42,8 @@ bool Animation2D::AdvanceNearEnd() {
     return hasWrapped && cycleType == CycleType::Loop;
 }
 
-// Frames differ in length: a longer one may pass the end unannounced, and shorter ones may announce it again.
+// Frames differ in length: a longer one may pass the end without a report, and after shorter ones the end may be
+// reported again.
 void Animation2D::CountEnds(bool hasWrapped, bool isAtEnd) {
     if (cycleType == CycleType::None) {
         ++endCount_;
@@ -53,14 +54,14 @@ void Animation2D::CountEnds(bool hasWrapped, bool isAtEnd) {
     if (hasWrapped && !std::exchange(isEndCounted_, false)) ++endCount_;
     if (isAtEnd && !std::exchange(isEndCounted_, true)) ++endCount_;
     if (!hasWrapped || cycleType != CycleType::TurnBack) return;
-    // The same way from the other end.
+    // Continue in the other direction, at the mirrored position.
     clock_.SetPosition(clock_.GetRangeStart() + clock_.GetRangeEnd() - clock_.GetPosition());
     clock_.reverse = !clock_.reverse;
 }
 
 // --- Files
 
-// The words may stand side by side.
+// There need not be a separator between the words.
 int32_t Animation2D::ReadFlagWords(const XmlDoc &element, const char *attribute, std::span<const FlagWord> words,
                                    const char *fallback) {
     std::string text = xml::String(element, attribute, fallback);

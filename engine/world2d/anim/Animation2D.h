@@ -15,24 +15,24 @@ namespace kivo::world2d {
 
 class SpaceNode2D;
 
-// Scripts know the numbers, and may store others: those loop, and cannot be saved.
+// Scripts use the same numbers. They may also set others, which loop and cannot be saved.
 enum class CycleType : int32_t { None, Loop, TurnBack };
 
-// How a file says that bits are set.
+// A word in a file that stands for some bits.
 struct FlagWord {
     const char *word;
     int32_t bits;
 };
 
-// What tracks and colour effects share, but for their keys: a clock, a node to work on, and the frame of their file. It
-// begins with one reference, its maker's; a node holds one.
+// Base class of tracks and color effects. It has everything except the keys: the clock, the node that is changed, and
+// the common part of the file. Reference-counted: its creator has the first reference, and a node another one.
 class Animation2D {
 public:
-    // What tells the two apart in files and messages.
+    // How the two differ in files and messages.
     struct Format {
         const char *element;
         const char *noun;
-        const char *wrongElement; // the error line
+        const char *wrongElement; // the error message
     };
 
     void AddRef() { ++references_; }
@@ -42,31 +42,31 @@ public:
 
     // Null while it is not attached.
     SpaceNode2D *GetNode() const { return node_; }
-    // One logic frame of FrameTimeControl's length, while it is attached. Hot.
+    // Called in each logic frame while it is attached. `frameTime` is that of FrameTimeControl. Hot path.
     virtual void Update(double frameTime) = 0;
-    // How often it has come to an end. That is one frame before its clock would pass the last key.
+    // How often it has reached its end. This counts one frame before the clock would pass the last key.
     uint32_t GetEndCount() const { return endCount_; }
 
-    // What fails is logged. A file that is missing or has no such element changes nothing; any other element leaves it
-    // without keys. Saving writes nothing when it fails.
+    // Errors are logged. If the file is missing or has no such element, loading changes nothing. Any other element
+    // removes the keys. If saving fails, nothing is written.
     bool LoadFromFile(const char *path);
     bool LoadFromString(const char *text);
     bool SaveToFile(const char *path) const;
     std::optional<std::string> SaveToString() const;
 
     CycleType cycleType = CycleType::None;
-    int32_t attachType; // bits: what of the object it changes
+    int32_t attachType; // bits: which properties of the object it changes
     bool isPlaying = true;
 
 protected:
     Animation2D(const char *name, int32_t attachAll);
-    // With the other's settings, but not its state.
+    // Copies the settings, but not the state.
     Animation2D(const Animation2D &other);
     virtual ~Animation2D() = default;
 
     bool IsRunning() const { return isPlaying && clock_.IsPlaying(); }
     void RestartClock(float firstTime, float lastTime);
-    // True when it has begun another loop.
+    // Returns true if another loop has begun.
     bool Advance(double frameTime) { return !clock_.StepWithinRange(frameTime) && AdvanceNearEnd(); }
 
     virtual const Format &GetFormat() const = 0;
@@ -90,9 +90,9 @@ private:
     void CountEnds(bool hasWrapped, bool isAtEnd);
 
     SpaceNode2D *node_ = nullptr;
-    Animation2D *next_ = nullptr; // on that node
+    Animation2D *next_ = nullptr; // next one of the same node
     uint32_t endCount_ = 0;
-    bool isEndCounted_ = false; // that of the loop, or of the way to or fro, in which it is
+    bool isEndCounted_ = false; // whether the end of the current loop, or of the current direction, is counted
     int32_t references_ = 1;
     const std::unique_ptr<const std::string> name_; // may be null
 };

@@ -6,41 +6,43 @@
 
 namespace kivo::world2d {
 
-// An animation along key frames of that kind (KeyFrames.h). Copies share their keys, which neither can edit then.
+// An animation with key frames of one kind, see KeyFrames.h. Copies share their keys, and then neither of them can edit
+// the keys.
 template <class KeyFrame>
 class KeyAnimation2D : public Animation2D {
 public:
     using Key = KeyFrame;
 
-    // It has a list of keys, which may be empty. Without one it does nothing.
+    // Whether there is a list of keys, which may be empty. Without a list, the animation does nothing.
     bool HasData() const { return keys_ != nullptr; }
     std::span<const Key> GetKeys() const { return keys_ ? std::span<const Key>(*keys_) : std::span<const Key>(); }
-    // Gives it an empty list. False when it has one.
+    // Creates an empty list of keys. Returns false if there already is a list.
     bool InitEdit();
-    // Both start it anew. False without a list of its own; the first also for a time that has a key and for a key that
-    // is not finite, the second unless one lies within 0.0001 ms.
+    // Both restart the animation. They return false if it has no list of keys, or shares its list. AddFrame also
+    // returns false if there is a key at the same time, or if the key is not finite. RemoveFrame returns false if there
+    // is no key within 0.0001 ms.
     bool AddFrame(const Key &key);
     bool RemoveFrame(float time);
-    // From the first key on. The object stays as it is.
+    // Restarts from the first key. Does not change the object.
     void Reset();
 
 protected:
-    // Where the clock stands: at `earlier` for a share of 1, at `later` for one of 0.
+    // The position of the clock between two keys. `share` is 1 at `earlier`, and 0 at `later`.
     struct Place {
-        const Key *earlier = nullptr, *later = nullptr; // null outside the keys
+        const Key *earlier = nullptr, *later = nullptr; // null outside of the keys
         float share = 0;
     };
 
     using Animation2D::Animation2D;
 
-    // Hot: mostly it is where it was.
+    // Hot path. The clock is usually still between the same keys.
     Place FindPlace() {
         const auto time = float(clock_.GetPosition());
         if (!later_ || !(later_[-1].time < time && time < later_->time)) [[unlikely]]
             return Search(time);
         return Between(time);
     }
-    // Before its clock is.
+    // Called by Reset, before the clock is restarted.
     virtual void OnReset() {}
 
 private:
@@ -53,8 +55,8 @@ private:
     void ReadKeys(const utils::XmlDoc &element) final;
     void WriteKeys(const utils::XmlDoc &element) const final;
 
-    std::shared_ptr<std::vector<Key>> keys_; // by their times, of which no two are the same
-    const Key *later_ = nullptr;             // of the last search; never the first
+    std::shared_ptr<std::vector<Key>> keys_; // sorted by time; no two have the same time
+    const Key *later_ = nullptr;             // result of the last search; never the first key
 };
 
 } // namespace kivo::world2d

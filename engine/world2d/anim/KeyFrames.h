@@ -9,7 +9,7 @@ class XmlDoc;
 
 namespace kivo::world2d {
 
-// Times are milliseconds. Read leaves what the element does not say as it is.
+// Times are in milliseconds. Read keeps the values that the element does not contain.
 
 struct TrackKeyFrame {
     float time = 0;
@@ -17,7 +17,7 @@ struct TrackKeyFrame {
 
     bool IsFinite() const;
     void Read(const utils::XmlDoc &element);
-    // Without the shear.
+    // Does not write the shear.
     void Write(const utils::XmlDoc &element) const;
 };
 

@@ -4,8 +4,8 @@
 
 namespace kivo::world2d {
 
-// Takes periods off the time for as long as more than one is left, and answers how many: at once, however many they
-// are. The period is above 0.
+// Subtracts periods while more than one is left, and returns their number. Takes no longer if there are many. The
+// period must be above 0.
 inline double TakePeriods(double &time, double period) {
     if (!(time > period)) return 0;
     const double rest = std::fmod(time, period), whole = time;

@@ -5,11 +5,11 @@
 
 namespace kivo::world2d {
 
-// Gives its node's object the colour of its keys, or only their alpha, or all but that. Starting anew keeps its
-// direction.
+// Sets the color of its node's object from its keys. This may be limited to alpha, or to red, green, and blue. Reset
+// keeps the current direction.
 class SfxColor final : public KeyAnimation2D<ColorKeyFrame> {
 public:
-    // Bits that scripts know.
+    // Scripts use the same bits.
     enum Attach : int32_t { AttachAlpha = 8, AttachColor = 16, AttachAll = 24 };
 
     explicit SfxColor(const char *name) : KeyAnimation2D(name, AttachAll) {}
@@ -22,7 +22,7 @@ private:
     void ReadFlags(const utils::XmlDoc &element) override;
     void WriteFlags(const utils::XmlDoc &element) const override;
 
-    math3d::Color32 sample_ = 0xffffffff; // stays outside the keys
+    math3d::Color32 sample_ = 0xffffffff; // keeps its value outside of the keys
 };
 
 } // namespace kivo::world2d

@@ -14,7 +14,8 @@ constexpr float Vector3::*kAxes[] = {&Vector3::x, &Vector3::y, &Vector3::z};
 
 Vector3 Blend(const Vector3 &later, const Vector3 &earlier, float share) { return later + (earlier - later) * share; }
 
-// Nothing could be scaled back from 0: the key before stands in for it, or else the first that has a scale.
+// A node cannot be scaled back from 0. So a scale of 0 is replaced by that of the key before, or else by the first one
+// that is not 0.
 Vector3 GetScale(std::span<const TrackKeyFrame> keys, const TrackKeyFrame *key) {
     Vector3 scale;
     for (const auto axis : kAxes) {
@@ -70,7 +71,7 @@ void Track2D::Turn(const Place &place, bool applies) {
 void Track2D::Scale(const Place &place, bool applies) {
     const Vector3 scale = Blend(GetScale(GetKeys(), place.later), GetScale(GetKeys(), place.earlier), place.share);
     Vector3 factors = {1, 1, 1};
-    for (const auto axis : kAxes) // one that passes through 0 waits for the next frame
+    for (const auto axis : kAxes) // if the scale passes through 0, wait for the next frame
         if (scale.*axis != 0) factors.*axis = scale.*axis / std::exchange(sample_.scale.*axis, scale.*axis);
     if (applies) GetNode()->Scale(factors);
 }

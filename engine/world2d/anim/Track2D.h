@@ -5,11 +5,12 @@
 
 namespace kivo::world2d {
 
-// Moves, turns and scales its node by as much as its keys have changed since the last frame. It never sets anything, so
-// it adds up with other tracks and with what scripts do. A scale of 0 in a key stands for that of the key before.
+// Moves, rotates, and scales its node by as much as its keys have changed since the last frame. It never sets absolute
+// values, so it can be combined with other tracks and with scripts. A scale of 0 in a key means the scale of the key
+// before.
 class Track2D final : public KeyAnimation2D<TrackKeyFrame> {
 public:
-    // Bits that scripts know.
+    // Scripts use the same bits.
     enum Attach : int32_t { AttachPosition = 1, AttachRotation = 2, AttachScale = 4, AttachAll = 7 };
     enum Accum : int32_t { AccumRotation = 0x007, AccumScale = 0x070, AccumPosition = 0x700, AccumAll = 0x777 };
 
@@ -20,7 +21,7 @@ public:
     float GetSpeed() const { return clock_.GetSpeed(); }
     void Update(double frameTime) override;
 
-    int32_t accumType = 0; // what the next loop builds on, in place of jumping back
+    int32_t accumType = 0; // what continues in the next loop, instead of jumping back
 
 private:
     void OnReset() override;
@@ -31,7 +32,7 @@ private:
     void ReadFlags(const utils::XmlDoc &element) override;
     void WriteFlags(const utils::XmlDoc &element) const override;
 
-    int32_t changing_ = 0; // bits of Attach: in what its keys differ
+    int32_t changing_ = 0; // bits of Attach: properties in which the keys differ
     Transform2D sample_;   // of the last frame
 };
 

@@ -51,7 +51,7 @@ IRenderContext &QuadBatchPool2D::Acquire(const Look &look) {
     context.SetTexture(0, look.texture ? look.texture : renderer_.GetDefaultTexture(kWhite, TextureKind::Normal));
     const SamplerDesc sampler{.addressU = look.repeats & 1 ? fx::AddressWrap : fx::AddressClamp,
                               .addressV = look.repeats & 2 ? fx::AddressWrap : fx::AddressClamp};
-    context.SetSamplerStates(0, look.material ? nullptr : &sampler); // a material's shader may move the picture
+    context.SetSamplerStates(0, look.material ? nullptr : &sampler); // a material's shader may move the texture
     context.SetColor(kWhite);
     SetBlending(context, look.material ? Blending::None : look.blending);
     return context;
@@ -70,7 +70,7 @@ IRenderContext &QuadBatchPool2D::Acquire(math3d::Color32 color) {
 }
 
 void QuadBatchPool2D::RecycleAll() {
-    for (size_t i = 0; i < used_; ++i) { // an idle one keeps no picture alive
+    for (size_t i = 0; i < used_; ++i) { // idle contexts must not keep textures alive
         contexts_[i]->SetTexture(0, nullptr);
         contexts_[i]->SetMaterial(nullptr);
     }

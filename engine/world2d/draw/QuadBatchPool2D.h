@@ -15,33 +15,38 @@ class ITexture;
 
 namespace kivo::world2d {
 
-// Scripts and emitter files know the first two numbers.
+// Scripts and emitter files use the first two numbers.
 enum class Blending : uint8_t { Alpha, Additive, None };
 
-// What a draw looks like. Quads of one look leave as one draw.
+// The appearance of a draw call. Quads with the same look are drawn with one call.
 struct Look {
     render::ITexture *texture = nullptr;   // null: white
-    render::IMaterial *material = nullptr; // takes the place of technique and blending
+    render::IMaterial *material = nullptr; // replaces technique and blending
     Blending blending = Blending::Alpha;
-    uint8_t repeats = 0; // 1 across, 2 down; else the texture's opposite edge would show at each
+    // Bits: 1 if the texture repeats horizontally, 2 vertically. Otherwise it is clamped, or each edge would show a bit
+    // of the opposite one.
+    uint8_t repeats = 0;
 
     bool operator==(const Look &) const = default;
 };
 
-// The render contexts of all 2D draws. One is handed out for each draw and lives until the next frame begins, whatever
-// becomes of the object that it shows. None tests or writes depth, and none culls. A steady frame allocates nothing.
+// The render contexts of all 2D draw calls. Each draw call gets one, which lives until the next frame begins, even if
+// its object is deleted. They neither test nor write depth, and do not cull. Allocates nothing as long as the frames do
+// not change.
 class QuadBatchPool2D {
 public:
     explicit QuadBatchPool2D(render::IRenderer &renderer);
     ~QuadBatchPool2D();
 
-    // Both set all but the geometry, its place and its layer. The first is for Vertex2D, the second for bare positions.
+    // Both set everything except the geometry, its transform, and its layer. The first is for Vertex2D, the second for
+    // positions without other data.
     render::IRenderContext &Acquire(const Look &look);
     render::IRenderContext &Acquire(math3d::Color32 color);
-    // Takes all back. While more lie idle than the last frame has needed, the pool shrinks.
+    // Makes all contexts available again. The pool shrinks if the last frame has used less than half of it.
     void RecycleAll();
 
-    // Lets go of contexts and techniques; what was queued is not drawn. The next draw fetches its technique, or Init.
+    // Releases contexts and techniques. Draw calls that are still queued are not drawn. The next draw call or Init gets
+    // the techniques again.
     void Shutdown();
     void Init();
 

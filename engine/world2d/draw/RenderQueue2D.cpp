@@ -24,9 +24,9 @@ using math3d::Matrix;
 namespace {
 
 constexpr float kCameraDistance = 2500;
-constexpr size_t kMostQuads = VertexPoolMgr::kMostIndices / 6; // of one draw
+constexpr size_t kMostQuads = VertexPoolMgr::kMostIndices / 6; // per draw call
 
-// Of those quads of a draw.
+// Writes the indices of these quads of a draw call.
 void WriteIndices(uint16_t *draw, size_t first, size_t count) {
     static const std::vector<uint16_t> indices = [] {
         std::vector<uint16_t> all;
@@ -40,7 +40,7 @@ void WriteIndices(uint16_t *draw, size_t first, size_t count) {
 void WriteVertices(const Quad &quad, Vertex2D *out) {
     const math3d::Rect uv = quad.uv;
     math3d::TransformCorners(quad.corners, *quad.world, [&](size_t corner, const auto &point) {
-        std::memcpy(static_cast<void *>(out + corner), &point, sizeof point); // the colour covers its fourth float
+        std::memcpy(static_cast<void *>(out + corner), &point, sizeof point); // the color replaces its fourth float
         out[corner].color = quad.colors[corner];
         out[corner].u = corner < 2 ? uv.left : uv.right;
         out[corner].v = corner == 0 || corner == 3 ? uv.top : uv.bottom;
@@ -86,10 +86,11 @@ void RenderQueue2D::BeginPass() {
     PlaceCamera();
 }
 
-// It looks at the plane from behind and stands on its head, so that y grows downwards.
+// The camera looks at the plane from behind and is upside down, so that y points down.
 void RenderQueue2D::PlaceCamera() {
     math3d::Vector2 center = view_.center;
-    // Where the middles of the pixels lie at whole numbers, all is drawn half a pixel further up and to the left.
+    // If the device has the centers of pixels at whole numbers, draw everything half a pixel further up and to the
+    // left.
     if (int32_t width, height; device::KivoDevice::Current()->GetCaps().halfPixelOffset &&
                                g_interfaces.renderer->GetCurrentTargetSize(width, height))
         center = center + math3d::Vector2{view_.size.x / float(width), view_.size.y / float(height)} * 0.5f;
@@ -100,7 +101,7 @@ void RenderQueue2D::PlaceCamera() {
     camera_->SetOrtho(view_.size.x, view_.size.y, 0, 2 * kCameraDistance);
 }
 
-// --- Draws
+// --- Draw calls
 
 void RenderQueue2D::Submit(render::IRenderContext &context, const Matrix &world) {
     if (std::exchange(needsPass_, false)) BeginPass();

@@ -20,17 +20,18 @@ namespace kivo::world2d {
 
 class PoolBlock;
 
-// A picture, all ready to become four vertices.
+// An image, with everything that is needed for its four vertices.
 struct Quad {
     const math3d::Matrix *world = nullptr;
     math3d::Rect corners;
-    math3d::Rect uv;                  // of the look's texture
+    math3d::Rect uv;                  // in the texture of the look
     std::array<uint32_t, 4> colors{}; // of the vertices
 };
 
-// A canvas's way to the renderer. All that it is given is drawn in that order. Quads of one look grow one draw:
-// a few at a time, while they are still in the cache, their vertices are written straight into the pool. A render step
-// is queued with the first draw, so a canvas that shows nothing has none. Hot.
+// Passes the objects of a canvas to the renderer. Everything is drawn in the order in which it is added. Quads with the
+// same look share a draw call: their vertices are written straight into the pool, a few at a time, while they are still
+// in the processor's cache. The first draw call queues a render step, so a canvas that shows nothing has none. Hot
+// path.
 class RenderQueue2D {
 public:
     struct View {
@@ -41,14 +42,14 @@ public:
 
     RenderQueue2D();
     ~RenderQueue2D();
-    // The steps that it has queued are left out.
+    // Releases what belongs to the renderer. Render steps that are already queued are skipped.
     void Shutdown();
 
-    // In each frame, while the 2D world is open.
+    // Call in each frame, while the 2D world is open.
     void Begin(const View &view);
-    // What only touches the view is seen.
+    // Also true if the bounds only touch the view.
     bool Sees(const math3d::Rect &bounds) const { return Overlaps(region_, bounds); }
-    // Both are borrowed until the next Flush. A quad with a material is a draw of its own.
+    // Both must stay valid until the next Flush. A quad with a material has its own draw call.
     void AddQuad(const Quad &quad, const Look &look) {
         if (look != look_ || look.material) [[unlikely]]
             BeginBatch(look);
@@ -56,18 +57,19 @@ public:
         if (waitingCount_ == waiting_.size()) [[unlikely]]
             WriteWaiting();
     }
-    // One draw of as many of the quads as one holds, whose vertices the caller writes. Empty when there is no room.
+    // Adds one draw call with as many of the quads as fit, and returns their vertices, which the caller has to write.
+    // Returns nothing if there is no room.
     std::span<Vertex2D> DrawQuads(size_t count, const Look &look, const math3d::Matrix &world);
     void DrawBlock(const PoolBlock &block, math3d::Color32 color, const math3d::Matrix &world);
-    // In grey.
+    // Draws a gray outline.
     void DrawOutline(const math3d::Rect &rect);
-    // Ends the draw that quads are added to.
+    // Ends the current draw call, to which quads are added.
     void Flush();
-    // Somebody else queues a step: what follows needs a new one.
+    // Call when something else queues a render step, because everything after that needs a new one.
     void EndPass();
 
 private:
-    // A record of the dynamic pool.
+    // A record in the dynamic pool.
     struct Room {
         int32_t record = -1;
         Vertex2D *vertices = nullptr;
@@ -86,8 +88,8 @@ private:
     Look look_;
     std::array<const Quad *, 32> waiting_;
     uint32_t waitingCount_ = 0;
-    Room batch_;             // the draw that is growing, if any
-    uint32_t batchSize_ = 0; // quads
+    Room batch_;             // the current draw call, if any
+    uint32_t batchSize_ = 0; // in quads
 
     View view_;
     math3d::Rect region_;

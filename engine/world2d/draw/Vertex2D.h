@@ -5,7 +5,7 @@
 
 namespace kivo::world2d {
 
-// Of pictures and particles. A quad is four: top left, bottom left, bottom right, top right.
+// A vertex of images and particles. A quad has four: top left, bottom left, bottom right, top right.
 struct Vertex2D {
     math3d::Vector3 position;
     uint32_t color; // from device::ToVertexColor

@@ -19,10 +19,10 @@ class IVertexPoolDynamic;
 
 namespace kivo::world2d {
 
-// The vertex pools that all 2D objects share, each made when it is first asked for.
+// The vertex pools that all 2D objects share. Each is created when it is first needed.
 class VertexPoolMgr {
 public:
-    static constexpr uint32_t kMostVertices = 65536; // of one draw
+    static constexpr uint32_t kMostVertices = 65536; // per draw call
     static constexpr uint32_t kMostIndices = 65536;
 
     struct DynamicPool {
@@ -33,9 +33,9 @@ public:
     explicit VertexPoolMgr(render::IRenderer &renderer);
     ~VertexPoolMgr();
 
-    // Of positions. Triangles have indices, lines none.
+    // Returns a pool for positions. Triangles have indices, lines have none.
     const std::shared_ptr<render::IVertexPool> &GetStaticPool(device::PrimitiveType type);
-    // Of Vertex2D, with indices.
+    // Returns the pool for Vertex2D, with indices.
     const DynamicPool &GetDynamicPool();
 
 private:
@@ -44,16 +44,16 @@ private:
     DynamicPool dynamicPool_;
 };
 
-// One shape's room in a static pool of the 2D world. It may outlive the pool, and is nothing then.
+// The space for one shape in a static pool of the 2D world. It may outlive the pool, and then has no effect.
 class PoolBlock {
 public:
-    // The arrays are borrowed for as long as it lives.
+    // The arrays must outlive this object.
     PoolBlock(device::PrimitiveType type, std::span<const math3d::Vector3> vertices, uint32_t primitiveCount,
               const uint16_t *indices = nullptr);
     ~PoolBlock();
     PoolBlock(const PoolBlock &) = delete;
 
-    // The vertices have changed.
+    // Call when the vertices have changed.
     void Upload() const;
     render::IVertexPool *GetPool() const { return pool_.lock().get(); }
     int32_t GetId() const { return id_; }

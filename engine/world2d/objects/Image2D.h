@@ -7,13 +7,13 @@ namespace kivo::world2d {
 // Shows one texture, or a rectangle of it.
 class Image2D final : public ImageQuad2D {
 public:
-    // One unit to a texel.
+    // One unit is one texel.
     Image2D(render::ITexture &texture, const math3d::Rect &uv, const char *name);
-    // From a pool, so that a frame finds them side by side.
+    // Uses a pool, so that images are close together in memory.
     static void *operator new(size_t);
     static void operator delete(void *slot);
 
-    // The size stays.
+    // Does not change the size.
     void SetTexture(render::ITexture &texture) { ShowTexture(&texture); }
     render::ITexture &GetTexture() const { return *GetShownTexture(); }
     void BuildAlphaMap() { GetTexture().BuildAlphaMask(); }

@@ -60,9 +60,9 @@ bool ImageQuad2D::HitTest(float x, float y) const {
     return texture_->HitTest(std::lerp(uv_.left, uv_.right, across), std::lerp(uv_.top, uv_.bottom, down));
 }
 
-// --- Looks
+// --- Appearance
 
-// All clips of one atlas are drawn with that, so that they can share a draw.
+// A texture in an atlas is drawn with the whole atlas, so that several can share a draw call.
 void ImageQuad2D::ShowTexture(render::ITexture *texture) {
     if (texture == texture_.get()) return;
     texture_ = render::Hold(texture);
@@ -96,7 +96,7 @@ void ImageQuad2D::OnColorChanged() {
 }
 
 void ImageQuad2D::Render(RenderQueue2D &queue) {
-    if (GetNode()->TakeStaleBounds()) UpdateBounds(); // Flush without a call
+    if (GetNode()->TakeStaleBounds()) UpdateBounds(); // the same as Flush(), without a virtual call
     if (!queue.Sees(GetBounds())) return;
     if (look_.texture) queue.AddQuad(quad_, look_);
     if (DrawsBounds()) queue.DrawOutline(GetBounds());

@@ -6,26 +6,26 @@
 
 namespace kivo::world2d {
 
-// What images and sprites share: a rectangle of a texture, with its middle less the key point at the node. Whatever a
-// draw needs is worked out when it changes. It holds nothing on the device.
+// Base class of images and sprites: a rectangle with a texture. Its center plus the key point is at the node.
+// Everything that drawing needs is calculated when it changes. It has no device resources of its own.
 class ImageQuad2D : public SpaceObject2D {
 public:
     static constexpr uint32_t kCornerCount = 4; // top left, bottom left, bottom right, top right
 
-    // In units of the plane. Of an odd size the right and the lower half are the larger ones.
+    // In units of the canvas. If a size is odd, the right or lower half is the larger one.
     void SetSize(render::TextureSize size);
     render::TextureSize GetSize() const { return size_; }
     void SetKeyPoint(const math3d::Vector2 &point) final;
-    // The part of the texture that fills it.
+    // Sets the part of the texture that fills the rectangle.
     void SetTexUV(const math3d::Rect &uv);
-    // Is multiplied by the object's colour.
+    // The color of a corner is multiplied by the object's color.
     void SetVertexColor(uint32_t corner, math3d::Color32 color);
     // May be null.
     void SetMaterial(render::IMaterial *material);
     void SetAlphaBlend(bool on) { look_.blending = on ? Blending::Alpha : Blending::None; }
     bool IsAlphaBlend() const final { return look_.blending == Blending::Alpha; }
 
-    // Transparent texels are no hit once the texture has its alpha mask.
+    // If the texture has an alpha mask, transparent texels are not a hit.
     bool HitTest(float x, float y) const final;
     uint32_t GetBatchKey() const override { return look_.texture ? look_.texture->GetSerial() : 0; }
     void Render(RenderQueue2D &queue) final;
@@ -34,10 +34,10 @@ protected:
     ImageQuad2D(const char *name, ObjectKind kind);
     ~ImageQuad2D() override;
 
-    // The size stays. Null shows nothing.
+    // Does not change the size. If `texture` is null, nothing is shown.
     void ShowTexture(render::ITexture *texture);
     render::ITexture *GetShownTexture() const { return texture_.get(); }
-    // Of the texture and the material.
+    // Releases the texture and the material.
     void ReleaseResources();
 
 private:
@@ -47,7 +47,7 @@ private:
     void UpdateBounds();
 
     Quad quad_;
-    Look look_; // borrows from the next two
+    Look look_; // points to the next two
     render::TexturePtr texture_;
     common::Held<render::IMaterial> material_;
     render::TextureSize size_;

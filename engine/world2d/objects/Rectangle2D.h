@@ -7,7 +7,8 @@
 
 namespace kivo::world2d {
 
-// Filled with its colour, round its node. Until it is given a size it is 2 by 2, and says 0 by 0.
+// A rectangle that is filled with the object's color and centered on its node. Before SetSize it is 2 by 2, but GetSize
+// returns 0 by 0.
 class Rectangle2D final : public SpaceObject2D {
 public:
     explicit Rectangle2D(const char *name);
@@ -20,7 +21,7 @@ public:
 private:
     math3d::Vector2 size_;
     std::array<math3d::Vector3, 4> corners_;
-    PoolBlock block_; // borrows them
+    PoolBlock block_; // points to the corners
 };
 
 } // namespace kivo::world2d

@@ -7,13 +7,13 @@
 
 namespace kivo::world2d {
 
-// Both end with the scene's call, which may be the end of this object.
+// In both functions, the call of the scene comes last, because it may delete this object.
 
 void SceneObj2d::Update() {
     world::IScene *scene = FindScene();
-    if (!scene || scene->IsActive()) return; // the world does it
+    if (!scene || scene->IsActive()) return; // the world updates it
     const uint32_t count = scene->GetUpdateCount();
-    if (std::exchange(updateCount_, count) != count) return; // a script does, or another canvas
+    if (std::exchange(updateCount_, count) != count) return; // a script or another canvas updates it
     ++updateCount_;
     scene->Update(float(FrameTimeControl::GetFrameTime()));
 }
@@ -27,7 +27,7 @@ void SceneObj2d::Render(RenderQueue2D &queue) {
     render::Viewport viewport = window->GetViewport();
     viewport.minDepth = 1 - (slice + 1) / float(s_count);
     viewport.maxDepth = 1 - slice / float(s_count);
-    // The active scene has written depths all over the range, and must not hide this one.
+    // The active scene has used the whole depth range. Clear it, so that the active scene does not hide this one.
     scene->Render({.id = render::kBackBuffer, .viewport = &viewport, .clearDepth = true});
 }
 

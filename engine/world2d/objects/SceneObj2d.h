@@ -8,11 +8,12 @@ class IScene;
 
 namespace kivo::world2d {
 
-// A 3D scene that lives with its canvas and fills the window at its place in the order; its node's place plays no part.
-// Updating and drawing a scene may run script code.
+// A 3D scene in a canvas. It is updated with the canvas, and fills the window at its place in the drawing order. The
+// transform of its node has no effect. Updating and drawing a scene may run script code.
 class SceneObj2d : public SpaceObject2D {
 public:
-    // Once a frame. Each one that is drawn after that takes the next slice of the depth range, from far to near.
+    // Call once per frame. Each object that is drawn afterwards takes the next slice of the depth range, from far to
+    // near.
     static void RestartSlices() { s_nextSlice = 0; }
 
     void Update() final;
@@ -22,11 +23,11 @@ protected:
     explicit SceneObj2d(const char *name) : SpaceObject2D(name, ObjectKind::Scene) { ++s_count; }
     ~SceneObj2d() override { --s_count; }
 
-    // Asked for each time, since scripts may destroy it: null then.
+    // Called each time, because scripts may destroy the scene. Then it returns null.
     virtual world::IScene *FindScene() = 0;
 
 private:
-    uint32_t updateCount_ = 0; // the scene's, when this one has last seen to it
+    uint32_t updateCount_ = 0; // update count of the scene when this object last updated it
 
     static inline int32_t s_count = 0, s_nextSlice = 0;
 };

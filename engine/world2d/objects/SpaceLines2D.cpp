@@ -11,7 +11,7 @@ namespace kivo::world2d {
 
 using device::PrimitiveType;
 
-// False when the shape is not to be written.
+// Returns false if the shape must not be written.
 bool SpaceLines2D::AllocateVertices(PrimitiveType type, uint64_t lineCount) {
     const uint64_t vertexCount = type == PrimitiveType::LineList ? 2 * lineCount : lineCount + 1;
     if (vertexCount > VertexPoolMgr::kMostVertices) {

@@ -5,19 +5,19 @@
 
 namespace kivo::world2d {
 
-// Lines of one colour, round its node. The first shape says for good how many vertices there are and whether they form
-// a list or a strip; later ones write as many of theirs as fit. A shape of more than VertexPoolMgr::kMostVertices costs
-// an error line and changes nothing.
+// Lines of one color around the node. The first shape permanently determines how many vertices there are, and whether
+// they are a list or a strip. Later shapes only write as many vertices as fit. A shape with more than
+// VertexPoolMgr::kMostVertices logs an error and changes nothing.
 class SpaceLines2D final : public SpaceObject2D {
 public:
     explicit SpaceLines2D(const char *name) : SpaceObject2D(name, ObjectKind::Lines) {}
 
     void InitRectangle(float width, float height);
     void InitGrid(float cellWidth, float cellHeight, uint32_t columns, uint32_t rows);
-    // From the x axis on.
+    // Starts at the x axis.
     void InitArc(float radius, float degrees, uint32_t segments);
     void InitCircle(float radius, uint32_t segments) { InitArc(radius, 360, segments); }
-    // False for a vertex that there is not.
+    // Returns false if there is no such vertex.
     bool SetVertex(uint32_t index, const math3d::Vector3 &position);
     std::span<const math3d::Vector3> GetVertices() const { return vertices_; }
 
@@ -27,7 +27,7 @@ private:
     bool AllocateVertices(device::PrimitiveType type, uint64_t lineCount);
 
     std::vector<math3d::Vector3> vertices_;
-    std::optional<PoolBlock> block_; // borrows them
+    std::optional<PoolBlock> block_; // points to the vertices
     bool hasChanged_ = false;
 };
 

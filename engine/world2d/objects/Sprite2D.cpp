@@ -32,7 +32,7 @@ void Sprite2D::LoadFile(const char *path) {
     const utils::XmlDoc sprite = root.FindChild("Sprite"), sequence = sprite.FindChild("Sequence");
     if (sequence) AddFrames(sequence);
     const float length = xml::Float(sequence, "Time");
-    const bool loops = xml::Bool(sequence, "PlayOnce"); // it says the opposite, and files rely on that
+    const bool loops = xml::Bool(sequence, "PlayOnce"); // means the opposite of its name, and files rely on that
     WarnOfSlips("Sprite", path, sprite ? sprite : root);
     if (!sequence) return LogError("Sprite %s format failed!", path);
     if (frames_.empty()) return LogError("sprite2d has no texture frame!");

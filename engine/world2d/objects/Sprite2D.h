@@ -9,14 +9,14 @@ class XmlDoc;
 
 namespace kivo::world2d {
 
-// Shows its frames one after the other, once it has a frequency and is told to play. It takes its size from the first
-// frame that it gets; one of another size costs a warning. An index that is no frame's is ignored, or means the end of
-// the list where something is added.
+// Shows its frames one after the other, if it has a frequency and Play has been called. Its size is that of the first
+// frame. Frames of another size log a warning. An invalid index is ignored, or means the end of the list when something
+// is added.
 class Sprite2D final : public ImageQuad2D {
 public:
     explicit Sprite2D(const char *name);
 
-    // Appends the file's frames, and takes its frequency and its looping. What fails is logged.
+    // Appends the frames of the file, and takes over its frequency and looping. Errors are logged.
     void LoadFile(const char *path);
 
     // --- Frames
@@ -27,12 +27,13 @@ public:
     void InsertTexture(uint32_t index, render::ITexture &texture);
     void DeleteTexture(uint32_t index);
     void BuildAlphaMap();
-    // Of the first frame, whichever it shows: else one that plays would come before and behind its neighbours in turn.
+    // Always that of the first frame. Otherwise a sprite that plays would keep changing places with its neighbors in
+    // the drawing order.
     uint32_t GetBatchKey() const final { return frames_.empty() ? 0 : frames_.front()->GetAtlas().GetSerial(); }
 
     // --- Playing. Times are milliseconds
 
-    // Both go back to frame 0, but the picture stays until the next frame is due.
+    // Both go back to frame 0, but the image only changes when the next frame is due.
     void Play() { isPlaying_ = true, current_ = 0; }
     void Stop() { isPlaying_ = false, current_ = 0; }
     void Suspend() { isPlaying_ = false; }
@@ -40,20 +41,21 @@ public:
     bool IsPlaying() const { return isPlaying_; }
     void SetFrame(uint32_t index);
     uint32_t GetFrame() const { return current_; }
-    // Without it the last frame stays.
+    // Without looping, the last frame stays.
     void SetLoop(bool on) { loops_ = on; }
     bool GetLoop() const { return loops_; }
-    // Frames a second, a finite number. 0 stops it; one below costs a warning and changes nothing.
+    // In frames per second. The number must be finite. 0 stops the sprite; a negative number logs a warning and changes
+    // nothing.
     void SetFrequency(float frequency);
     float GetFrequency() const { return frequency_; }
     float GetDuration() const { return float(frames_.size()) * frameDuration_ * 0.001f; } // seconds
-    // A finite time.
+    // The time must be finite.
     void SetSinceLastFrame(float time) { sinceLastFrame_ = time; }
     float GetSinceLastFrame() const { return float(sinceLastFrame_); }
-    // Of its clock, which runs on while it stands. No frames are passed.
+    // The time of the sprite's clock, which also runs while the sprite is stopped. Setting it does not skip any frames.
     void SetCurrentTime(double time);
     double GetCurrentTime() const { return clock_.GetPosition(); }
-    // Counts up in each update in which playing leaves that frame.
+    // Increases in each update in which playing leaves this frame.
     uint32_t GetLeaveCount(uint32_t index) const { return index < leaveCounts_.size() ? leaveCounts_[index] : 0; }
 
     void Update() override;
@@ -62,7 +64,7 @@ private:
     ~Sprite2D() override;
 
     void AddFrames(const utils::XmlDoc &sequence);
-    // False when it has another size.
+    // Returns false if the texture has another size.
     bool AddFrame(uint32_t index, render::ITexture &texture);
     void Advance(double time);
 

@@ -17,7 +17,7 @@ using math3d::Vector2;
 namespace {
 
 constexpr float kPerSecond = 1000, kPerSecondSquared = 1000000;
-constexpr float kCornerReach = 1.415f; // of a square whose half edge is 1, however it is turned
+constexpr float kCornerReach = 1.415f; // for a square with a half edge of 1, at any rotation
 
 void Spin(Particle2D &particle, float angle) {
     const float sine = std::sin(angle), cosine = std::cos(angle);
@@ -81,7 +81,7 @@ void Emitter2D::ClearParticles() {
     InvalidateBounds();
 }
 
-// --- A logic frame
+// --- Every logic frame
 
 void Emitter2D::Update() {
     clock_.Update();
@@ -110,7 +110,8 @@ void Emitter2D::Emit(double time) {
         particles_.push_back(MakeParticle(origin));
 }
 
-// Nine random numbers in this order, whatever the ranges: effects look as they do by that.
+// Always draws nine random numbers in this order, whatever the ranges, because the look of existing effects depends on
+// it.
 Particle2D Emitter2D::MakeParticle(const Particle2D &origin) {
     const EmitterSettings &s = settings_;
     const auto draw = [this](float least, float most, float unit = 1) {
@@ -167,7 +168,7 @@ void Emitter2D::OnFlush() {
     SetBounds(Follows() ? math3d::TransformBounds(reach_, GetNode()->GetWorldMatrix()) : reach_);
 }
 
-// The youngest first, so that the older ones cover them.
+// Draws the youngest particles first, so that the older ones cover them.
 void Emitter2D::Render(RenderQueue2D &queue) {
     Flush();
     if (particles_.empty() || !queue.Sees(GetBounds())) return;

@@ -8,47 +8,48 @@
 
 namespace kivo::world2d {
 
-// Rates are for a millisecond.
+// Rates are per millisecond.
 struct Particle2D {
     math3d::Vector2 position, velocity;
-    math3d::Vector2 xAxis, yAxis; // of length 1
-    math3d::Vector2 scale;        // half its edges
+    math3d::Vector2 xAxis, yAxis; // unit vectors
+    math3d::Vector2 scale;        // half the length of its edges
     float age = 0, life = 0;
     float radialAccel = 0, tangentialAccel = 0, gravity = 0;
     float sizeRate = 0, spinRate = 0;
     uint32_t birthColor = 0; // from device::ToVertexColor
 };
 
-// Gives birth to square particles at a fixed rate, and moves and draws them. One seed and the same frame times give the
-// same particles. Those that follow it lie in its own space; the others begin at its local transform and lie in the
-// canvas, so they know nothing of its parents.
+// Spawns square particles at a fixed rate, moves them, and draws them. The same seed and the same frame times give the
+// same particles. Particles that follow the emitter are in its local space. The others start at its local transform,
+// but are in the space of the canvas, so the emitter's parents have no effect on them.
 class Emitter2D final : public SpaceObject2D {
 public:
-    static constexpr size_t kMostParticles = 16384; // births beyond that are dropped
+    static constexpr size_t kMostParticles = 16384; // further ones are not spawned
 
     explicit Emitter2D(const char *name);
 
-    // Another follow mode ends all particles.
+    // Another follow mode removes all particles.
     void SetSettings(const EmitterSettings &settings);
     const EmitterSettings &GetSettings() const { return settings_; }
     void SetTexture(render::ITexture &texture) { texture_ = render::Hold(&texture); }
-    // Null at first: the particles are plain squares then.
+    // Initially null, which draws the particles as plain squares.
     render::ITexture *GetTexture() const { return texture_.get(); }
 
-    // Its time and its random numbers begin anew. The particles stay, and so does time that it has not spent on births.
+    // Restarts the time and the random numbers. Keeps the particles, and the time that has passed since the last one
+    // was spawned.
     void Reset();
     void ClearParticles();
     // The oldest first.
     std::span<const Particle2D> GetParticles() const { return particles_; }
 
-    // (EmitterFile.cpp.) What fails is logged and leaves the settings. Once there is an element to read, all particles
-    // end.
+    // Errors are logged, and do not change the settings. As soon as there is an element to read, all particles are
+    // removed. (In EmitterFile.cpp.)
     bool LoadFromFile(const char *path);
     bool LoadFromString(const char *text);
     bool SaveToFile(const char *path) const;
     std::string SaveToString() const;
 
-    // Both are hot.
+    // Hot path.
     void Update() override;
     void Render(RenderQueue2D &queue) override;
 

@@ -47,7 +47,7 @@ constexpr EmitterSetting kTable[] = {
     {"EmitTime", "emit_time", &S::emitTime, "for how long it emits, ms. Setting it resets", true},
 };
 
-// One attribute of an element, for each type of setting.
+// Reads and writes one attribute of an element, for each type of setting.
 struct Attribute {
     const XmlDoc &element;
     const char *name;

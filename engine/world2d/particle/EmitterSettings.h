@@ -12,7 +12,7 @@ class XmlDoc;
 
 namespace kivo::world2d {
 
-// In the units of files and scripts; GetEmitterSettingTable tells what each means. All are finite.
+// In the units of files and scripts. GetEmitterSettingTable explains each setting. All numbers are finite.
 struct EmitterSettings {
     static constexpr int32_t kCycleLoop = 1, kFollow = 1;
 
@@ -34,9 +34,10 @@ struct EmitterSettings {
     int32_t followMode = 0;
     float emitTime = 1e10f;
 
-    // What is missing or unreadable is the default; so is what is not finite, with an error line.
+    // Missing and unreadable settings get their defaults. So do numbers that are not finite, which are logged as
+    // errors.
     static EmitterSettings Read(const utils::XmlDoc &element);
-    // Only what is not the default.
+    // Only writes settings that differ from their defaults.
     void Write(const utils::XmlDoc &element) const;
 };
 
@@ -48,7 +49,7 @@ struct EmitterSetting {
     const char *scriptName;
     MemberOf<float, int32_t, uint32_t, math3d::Color32, math3d::Vector2> member;
     const char *meaning;
-    bool restarts = false; // giving it a value resets the emitter
+    bool restarts = false; // setting a value resets the emitter
 };
 
 // In the order of files.

@@ -13,7 +13,7 @@ using namespace python;
 
 namespace {
 
-// What the two call themselves.
+// The names of the two types in messages.
 struct Words {
     const char *noun, *keyNoun, *eventName;
 };
@@ -60,7 +60,7 @@ Ref SaveToString(Animation2D &self) {
     return text ? MakeValue(*text) : MakeValue(false);
 }
 
-// --- Its object
+// --- Object
 
 template <class Animation>
 bool Attach(Animation &self, PyObject *value) {

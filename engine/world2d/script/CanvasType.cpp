@@ -14,14 +14,14 @@ using math3d::Vector2;
 
 namespace {
 
-// What a world2d.canvas holds.
+// The content of a world2d.canvas.
 struct PyCanvas {
     Canvas *Get() const { return canvas.get(); }
     void RaiseDead(Use) const { RaiseUninitialised(Instance<PyCanvas>::ObjectOf(*this)); }
     void VisitScripts(Visitor &visit) { visit(held); }
 
     using Held = std::map<PyObject *, Ref>;
-    Held held; // ends after the canvas, for that may run script code
+    Held held; // destroyed after the canvas, because that may run script code
     common::Held<Canvas> canvas;
 };
 
@@ -31,7 +31,7 @@ class PyWorld2d final : public IPyWorld2d {
     }
 };
 
-// Takes any arguments, and looks at none.
+// Accepts any arguments, and ignores them.
 int Create(PyObject *object, PyObject *, PyObject *) try {
     PyCanvas &self = Instance<PyCanvas>::Of(object);
     self.canvas.reset(static_cast<Canvas *>(BeginInit(object, self.Get()).CreateCanvas()));
@@ -42,7 +42,7 @@ int Create(PyObject *object, PyObject *, PyObject *) try {
 
 // --- Objects as arguments
 
-// Null for a released one.
+// Returns null if the object has been released.
 SpaceObject2D *ReadObject(PyObject *value, const char *error = "Object type was not supported in canvas!") {
     return InstanceValue<PySpaceObject2D>::Read(value, error).Get();
 }
@@ -60,7 +60,8 @@ Canvas::Objects ReadChildren(Canvas &canvas, const SpaceObject2D *parent) {
 
 // --- Objects as results
 
-// Making a script object may collect garbage, which runs script code: the objects are held until all have theirs.
+// Creating a script object may start a garbage collection, which runs script code. So keep references to the objects
+// until all have their script objects.
 Ref ToList(const Canvas::Objects &objects) {
     std::vector<common::Held<SpaceObject2D>> held;
     for (SpaceObject2D *object : objects) held.push_back(common::Hold(object));
@@ -92,12 +93,12 @@ bool RemoveObject(Self<PyCanvas> self, Arguments arguments) {
     if (arguments.Count() != 1) Raise(PyExc_TypeError, "remove object type error");
     SpaceObject2D *object = arguments.TryParse("s", &name) ? self->GetObject(name) : ReadObject(arguments[0]);
     if (!object) return false;
-    std::vector<PyObject *> leaving = {object->GetScriptLink().Get()}; // it takes along all that hangs below
+    std::vector<PyObject *> leaving = {object->GetScriptLink().Get()}; // also everything below the object
     if (self->Has(*object))
         object->GetNode()->ForEachDescendant(
             [&](SpaceNode2D &node) { return leaving.push_back(node.GetObject().GetScriptLink().Get()), true; });
     if (!self->RemoveObject(*object)) return false;
-    std::vector<PyCanvas::Held::node_type> dropped; // their script code finds the set in order
+    std::vector<PyCanvas::Held::node_type> dropped; // released last, when `held` is consistent again
     for (PyObject *wrapper : leaving) dropped.push_back(self.Held().held.extract(wrapper));
     return true;
 }
@@ -164,7 +165,7 @@ constexpr Methods<PyCanvas> kMethods = {
                                    "canvas.world_to_client(pt)\n参数为 x, y。把画布坐标转换为窗口坐标。"),
 };
 
-// Deleting one of them is as wrong as giving it None.
+// Deleting one of these attributes is the same mistake as setting it to None.
 template <auto set, class T>
 int Set(PyObject *object, PyObject *value, void *error) try {
     Canvas &canvas = NativeOf(Instance<PyCanvas>::Of(object));

@@ -29,7 +29,7 @@ void Create(PyKeyFrame &self, PyObject *kind) {
     self.wasInitialised = true;
 }
 
-// A wrong kind comes before a wrong value, so the setters read their values themselves.
+// The setters read their values themselves, so that a wrong kind of key frame is reported before a wrong value.
 
 float &TimeOf(PyKeyFrame &self) {
     if (auto *key = std::get_if<TrackKeyFrame>(&self.key)) return key->time;
@@ -67,9 +67,9 @@ void SetPair(PyKeyFrame &self, PyObject *value) {
 }
 
 float GetAngle(PyKeyFrame &self) {
-    const Quaternion &turn = TransformOf(self, "Rotation").rotation; // about z, as SetAngle makes it
+    const Quaternion &turn = TransformOf(self, "Rotation").rotation; // about z, see SetAngle
     const float angle = 2 * std::atan2(turn.z, turn.w);
-    // A half turn keeps its sign, although it is a little more than that once it has been rounded.
+    // A half turn keeps its sign, although rounding may make it slightly larger.
     return std::abs(angle) > math3d::kPi + math3d::kTolerance ? std::remainder(angle, math3d::kTurn) : angle;
 }
 void SetAngle(PyKeyFrame &self, PyObject *value) {
@@ -98,7 +98,7 @@ Key GetKey(const PyKeyFrame &self) {
     const auto *key = std::get_if<Key>(&self.key);
     return key ? *key : Key();
 }
-// Those of both kinds, of which one has its defaults.
+// Returns the values of both kinds. The kind that this key frame is not has its defaults.
 Ref GetParts(const PyKeyFrame &self) {
     const auto track = GetKey<TrackKeyFrame>(self);
     const auto color = GetKey<ColorKeyFrame>(self);

@@ -62,7 +62,7 @@ int SetSetting(PyObject *self, PyObject *value, void *closure) try {
     return -1;
 }
 
-// These two take any arguments, and look at none.
+// These two accept any arguments, and ignore them.
 void Reset(Self<PyParticle> self, Arguments) { self->Reset(); }
 std::string SaveToString(Self<PyParticle> self, Arguments) { return self->SaveToString(); }
 

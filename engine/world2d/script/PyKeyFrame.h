@@ -6,7 +6,7 @@
 
 namespace kivo::world2d {
 
-// What a world2d.keyframe holds. Scripts know the kinds by their indices.
+// The content of a world2d.keyframe. Scripts use the indices of the kinds.
 struct PyKeyFrame {
     enum Kind : int32_t { TrackKind = 1, ColorKind = 2 };
 

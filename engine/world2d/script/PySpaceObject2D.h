@@ -4,17 +4,17 @@
 #include "engine/world2d/script/ScriptTypes.h"
 #include "engine/world2d/tree/SpaceObject2D.h"
 
-// Who holds what:
+// References between scripts and 2D objects:
 //
-//     a script object     its 2D object      until it ends, world2d.release is called, or the 2D world ends
-//     a canvas            the 2D object      while that is in it
-//     a world2d.canvas    the script object  from add_object until remove_object takes it out, alone or with what it
-//                                            hangs below, or its own end
+//     a script object     its 2D object      until it is deleted, world2d.release is called, or the 2D world ends
+//     a canvas            the 2D object      while the object is in the canvas
+//     a world2d.canvas    the script object  from add_object until remove_object removes it or an object above it, or
+//                                            until the canvas is deleted
 //
-// A 2D object knows its script object without holding it, and is given a new one when it is asked for and has none.
+// A 2D object has no reference to its script object. If it is needed and there is none, a new one is created.
 namespace kivo::world2d {
 
-// What a world2d.spaceobject holds, and every type that derives from it.
+// The content of a world2d.spaceobject, and of every type that derives from it.
 class PySpaceObject2D : public python::Mortal<SpaceObject2D> {
 public:
     ~PySpaceObject2D() override { Detach(); }
@@ -25,7 +25,7 @@ public:
         reference_ = common::Hold<SpaceObject2D>(&object);
         wasInitialised_ = true;
     }
-    // What its initialiser begins with.
+    // The first call in each __init__.
     World2D &BeginInit() const { return world2d::BeginInit(GetObject(), wasInitialised_); }
 
     void RaiseDead(python::Use) const;
@@ -38,21 +38,21 @@ private:
     bool wasInitialised_ = false;
 };
 
-// What the type for that class of objects holds.
+// The content of the script type for this class of objects.
 template <class Object>
 using PyObject2D = python::Mortal<Object, PySpaceObject2D>;
 
-// What an initialiser ends with: the wrapper takes over the reference that the new object began with.
+// The last call in each __init__. The wrapper takes over the first reference to the new object.
 template <class Wrapper, class Object>
 void Adopt(Wrapper &wrapper, Object *object) {
     wrapper.Attach(*object, &object->GetScriptLink());
     object->Release();
 }
 
-// Null for a released one, and for whatever is no 2D object.
+// Returns null if the object has been released, or is not a 2D object.
 SpaceObject2D *FindObject2D(PyObject *value);
 
-// Colours and masks reach scripts with a sign.
+// Scripts get colors and masks as signed numbers.
 constexpr int32_t ToSigned(uint32_t bits) { return int32_t(bits); }
 
 } // namespace kivo::world2d

@@ -4,12 +4,12 @@
 #include "engine/world2d/objects/ImageQuad2D.h"
 #include "engine/world2d/script/PySpaceObject2D.h"
 
-// The members that world2d.image2d and world2d.sprite2d share, and how textures cross into scripts.
+// The members that world2d.image2d and world2d.sprite2d share, and the conversion of textures for scripts.
 namespace kivo::world2d {
 
 inline constexpr char kWantsTexture[] = "a render.texture is required!";
 
-// For null a render.texture that holds none.
+// If `texture` is null, returns an empty render.texture.
 inline python::Ref WrapTexture(render::ITexture *texture) {
     return texture ? python::MakeValue(*texture) : python::Instance<python::Texture>::New();
 }

@@ -9,16 +9,16 @@ using namespace python;
 namespace {
 
 struct PySceneObject : PyObject2D<SceneObj2d> {
-    ~PySceneObject() override { Detach(); } // before the scene goes, which may run script code
+    ~PySceneObject() override { Detach(); } // before the scene is released, which may run script code
     void VisitScripts(Visitor &visit) override {
         PySpaceObject2D::VisitScripts(visit);
-        visit.Show(scene.Get()); // its object asks for it in every frame
+        visit.Show(scene.Get()); // not taken away, because the object needs it in every frame
     }
 
     Ref scene; // a world.scene
 };
 
-// Shows the scene that its script object holds.
+// Shows the scene that its script object refers to.
 class ScriptSceneObject final : public SceneObj2d {
 public:
     explicit ScriptSceneObject(const char *name) : SceneObj2d(name) {}

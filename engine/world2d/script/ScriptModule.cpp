@@ -28,7 +28,7 @@ bool Release(PyObject *value) {
     if (const SpaceNode2D *node = object->GetNode()) node->GetCanvas().RemoveObject(*object);
     const auto sprite = common::Hold(object->GetType() == ObjectKind::Sprite ? object : nullptr);
     wrapper.Detach();
-    // Nobody could unregister its events any more.
+    // Removes the sprite's events, because scripts could not unregister them anymore.
     if (sprite && common::g_interfaces.game) common::g_interfaces.game->RemoveEvents(sprite.get());
     return true;
 }

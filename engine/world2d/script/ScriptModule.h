@@ -4,10 +4,11 @@ namespace kivo::world2d {
 
 class IPyWorld2d;
 
-// Makes the script module `world2d`. A type that the interpreter refuses is logged and left out.
+// Creates the script module `world2d`. If a type cannot be added, logs an error and leaves it out.
 void CreateScriptModule();
 IPyWorld2d &GetPyWorld2d();
-// The 2D world is about to end: every script object lets go of its 2D object, and raises from then on.
+// Call before the 2D world is shut down. All script objects release their 2D objects, and raise an error when they are
+// used afterwards.
 void ReleaseScriptObjects();
 
 } // namespace kivo::world2d

@@ -2,12 +2,12 @@
 
 #include "engine/script/Module.h"
 
-// What the files of the script module share.
+// Shared by the files of the script module.
 namespace kivo::world2d {
 
 class World2D;
 
-// Each is false when the interpreter refuses the type. The space object's comes before those that derive from it.
+// Each returns false if the type cannot be added. Add the space object before the types that derive from it.
 bool AddCanvasType(PyObject *module);
 bool AddSpaceObjectType(PyObject *module);
 bool AddSpaceLinesType(PyObject *module);
@@ -20,13 +20,13 @@ bool AddSfxColorType(PyObject *module);
 bool AddParticleType(PyObject *module);
 bool AddSceneObjectType(PyObject *module);
 
-// What every initialiser begins with. It raises for an object that has been initialised before, and while the 2D world
-// is not open.
+// The first call in each __init__. Raises an error if the object has been initialized before, or if the 2D world is not
+// open.
 World2D &BeginInit(PyObject *self, bool wasInitialised);
-// For the members of an object whose class has skipped that.
+// For members of an object whose class has not called BeginInit.
 [[noreturn]] void RaiseUninitialised(PyObject *self);
 
-// Raises for infinities and for what is no number.
+// Raises an error for infinity and NaN.
 float RequireFinite(float value);
 
 } // namespace kivo::world2d

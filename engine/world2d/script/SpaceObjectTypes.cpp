@@ -14,7 +14,7 @@ namespace {
 
 using Object = SpaceObject2D;
 
-// For what needs its node.
+// For functions that need the object's node. Raises an error if it is not in a canvas.
 Object &InCanvas(Object &object, const char *error) {
     if (!object.GetNode()) Raise(PyExc_RuntimeError, "%s", error);
     return object;
@@ -50,7 +50,7 @@ void SetInheritFlags(Object &self, int32_t flags) {
     InCanvas(self, "inheirit type  is set, when obj not in canvas!").GetNode()->SetInheritFlags(flags);
 }
 
-// Here the missing canvas comes before the wrong type.
+// Checks the canvas before the type of the value.
 void SetVisible(Self<PySpaceObject2D> self, PyObject *value) {
     Object &object = InCanvas(*self, "set visible before add to canvas");
     object.SetVisible(ReadValue<bool>(value, "bool is needed!"));

@@ -44,7 +44,7 @@ bool RegisterEvent(Self<PySprite> self, int32_t index, PyObject *callback, Opt<P
     return true;
 }
 
-// Also those of a frame that has been deleted, which could not be got rid of otherwise.
+// Also removes the events of a frame that has been deleted, because there is no other way.
 bool UnregisterEvent(Self<PySprite> self, int32_t index, Opt<PyObject *> callback) {
     RequireCallback(callback);
     const bool isFrame = uint32_t(index) < self->GetFrameCount();

@@ -44,7 +44,7 @@ Vector2 Canvas::WorldToClient(float x, float y) const {
     return {inView.x / size_.x * window.x, inView.y / size_.y * window.y};
 }
 
-// Both walk by index, for a removal empties their lists.
+// Both loops use indices, because removing an object empties their lists.
 
 void Canvas::Update() {
     if (!isActive_) return;

@@ -16,9 +16,10 @@ class RenderQueue2D;
 class SpaceNode2D;
 class SpaceObject2D;
 
-// An object is drawn after its parent and before its parent's next sibling. Siblings go by level, then by texture, then
-// those without blending first, then by their coming. Frames walk flat lists in that order, which are made anew only
-// after something has come, gone, changed its parent or its level, or been shown or hidden.
+// An object is drawn after its parent and before its parent's next sibling. Siblings are sorted by level, by texture,
+// by blending (those without it come first), and by the order in which they were added. Each frame goes through flat
+// lists in that order. The lists are only rebuilt after an object was added, removed, shown, or hidden, or its parent
+// or level has changed.
 class Canvas final : public ICanvas {
 public:
     using Objects = std::vector<SpaceObject2D *>;
@@ -26,41 +27,41 @@ public:
     Canvas();
     ~Canvas();
     void Release() override;
-    // Empty for good, and without anything of the renderer's.
+    // Permanently empties the canvas, and releases the renderer's resources.
     void Shutdown();
 
-    // --- The tree (CanvasTree.cpp). What is refused costs an error line, unless it says otherwise
+    // --- The tree (CanvasTree.cpp). Functions that fail log an error, unless stated otherwise
 
     bool AddObject(ISpaceObject2D &object) override;
     bool AddObjectAsChild(SpaceObject2D &child, SpaceObject2D &parent);
     bool RemoveObject(ISpaceObject2D &object) override;
     void Clear();
-    // With both the object keeps its local transform. The second refuses silently.
+    // Both keep the object's local transform. DetachFromParent does not log an error.
     bool AttachToParent(SpaceObject2D &child, SpaceObject2D &parent);
     bool DetachFromParent(SpaceObject2D &object);
 
     bool Has(const SpaceObject2D &object) const;
-    // Null when there is none. Two names with one hash are one name.
+    // Returns null if there is no such object. Names with the same hash are the same name.
     SpaceObject2D *GetObject(const char *name) const;
-    // Of an object that it has, in the order of their drawing.
+    // `parent` must be in this canvas. The children are in the order in which they are drawn.
     Objects GetChildren(const SpaceObject2D &parent);
     std::span<SpaceObject2D *const> GetDrawList();
     void InvalidateDrawList() { isOrderStale_ = true; }
 
-    // --- Queries. They find the objects whose pick mask shares a bit with `mask`, hidden ones too, in the order of
-    // their names' hashes
+    // --- Queries. They find the objects whose pick mask has a bit in common with `mask`, even hidden ones, in the
+    // order of their names' hashes
 
     Objects SelectWithRect(bool inside, const math3d::Rect &rect, uint32_t mask) const;
     Objects SelectWithSegment(const math3d::Vector2 &a, const math3d::Vector2 &b, uint32_t mask) const;
     Objects Pick(float x, float y, bool hitAlpha, uint32_t mask) const;
 
-    // --- The view
+    // --- View
 
     void SetViewRegionSize(const math3d::Vector2 &size) override { size_ = size; }
     const math3d::Vector2 &GetViewRegionSize() const override { return size_; }
     void SetViewRegionCenter(const math3d::Vector2 &center) override { center_ = center; }
     const math3d::Vector2 &GetViewRegionCenter() const override { return center_; }
-    // Between the window's pixels and the plane.
+    // Convert between the window's pixels and positions in the canvas.
     math3d::Vector2 ClientToWorld(float x, float y) const;
     math3d::Vector2 WorldToClient(float x, float y) const;
 
@@ -72,7 +73,8 @@ public:
     bool IsGui() const override { return isGui_; }
     void SetRenderCommand(render::IRenderCommand *command) override { command_ = command; }
 
-    // --- Frames. Hot. Script code that removes an object during one of them ends it for this canvas
+    // --- Called in each frame (hot path). If script code removes an object during a call, the rest of this canvas is
+    // skipped
 
     void Update();
     void Draw() override;

@@ -15,7 +15,7 @@ namespace {
 
 int32_t HashName(const char *name) { return int32_t(common::HashString(name)); }
 
-// Among thousands of them two will share a hash: one that the canvas would refuse is passed over.
+// Among thousands of names, two will have the same hash. So this skips names that the canvas would reject.
 std::string MakeDefaultName(const Canvas &canvas) {
     static uint32_t count = 0;
     for (;;)
@@ -33,7 +33,7 @@ void SortSiblings(std::vector<SpaceNode2D *> &nodes) {
 
 } // namespace
 
-// --- Coming and going
+// --- Adding and removing
 
 bool Canvas::AddObject(ISpaceObject2D &added) {
     auto &object = static_cast<SpaceObject2D &>(added);
@@ -95,10 +95,10 @@ SpaceObject2D *Canvas::GetObject(const char *name) const {
 
 Canvas::Nodes &Canvas::GetSiblings(const SpaceNode2D &node) { return node.parent_ ? node.parent_->children_ : roots_; }
 
-// It becomes the last of its new siblings.
+// The node becomes the last of its new siblings.
 void Canvas::Relink(SpaceNode2D &node, SpaceNode2D *parent) {
     Nodes &siblings = GetSiblings(node);
-    siblings.erase(std::find(siblings.rbegin(), siblings.rend(), &node).base() - 1); // mostly it has just come
+    siblings.erase(std::find(siblings.rbegin(), siblings.rend(), &node).base() - 1); // usually it was added last
     node.parent_ = parent;
     GetSiblings(node).push_back(&node);
     node.MarkDirty(SpaceNode2D::Reshaped);

@@ -3,7 +3,7 @@
 #include "engine/math3d/Rect.h"
 #include "engine/math3d/Vector.h"
 
-// What culling and picking ask of rectangles.
+// Tests of rectangles for culling and picking.
 namespace kivo::world2d {
 
 // The right and the bottom edge are outside.
@@ -23,7 +23,7 @@ inline bool Overlaps(const math3d::Rect &a, const math3d::Rect &b) {
 
 // Segments on one line count as meeting, however far apart they are.
 bool SegmentsMeet(math3d::Vector2 p, math3d::Vector2 q, math3d::Vector2 r, math3d::Vector2 s);
-// One that lies wholly inside does not.
+// False for a segment that is completely inside.
 bool MeetsBorder(const math3d::Rect &rect, math3d::Vector2 a, math3d::Vector2 b);
 
 } // namespace kivo::world2d

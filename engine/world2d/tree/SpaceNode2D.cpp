@@ -13,8 +13,9 @@ using math3d::Vector3;
 
 namespace {
 
-// Its scale is the length of its axes, its rotation their directions, which need not be at right angles. So the two
-// together are the whole, also under an ancestor that is squashed and turned.
+// Returns the part of the parent's matrix that is inherited. Its scale is the length of its axes, and its rotation is
+// their directions, which need not be at right angles. So both together are the whole matrix, even below an ancestor
+// that is scaled unevenly and rotated.
 Matrix TakeInherited(const Matrix &parent, int32_t flags) {
     Matrix inherited = math3d::kIdentity;
     for (int row = 0; row < 3; ++row) {
@@ -79,7 +80,7 @@ void SpaceNode2D::RefreshWorldMatrix() {
     for (; !stale.empty(); stale.pop_back()) stale.back()->UpdateWorldMatrix();
 }
 
-// The parent's is up to date.
+// The parent's matrix must be up to date.
 void SpaceNode2D::UpdateWorldMatrix() {
     dirty_ = 0;
     world_ = local_.ToMatrix();
@@ -90,7 +91,7 @@ void SpaceNode2D::UpdateWorldMatrix() {
         world_.PostMultiply(TakeInherited(parent_->world_, inheritFlags_));
 }
 
-// --- Frames
+// --- Updates
 
 void SpaceNode2D::Attach(Animation2D &animation) {
     if (!NeedsUpdate()) canvas_.InvalidateDrawList();

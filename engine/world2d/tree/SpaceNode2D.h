@@ -13,41 +13,41 @@ class Animation2D;
 class Canvas;
 class SpaceObject2D;
 
-// What a child takes from its parent; bits that scripts know.
+// What a child inherits from its parent. Scripts use the same bits.
 enum InheritFlags : int32_t {
     InheritNone = 0,
     InheritPosition = 1,
     InheritRotation = 2,
     InheritScale = 4,
     InheritTransform = 7,
-    InheritVisible = 8, // these two pass changes on; they multiply nothing
+    InheritVisible = 8, // for these two, children get each new value; values are not combined
     InheritColor = 16,
     InheritAll = 31,
 };
 
-// An object's place in a canvas, which owns the node. Scripts may hang nodes as deep as they like, so nothing here
-// recurses.
+// The node of an object in the tree of a canvas, which owns the node. Scripts may nest nodes to any depth, so nothing
+// here is recursive.
 class SpaceNode2D {
 public:
-    // Holds a reference on the object.
+    // Keeps a reference to the object.
     SpaceNode2D(Canvas &canvas, SpaceObject2D &object);
     ~SpaceNode2D();
     SpaceNode2D(const SpaceNode2D &) = delete;
-    // From a pool, so that a frame finds them side by side.
+    // Uses a pool, so that nodes are close together in memory.
     static void *operator new(size_t);
     static void operator delete(void *slot);
 
     Canvas &GetCanvas() const { return canvas_; }
     SpaceObject2D &GetObject() const { return *object_; }
     SpaceNode2D *GetParent() const { return parent_; }
-    // It is the other, or hangs below it.
+    // Whether this node is the other one, or below it.
     bool IsWithin(const SpaceNode2D &other) const;
-    // Parents before their children. Where `visit` answers false, what hangs below that node is passed over. It may
-    // walk again.
+    // Visits parents before their children. If `visit` returns false, everything below that node is skipped. `visit`
+    // may call this function again.
     template <class Visit>
     void ForEachDescendant(Visit visit);
 
-    // --- Its place. Hot: a change marks the nodes below it, unless an earlier one has done so
+    // --- Transform. Hot path: a change marks the nodes below, unless an earlier one has already done so
 
     const Transform2D &GetLocalTransform() const { return local_; }
     void SetPosition(const math3d::Vector3 &position) { local_.position = position, MarkDirty(Moved); }
@@ -67,26 +67,27 @@ public:
         return world_;
     }
 
-    // Whether the object's bounds have to be worked out anew, as after every move. The caller does so.
+    // Returns whether the object's bounds must be calculated again, as after every move. The caller has to do that.
     bool TakeStaleBounds() { return std::exchange(areBoundsStale_, false); }
     void InvalidateBounds() { areBoundsStale_ = true; }
 
     void SetInheritFlags(int32_t flags) { inheritFlags_ = flags, MarkDirty(Reshaped); }
     int32_t GetInheritFlags() const { return inheritFlags_; }
-    // Also for the descendants that inherit it.
+    // Also applies to the descendants that inherit it.
     void SetVisible(bool on);
     bool IsVisible() const { return isVisible_; }
 
-    // --- Tracks and colour effects. They run in the order of their coming, and its end detaches them
+    // --- Tracks and color effects. They run in the order in which they were attached. The destructor detaches them
 
-    // One that is not attached; the node holds a reference.
+    // `animation` must not be attached to any node. This node keeps a reference to it.
     void Attach(Animation2D &animation);
-    // One of its own.
+    // `animation` must be attached to this node.
     void Detach(Animation2D &animation);
 
-    // Whether a logic frame has anything to do here. A mere move needs none: matrices and bounds follow when asked for.
+    // Whether Update has anything to do. After a mere move it has not, because matrices and bounds are updated when
+    // they are needed.
     bool NeedsUpdate() const;
-    // Of this node alone. Hot.
+    // Only updates this node. Hot path.
     void Update(double frameTime);
 
 private:
@@ -105,19 +106,19 @@ private:
     void RefreshWorldMatrix();
     void UpdateWorldMatrix();
 
-    // The nodes that walks have yet to visit; one within another keeps its own on top. It stays from call to call, so a
-    // steady frame allocates nothing.
+    // Nodes that ForEachDescendant still has to visit. Nested calls put theirs on top. It is kept between calls, so
+    // that frames usually allocate nothing.
     static inline std::vector<SpaceNode2D *> s_waiting;
 
     math3d::Matrix world_ = math3d::kIdentity;
     Transform2D local_;
-    uint8_t dirty_ = Reshaped; // if it is, so is all that hangs below
+    uint8_t dirty_ = Reshaped; // if set, everything below is marked as well
     bool areBoundsStale_ = true;
     bool isVisible_ = true;
-    const bool objectNeedsUpdate_; // so that a track does not have to fetch it
+    const bool objectNeedsUpdate_; // a copy, so that updating a track does not access the object
     int32_t inheritFlags_ = InheritTransform;
     SpaceNode2D *parent_ = nullptr;
-    Animation2D *animations_ = nullptr; // the first
+    Animation2D *animations_ = nullptr; // the first of a list
     std::vector<SpaceNode2D *> children_;
     common::Held<SpaceObject2D> object_;
     Canvas &canvas_;

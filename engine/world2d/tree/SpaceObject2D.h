@@ -15,8 +15,9 @@ class RenderQueue2D;
 
 enum class ObjectKind : uint8_t { Plain = 1, Image, Sprite, Lines = 5, Rectangle, Scene, Emitter };
 
-// What all objects of a canvas share, and by itself one that only carries others. Its place is its node's. It begins
-// with one reference, its maker's; a node holds one and a script object another. Its end runs no script code.
+// Base class of all objects in a canvas. On its own it shows nothing, and only carries others. Its transform is that of
+// its node. Reference-counted: its creator has the first reference, a node has another, and a script object a third.
+// Its destructor runs no script code.
 class SpaceObject2D : public ISpaceObject2D {
 public:
     explicit SpaceObject2D(const char *name, ObjectKind kind = ObjectKind::Plain);
@@ -28,15 +29,15 @@ public:
     }
 
     ObjectKind GetType() const { return kind_; }
-    // Null when it has none.
+    // Null if the object has no name.
     const char *GetName() const { return name_ ? name_->c_str() : nullptr; }
     // For messages.
     const char *GetNameOrBlank() const { return name_ ? name_->c_str() : " "; }
-    // False for another name while it is in a canvas.
+    // Returns false if the object is in a canvas and has another name.
     bool SetName(const char *name);
     python::ScriptLink &GetScriptLink() { return scriptLink_; }
 
-    // --- Its place
+    // --- Position
 
     // Null outside a canvas.
     SpaceNode2D *GetNode() const { return node_; }
@@ -54,11 +55,11 @@ public:
     void SetKeyPoint(const math3d::Vector2 &point) override { keyPoint_ = point; }
     math3d::Vector2 GetKeyPoint() const final { return keyPoint_; }
 
-    // --- Its looks
+    // --- Appearance
 
     void SetVisible(bool on) final { node_->SetVisible(on); }
     bool IsVisible() const final { return node_->IsVisible(); }
-    // Also for the descendants that inherit it.
+    // Also applies to the descendants that inherit it.
     void SetColor(math3d::Color32 color);
     math3d::Color32 GetColor() const { return color_; }
     void SetRenderLevel(int32_t level) final;
@@ -67,9 +68,9 @@ public:
 
     // --- Picking
 
-    // In the canvas's plane, as of the last Flush. Only pictures and particles have any.
+    // In the plane of the canvas, as of the last Flush. Only images and particles have bounds.
     const math3d::Rect &GetBounds() const { return bounds_; }
-    // Brings them up to date, in a canvas. Draws and queries begin with it. Hot.
+    // Updates the bounds of an object in a canvas. Drawing and queries call this first. Hot path.
     void Flush() {
         if (node_->TakeStaleBounds()) OnFlush();
     }
@@ -79,16 +80,16 @@ public:
     // The exact test, for a point within the bounds.
     virtual bool HitTest(float, float) const { return true; }
 
-    // --- For its canvas
+    // --- Called by the canvas
 
-    // Once in each logic frame, for the kinds that live by the clock.
+    // Called once in each logic frame, for the kinds that depend on time.
     virtual void Update() {}
     bool NeedsUpdate() const { return kind_ == ObjectKind::Sprite || kind_ >= ObjectKind::Scene; }
     bool IsRenderable() const { return kind_ != ObjectKind::Plain; }
-    // Siblings of one level are sorted by these two, so that their quads leave in few draws.
+    // Siblings with the same level are sorted by these two, so that fewer draw calls are needed.
     virtual uint32_t GetBatchKey() const { return 0; }
     virtual bool IsAlphaBlend() const { return true; }
-    // What has bounds draws nothing unless the queue sees them.
+    // An object with bounds draws nothing if the queue does not see them.
     virtual void Render(RenderQueue2D &) {}
 
 protected:
@@ -100,7 +101,7 @@ protected:
     }
     bool DrawsBounds() const { return drawsBounds_; }
 
-    // Its bounds are stale.
+    // Called when the bounds must be calculated again.
     virtual void OnFlush() {}
     virtual void OnColorChanged() {}
 
@@ -117,7 +118,7 @@ private:
     int32_t renderLevel_ = 0;
     uint32_t pickMask_ = 0xffffffff;
     math3d::Vector2 keyPoint_;
-    // Every frame reads from here on, and on into the derived class.
+    // Everything from here on is read in every frame, including the members of the derived class.
     math3d::Color32 color_ = 0xffffffff;
     const ObjectKind kind_;
     bool drawsBounds_ = false;

@@ -18,7 +18,7 @@ std::shared_ptr<rm::KVResource> CreateDynamicBuffer(const rm::ResourceDesc &desc
                .memoryCopy = device.NeedsMemoryCopy(rm::TypeOf(desc)) || !device.GetCaps().mappableBuffers});
 }
 
-// Unlike the engine's own layouts, these have their colours as R, G, B, A on every device.
+// Unlike the engine's own layouts, these store colors as R, G, B, A on every device.
 device::StreamAssignment MakeColouredLayout(uint32_t positionCount) {
     using device::ComponentType, device::Semantic;
     device::VertexElements elements;

@@ -13,7 +13,8 @@ class KVResource;
 
 namespace kivo::zidaruz {
 
-// A dynamic buffer of the device behind one of the kit's two buffer interfaces; invalid when the device refuses it.
+// A dynamic buffer of the device that implements one of the kit's two buffer interfaces. Invalid if the device refuses
+// it.
 template <class Interface>
 class KivoCocosBuffer final : public Interface {
 public:
@@ -45,8 +46,8 @@ public:
     bool setVertexBuffer(int stream, const std::shared_ptr<cocos2d::hal::VertexBuffer> &buffer) override;
     int getStreamCount() const override;
 
-    // A draw from these slots, but for its primitives; good until the next call. Hot: the last one is filled anew
-    // unless the device still holds it.
+    // Returns the parameters of a draw call, without its primitives. Valid until the next call. Hot path: uses the last
+    // object again unless the device still holds it.
     const std::shared_ptr<device::DrawParam> &describeDraw(int startVertex);
     const std::shared_ptr<device::DrawParam> &describeDraw(const KivoCocosIndexBuffer &indices, int startIndex);
 

@@ -9,12 +9,12 @@ class KVResource;
 
 namespace kivo::zidaruz {
 
-// A render target of the device on one UI texture, made when it is first needed.
+// A render target of the device for one UI texture. It is created when it is first needed.
 class KivoCocosOffscreenRenderTarget final : public cocos2d::hal::OffscreenRenderTarget {
 public:
     bool setColorTexture(const std::shared_ptr<cocos2d::hal::Texture2D> &texture) override;
 
-    // Empty when there is no texture that can be drawn to.
+    // Empty if there is no texture, or if it cannot be a render target.
     const std::shared_ptr<rm::KVRenderTarget> &getRenderTarget();
     bool isBuiltAs(const std::shared_ptr<rm::KVRenderTarget> &target) const {
         return target && target == renderTarget_;

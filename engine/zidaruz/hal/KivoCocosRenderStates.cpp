@@ -10,7 +10,7 @@ using namespace fx;
 
 namespace {
 
-// The engine's numbers, by the interface's.
+// The engine's values, indexed by those of the interface.
 constexpr CompareFunc kCompareFuncs[] = {CmpNever,   CmpLess,     CmpEqual,  CmpLEqual,
                                          CmpGreater, CmpNotEqual, CmpGEqual, CmpAlways};
 constexpr StencilOp kStencilOps[] = {StencilKeep, StencilZero,   StencilReplace,  StencilIncr,
@@ -34,7 +34,7 @@ struct AlphaFactors {
     hal::BlendFactor source, destination;
 };
 
-// A straight colour is multiplied by its alpha, but that alpha is not; and light that is only added covers nothing.
+// With straight alpha, a color is multiplied by its alpha, but alpha itself must not be. Additive light covers nothing.
 AlphaFactors GetCoverage(const hal::BlendState &blend) {
     using enum hal::BlendFactor;
     if (blend.dstFactor == ONE) return {ZERO, ONE};

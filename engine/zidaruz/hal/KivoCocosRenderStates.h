@@ -4,7 +4,8 @@
 
 namespace kivo::zidaruz {
 
-// Writes the UI's states into the device's table, in the engine's numbers. The device sends on only what has changed.
+// Converts the UI's render states to the engine's values, and writes them to the device's table. The device only
+// applies changes.
 class KivoCocosRenderStates final : public cocos2d::hal::RenderStates {
 public:
     void setDepthState(const cocos2d::hal::DepthState *state) override;
@@ -12,7 +13,8 @@ public:
     void setBlendState(const cocos2d::hal::BlendState *state) override;
     void setRasterState(const cocos2d::hal::RasterState *state) override;
 
-    // On, alpha tells how much of what the texture is later drawn over is covered. The frame's alpha means nothing.
+    // If on, alpha is the coverage, which is needed to draw the texture over something later. In the frame, alpha has
+    // no meaning.
     void setDrawsToTexture(bool drawsToTexture);
 
 private:

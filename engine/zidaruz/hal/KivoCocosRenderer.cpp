@@ -20,7 +20,7 @@ device::KivoDevice &Device() { return *device::KivoDevice::Current(); }
 
 image::PixelFormat ToPixelFormat(hal::TextureFormat format) { return image::PixelFormatFromId(int(format)); }
 
-// The kit has no other objects than those that this renderer made.
+// The casts are safe, because only this renderer creates the kit's objects.
 KivoCocosShader &Own(hal::Shader &shader) { return static_cast<KivoCocosShader &>(shader); }
 KivoCocosBufferSlots &Own(hal::BufferSlots &slots) { return static_cast<KivoCocosBufferSlots &>(slots); }
 KivoCocosIndexBuffer &Own(hal::IndexBuffer &indices) { return static_cast<KivoCocosIndexBuffer &>(indices); }
@@ -35,7 +35,7 @@ hal::ConstantType GetConstantType(const fx::ParamDesc &desc) {
     return rows == 2 ? FLOAT2X2 : rows == 3 ? FLOAT3X3 : rows == 4 ? FLOAT4X4 : OTHER;
 }
 
-// Without a compiled pair the draw goes on with whatever shaders the device has.
+// Without a compiled pair, draws with the shaders that the device has at the time.
 void Draw(const std::shared_ptr<device::DrawParam> &param, hal::PrimitiveType type, int primitiveCount) {
     device::KivoDevice &device = Device();
     if (fx::Effect *effect = KivoCocosShader::getCurrentEffect(); effect && !effect->ApplyPass(1, 1, &device)) return;
@@ -55,7 +55,7 @@ void KivoCocosRenderer::releaseAll() { KivoCocosShader::dropAllPairs(); }
 
 KivoCocosRenderer::KivoCocosRenderer() : renderStates_(std::make_shared<KivoCocosRenderStates>()) {}
 
-// --- Facts
+// --- Capabilities
 
 void KivoCocosRenderer::getDeviceLimits(int *maxTextureSize, int *maxSamples) {
     *maxTextureSize = int(Device().GetCaps().maxTextureSize);
@@ -153,7 +153,7 @@ void KivoCocosRenderer::setShaderConstant(const std::shared_ptr<hal::Shader> &ve
     Own(*vertexShader).use();
     Own(*pixelShader).use();
     const fx::Effect *effect = KivoCocosShader::getCurrentEffect();
-    // The record may be of a pair that has been compiled anew since.
+    // `info` may come from an earlier compilation of this pair, so check all of it.
     const uint32_t index = uint32_t(info->location) - 1;
     if (!effect || index >= effect->GetParamCount()) return;
     const fx::Param &param = *effect->GetParams()[index];
@@ -169,14 +169,14 @@ std::shared_ptr<hal::OffscreenRenderTarget> KivoCocosRenderer::createOffscreenRe
 
 void KivoCocosRenderer::setOffscreenRenderTarget(const std::shared_ptr<hal::OffscreenRenderTarget> &target) {
     const auto own = std::static_pointer_cast<KivoCocosOffscreenRenderTarget>(target);
-    // The UI's frame may be a target of the engine's, as it is below a filter.
+    // Remember the frame's target: below a filter it is a target of the engine, and not the window.
     if (!getOffscreenRenderTarget()) frameTarget_ = own ? Device().GetRenderTarget() : nullptr;
     offscreenTarget_ = own;
     Device().SetRenderTarget(own ? own->getRenderTarget() : frameTarget_.lock());
     static_cast<KivoCocosRenderStates &>(*renderStates_).setDrawsToTexture(own != nullptr);
 }
 
-// The engine binds targets too, and ends every frame on the window.
+// The engine also binds targets, and ends every frame with the window. So check whether ours is still bound.
 std::shared_ptr<hal::OffscreenRenderTarget> KivoCocosRenderer::getOffscreenRenderTarget() {
     const auto target = offscreenTarget_.lock();
     return target && target->isBuiltAs(Device().GetRenderTarget()) ? target : nullptr;

@@ -12,13 +12,13 @@ namespace hal = cocos2d::hal;
 
 class KivoCocosOffscreenRenderTarget;
 
-// The UI kit's render interface on the engine's current device. It only issues device work: the frame and its target
-// are the engine's. It holds nothing of the device, so a reset asks nothing of it. Main thread only.
+// Implements the UI kit's render interface with the engine's current device. It only issues device calls: the engine
+// manages the frame and its target. It holds no device objects, so a device reset does not affect it. Main thread only.
 class KivoCocosRenderer final : public hal::Renderer {
 public:
-    // Makes the one renderer of the process the kit's current one. The device is there by now.
+    // Sets the only instance as the kit's current renderer. The device must already exist.
     static void install();
-    // Before the device goes: drops the compiled pairs of the shaders that are still alive.
+    // Call before the device is destroyed. Releases the compiled pairs of all remaining shaders.
     static void releaseAll();
 
     void getDeviceLimits(int *maxTextureSize, int *maxSamples) override;
@@ -75,8 +75,8 @@ private:
     KivoCocosRenderer();
 
     const std::shared_ptr<hal::RenderStates> renderStates_;
-    std::weak_ptr<KivoCocosOffscreenRenderTarget> offscreenTarget_; // that was bound last
-    std::weak_ptr<rm::KVRenderTarget> frameTarget_;                 // that it took the place of
+    std::weak_ptr<KivoCocosOffscreenRenderTarget> offscreenTarget_; // the one that was bound last
+    std::weak_ptr<rm::KVRenderTarget> frameTarget_;                 // the one that it replaced
     int vbSize_ = 0;
 };
 

@@ -18,13 +18,13 @@ namespace hal = cocos2d::hal;
 
 namespace {
 
-// Never destroyed: a shader may live to the very end.
+// Never destroyed, because a shader may exist until the process ends.
 std::unordered_set<KivoCocosShader *> &GetAllShaders() {
     static auto &shaders = *new std::unordered_set<KivoCocosShader *>;
     return shaders;
 }
 
-// What the inputs of the UI's vertex shaders are called.
+// The names of the inputs of the UI's vertex shaders.
 fx::PipelineContext &GetAttributeNames() {
     using device::Semantic;
     static fx::PipelineContext names{{{uint32_t(Semantic::Position), "position"},
@@ -34,7 +34,8 @@ fx::PipelineContext &GetAttributeNames() {
     return names;
 }
 
-// Every point gets the language's mark, that of a folder too; a path that has the mark stays as it is.
+// Replaces each dot in the path with the mark of the shader language, even in the names of folders. A path that already
+// contains the mark is not changed.
 std::string AdaptToLanguage(const std::string &path) {
     const device::KivoDevice &device = *device::KivoDevice::Current();
     const auto language = hal::HighLevelLanguage(device.GetDeviceKind());

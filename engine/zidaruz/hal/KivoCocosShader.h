@@ -12,8 +12,8 @@ struct ShaderSource;
 
 namespace kivo::zidaruz {
 
-// One stage of a UI program. A compiled pair is an effect that both of its shaders know; it goes when either of them
-// goes or changes. So a draw finds its effect without a table, and never one of a shader that is no more.
+// One stage of a UI program. A compiled pair is an effect that both of its shaders refer to. It is released as soon as
+// one of them is destroyed or changed. So a draw finds its effect without a table, and never one of a destroyed shader.
 class KivoCocosShader final : public cocos2d::hal::Shader {
 public:
     explicit KivoCocosShader(cocos2d::hal::ShaderStage stage);
@@ -27,9 +27,10 @@ public:
     void setDefine(const std::string &name, const std::string &value) override;
     void use() override { (isVertex_ ? s_currentVertex : s_currentPixel) = this; }
 
-    // The pair of this vertex shader with that pixel shader; null when it does not compile. A failure is not kept.
+    // Returns the effect for this vertex shader and a pixel shader, compiling it if necessary. Null if that fails; the
+    // next call then tries again.
     fx::Effect *compile(KivoCocosShader &pixelShader);
-    // Of the two shaders that were used last; null when they are not compiled. Hot.
+    // Returns the effect for the two shaders that were used last. Null if they have not been compiled. Hot path.
     static fx::Effect *getCurrentEffect() { return s_currentVertex ? s_currentVertex->find(s_currentPixel) : nullptr; }
     static void dropAllPairs();
 

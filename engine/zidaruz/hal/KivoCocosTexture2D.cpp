@@ -24,7 +24,7 @@ std::shared_ptr<fx::States> MakeSamplerStates() {
     return fx::MakeStates(ids, std::size(ids), fx::StateKind::Sampler);
 }
 
-// Converted when the device lacks the format. The log knows the two callers by their tags.
+// Converts the image if the device does not support its format. `tag` identifies the caller in the log.
 std::shared_ptr<rm::KVResource> CreateFromPyramid(std::shared_ptr<image::Pyramid> pyramid, const char *tag) {
     const device::KivoDevice &device = *device::KivoDevice::Current();
     if (const image::PixelFormat format = pyramid->GetPixelFormat(); !device.IsTextureFormatSupported(format)) {
@@ -41,7 +41,8 @@ std::shared_ptr<rm::KVResource> CreateFromPyramid(std::shared_ptr<image::Pyramid
                                                           {.usage = rm::ResourceUsage::Static});
 }
 
-// The device may read them long after the caller has freed its own. Empty when the format has no size.
+// Copies the pixels, because the device may read them long after the caller has freed the original. Null if the format
+// has no size.
 std::shared_ptr<image::SurfaceData> CopyPixels(const void *data, image::PixelFormat format, uint32_t width,
                                                uint32_t height) {
     const uint32_t size = format.GetDataSize(width, height, 0);
@@ -106,7 +107,7 @@ hal::TextureFormat KivoCocosTexture2D::getFormat() const {
 }
 
 void KivoCocosTexture2D::updateRegion(int level, int x, int y, int width, int height, const void *data) {
-    // A chain of compressed levels would end as its smallest.
+    // An update of a compressed texture replaces all of it, so with further levels only the smallest would be left.
     if (!data || (pixelFormat_.IsCompressed() && level != 0)) return;
     std::shared_ptr<image::SurfaceData> pixels;
     if (level >= 0 && level < kMostLevels && x >= 0 && y >= 0) {

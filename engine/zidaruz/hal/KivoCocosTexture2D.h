@@ -19,18 +19,18 @@ public:
         bool renderable = false;
     };
 
-    // Both are empty, with a line in the log, when the device cannot make it. Devices make no compressed texture
-    // without pixels, so such a one waits for its first upload.
+    // If the device cannot create the texture, both log that and return an empty pointer. Devices cannot create a
+    // compressed texture without pixels, so that is done by its first update.
     static std::shared_ptr<KivoCocosTexture2D> create(int width, int height, image::PixelFormat format,
                                                       const Options &options);
     static std::shared_ptr<KivoCocosTexture2D> create(const std::shared_ptr<image::Pyramid> &pyramid);
 
-    // Without storage.
+    // Creates a texture without storage.
     KivoCocosTexture2D(int width, int height, image::PixelFormat pixelFormat);
-    // Round a 2D texture of the device.
+    // Wraps a 2D texture of the device.
     explicit KivoCocosTexture2D(std::shared_ptr<rm::KVResource> resource);
-    // Shows one of the engine's, which has a texture of the device now and may get another one at any time. Who writes
-    // to it does it there.
+    // Shows a texture of the engine, which must have a device texture, and may get another one at any time. It cannot
+    // be updated through this object.
     explicit KivoCocosTexture2D(render::ITexture &texture);
 
     // Empty while it has no storage.
@@ -52,7 +52,7 @@ private:
     const std::shared_ptr<fx::States> samplerStates_;
     const int width_;
     const int height_;
-    const image::PixelFormat pixelFormat_; // of what is uploaded, also where the device's texture was converted
+    const image::PixelFormat pixelFormat_; // format of the updates, even if the device's texture was converted
 };
 
 } // namespace kivo::zidaruz

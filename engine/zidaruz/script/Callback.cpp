@@ -21,7 +21,7 @@ HeldCallable::~HeldCallable() {
 }
 
 void HeldCallable::ReleaseAll() {
-    std::vector<python::Ref> callables; // they go last, for they may run scripts
+    std::vector<python::Ref> callables; // released last, because that may run scripts
     for (HeldCallable *held : g_callables) callables.push_back(std::move(held->callable_));
 }
 

@@ -9,11 +9,11 @@
 #include <list>
 #include <optional>
 
-// Script callables as the kit's std::function. They take the interpreter's lock themselves, and what they raise is
-// printed and goes no further. Main thread.
+// Converts script callables to the std::function objects that the kit expects. They lock the interpreter themselves,
+// and print exceptions instead of passing them on. Main thread only.
 namespace kivo::zidaruz {
 
-// The interpreter's lock, where there is a script host.
+// Holds the interpreter's lock, if there is a script host.
 class [[nodiscard]] InterpreterLock {
 public:
     InterpreterLock() {
@@ -24,7 +24,8 @@ private:
     std::optional<python::ScopedGIL> lock_;
 };
 
-// What the copies of one function share. All of them are known, so that none outlasts the interpreter.
+// The callable that all copies of one std::function share. All instances are in a list, so that none keeps its callable
+// after the interpreter has ended.
 class HeldCallable {
 public:
     explicit HeldCallable(PyObject *callable);
@@ -32,10 +33,10 @@ public:
     HeldCallable(const HeldCallable &) = delete;
     HeldCallable &operator=(const HeldCallable &) = delete;
 
-    // From then on they do nothing. Under the interpreter's lock.
+    // Releases all callables. The functions then do nothing. Call under the interpreter's lock.
     static void ReleaseAll();
 
-    // The script may destroy this object. The result is empty when it raised. Hot.
+    // The script may destroy this object during the call. If the script raises, returns an empty result. Hot path.
     template <class Result, class... A>
     Result Call(const A &...arguments) const {
         if (!callable_) return Result();

@@ -13,7 +13,7 @@ namespace {
 using python::GetOwnType;
 using python::Raise;
 
-// The interpreter keeps the texts of types for good.
+// Never frees the text, because the interpreter keeps using the texts of types.
 const char *Keep(std::string text) {
     static auto &texts = *new std::deque<std::string>;
     return texts.emplace_back(std::move(text)).c_str();
@@ -51,7 +51,7 @@ int RefuseInit(PyObject *self, PyObject *, PyObject *) {
 // --- Single objects
 
 struct SingleObject {};
-auto &g_singleObjects = *new std::unordered_map<PyTypeObject *, PyObject *>; // for good
+auto &g_singleObjects = *new std::unordered_map<PyTypeObject *, PyObject *>; // never freed
 
 // --- Values: one set of slots serves all types, by their tables of fields
 
@@ -127,7 +127,7 @@ PyObject *CompareValues(PyObject *self, PyObject *other, int operation) {
     return PyBool_FromLong(GetValueType(own).isEqual(GetBytes(self), GetBytes(other)) == (operation == Py_EQ));
 }
 
-// "cc.Vec2(0.1, 2)". The locale is whatever a script has chosen, so printf might write "0,1".
+// "cc.Vec2(0.1, 2)". Does not use printf, which would write "0,1" if a script has set such a locale.
 PyObject *ValueToText(PyObject *self) {
     std::string text = GetOwnType(Py_TYPE(self))->tp_name;
     for (const char *separator = "("; const PlacedField &field : GetValueType(Py_TYPE(self)).placed) {
@@ -191,7 +191,7 @@ ScriptClass detail::AddValueClass(const ClassSpec &spec, ValueSpec value) {
             {field, size_t(static_cast<const char *>(field.address) - static_cast<const char *>(own.initial))});
         call += (call.empty() ? "(" : ", ") + field.name;
     }
-    for (PlacedField &field : own.placed) // they keep their addresses when the list moves
+    for (PlacedField &field : own.placed) // their addresses stay the same when the list moves
         type.attributes.entries.push_back({field.name.data(), GetField, SetField, nullptr, &field});
     type.doc = Keep(call + ")");
     type.init = InitValue;
@@ -202,7 +202,7 @@ ScriptClass detail::AddValueClass(const ClassSpec &spec, ValueSpec value) {
     slots.tp_basicsize = Py_ssize_t(sizeof(PyObject) + common::RoundUp(own.size, 8));
     slots.tp_new = NewValue;
     slots.tp_richcompare = CompareValues;
-    slots.tp_hash = PyObject_HashNotImplemented; // they can change
+    slots.tp_hash = PyObject_HashNotImplemented; // values can change
     const ScriptClass bound = Publish(spec, python::detail::CreateType(python::detail::GetLayout(type), slots));
     g_valueTypes.emplace(bound.type, std::move(own));
     return bound;

@@ -7,7 +7,8 @@
 #include "engine/zidaruz/script/KitValues.h"
 #include "engine/zidaruz/script/PythonEngine.h"
 
-// How a class of the kit becomes a script type (docs/bindings.md): a file in bindings/ with a line a method,
+// To bind a class of the kit to a script type (docs/bindings.md), write a file in bindings/ with a line for each
+// method,
 //
 //     constexpr Methods<Gauge> kGauge = {
 //         Static<"create", &Gauge::create>,
@@ -21,15 +22,15 @@
 //         BindEnum<Gauge::Direction>();
 //     }
 //
-// and the function's name in bindings/Bindings.h. The receiver and the objects among the arguments live until the call
-// is over.
+// and add the function's name to bindings/Bindings.h. The receiver and the objects among the arguments are kept alive
+// until the call has ended.
 namespace kivo::zidaruz {
 
 using python::Defaults;
 using python::Literal;
 using python::Pick;
 
-// A class of which there is one object, and that is not counted.
+// A class with a single object, which is not reference-counted.
 template <class T>
 concept Single = !Counted<T> && requires {
     T::getInstance();
@@ -50,13 +51,14 @@ struct MethodRow {
     consteval MethodRow operator()(const char *text) const { return {text}; }
 };
 
-// Sets the error; always null.
+// Sets the error for a call while the kit is not running. Always returns null.
 PyObject *RefuseWhileStopped();
 
-// For a call that has failed: its error tells of an object among the arguments that is gone. Always null.
+// Call after a failed call. If an object among the arguments has been destroyed, the error then says so. Always returns
+// null.
 PyObject *NameDeadArgument(PyObject *arguments);
 
-// Hot.
+// Hot path.
 template <class T>
 PyObject *CallUnexplained(const python::Overloads &method, PyObject *self, PyObject *arguments) {
     const char *prefix = g_class<T>.prefix;
@@ -111,7 +113,7 @@ using Methods = MethodOf<T>[];
 template <class T>
 using MethodTable = std::type_identity_t<std::span<const MethodOf<T>>>;
 
-// One number of a value type. It is made from that member of some object, to learn its place.
+// A number in a value type. It is created from that member of an object, whose address tells the offset.
 struct Field {
     template <class T>
     Field(std::string name, T &member)
@@ -125,7 +127,7 @@ struct Field {
     std::string name;
     const void *address;
     python::TypeName type;
-    bool isOptional; // in the type's call
+    bool isOptional; // as an argument of the type's constructor
     PyObject *(*get)(const void *field);
     bool (*set)(void *field, PyObject *value);
 };
@@ -140,7 +142,7 @@ struct ClassSpec {
 };
 struct ValueSpec {
     size_t size;
-    const void *initial; // the fields lie in it; it lasts
+    const void *initial; // an object with the default values, to which `fields` refers; never destroyed
     Fields fields;
     bool (*isEqual)(const void *a, const void *b);
 };
@@ -153,7 +155,8 @@ PyObject *GetSingleObject(const ScriptClass &single);
 
 } // namespace detail
 
-// A counted class, after its Base: the nearest one that is bound. Ref alone has void.
+// Binds a reference-counted class. Base is its nearest base class that is bound, and has to be bound before. Only Ref
+// has void.
 template <Counted T, class Base>
 void BindClass(const Package &package, const char *name, MethodTable<T> methods = {},
                std::span<const PyGetSetDef> attributes = {}) {
@@ -162,13 +165,14 @@ void BindClass(const Package &package, const char *name, MethodTable<T> methods 
                                          std::is_void_v<Base> ? nullptr : &g_class<Base>, attributes);
 }
 
-// Its methods are called on whatever `getInstance` answers at the time.
+// Binds a class with a single object. Its methods are called on the object that `getInstance` returns at that time.
 template <Single T>
 void BindSingle(const Package &package, const char *name, MethodTable<T> methods) {
     g_class<T> = detail::AddSingleClass({package, name, {methods.begin(), methods.end()}});
 }
 
-// A plain value, made from its fields or copied, and compared by ==. It needs its line as in KitValues.h, too.
+// Binds a plain value, which scripts create from its fields or as a copy, and compare with ==. It also needs a line in
+// KitValues.h.
 //
 //     BindValue<Size>(kCore, "Size", [](Size &s) { return Fields{{"width", s.width}, {"height", s.height}}; });
 template <class T>

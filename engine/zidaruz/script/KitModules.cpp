@@ -27,7 +27,7 @@ std::string_view TakeLastName(std::string_view &path) {
     return last;
 }
 
-// A number without a name is spelled as a cast.
+// A value without a name is written as a cast. Such values are skipped.
 void ReadEnumerators(std::string_view spelled, std::vector<Enumerator> &enumerators) {
     spelled.remove_prefix(spelled.find("= ") + 3);
     for (long value = detail::kLowestEnumerator;; ++value) {
@@ -50,7 +50,7 @@ std::vector<long> detail::AddEnum(const python::TypeName &type, std::string_view
     const std::string typeName = type.ToString();
     std::string_view path = typeName;
     const std::string_view own = TakeLastName(path), scope = TakeLastName(path);
-    const bool isInClass = !scope.empty() && std::isupper(static_cast<unsigned char>(scope[0])); // namespaces are not
+    const bool isInClass = !scope.empty() && std::isupper(static_cast<unsigned char>(scope[0])); // not for namespaces
     std::vector<long> values;
     for (const Enumerator &enumerator : all) {
         const std::string name = sys::ToUpperCopy(own) + "_" + sys::ToUpperCopy(enumerator.name);

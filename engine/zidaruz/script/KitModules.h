@@ -7,7 +7,7 @@
 // The script modules of the kit: `cc`, `ccext`, `ccui` and `ccs`.
 namespace kivo::zidaruz {
 
-// Where a class goes, and how errors begin the names of its methods.
+// The module of a class, and the prefix of its methods in error messages.
 struct Package {
     const char *module;
     const char *prefix;
@@ -18,8 +18,8 @@ inline constexpr Package kWidgets{"ccui", "pycocos_cocos2dx_ui_"};
 inline constexpr Package kStudio{"ccs", "pycocos_cocos2dx_studio_"};
 inline constexpr Package kLayoutLoader{"cc", "pycocos_cocos2dx_csloader_"};
 
-// Makes the four, and puts them into `parent`. The types are made the first time only, so that old wrappers stay good.
-// Raises.
+// Creates the four modules and adds them to `parent`. Types are only created the first time, so that old wrappers stay
+// valid. Raises if that fails.
 void CreateKitModules(PyObject *parent);
 
 // --- For the files in bindings/. Functions and constants go into `cc`.
@@ -38,7 +38,7 @@ struct Enumerator {
 
 namespace detail {
 
-// The compiler knows the names: "... {cocos2d::Policy::FIT, (cocos2d::Policy)1, ...}]".
+// Gets the names of enumerators from the compiler: "... {cocos2d::Policy::FIT, (cocos2d::Policy)1, ...}]".
 template <auto... values>
 const char *SpellValues() {
     return __PRETTY_FUNCTION__;
@@ -49,14 +49,14 @@ const char *SpellRange(std::integer_sequence<int, index...>) {
     return SpellValues<Enum(kLowestEnumerator + index)...>();
 }
 
-// The numbers that have a name.
+// Adds the constants of an enumeration. Returns the values that have a name.
 std::vector<long> AddEnum(const python::TypeName &type, std::string_view spelled, std::vector<Enumerator> more);
 
 } // namespace detail
 
-// Makes constants of the enumerators from -1 to 256: "KEYCODE_KEY_A", and "EVENTKEYBOARD_KEYCODE_KEY_A" when the
-// enumeration is a class's. Those beyond, and second names of one number, are listed. An argument of the type takes
-// these numbers and no others.
+// Adds constants for the enumerators from -1 to 256: "KEYCODE_KEY_A", and also "EVENTKEYBOARD_KEYCODE_KEY_A" if the
+// enumeration belongs to a class. Put other values, and second names of a value, into `more`. An argument of this type
+// only accepts values that have a constant.
 template <class Enum>
 void BindEnum(std::vector<Enumerator> more = {}) {
     static_assert(sizeof(Enum) > 1, "The range would wrap round");

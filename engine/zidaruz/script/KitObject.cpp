@@ -9,7 +9,7 @@ namespace {
 
 auto &g_typesByClass = *new std::unordered_map<const std::type_info *, PyTypeObject *>;
 
-// Scripts run while a wrapper without references is being freed. They must not get that one.
+// Scripts may run while a wrapper without references is being freed. They must not get that wrapper, so it is detached.
 PyObject *FindWrapper(const cocos2d::Ref &object) {
     auto *wrapper = static_cast<PyObject *>(object._scriptWrapper);
     if (!wrapper || Py_REFCNT(wrapper) > 0) return wrapper;
@@ -27,7 +27,8 @@ python::Ref KitObject::Wrap(const cocos2d::Ref *object, PyTypeObject *declared) 
 
     const auto own = g_typesByClass.find(&typeid(*object));
     PyTypeObject *type = own != g_typesByClass.end() ? own->second : declared ? declared : g_class<cocos2d::Ref>.type;
-    // Allocating may start the collector of cycles, whose scripts may let go of the object, or wrap it.
+    // Creating the wrapper may start a garbage collection, whose scripts may release the object, or create a wrapper
+    // for it.
     const cocos2d::RefPtr held(const_cast<cocos2d::Ref *>(object));
     python::Ref wrapper = python::Checked(type->tp_new(type, nullptr, nullptr));
     if (PyObject *known = FindWrapper(*object)) return python::Ref::Share(known);

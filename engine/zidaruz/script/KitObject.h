@@ -6,17 +6,17 @@
 #include "uikit/base/RefPtr.h"
 #include "uikit/base/WalkList.h"
 
-// The kit's counted objects in scripts. Each has at most one wrapper, and neither keeps the other alive: whichever goes
-// first clears the other's pointer. Main thread, under the interpreter's lock.
+// The kit's reference-counted objects in scripts. Each object has at most one wrapper. Neither of them keeps the other
+// alive: the one that is destroyed first clears the other's pointer. Main thread only, under the interpreter's lock.
 namespace kivo::zidaruz {
 
 template <class T>
 concept Counted = std::is_base_of_v<cocos2d::Ref, T>;
 
-// What scripts know of a C++ class.
+// The script type of a C++ class.
 struct ScriptClass {
-    PyTypeObject *type = nullptr; // null: it is not bound
-    const char *prefix = "";      // of its methods' names in errors
+    PyTypeObject *type = nullptr; // null: the class is not bound
+    const char *prefix = "";      // of its methods in error messages
 };
 template <class T>
 inline constinit ScriptClass g_class;
@@ -30,17 +30,18 @@ public:
     ~KitObject() { Detach(); }
 
     static KitObject &Of(PyObject *wrapper) { return python::Instance<KitObject>::Of(wrapper); }
-    // The object behind a wrapper of T's type or one below it. Null for a dead one, and for anything else.
+    // Returns the object of a wrapper of T's type or a derived type. Null if the object is gone, or for anything else.
     template <Counted T>
     static T *Unwrap(PyObject *wrapper) {
         return static_cast<T *>(Unwrap(wrapper, g_class<T>.type));
     }
-    // The object's wrapper. A new one has the type of the object's own class, or else the declared one. None for null.
+    // Returns the object's wrapper, or creates one. That has the type of the object's actual class, or, if the class is
+    // not bound, the declared type. None for null.
     static python::Ref Wrap(const cocos2d::Ref *object, PyTypeObject *declared);
     // Objects of exactly this class get this type.
     static void Register(const std::type_info &kitClass, PyTypeObject *type);
 
-    // Null when it is dead.
+    // Null if the object is gone.
     cocos2d::Ref *Get() const { return object_; }
     void Detach() {
         if (object_) std::exchange(object_, nullptr)->_scriptWrapper = nullptr;
@@ -52,14 +53,15 @@ private:
     cocos2d::Ref *object_ = nullptr;
 };
 
-// For a bound function that answers an object with a reference for its caller: that counts as a `retain` of theirs.
+// For a bound function that returns an object together with a reference. The reference counts as a `retain` of the
+// script.
 void HandOver(cocos2d::Ref *object);
 
 } // namespace kivo::zidaruz
 
 namespace kivo::python {
 
-// A living object, never None. It is held for the call, in which script code may let go of it.
+// An existing object, never None. It is kept alive during the call, because script code may release it.
 template <zidaruz::Counted T>
 struct Exact<T *> {
     using Class = std::remove_const_t<T>;
@@ -86,7 +88,7 @@ struct Value<T> {
 template <class T>
 struct Value<cocos2d::RefPtr<T>> : Value<T *> {};
 
-// Making a list may start the collector of cycles, and so run any script: the items are held first.
+// Keeps the items alive first, because creating a list may start a garbage collection, which can run any script.
 template <zidaruz::Counted T>
 struct Value<std::vector<T *>> {
     template <class Range>

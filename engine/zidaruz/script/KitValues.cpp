@@ -8,7 +8,8 @@ namespace {
 
 using KitValue = cocos2d::Value;
 
-// A list may hold itself, and a few that hold each other twice stand for billions of values.
+// Has limits, because a list may contain itself, and a few lists that contain each other twice expand to billions of
+// values.
 class ValueReader {
 public:
     bool Read(PyObject *object, KitValue &value, int depth = 0) {

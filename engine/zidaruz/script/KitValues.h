@@ -26,7 +26,7 @@ template <> struct Value<cocos2d::BlendFunc> : InstanceValue<cocos2d::BlendFunc>
 template <> struct Value<cocos2d::ui::Margin> : InstanceValue<cocos2d::ui::Margin> {};
 // clang-format on
 
-// Bytes are a string.
+// Binary data is a string in scripts.
 template <>
 struct Value<cocos2d::Data> {
     static PyObject *Make(const cocos2d::Data &data) { return FromString(data.asText()); }
@@ -39,7 +39,7 @@ struct Exact<cocos2d::Data> {
     cocos2d::Data value;
 };
 
-// None, a bool, a number, a text, a list of values, or a dict of them by texts.
+// None, a bool, a number, a string, a list of such values, or a dict of them with strings as keys.
 template <>
 struct Value<cocos2d::Value> {
     static PyObject *Make(const cocos2d::Value &value);

@@ -11,7 +11,7 @@ using namespace python;
 
 namespace {
 
-// What an earlier run has made is destroyed.
+// The script type's __init__. If it runs again, it destroys the earlier object.
 void Create(PyCocosSpaceObject &self, Arguments arguments) {
     arguments.Parse("");
     auto *object = new (std::nothrow) CocosSpaceObject;
@@ -47,7 +47,7 @@ constexpr Attributes<PyCocosSpaceObject> kAttributes = {
 
 void AddCocosSpaceObjectType(PyObject *module, const world::IPyWorld *worldTypes) {
     if (!worldTypes || !worldTypes->IsValid())
-        return common::LogPrint( // no fault of a game without a world
+        return common::LogPrint( // normal for a game without a world
             common::LogLevel::Info,
             "Unable to register space movie python class, py_world, py_visible_obj_type is invalid!\n\t\t\t\t hint: "
             "call game3d.load_plugin(\"world.dll\") before game3d.load_plugin(\"movieplay.dll\")");

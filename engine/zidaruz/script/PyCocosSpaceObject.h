@@ -8,8 +8,8 @@ class IPyWorld;
 
 namespace kivo::zidaruz {
 
-// What a zidaruz.cc_space_object holds. Its type is a visible object's, but it has no such view: those attributes
-// raise.
+// The value of a zidaruz.cc_space_object. Its type derives from that of a visible object, but the object is not one, so
+// the attributes of visible objects raise an error.
 struct PyCocosSpaceObject : world::PyVisibleObject {
     world::ISpaceObject *Get() const { return PySpaceObject::Get(); }
     void RaiseDead(python::Use) const {
@@ -20,7 +20,7 @@ struct PyCocosSpaceObject : world::PyVisibleObject {
     python::Ref bound; // the wrapper of the node that follows, or empty
 };
 
-// Without the world's types, a line in the log and no type. Raises.
+// If `worldTypes` is not available, logs that and does not add the type. Raises if adding the type fails.
 void AddCocosSpaceObjectType(PyObject *module, const world::IPyWorld *worldTypes);
 
 } // namespace kivo::zidaruz

@@ -15,7 +15,7 @@ void PythonEngine::Start() {
     isRunning_ = true;
 }
 
-// Whatever goes may run scripts, but those cannot reach the kit any more.
+// Releasing objects may run scripts, but these can no longer call the kit.
 void PythonEngine::Stop() {
     if (!std::exchange(isRunning_, false)) return;
     const InterpreterLock lock;
@@ -28,7 +28,7 @@ void PythonEngine::Stop() {
 
 void PythonEngine::removeScriptObjectByObject(cocos2d::Ref *object) {
     if (object->_scriptWrapper) KitObject::Of(static_cast<PyObject *>(object->_scriptWrapper)).Detach();
-    // An event lives on the stack, and goes whoever has retained it.
+    // An event is on the stack, and is destroyed even if scripts have retained it.
     if (!object->isDying() && object->getReferenceCount() > 1) retainedByScripts_.erase(object);
 }
 

@@ -9,16 +9,17 @@ struct _object; // the interpreter's PyObject
 
 namespace kivo::zidaruz {
 
-// The scripts as the kit sees them, and the books of what each side holds of the other. It lives as long as the
-// process. Main thread, but for the notice of an object that scripts never saw.
+// The interface through which the kit uses scripts. It also counts the references that scripts hold to objects of the
+// kit, and those that the kit holds to script objects. Exists as long as the process. Main thread only, except when the
+// kit reports the end of an object that scripts have never seen.
 class PythonEngine final : public cocos2d::ScriptEngineProtocol {
 public:
     static PythonEngine &Instance();
 
-    // Becomes the kit's engine, for good. From now on scripts may call the kit.
+    // Permanently becomes the kit's script engine. After this, scripts may call the kit.
     void Start();
-    // Scripts may call it no more; what they retained is released, and the kit lets go of every script object. Before
-    // the kit's own end, and the interpreter's.
+    // Ends the access of scripts to the kit, releases what scripts have retained, and releases all script objects that
+    // the kit holds. Call before the kit and the interpreter end.
     void Stop();
     static bool IsRunning() { return isRunning_; }
 
@@ -26,12 +27,13 @@ public:
     void removeScriptObjectByObject(cocos2d::Ref *object) override;
     void retainScriptObject(void *scriptObject) override;
     void releaseScriptObject(void *scriptObject) override;
-    // What the kit was given to hold, borrowed; null for null, and for what Stop has taken from it.
+    // Returns a script object that the kit holds, as a borrowed reference. Null for null, and for an object that Stop
+    // has released.
     _object *FindScriptObject(void *scriptObject) const;
 
-    // One reference on the object, which the caller has, is the scripts' from now on.
+    // Passes one of the caller's references to the scripts.
     void GiveToScripts(cocos2d::Ref &object) { ++retainedByScripts_[&object]; }
-    // One of theirs is the caller's again. False when they have none.
+    // Passes one of the scripts' references to the caller. False if they have none.
     [[nodiscard]] bool TakeFromScripts(cocos2d::Ref &object);
 
 private:

@@ -6,8 +6,8 @@ class IPyWorld;
 
 namespace kivo::zidaruz {
 
-// Makes the script module `zidaruz` and those in it; `worldTypes` may be null. False, with the reason in the log, when
-// the interpreter refuses. Under the interpreter's lock.
+// Creates the script module `zidaruz` and the modules in it. `worldTypes` may be null. If the interpreter refuses, logs
+// the reason and returns false. Call under the interpreter's lock.
 bool CreateScriptModule(const world::IPyWorld *worldTypes);
 
 } // namespace kivo::zidaruz

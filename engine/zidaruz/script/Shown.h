@@ -27,7 +27,8 @@ struct PictureCall<function, Result *(*)(Parameters...)> {
 
 } // namespace detail
 
-// Binds a function whose last text names a picture. It answers null for one that does not load, and the author is told.
+// Binds a function whose last string is the name of a picture. If it returns null, the picture does not load, and a
+// warning is logged.
 //
 //     Static<"create", Shown<&SpriteFrame::create>>,
 template <auto function>

@@ -8,7 +8,7 @@ namespace kivo::lanternplay {
 
 namespace {
 
-// The system's look-up cannot be told to stop, so it gets a thread that may be left behind.
+// The system's name lookup cannot be canceled. So it runs on its own thread, which continues if a stop is requested.
 std::optional<uint32_t> ResolveAddress(const std::string &host, std::stop_token stop) {
     if (host.find_first_not_of("0123456789.") == host.npos) return platform::ParseHost(host);
     struct LookUp {
@@ -86,7 +86,7 @@ void CTcpClient::FlushSend() {
     }
 }
 
-// A peer that sends faster than frames are taken has to wait.
+// If frames are not read fast enough, the peer has to wait.
 void CTcpClient::PullRecv() {
     while (!reader_.IsFull()) {
         const int count = platform::Recv(socket_, scratch_.data(), scratch_.size());

@@ -8,35 +8,36 @@
 
 namespace kivo::lanternplay {
 
-// The video link's connection. Its owner's thread connects, pumps and closes it; any thread may send and ask.
+// The connection of the video link. One thread connects, processes, and closes it. The other functions are thread-safe.
 class CTcpClient {
 public:
     enum class State { Closed, Connecting, Connected };
     enum class ErrorKind { PeerClosed, Socket, Send, Receive, Connect };
     struct Error {
         ErrorKind kind = ErrorKind::PeerClosed;
-        int number = 0; // the system's
+        int number = 0; // error code of the system
     };
     static constexpr int kNoSuchHost = -1, kNotConnected = -4;
-    static constexpr int kNothing = -1, kTooLong = -2, kMalformed = -3; // of Recv
+    static constexpr int kNothing = -1, kTooLong = -2, kMalformed = -3; // returned by Recv
 
     ~CTcpClient() { Close(); }
 
-    // Begins anew, without keys. Waits only for a host's name to be looked up, or for a stop.
+    // Starts a new connection without keys. Only waits while it looks up the host's name.
     int Connect(const std::string &host, uint16_t port, std::stop_token stop = {});
-    // Until Process may have something to do.
+    // Waits until Process may have something to do.
     void Wait(std::chrono::milliseconds longest);
-    // One step, which never waits. A failure closes.
+    // Sends and receives data without waiting. Closes the connection after an error.
     void Process();
-    // What has been received can still be taken.
+    // Data that was already received can still be read.
     void Close();
     State GetState() const;
     Error GetLastError() const;
 
-    // It leaves with the next steps.
+    // Queues the data for the next calls of Process.
     int Send(std::string_view payload);
-    int PeekSize(); // as LinkReader's
-    // Answers the payload's size. A malformed frame closes; one that is too long stays.
+    int PeekSize(); // same as LinkReader::PeekSize
+    // Returns the size of the payload. If the frame is malformed, closes the connection. If it is longer than
+    // `longest`, leaves it in the queue.
     int Recv(std::string &payload, size_t longest = LinkReader::kLargestFrame);
     void SetSendKey(std::span<const uint8_t> key);
     void SetRecvKey(std::span<const uint8_t> key);

@@ -5,19 +5,19 @@
 
 #include <string>
 
-// The video link's bytes, without a socket. A frame is
+// The encoding of the video link, without the socket. A frame consists of
 //
-//     0  its whole length, these four bytes included
+//     0  its total size (32 bits), including these four bytes
 //     4  the payload
 //
-// and from its key on, all bytes of a direction go through one RC4 stream, the lengths too.
+// After a key was set, all bytes of this direction are encrypted as one RC4 stream, including the sizes.
 namespace kivo::lanternplay {
 
 class LinkWriter {
 public:
-    void SetKey(std::span<const uint8_t> key) { cipher_.SetKey(key); } // an empty one is none
+    void SetKey(std::span<const uint8_t> key) { cipher_.SetKey(key); } // empty: no encryption
     void Add(std::string_view payload);
-    CRingBuf &GetBytes() { return bytes_; } // for the wire
+    CRingBuf &GetBytes() { return bytes_; } // the bytes to send
 
 private:
     common::Rc4 cipher_;
@@ -29,16 +29,16 @@ public:
     static constexpr size_t kLargestFrame = 1 << 20;
     static constexpr int kMalformed = -1;
 
-    // It holds from the end of the last frame that was taken: also for what has come in behind that.
+    // The key applies to everything after the last frame that was read, including data that has already been received.
     void SetKey(std::span<const uint8_t> key);
-    // From the wire. They are deciphered in place.
+    // Adds received bytes, and decrypts them in place.
     void Add(std::span<uint8_t> bytes);
-    // More need not come for the next frame to be whole.
+    // Returns true if there is enough data for a complete frame of any size.
     bool IsFull() const { return bytes_.GetUsed() >= kLargestFrame; }
 
-    // The size of the next payload; 0 until it is whole. Empty frames are dropped on the way.
+    // Returns the size of the next payload, or 0 if it is not complete yet. Removes empty frames.
     int PeekSize();
-    // That payload; empty without one.
+    // Returns the next payload; empty if there is none.
     std::string Take();
 
 private:

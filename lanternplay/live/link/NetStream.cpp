@@ -22,12 +22,12 @@ enum Command {
 };
 constexpr int kReportService = 768;
 
-constexpr auto kStepPause = 50ms; // what another thread sends, or a stop, waits no longer
+constexpr auto kStepPause = 50ms; // maximum delay for data from other threads, and for a stop
 constexpr auto kAnswerLimit = 5s, kRetryPause = 60s, kHeartbeatPause = 60s, kHeartbeatLimit = 30s;
 constexpr int kMostMissedHeartbeats = 2;
 constexpr int64_t kOldestReport = 60; // seconds
 
-// A request from the service's worker.
+// A request that runs on the service's worker.
 class NetStreamTask final : public Task {
 public:
     NetStreamTask(NetStream &link, std::string text, NetStream::Duration deadline, PlayerCallbackFn function)
@@ -64,7 +64,7 @@ void NetStream::Stop() {
     if (std::lock_guard lock(mutex_); !std::exchange(isRunning_, false)) return;
     TraceLog::Write(TraceLog::kInfo, "NetStream::Stop");
     thread_ = {};
-    client_.Process(); // the last reports
+    client_.Process(); // sends the last reports
     client_.Close();
     Enter(Phase::Pausing, Duration::min());
 }
@@ -104,7 +104,7 @@ void NetStream::Abandon(Duration now) {
     client_.Close();
 }
 
-// A request that fails leaves the list as it was.
+// If the request fails, keeps the old list.
 void NetStream::RequestServerList(std::stop_token stop) {
     HttpTask request(service_, Format("appsvrinfo_byplayer?version=%d&platform=pc&src=ruvoplayer&t=%d&iplay=1",
                                       kPlayerVersion, int(service_.unixTime())));
@@ -131,7 +131,7 @@ void NetStream::StepConnecting(Duration now) {
     Enter(Phase::ExchangingKey, now + kAnswerLimit);
 }
 
-// An answer may already wait behind the one that is taken: the next step finds it.
+// Only reads one message. If there already is another one, the next step reads it.
 void NetStream::WaitReply(Phase phase, Duration now) {
     std::string reply;
     if (client_.Recv(reply) > 0) {
@@ -174,7 +174,7 @@ bool NetStream::OnIdentityAnswer(const std::string &reply, Duration now) {
     return true;
 }
 
-// A malformed frame stays unread, and with it the answers to the heartbeats.
+// A malformed frame is not removed. So no responses to heartbeats arrive anymore, and the link times out.
 void NetStream::StepVerified(Duration now) {
     for (std::string message; client_.PeekSize() > 0 && client_.Recv(message) > 0;) Deliver(std::move(message));
     std::unique_lock lock(mutex_);
@@ -191,7 +191,7 @@ void NetStream::StepVerified(Duration now) {
         [this](CallbackId, IAsync_CallbackParam *answer) { OnHeartbeat(answer != nullptr); }));
 }
 
-// The table's other callbacks are not the peer's to call.
+// The server may only call callbacks that are waiting for a response, and not the others in the table.
 void NetStream::Deliver(std::string message) {
     const CallbackId context = JsonGetInt(JsonParse(message).get(), "context");
     if (std::lock_guard lock(mutex_); !awaited_.erase(context)) return;
@@ -220,7 +220,8 @@ int NetStream::Request(const std::string &text, CallbackTable::Owner owner, Dura
                                           });
         if (deadline > Duration::zero()) service_.table.SetDeadline(context, deadline);
     }
-    // What has waited for the worker must not break into the next attempt's handshake, in the clear.
+    // If the worker runs this late, the link may be in the handshake of the next connection. Then the text must not be
+    // sent, because the connection is not encrypted yet.
     std::lock_guard lock(mutex_);
     return phase_ == Phase::Verified ? client_.Send(text) : CTcpClient::kNotConnected;
 }

@@ -12,38 +12,39 @@ struct NetStreamCallbackParam final : IAsync_CallbackParam {
     std::string text;
 };
 
-// The video link: a signed-in, enciphered connection to the live service, which carries reports (docs/live-streams.md).
-// One thread steps it through its phases. Any other may send, and never waits for that one: the lock guards fields
-// only.
+// The video link: an authenticated, encrypted connection to the live service. It transfers reports (see
+// docs/live-streams.md). One thread steps it through its phases. Other threads can send, and never have to wait for
+// that thread, because the lock only protects members.
 class NetStream {
 public:
     using Duration = CallbackTable::Duration;
     enum class Phase { Pausing, Connecting, ExchangingKey, CheckingIdentity, Verified };
     static constexpr int kNotRunning = -1;
 
-    // The service's worker must have stopped before it goes.
+    // The service's worker must be stopped before this object is destroyed.
     explicit NetStream(const LiveService &service);
     ~NetStream();
 
-    // With a thread of its own.
+    // Runs the link on its own thread.
     void Start();
     void Stop();
-    // Without one: the caller steps, with its own time. A step waits only for the server list and for a name.
+    // Without its own thread: the caller calls Step regularly, and provides the clock. A step only waits for the server
+    // list, and while it looks up a name.
     void Open();
     void Step(const CallbackTable::Clock &clock, std::stop_token stop = {});
 
-    // Sends a JSON text. The function gets the answer that has its "context", as a NetStreamCallbackParam; or null
-    // after the deadline, if that is above 0.
+    // Sends a JSON text. `function` gets the response with the same "context" as a NetStreamCallbackParam. If
+    // `deadline` is greater than 0 and there is no response by then, it gets null.
     int Request(const std::string &text, CallbackTable::Owner owner = nullptr, Duration deadline = {},
                 PlayerCallbackFn function = {});
-    // These two wait a minute for the link.
+    // If the link is not connected, these two keep the report for up to a minute.
     void SendStartupTrace(const std::string &report);
     void SendStartPlayTrace(const std::string &report);
-    // False when there is no link to take it.
+    // Returns false if the link is not connected.
     bool SendIntervalTrace(const std::string &report);
 
     Phase GetPhase() const;
-    VideoLinkServer GetServer() const; // of the last attempt
+    VideoLinkServer GetServer() const; // server of the last attempt to connect
 
 private:
     struct PendingReport {
@@ -68,7 +69,7 @@ private:
     void ReportState(const char *type, bool withFlags);
 
     const LiveService &service_;
-    CTcpClient client_; // its lock is taken inside this one's
+    CTcpClient client_; // its lock is acquired while this object's lock is held
 
     mutable std::mutex mutex_;
     bool isRunning_ = false;
@@ -79,10 +80,10 @@ private:
     std::vector<PendingReport> pending_;
     std::set<CallbackId> awaited_;
 
-    // The stepping thread's own.
+    // Only used by the thread that calls Step.
     std::vector<VideoLinkServer> servers_;
-    Duration deadline_ = Duration::min();    // of the phase
-    Duration lastStep_{}, sinceHeartbeat_{}; // only verified time counts
+    Duration deadline_ = Duration::min();    // of the current phase
+    Duration lastStep_{}, sinceHeartbeat_{}; // only count time in the phase Verified
     platform::Worker thread_;
 };
 

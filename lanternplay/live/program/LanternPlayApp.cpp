@@ -1,4 +1,4 @@
-// LanternPlayApp plays one live stream through libtessplay.so, until it is stopped.
+// LanternPlayApp plays a live stream through libtessplay.so, until it is stopped.
 
 #include "engine/common/Json.h"
 #include "lanternplay/app/PlayerApp.h"
@@ -10,11 +10,11 @@
 namespace kivo::lanternplay {
 namespace {
 
-// After an error the host stops the program at once, and the report of it is still on its way.
+// After an error the host stops the program immediately, and the error report may not have been sent yet.
 constexpr std::chrono::seconds kLastReportsLimit{1};
 constexpr uint64_t kRelayKey = 0;
 
-// Runs when all that was before it has.
+// The last task. It runs after all others have finished.
 struct LastTask final : Task {
     void Run(std::stop_token) override { hasRun.release(); }
     std::binary_semaphore hasRun{0};
@@ -26,7 +26,7 @@ class LanternPlayApp final : public PlayerApp {
     void OnCommand(const std::string &command, const std::string &data) override;
     void Obey(const std::string &command, const cJSON *data);
 
-    std::stop_source stop_; // ends the requests of the start-up
+    std::stop_source stop_; // cancels requests during startup
     std::atomic<bool> hasSession_ = false;
     TaskService worker_;
     LiveService service_{*this, worker_};
@@ -37,7 +37,7 @@ class LanternPlayApp final : public PlayerApp {
 void LanternPlayApp::OnStart() {
     const std::optional<StreamLibrary> streamLibrary = LoadStreamLibrary();
     const std::optional<RelayLibrary> relayLibrary = LoadRelayLibrary();
-    if (!streamLibrary || !relayLibrary) return Quit(); // the library takes the program's end for a failure
+    if (!streamLibrary || !relayLibrary) return Quit(); // the library treats the end of the process as an error
 
     const VideoInfo video = ReadVideoInfo(GetVideoInfo());
     service_.config.Load(GetProgramDir());
@@ -63,7 +63,7 @@ void LanternPlayApp::OnExit() {
     worker_.Stop();
 }
 
-// Of what comes before the session, only the volume and a stop count.
+// Before the session exists, only SetVolume and Stop have an effect.
 void LanternPlayApp::OnCommand(const std::string &command, const std::string &data) {
     if (command == "Stop")
         stop_.request_stop();

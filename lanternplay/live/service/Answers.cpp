@@ -60,7 +60,7 @@ void ParseColorEnhanceConfig(const std::string &text, ColorEnhanceConfig &config
     const auto read = [stage](const char *group, const char *name, int otherwise) {
         return JsonGetInt(cJSON_GetObjectItem(stage, group), name, otherwise);
     };
-    // The spellings are the service's.
+    // The service uses these spellings.
     config.saturation_enable = read("AdjustSaturation", "enable", 0);
     config.saturation_level = read("AdjustSaturation", "level", 2);
     config.sharpen_enable = read("UsmSharpen", "enable", 0);

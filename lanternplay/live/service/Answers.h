@@ -5,24 +5,24 @@
 #include <string>
 #include <vector>
 
-// The JSON texts that come from outside, as records. A member that is missing or of another type takes its default.
+// Parse JSON texts from outside. If a member is missing or has another type, it gets its default value.
 namespace kivo::lanternplay {
 
-// For the stream library.
+// Settings for the stream library.
 struct StreamTuning {
     int canfwd = 1, fwdnew = 1, maxjitter = 3000, minjitter = 600, fwdexttime = 400, maskinterval = 30;
 };
 
-// What the host wants to see. As constructed, it stands for a text that is not JSON.
+// What the host wants to play. The default values represent a text that is not valid JSON.
 struct VideoInfo {
     bool isValid = false;
     std::string src = "pcsdk", sid, vbrname;
-    std::optional<std::string> vrn = ""; // none: it is made from the session id
+    std::optional<std::string> vrn = ""; // empty optional: derived from the session id
     int32_t cuteid = 0, file = 0, templateType = 0, roomId = 0, subId = 0, gameType = 0;
     StreamTuning tuning;
     bool udpJoin = false;
 };
-// Of an address in "playurl" only the query counts: it gives the file and the tuning.
+// If "playurl" is set, the file and the tuning come from its query; the rest of the URL is ignored.
 VideoInfo ReadVideoInfo(const std::string &text);
 
 struct ColorEnhanceConfig {
@@ -31,7 +31,7 @@ struct ColorEnhanceConfig {
     int sharpen_enable = 0, sharpen_level = 0;
     int contrast_enable = 0, luma_increment = 0, contrast_level = 0;
 };
-// The two switches are always this text's; the three groups stay unless it has their stage.
+// Always sets the two switches from this text. Only changes the three groups of settings if the text has their section.
 void ParseColorEnhanceConfig(const std::string &text, ColorEnhanceConfig &config);
 
 struct PlayUrlAnswer {
@@ -42,16 +42,16 @@ struct PlayUrlAnswer {
     std::optional<int32_t> templateType;
     bool ipListMode = false;
 };
-// Nothing for what is not JSON.
+// Returns nothing if the text is not valid JSON.
 std::optional<PlayUrlAnswer> ReadPlayUrlAnswer(const std::string &text);
 
 struct VideoLinkServer {
     std::string address;
     int port = 6000;
-    // When an interval report also goes over HTTP.
+    // Whether interval reports are also sent over HTTP: if the link has failed, or always.
     int httpIfFailed = 1, httpAlways = 1;
 };
-// Those that have an address and a port.
+// Returns the servers that have an address and a port.
 std::vector<VideoLinkServer> ReadServerList(const std::string &text);
 
 } // namespace kivo::lanternplay

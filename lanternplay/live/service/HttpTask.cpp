@@ -28,7 +28,7 @@ HttpTask::HttpTask(const LiveService &service, const std::string &url, CallbackI
 }
 
 void HttpTask::Perform(const std::string &url, std::stop_token stop) {
-    // Ids and names stand in an address as they came, and libcurl refuses one with such a byte.
+    // Ids and names are in the URL without encoding, and libcurl rejects URLs with spaces or control characters.
     http::Response response = http::Transfer({.url = common::EncodeBlanks(url),
                                               .sizeLimit = kLargestBody,
                                               .timeLimit = kTimeLimit,

@@ -7,19 +7,20 @@ namespace kivo::lanternplay {
 struct HttpTaskCallbackParam final : IAsync_CallbackParam {
     static constexpr int kOk = 200;
 
-    std::string body; // empty after a failure
-    int status = 0;   // 0 when no answer has begun
-    int result = -1;  // libcurl's; -1 before the request, -3 without a handle
+    std::string body; // empty after an error
+    int status = 0;   // 0 if there was no response
+    int result = -1;  // libcurl's result; -1 before the request, -3 if there is no handle
 };
 
-// One GET of at most 20 seconds and 16 MiB, never repeated. A worker runs it, or whoever wants to wait.
+// A single GET request of up to 20 seconds and 16 MiB, which is never repeated. It runs on a worker, or on the calling
+// thread if that waits for the response.
 class HttpTask : public Task {
 public:
     using Callback = std::function<void(CallbackId id, const HttpTaskCallbackParam &answer)>;
 
-    // What does not begin with "http://" is a path at the live service.
+    // If `url` does not start with "http://", it is a path on the live service.
     HttpTask(const LiveService &service, const std::string &url);
-    // The callback gets the answer on the main thread, if its owner is still registered.
+    // `callback` gets the response on the main thread, if `owner` is still registered then.
     HttpTask(const LiveService &service, const std::string &url, CallbackId id, CallbackTable::Owner owner,
              Callback callback);
 
@@ -38,7 +39,7 @@ private:
     HttpTaskCallbackParam answer_;
 };
 
-// One report of the video link's.
+// Sends a log message about the video link.
 class SendSimpleLogTask final : public HttpTask {
 public:
     SendSimpleLogTask(const LiveService &service, std::string text) : HttpTask(service, ""), text_(std::move(text)) {}

@@ -8,14 +8,14 @@
 
 namespace kivo::lanternplay {
 
-// What the session and the video link both need to speak to the live service. The start-up fills it in; from then on
-// any thread reads it.
+// Data that the session and the video link need to communicate with the live service. Set during startup, and only read
+// afterwards, on any thread.
 struct LiveService {
     CallbackTable &table;
-    TaskService &worker; // carries reports and heartbeats
+    TaskService &worker; // sends reports and heartbeats
     PlayerConfig config;
-    std::string sid;    // the viewer's session id, as the service has given it
-    int32_t cuteid = 0; // the viewer
+    std::string sid;    // session id of the viewer, from the service
+    int32_t cuteid = 0; // id of the viewer
     std::function<int64_t()> unixTime = [] { return std::time(nullptr); };
 };
 

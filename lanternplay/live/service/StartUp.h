@@ -3,13 +3,15 @@
 #include "lanternplay/live/service/Answers.h"
 #include "lanternplay/live/service/LiveService.h"
 
-// What is asked of the service before a session begins. Each waits for its answer or a stop; a failure leaves defaults.
+// Requests to the service before a session starts. Each waits for the response or a stop. If it fails, it returns
+// defaults.
 namespace kivo::lanternplay {
 
-// The host's; else the saved one; else a new one from the service, which is saved as it came.
+// Returns the session id from the host, or else the saved one. If there is none, requests a new one from the service
+// and saves it.
 std::string ObtainSid(const LiveService &service, const VideoInfo &info, std::stop_token stop);
 
-// The service's for this file, and over them those of ImageEnhancer.conf in the folder.
+// Returns the service's settings for this file. Settings in ImageEnhancer.conf in `folder` have priority.
 ColorEnhanceConfig ObtainColorEnhanceConfig(const LiveService &service, int32_t file, const std::string &folder,
                                             std::stop_token stop);
 

@@ -15,7 +15,7 @@ enum Notification { kStatistics = 1, kStatistics2 = 2, kOtherParameters = 4 };
 struct Counter {
     const char *name;
     int StreamStatistics::*member;
-    int notifications; // that carry it
+    int notifications; // notifications that contain it
 };
 #define COUNTER(name, notifications)                                                                                   \
     { #name, &StreamStatistics::name, notifications }
@@ -51,7 +51,7 @@ constexpr Counter kCounters[] = {
 float Seconds(int milliseconds) { return float(milliseconds) / 1000; }
 int WholeConnWait(const PlayFacts &facts) { return kivo::common::TruncateWithin(facts.statistics.connWait); }
 
-// With the default host, whichever is in use.
+// Always contains the default host, regardless of which one is in use.
 std::string Address(const PlayFacts &facts) {
     return Format("addr=%s/redirect/video/%d", kDefaultServiceHost, facts.video.file);
 }

@@ -100,7 +100,7 @@ void LiveSession::SendVbrList(const std::vector<std::string> &names) {
     host_.SendEvent(common::JsonWrite({{"type", "onGetVbr"}, {"current", vbrname_}, {"list", names}}));
 }
 
-// The pull host names the machines that have the stream.
+// The pull host returns the addresses of the servers that have the stream.
 void LiveSession::ParseWsSource() {
     AppendFlagParam(videourl_, ipListMode_ ? "ws_getip" : "get_url");
     context_ = service_.table.NewCallbackId();

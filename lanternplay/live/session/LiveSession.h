@@ -11,11 +11,11 @@ namespace kivo::lanternplay {
 
 enum class LiveSessionState { Idle, RequestingUrl, Opening, Playing, Failed };
 
-// The one stream of the program: it asks the service for an address, plays it, takes another line after a failure, and
-// reports on all that. It lives on the main thread; answers and the libraries' notifications are posted to it.
+// The live stream of the program. Requests a URL from the service, plays it, switches to another CDN after an error,
+// and sends reports. Only used on the main thread. Responses, and notifications from the libraries, are posted to it.
 class LiveSession final : private IAnchor {
 public:
-    // All of which outlasts it.
+    // All of these must outlive the session.
     struct Surroundings {
         const LiveService &service;
         IPlayerHost &host;
@@ -28,9 +28,9 @@ public:
     ~LiveSession();
 
     void Start();
-    // Closes the player. What is still on its way is dropped.
+    // Closes the player. Responses and notifications that arrive later are ignored.
     void Stop(const char *logText = "");
-    // On a line that is chosen anew; not while an address is awaited.
+    // Restarts the stream with another CDN. Does nothing while a URL is being requested.
     void Refresh();
     void SetVbr(const std::string &name) { RequestPlayUrl(name, facts_.cdn); }
     void SetVolume(float volume) { player_.SetVolume(volume); }
@@ -40,7 +40,7 @@ private:
     using AnswerFn = void (LiveSession::*)(CallbackId context, const HttpTaskCallbackParam &answer);
     enum class Retry { No, OtherLine };
 
-    // LiveSession.cpp: the way to an address.
+    // --- Requesting a URL (LiveSession.cpp)
     void RequestPlayUrl(const std::string &vbrname, const std::string &cdn);
     void Ask(const std::string &url, AnswerFn onAnswer);
     void AsyncCallback_OnGetVideoPlayUrl(CallbackId context, const HttpTaskCallbackParam &answer);
@@ -49,7 +49,7 @@ private:
     void AsyncCallback_OnParseWsSource(CallbackId context, const HttpTaskCallbackParam &answer);
     std::string PickRetryCdn() const { return lines_.PickRetryCdn(facts_.cdn, service_.unixTime()); }
 
-    // LiveSessionPlayback.cpp
+    // --- Playback (LiveSessionPlayback.cpp)
     void PlayUrl(const std::string &url);
     void PlayUrlP2P(const std::string &url);
     void ClosePlayer(const char *logText);
@@ -58,7 +58,7 @@ private:
     void OnLoadError(int code, Retry retry);
     void OnPlayError();
     void LeaveFailedLine();
-    // On the libraries' threads.
+    // Called on threads of the libraries.
     static void OnPlayerFrame(void *user, const void *pixels, int width, int height);
     static void OnPlayerNotify(void *user, const char *text);
     void PostForThisPlay(std::function<void()> work);
@@ -68,7 +68,7 @@ private:
     int GetP2PBufLen(P2PStreamId stream) override { return player_.GetBufLen(stream); }
     void PostP2PNotify(int code, const std::string &text) override;
 
-    // LiveSessionReports.cpp
+    // --- Reports (LiveSessionReports.cpp)
     void StartTimers();
     void StartIntervalTimer();
     void SendTrace(const std::string &report);
@@ -83,16 +83,17 @@ private:
 
     PlayFacts facts_;
     std::string vbrname_, videourl_;
-    std::string askedCdn_; // the service may answer with another
+    std::string askedCdn_; // the service may choose another one
     bool ipListMode_ = false;
     LineChoice lines_;
     AddressChoice addresses_;
-    CallbackId context_ = 0; // of the one request whose answer counts
+    CallbackId context_ = 0; // id of the current request; responses to others are ignored
 
     std::atomic<LiveSessionState> state_ = LiveSessionState::Idle;
-    std::atomic<uint32_t> play_ = 0; // counts them, so that what a closed player has posted can be told
+    // Number of the current playback; identifies notifications from a player that was closed.
+    std::atomic<uint32_t> play_ = 0;
     StreamPlayer player_;
-    TaskService worker_; // of its own: no report holds up an address
+    TaskService worker_; // separate from service_.worker, so that reports do not delay URL requests
 };
 
 } // namespace kivo::lanternplay

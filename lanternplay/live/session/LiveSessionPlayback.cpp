@@ -18,7 +18,7 @@ void LiveSession::PlayUrl(const std::string &url) {
 
 void LiveSession::PlayUrlP2P(const std::string &url) {
     TraceLog::Write(kInfo, "PlayUrlP2P: url = %s", url.c_str());
-    std::string relayHost; // the layer tells which server it uses
+    std::string relayHost; // not used, because the relay layer reports its server itself
     SplitStreamUrl(url, relayHost, facts_.stream);
     facts_.stream = GetFileTitle(facts_.stream);
 
@@ -39,13 +39,13 @@ void LiveSession::PlayUrlP2P(const std::string &url) {
                     file);
 }
 
-// The layer first, so that it opens no new player.
+// Close the relay layer first, so that it does not open a new player.
 void LiveSession::ClosePlayer(const char *logText) {
     relay_.RemoveAnchor(facts_.video.file);
     player_.Close(logText);
 }
 
-// Hot.
+// Hot path.
 void LiveSession::OnPlayerFrame(void *user, const void *pixels, int width, int height) {
     auto &session = *static_cast<LiveSession *>(user);
     if (session.state_ == LiveSessionState::Playing) session.host_.SendFrame(width, height, pixels);
@@ -56,7 +56,8 @@ void LiveSession::OnPlayerNotify(void *user, const char *text) {
     session->PostForThisPlay([session, copy = std::string(text ? text : "")] { session->OnNotify(copy); });
 }
 
-// The failure of a player that has been closed meanwhile must not be taken for that of the next line.
+// Drops the work if the player has been closed in the meantime. Otherwise its error would be attributed to the next
+// CDN.
 void LiveSession::PostForThisPlay(std::function<void()> work) {
     service_.table.Post(this, [this, play = play_.load(), work = std::move(work)] {
         if (play == play_) work();
@@ -98,8 +99,8 @@ void LiveSession::OnPlayError() {
     if (!facts_.cdn.empty()) LeaveFailedLine();
 }
 
-// The line that was asked for rests as well: a service that answers with the same one whatever it is asked would be
-// asked without end. The host is not told when there is no other.
+// Also marks the requested CDN as failed. Otherwise, if the service always returns the same CDN, the request would be
+// repeated forever. Does not notify the host if there is no other CDN.
 void LiveSession::LeaveFailedLine() {
     for (const std::string &line : {askedCdn_, facts_.cdn})
         if (!line.empty()) lines_.MarkFailed(line, service_.unixTime());
@@ -110,7 +111,7 @@ void LiveSession::LeaveFailedLine() {
     RequestPlayUrl(vbrname_, next);
 }
 
-// Closing destroys the layer, which cannot be done from its own thread.
+// Closing the player destroys the relay layer, which is not possible on the layer's own thread.
 void LiveSession::OnP2PStreamClosed(P2PStreamId stream) {
     if (player_.IsStream(stream)) PostForThisPlay([this] { ClosePlayer(""); });
 }

@@ -8,7 +8,7 @@ namespace kivo::lanternplay {
 using namespace std::chrono;
 
 static constexpr auto kHeartbeatPause = 60s, kReportPause = 300s;
-static constexpr int kReportSpread = 120; // seconds, so that the viewers of one broadcast do not all report at once
+static constexpr int kReportSpread = 120; // seconds; spreads the first reports of all viewers of a broadcast
 
 void LiveSession::StartTimers() {
     service_.table.SetTimeout(seconds(std::rand() % kReportSpread), this, [this](auto...) { StartIntervalTimer(); });

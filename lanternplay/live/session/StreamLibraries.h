@@ -5,7 +5,7 @@
 
 #include <optional>
 
-// The functions of the two libraries beside the program. A test brings its own.
+// The functions of the two libraries that are next to the program. Tests use their own implementations.
 namespace kivo::lanternplay {
 
 #define FUNCTION(name) decltype(::name) *name
@@ -27,7 +27,7 @@ struct RelayLibrary {
 };
 #undef FUNCTION
 
-// Nothing, with a line in the log, unless it is there with all its functions.
+// Return nothing and log a message if the library or one of its functions is missing.
 std::optional<StreamLibrary> LoadStreamLibrary();
 std::optional<RelayLibrary> LoadRelayLibrary();
 

@@ -49,7 +49,8 @@ void StreamPlayer::OpenUrl(const std::string &url) {
     const PlayerOpenParams params = MakeParams(url.c_str());
     TraceLog::Write(kInfo, "log_dir: %s,  output_dir: %s", params.log_dir, params.output_dir);
     std::lock_guard lock(mutex_);
-    if (player_) library_.ff_close(player_); // opened by a last callback of a layer that others keep
+    // May have been opened by a late callback, if the relay layer has other users.
+    if (player_) library_.ff_close(player_);
     Open(params);
 }
 

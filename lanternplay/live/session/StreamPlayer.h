@@ -5,8 +5,8 @@
 
 namespace kivo::lanternplay {
 
-// A session's player of the stream library, open or not: the one thing that the main thread shares with the
-// peer-to-peer layer's, behind one lock. The library's callbacks must not call it.
+// The session's player in the stream library, which may be closed. It is the only object that the main thread and the
+// threads of the peer-to-peer layer share, so it has its own lock. Callbacks of the stream library must not call it.
 class StreamPlayer {
 public:
     struct Setup {
@@ -19,25 +19,25 @@ public:
 
     StreamPlayer(const StreamLibrary &library, UdpManager &relay, const Setup &setup);
 
-    // The main thread's.
+    // Main thread only.
     void OpenUrl(const std::string &url);
     void Close(const char *logText);
-    void SetVolume(float volume); // 0 to 1; also of those that are opened later
+    void SetVolume(float volume); // 0 to 1; also applies to players that are opened later
     void ClearLowDelay();
     std::string GetVersion() const;
 
-    // For the layer's frames; unless one is open.
+    // Opens a player for frames from the peer-to-peer layer, unless one is open.
     void OpenP2PPlayer();
-    // Makes it the one that is played.
+    // Plays this stream from now on.
     void SetStream(P2PStreamId stream);
     bool IsStream(P2PStreamId stream) const;
-    // The first stream to bring one is played, if none has been set. Those of others are dropped.
+    // If no stream has been set, plays the first one that sends a frame. Frames of other streams are dropped.
     void AddFrame(P2PStreamId stream, const P2PFrame &frame);
     int GetBufLen(P2PStreamId stream) const;
 
 private:
     PlayerOpenParams MakeParams(const char *url) const;
-    void Open(const PlayerOpenParams &params); // under the lock
+    void Open(const PlayerOpenParams &params); // call with mutex_ locked
 
     const StreamLibrary library_;
     UdpManager &relay_;
@@ -47,7 +47,7 @@ private:
     mutable std::mutex mutex_;
     TessPlayer *player_ = nullptr;
     P2PStreamId stream_ = 0;
-    int volume_; // the library's
+    int volume_; // in the library's range
 };
 
 } // namespace kivo::lanternplay

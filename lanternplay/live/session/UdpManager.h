@@ -10,10 +10,10 @@ namespace kivo::lanternplay {
 
 using P2PStreamId = uint64_t;
 struct P2PFrame {
-    intptr_t a, b, c; // a matter between the layer and the stream library
+    intptr_t a, b, c; // passed from the relay layer to the stream library without change
 };
 
-// Who plays an anchor's stream. All calls come on the layer's threads.
+// Plays the stream of an anchor. All functions are called on threads of the relay layer.
 class IAnchor {
 public:
     virtual void OnP2PStream(P2PStreamId stream) = 0;
@@ -26,20 +26,21 @@ protected:
     ~IAnchor() = default;
 };
 
-// Keeps a peer-to-peer layer while there are anchors, and routes its callbacks to them. The main thread adds and
-// removes. The lock is held neither while the layer is called nor an anchor.
+// Keeps a peer-to-peer layer as long as there are anchors, and passes its callbacks to them. Anchors are added and
+// removed on the main thread. The lock is not held while the layer or an anchor is called.
 class UdpManager {
 public:
-    // Made at its first use, and kept until the process ends.
+    // Creates the manager on first use. It exists until the process ends.
     static UdpManager &Get(uint64_t key, const RelayLibrary &library);
     explicit UdpManager(const RelayLibrary &library) : library_(library) {}
 
-    // With an address the layer subscribes there. An id that is known keeps what it has.
+    // If `relayAddress` is not null, subscribes to the stream at this address. If the id is already in use, keeps the
+    // old anchor.
     void AddAnchor(int32_t id, IAnchor *anchor, const char *relayAddress, int32_t userId);
     void RemoveAnchor(int32_t id);
-    // Others play, and this one does not.
+    // Returns true if there are other anchors, but none with this id.
     bool CanJoin(int32_t id) const;
-    // Also from a callback.
+    // Can also be called in callbacks.
     void SetDelayMode(int mode);
 
     void SetUid(std::string uid) { uid_ = std::move(uid); }
@@ -55,12 +56,12 @@ private:
     IAnchor *FindAnchor(P2PStreamId stream) const;
 
     const RelayLibrary library_;
-    std::string uid_; // the main thread's
+    std::string uid_; // main thread only
 
     mutable std::mutex mutex_;
     MeshRelay *layer_ = nullptr;
     std::map<int32_t, IAnchor *> anchors_;
-    std::map<P2PStreamId, int32_t> streams_; // to their anchors' ids
+    std::map<P2PStreamId, int32_t> streams_; // anchor id of each stream
 };
 
 } // namespace kivo::lanternplay

@@ -19,7 +19,7 @@ bool Buffer::Unlock() {
     written_ = {std::min(written_.begin, locked_.begin), std::max(written_.end, locked_.end)};
     memory_.isAhead = true;
     memory_.isLocked = false;
-    memory_.mutex.unlock(); // that of Lock
+    memory_.mutex.unlock(); // locked by Lock()
     return true;
 }
 
@@ -28,7 +28,7 @@ void Buffer::Upload(Context &context) {
     const bool isNew = !name_.IsOf(context);
     if (isNew) name_.Create(context, NameKind::Buffer);
     glBindBuffer(GL_COPY_WRITE_BUFFER, name_);
-    if (isNew || written_.end - written_.begin == size) // the GPU may go on with the old contents
+    if (isNew || written_.end - written_.begin == size) // new storage: the GPU may still use the old contents
         glBufferData(GL_COPY_WRITE_BUFFER, size, memory_.bytes.get(), isNew ? GL_STATIC_DRAW : GL_DYNAMIC_DRAW);
     else
         glBufferSubData(GL_COPY_WRITE_BUFFER, written_.begin, written_.end - written_.begin,

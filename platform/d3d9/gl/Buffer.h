@@ -5,17 +5,17 @@
 
 namespace platform::d3d9 {
 
-// Vertices or indices: written in memory by any thread, and uploaded by the draw that next reads them.
+// A vertex or index buffer. Any thread writes it in memory. The next draw that reads it uploads the changes.
 class Buffer {
 public:
     explicit Buffer(uint32_t size) : size(size), memory_(size) {}
 
     bool HasMemory() const { return memory_.bytes != nullptr; }
-    // Null when the range leaves the buffer, or it is locked already. Length 0: up to the end.
+    // Length 0 means up to the end. Null if the range is not inside the buffer, or if the buffer is already locked.
     std::byte *Lock(uint32_t offset, uint32_t length);
     bool Unlock();
 
-    // OpenGL's buffer, up to date. Hot.
+    // Uploads any changes, and returns the OpenGL buffer. Hot path.
     GLuint Prepare(Context &context) {
         if (!name_.IsOf(context) || memory_.isAhead.load(std::memory_order_relaxed)) Upload(context);
         return name_;

@@ -8,7 +8,8 @@
 
 namespace platform::d3d9 {
 
-// The constant registers of one stage, all sets in one row, and which of them have changed since the last draw. Hot.
+// The constant registers of one shader stage, with all sets in one array, and the range that has changed since the last
+// draw. Hot path.
 class Constants {
 public:
     using Register = std::array<uint32_t, 4>; // the bits of floats or ints; a bool is the first

@@ -17,19 +17,20 @@ using gl::Format;
 
 enum class NameKind { Buffer, Texture, Renderbuffer, Program };
 
-// What belongs to one OpenGL context and ends with it. A device that was lost has a new one, and every resource finds
-// out by itself that it has to be made again. For the thread that draws, unless it says otherwise.
+// Everything that belongs to one OpenGL context and ends with it. If the device was lost, it gets a new Context, and
+// each resource notices by itself that it must create its OpenGL objects again. For the thread that draws, except where
+// noted.
 class Context : public std::enable_shared_from_this<Context> {
 public:
-    // No sampler reads it: textures are bound there to be filled.
+    // A texture unit that no sampler reads. Textures are bound to it when they are filled.
     static constexpr uint32_t kSpareUnit = kSamplerCount;
 
-    // In the current context.
+    // The OpenGL context must be current.
     Context();
 
-    // Any thread. The object goes with the next Sweep.
+    // Marks an OpenGL object, which the next Sweep deletes. Any thread.
     void Discard(NameKind kind, GLuint name);
-    // True when something was deleted: its name may now come to mean something else.
+    // Deletes the discarded objects. True if there were any: OpenGL may now use their names for other objects.
     bool Sweep();
 
     void SelectUnit(uint32_t unit) {
@@ -37,7 +38,7 @@ public:
     }
 
     GLuint drawFramebuffer = 0;
-    std::array<GLuint, 2> copyFramebuffers{}; // from, to
+    std::array<GLuint, 2> copyFramebuffers{}; // for reading, for drawing
     gl::SamplerSet samplers;
 
 private:
@@ -54,7 +55,7 @@ public:
     Name(const Name &) = delete;
     Name &operator=(const Name &) = delete;
 
-    // In place of the one before.
+    // Creates a new object in place of the former one.
     void Create(Context &context, NameKind kind);
     bool IsOf(const Context &context) const { return context_.get() == &context; }
     operator GLuint() const { return name_; }
@@ -67,9 +68,9 @@ private:
     GLuint name_ = 0;
 };
 
-// Whether OpenGL takes all commands of `work`.
+// Runs `work`, and returns whether OpenGL accepted all its commands.
 bool Succeeds(auto &&work) {
-    glGetError(); // that of somebody before
+    glGetError(); // clear the error of an earlier command
     work();
     return glGetError() == GL_NO_ERROR;
 }
@@ -80,7 +81,7 @@ inline std::array<float, 4> ToFloats(uint32_t argb) {
     return {channel(16), channel(8), channel(0), channel(24)};
 }
 
-// A state's value as OpenGL has it; one that there is not counts as the last.
+// Translates the value of a state into OpenGL's. Unknown values count as the last one.
 template <size_t count>
 GLenum Pick(const GLenum (&table)[count], uint32_t value) {
     return table[value < count ? value : count - 1];

@@ -18,7 +18,7 @@ struct Primitive {
 
     uint64_t CountVertices(uint32_t count) const { return count ? uint64_t(count) * verticesEach + verticesOnce : 0; }
 };
-// By D3DPRIMITIVETYPE.
+// Indexed by D3DPRIMITIVETYPE.
 constexpr Primitive kPrimitives[] = {{GL_POINTS, 1, 0},    {GL_LINES, 2, 0},          {GL_LINE_STRIP, 1, 1},
                                      {GL_TRIANGLES, 3, 0}, {GL_TRIANGLE_STRIP, 1, 2}, {GL_TRIANGLE_FAN, 1, 2}};
 
@@ -260,9 +260,10 @@ public:
     std::string GetShaderErrors() const override { return state_->program ? state_->program->GetErrors() : ""; }
 
 private:
-    // All that a reset takes back. None of it knows what OpenGL has until it has sent it.
+    // Everything that Reset sets back to its defaults. A new State does not know what is set in OpenGL, so it sends
+    // everything again.
     struct State {
-        Program *program = nullptr; // of the two shaders, and in use; null: to be looked for
+        Program *program = nullptr; // linked from the two shaders, and in use; null: the next draw finds it
         Ref<IDirect3DVertexShader9> vertexShader;
         Ref<IDirect3DPixelShader9> pixelShader;
         Targets targets;
@@ -316,7 +317,7 @@ private:
         return state.streams.Apply(*context_, state.vertexShader->GetShader().code->attributes);
     }
 
-    // Shaders that the driver refuses fail their first draw, and quietly draw nothing after that.
+    // If the driver refuses the shaders, the first draw with them fails. Later ones succeed, but draw nothing.
     bool UseShaders() {
         State &state = *state_;
         if (!state.vertexShader || !state.pixelShader) return false;
@@ -371,19 +372,19 @@ private:
     void DropContext() {
         std::lock_guard lock(contextLock_);
         context_.reset();
-        if (gl_) GLContext::Release(); // first, for the driver may still be at work in it on a thread of its own
+        if (gl_) GLContext::Release(); // release first, because a thread of the driver may still be using it
         preparingGL_.reset();
         gl_.reset();
     }
 
     std::unique_ptr<State> state_;
     const WindowHandle window_;
-    std::mutex contextLock_;           // the thread that draws changes the next two under it, and others read them
-    std::shared_ptr<Context> context_; // null while it is lost
+    std::mutex contextLock_;           // protects the next two, which only the thread that draws changes
+    std::shared_ptr<Context> context_; // null while the device is lost
     std::shared_ptr<GLContext> gl_;
-    std::shared_ptr<GLContext> preparingGL_; // of those others; under the lock
+    std::shared_ptr<GLContext> preparingGL_; // for PrepareShaders; protected by contextLock_
     Ref<IDirect3DSurface9> backBuffer_, depthBuffer_;
-    Ref<IDirect3DSurface9> joined_; // the back buffer without its samples, if it has some
+    Ref<IDirect3DSurface9> joined_; // the resolved back buffer, if that is multisampled
     Loss loss_;
     bool isWindowed_ = true;
     bool isInScene_ = false;

@@ -4,7 +4,7 @@
 
 namespace platform::d3d9 {
 
-// The device over OpenGL. Refused while the calling thread has one.
+// Creates a device that draws with OpenGL. Fails if the calling thread already has one.
 HRESULT CreateGLDevice(WindowHandle window, D3DPRESENT_PARAMETERS *parameters, Ref<IDirect3DDevice9> *device);
 
 } // namespace platform::d3d9

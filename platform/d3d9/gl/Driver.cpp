@@ -33,7 +33,7 @@ uint64_t ParseDriverVersion(const std::string &text) {
     return version;
 }
 
-// OpenGL rounds a number up to one that it has.
+// OpenGL rounds the requested number up to the next one that it supports.
 std::vector<uint32_t> FindSampleCounts() {
     GLuint picture = 0;
     glGenRenderbuffers(1, &picture);

@@ -5,14 +5,15 @@
 
 namespace platform::d3d9 {
 
-// What OpenGL can do on this machine.
+// Capabilities of OpenGL on this machine.
 struct Driver {
-    // Null without OpenGL. The first call asks through a context of its own, and leaves its thread without one.
+    // Null if there is no OpenGL. The first call creates a temporary context, and leaves its thread without a current
+    // one.
     static const Driver *Get();
 
-    // Null when there is no such picture.
+    // Null if the format does not exist for this usage and type.
     const Format *FindFormat(D3DFORMAT code, uint32_t usage, D3DRESOURCETYPE type) const;
-    // The next number that there is, or else the highest. 0: no multisampling.
+    // Returns the next higher supported number of samples, or the highest one. 0 means no multisampling.
     uint32_t FitSamples(uint32_t wanted) const;
 
     D3DADAPTER_IDENTIFIER9 identifier;
@@ -20,7 +21,7 @@ struct Driver {
     uint32_t longestVolumeSide = 0;
     uint32_t maxAnisotropy = 1;
     float maxPointSize = 1;
-    bool clearsTextures = false;             // a command newer than the OpenGL that is asked for
+    bool clearsTextures = false;             // glClearTexImage exists; it is newer than the required OpenGL
     std::vector<uint32_t> compressedFormats; // OpenGL's
     std::vector<uint32_t> sampleCounts;      // ascending
 };

@@ -19,7 +19,7 @@ HRESULT MakeBuffer(uint32_t size, Ref<Made> *made, auto... more) {
     return D3D_OK;
 }
 
-// The shape is still without its format.
+// `shape` has no format yet.
 template <class Made>
 HRESULT MakeImage(Image::Shape shape, uint32_t usage, D3DFORMAT format, D3DPOOL pool, Ref<Made> *made) {
     const Driver &driver = *Driver::Get();

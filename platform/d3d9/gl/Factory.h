@@ -4,7 +4,8 @@
 
 namespace platform::d3d9 {
 
-// The half of the device that any thread may call: it checks what is asked for and makes it in memory, without OpenGL.
+// The part of the device that any thread may call. It checks the parameters and creates resources in memory, without
+// OpenGL.
 class Factory : public IDirect3DDevice9 {
 public:
     HRESULT CreateVertexBuffer(uint32_t size, D3DPOOL pool, Ref<IDirect3DVertexBuffer9> *buffer) final;

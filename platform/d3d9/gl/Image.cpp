@@ -7,7 +7,7 @@
 namespace platform::d3d9 {
 namespace {
 
-constexpr uint32_t kRowAlignment = 4; // bytes; OpenGL's own, unless it is told another
+constexpr uint32_t kRowAlignment = 4; // bytes; OpenGL's default
 
 bool IsEmpty(const D3DBOX &box) { return box.Left >= box.Right || box.Top >= box.Bottom || box.Front >= box.Back; }
 
@@ -23,7 +23,7 @@ uint32_t DivideUp(uint32_t value, uint32_t step) { return (value + step - 1) / s
 
 Image::Image(const Shape &shape) : shape(shape), memory_(LayOut()) {}
 
-// Answers the bytes of memory that all parts need; none for more than a pitch can tell.
+// Returns how many bytes of memory all parts need. 0 for render targets, and if that is more than a pitch can hold.
 size_t Image::LayOut() {
     const Format &format = *shape.format;
     size_t size = 0;
@@ -47,7 +47,7 @@ GLenum Image::GetFaceTarget(uint32_t face) const {
     return shape.target == GL_TEXTURE_CUBE_MAP ? GL_TEXTURE_CUBE_MAP_POSITIVE_X + face : shape.target;
 }
 
-// The first byte of the box.
+// Returns the first byte of the box.
 std::byte *Image::Find(Part part, const D3DBOX &box) {
     if (!HasMemory()) return nullptr;
     const Layout &layout = GetLayout(part);
@@ -78,7 +78,7 @@ HRESULT Image::Unlock(Part part) {
     GetLayout(part).written = Join(GetLayout(part).written, lockedBox_);
     memory_.isAhead = true;
     memory_.isLocked = false;
-    memory_.mutex.unlock(); // that of Lock
+    memory_.mutex.unlock(); // locked by Lock()
     return D3D_OK;
 }
 
@@ -115,11 +115,11 @@ void Image::Upload(Context &context) {
         for (part.face = 0; part.face < GetFaceCount(); ++part.face) {
             const D3DBOX written = std::exchange(GetLayout(part).written, {});
             if (isNew || written == GetBox(part.level))
-                UploadWhole(part); // the GPU may go on with the old pixels
+                UploadWhole(part); // new storage: the GPU may still use the old pixels
             else if (!IsEmpty(written))
                 UploadBox(part, written);
         }
-    // A target may show before anybody has drawn to it, and new memory holds old pictures.
+    // A render target may be shown before anything is drawn to it, and new memory contains old pictures.
     if (isNew && shape.isDrawnTo && Driver::Get()->clearsTextures)
         for (uint32_t level = 0; level < shape.levels; ++level)
             glClearTexImage(name_, GLint(level), shape.format->channels, shape.format->type, nullptr);

@@ -5,12 +5,12 @@
 
 namespace platform::d3d9 {
 
-// The pixels of a texture or a surface. Those that are drawn to exist on the GPU alone; all others are written in
-// memory by any thread, and uploaded by the draw that next reads them.
+// The pixels of a texture or a surface. Render targets exist only on the GPU. Any thread writes all others in memory,
+// and the next draw that reads them uploads the changes.
 class Image {
 public:
     struct Shape {
-        GLenum target = 0; // a kind of texture, GL_RENDERBUFFER, or none for a picture in system memory
+        GLenum target = 0; // a texture target, GL_RENDERBUFFER, or 0 for an image in system memory
         uint32_t width = 0, height = 0, depth = 1;
         uint32_t levels = 1;
         uint32_t samples = D3DMULTISAMPLE_NONE;
@@ -28,27 +28,27 @@ public:
     bool Has(Part part) const { return part.level < shape.levels && part.face < GetFaceCount(); }
     D3DBOX GetBox(uint32_t level) const;
 
-    // Without a box, the whole part.
+    // Without a box, locks the whole part.
     HRESULT Lock(Part part, const D3DBOX *box, uint32_t flags, D3DLOCKED_BOX &locked);
     HRESULT Unlock(Part part);
     void RenewSmallerLevels();
 
-    // OpenGL's texture or renderbuffer, up to date. Hot.
+    // Uploads any changes, and returns the OpenGL texture or renderbuffer. Hot path.
     GLuint Prepare(Context &context) {
         if (!name_.IsOf(context) || memory_.isAhead.load(std::memory_order_relaxed)) Upload(context);
         return name_;
     }
     void Attach(Context &context, GLenum framebuffer, GLenum point, Part part);
-    // Takes what the framebuffer that is bound for reading has into the memory of a part.
+    // Copies the framebuffer that is bound for reading into the memory of a part.
     void ReadBack(Part part);
 
     const Shape shape;
 
 private:
     struct Layout {
-        size_t offset = 0; // in the memory
+        size_t offset = 0; // in memory_
         uint32_t rowPitch = 0, slicePitch = 0;
-        D3DBOX written; // empty: nothing
+        D3DBOX written; // not uploaded yet; may be empty
     };
 
     uint32_t GetFaceCount() const { return shape.target == GL_TEXTURE_CUBE_MAP ? 6 : 1; }
@@ -64,9 +64,9 @@ private:
     std::vector<Layout> layouts_;
     Memory memory_;
     Part lockedPart_;
-    D3DBOX lockedBox_; // empty: for reading
+    D3DBOX lockedBox_; // empty if locked for reading
     bool areLevelsDue_ = false;
-    bool hasMadeLevels_ = false; // the memory does not have them
+    bool hasMadeLevels_ = false; // smaller levels were generated, and exist only on the GPU
 };
 
 } // namespace platform::d3d9

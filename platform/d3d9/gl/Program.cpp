@@ -7,10 +7,10 @@ namespace {
 
 using Number = ShaderCode::Uniform::Number;
 
-// By SamplerKind.
+// Indexed by SamplerKind.
 constexpr GLenum kTextureTargets[] = {GL_TEXTURE_2D, GL_TEXTURE_CUBE_MAP, GL_TEXTURE_3D};
 
-// By the numbers in a vector; for matrices by rows and columns, which OpenGL takes for columns and rows.
+// Indexed by the size of the vector. For matrices by rows and columns, which are columns and rows to OpenGL.
 constexpr PFNGLUNIFORM1FVPROC kSendFloats[] = {glUniform1fv, glUniform2fv, glUniform3fv, glUniform4fv};
 constexpr PFNGLUNIFORM1IVPROC kSendInts[] = {glUniform1iv, glUniform2iv, glUniform3iv, glUniform4iv};
 constexpr PFNGLUNIFORM1UIVPROC kSendBools[] = {glUniform1uiv, glUniform2uiv, glUniform3uiv, glUniform4uiv};
@@ -19,7 +19,7 @@ constexpr PFNGLUNIFORMMATRIX2FVPROC kSendMatrices[3][3] = {
     {glUniformMatrix3x2fv, glUniformMatrix3fv, glUniformMatrix3x4fv},
     {glUniformMatrix4x2fv, glUniformMatrix4x3fv, glUniformMatrix4fv}};
 
-// The numbers lie one after the other.
+// `numbers` must be tightly packed.
 void SendNumbers(GLint location, const ShaderCode::Uniform &shape, const void *numbers) {
     const auto count = GLsizei(shape.elements);
     if (shape.rows > 1)
@@ -33,7 +33,8 @@ void SendNumbers(GLint location, const ShaderCode::Uniform &shape, const void *n
         kSendBools[shape.columns - 1](location, count, static_cast<const GLuint *>(numbers));
 }
 
-// Ints and bools of a structure, or for which their own registers were too few, lie in those of floats.
+// Ints and bools are in float registers if they belong to a structure, or if there were not enough registers of their
+// own type.
 uint32_t FromFloat(uint32_t bits, Number number) {
     constexpr float limit = 0x7FFFFF80; // the last float that is an int
     const auto value = std::bit_cast<float>(bits);
@@ -59,7 +60,7 @@ std::string ReadLog(GLuint object, PFNGLGETSHADERINFOLOGPROC getLog) {
     return text;
 }
 
-// With what the driver has against it.
+// Compiles a shader, and appends the driver's messages to `errors` on failure.
 GLuint CompileStage(GLenum stage, const std::string &text, std::string &errors) {
     const GLuint shader = glCreateShader(stage);
     const char *source = text.c_str();
@@ -84,7 +85,7 @@ Program::Program(Context &context, const ShaderCode &vertex, const ShaderCode &p
 }
 
 bool Program::Link(const ShaderCode &vertex, const ShaderCode &pixel) {
-    // Direct3D lets a pixel shader read what nobody writes.
+    // In Direct3D, a pixel shader may read inputs that the vertex shader does not write. GLSL requires a declaration.
     std::string vertexText = vertex.glsl;
     for (const std::string &varying : pixel.varyings)
         if (!std::ranges::count(vertex.varyings, varying)) vertexText += "out vec4 " + varying + ";\n";
@@ -93,7 +94,7 @@ bool Program::Link(const ShaderCode &vertex, const ShaderCode &pixel) {
     for (const GLuint shader : shaders) glAttachShader(name_, shader);
     glLinkProgram(name_);
     for (const GLuint shader : shaders) {
-        glDetachShader(name_, shader); // else its text and tree stay with the program
+        glDetachShader(name_, shader); // otherwise, the program keeps its source and syntax tree
         glDeleteShader(shader);
     }
     GLint isLinked = 0;
@@ -128,7 +129,7 @@ void Program::SendConstants(Stage stage, const Constants &constants) {
     }
 }
 
-// The viewport is 2 wide and high in clip space.
+// The viewport is 2 units wide and high in clip space, so half a pixel is 1 / size.
 void Program::SendViewportSize(Size size) {
     if (size == viewportSize_) return;
     viewportSize_ = size;
@@ -162,7 +163,7 @@ Program &Shader::AddProgram(Context &context, const Shader &vertex) {
 void Shader::PrepareProgram(Context &context, const Shader &vertex) {
     Pair pair = Link(context, vertex);
     glUseProgram(0);
-    glFinish(); // before anybody else uses it
+    glFinish(); // complete it before another thread uses it
     std::lock_guard lock(preparedLock_);
     prepared_.push_back(std::move(pair));
 }

@@ -7,7 +7,7 @@
 
 namespace platform::d3d9 {
 
-// A vertex and a pixel shader, linked. For the thread that draws; another one may make it.
+// A linked pair of a vertex and a pixel shader. For the thread that draws, but another thread may create it.
 class Program {
 public:
     struct Texture {
@@ -15,25 +15,26 @@ public:
         GLenum target;
     };
 
-    // Leaves the program in use.
+    // Leaves the program in use (see glUseProgram).
     Program(Context &context, const ShaderCode &vertex, const ShaderCode &pixel);
 
     bool IsOf(const Context &context) const { return name_.IsOf(context); }
     bool IsLinked() const { return isLinked_; }
-    // What the driver has against the shaders, when it is not.
+    // The driver's errors, if the program is not linked.
     const std::string &GetErrors() const { return errors_; }
     GLuint GetName() const { return name_; }
     std::span<const Texture> GetTextures() const { return textures_; }
 
-    // While it is in use: the uniforms whose registers have changed, and differ from what it has. Hot.
+    // Sends the uniforms whose registers have changed, unless the program already has these values. The program must be
+    // in use. Hot path.
     void SendConstants(Stage stage, const Constants &constants);
     void SendViewportSize(Size size);
 
 private:
     struct Uniform {
-        uint32_t place; // among the stage's registers
+        uint32_t place; // index in Constants
         uint32_t count;
-        uint32_t kept; // the same in sent_
+        uint32_t kept; // index in sent_
         GLint location;
         ShaderCode::Uniform shape;
     };
@@ -45,22 +46,24 @@ private:
     bool isLinked_ = false;
     std::string errors_;
     std::array<std::vector<Uniform>, 2> uniforms_; // by stage
-    std::vector<Constants::Register> sent_;        // zeros at first, as the uniforms are
+    std::vector<Constants::Register> sent_;        // initially zero, like the uniforms
     std::vector<Texture> textures_;
     GLint halfPixel_ = -1;
     Size viewportSize_;
 };
 
-// One stage. A pixel shader keeps the programs that it is drawn in.
+// The shader of one stage. A pixel shader owns the programs that it is part of.
 class Shader {
 public:
     explicit Shader(ShaderCode translated) : code(std::make_shared<ShaderCode>(std::move(translated))) {}
 
-    // Null when none has been drawn yet in this context.
+    // Null if the two shaders have not been drawn together in this context.
     Program *FindProgram(const Context &context, const Shader &vertex) const;
-    // For the first draw, which takes a prepared one or else waits for the driver.
+    // Call for the first draw. Takes a program that was prepared. If there is none, links one, which waits for the
+    // driver.
     Program &AddProgram(Context &context, const Shader &vertex);
-    // Ahead of that, on any other thread. What is current there has its objects in common with the context.
+    // Links a program in advance, on another thread. The OpenGL context that is current there must share its objects
+    // with `context`.
     void PrepareProgram(Context &context, const Shader &vertex);
 
     const std::shared_ptr<const ShaderCode> code;

@@ -5,7 +5,7 @@
 #include <cmath>
 #include <utility>
 
-// All is drawn upside down, which turns the winding round: OpenGL's front faces run clockwise on the screen.
+// Everything is drawn upside down, which reverses the winding: OpenGL's front faces are clockwise on the screen.
 
 namespace platform::d3d9 {
 namespace {
@@ -21,7 +21,7 @@ enum Group : uint32_t {
     kViewport = 1 << 7,
 };
 
-// The states of a group are neighbours: each with its last one.
+// The states of a group are consecutive. Each entry has the last state of a group.
 constexpr std::pair<D3DRENDERSTATETYPE, Group> kGroupEnds[] = {
     {D3DRS_ZWRITEENABLE, kDepth},    {D3DRS_DEPTHBIAS, kDepthBias},       {D3DRS_CCW_STENCILZFAIL, kStencil},
     {D3DRS_BLENDOPALPHA, kBlending}, {D3DRS_SCISSORTESTENABLE, kScissor}, {D3DRS_COLORWRITEENABLE, kColorMask},
@@ -34,7 +34,7 @@ constexpr auto kGroupOf = [] {
     return groups;
 }();
 
-// All others are 0.
+// Default values. All other states are 0.
 constexpr std::pair<D3DRENDERSTATETYPE, uint32_t> kFirstValues[] = {
     {D3DRS_ZENABLE, true},
     {D3DRS_ZFUNC, D3DCMP_LESSEQUAL},
@@ -69,13 +69,13 @@ constexpr GLenum kFactors[] = {GL_ZERO,
                                GL_ONE_MINUS_CONSTANT_COLOR};
 constexpr GLenum kBlendOperations[] = {GL_FUNC_ADD, GL_FUNC_SUBTRACT, GL_FUNC_REVERSE_SUBTRACT, GL_MIN, GL_MAX};
 
-// Answers `on`.
+// Returns `on`.
 bool Enable(GLenum what, bool on) {
     on ? glEnable(what) : glDisable(what);
     return on;
 }
 
-// Nothing is drawn so far out, and sums of such numbers still are ints.
+// Nothing is drawn that far out, and sums of such numbers still fit into an int.
 int Limit(int coordinate) { return std::clamp(coordinate, -(1 << 29), 1 << 29); }
 
 void SendScissor(const RECT &rect) {
@@ -138,7 +138,7 @@ void RenderStates::ApplyStencil() const {
     const bool hasStencil = depthFormat_ && depthFormat_->kind == Format::DepthStencil;
     if (!Enable(GL_STENCIL_TEST, hasStencil && values_[D3DRS_STENCILENABLE])) return;
     glStencilMask(values_[D3DRS_STENCILWRITEMASK]);
-    // The function, and behind it the operations for pass, fail and depth fail.
+    // `own` points to the function, which is followed by the operations for pass, fail and depth fail.
     auto send = [&](GLenum face, const uint32_t *own) {
         glStencilFuncSeparate(face, Pick(kComparisons, own[0]), GLint(values_[D3DRS_STENCILREF] & 255),
                               values_[D3DRS_STENCILMASK]);
@@ -151,7 +151,7 @@ void RenderStates::ApplyStencil() const {
 
 void RenderStates::ApplyBlending() const {
     if (!Enable(GL_BLEND, values_[D3DRS_ALPHABLENDENABLE])) return;
-    // Each: the source's factor, the destination's, the operation.
+    // Both point to the source factor, the destination factor and the operation.
     const uint32_t *color = &values_[D3DRS_SRCBLEND];
     const uint32_t *alpha = values_[D3DRS_SEPARATEALPHABLENDENABLE] ? &values_[D3DRS_SRCBLENDALPHA] : color;
     glBlendFuncSeparate(Pick(kFactors, color[0]), Pick(kFactors, color[1]), Pick(kFactors, alpha[0]),

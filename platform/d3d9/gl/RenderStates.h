@@ -4,8 +4,8 @@
 
 namespace platform::d3d9 {
 
-// The render states with viewport and scissor rectangle: noted as they are set, and sent by the next draw, each with
-// those that OpenGL takes in the same call. Hot.
+// The render states, with the viewport and the scissor rectangle. Setting them only stores the values. The next draw
+// sends the changed ones, together with those that OpenGL takes in the same call. Hot path.
 class RenderStates {
 public:
     RenderStates();
@@ -13,16 +13,16 @@ public:
     void Set(D3DRENDERSTATETYPE state, uint32_t value);
     void SetViewport(const D3DVIEWPORT9 &viewport);
     void SetScissor(const RECT &rect);
-    // Null: there is no depth surface.
+    // Null if there is no depth surface.
     void SetDepthFormat(const Format *format);
     Size GetViewportSize() const { return {viewport_.Width, viewport_.Height}; }
 
     void Apply() {
         if (due_) ApplyDue();
     }
-    // Of the bound framebuffer.
+    // Clears the bound framebuffer.
     void Clear(uint32_t flags, uint32_t argb, float depth, uint32_t stencil);
-    // For a copy, until the next draw.
+    // Turns the scissor test off for a copy, until the next draw.
     void SuspendScissor();
 
 private:

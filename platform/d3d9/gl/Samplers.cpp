@@ -12,7 +12,7 @@ constexpr gl::Filter kFilters[] = {gl::Filter::None, gl::Filter::Nearest, gl::Fi
 constexpr gl::Address kAddresses[] = {gl::Address::Repeat, gl::Address::Mirror, gl::Address::Clamp,
                                       gl::Address::Border};
 
-// A state's value as a sampler has it; one that there is not counts as the last.
+// Translates the value of a state into that of a sampler. Unknown values count as the last one.
 uint32_t Translate(D3DSAMPLERSTATETYPE state, uint32_t value) {
     if (state <= D3DSAMP_MIPFILTER) return uint32_t(kFilters[std::min(value, 2u)]);
     if (state >= D3DSAMP_ADDRESSU && state <= D3DSAMP_ADDRESSW) return uint32_t(kAddresses[std::min(value, 3u)]);

@@ -5,14 +5,14 @@
 
 namespace platform::d3d9 {
 
-// The textures and sampler states of all units. A draw looks only at the units that its shaders read. Hot.
+// The textures and sampler states of all units. A draw looks only at the units that its shaders read. Hot path.
 class Samplers {
 public:
     void SetTexture(uint32_t unit, const Ref<IDirect3DBaseTexture9> &texture) { units_[unit].texture = texture; }
     void Set(uint32_t unit, D3DSAMPLERSTATETYPE state, uint32_t value);
 
     void Apply(Context &context, std::span<const Program::Texture> read);
-    // After textures were deleted.
+    // Call after textures were deleted, because OpenGL may use their names again.
     void ForgetBindings();
 
 private:
@@ -26,7 +26,7 @@ private:
 
     struct Unit {
         Ref<IDirect3DBaseTexture9> texture;
-        GLenum boundTarget = 0; // none: not known
+        GLenum boundTarget = 0; // 0: unknown
         GLuint boundName = 0;
         bool areStatesDue = true;
         gl::SamplerStates states = kFirstStates;

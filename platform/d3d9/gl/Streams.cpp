@@ -15,7 +15,7 @@ struct ElementType {
     GLenum type;
     bool isNormalized = false;
 };
-// By D3DDECLTYPE.
+// Indexed by D3DDECLTYPE.
 constexpr ElementType kElementTypes[] = {
     {1, GL_FLOAT},
     {2, GL_FLOAT},

@@ -8,24 +8,24 @@
 
 namespace platform::d3d9 {
 
-// Where the vertices of a draw come from: declaration, streams and indices. Hot.
+// The sources of a draw's vertices: declaration, streams and indices. Hot path.
 class Streams {
 public:
     void SetDeclaration(const Ref<IDirect3DVertexDeclaration9> &declaration);
     void SetSource(uint32_t stream, const Ref<IDirect3DVertexBuffer9> &buffer, uint32_t offset, uint32_t stride);
-    // False for what is no frequency.
+    // False if the value is not a valid frequency.
     bool SetFrequency(uint32_t stream, uint32_t frequency);
     void SetIndices(const Ref<IDirect3DIndexBuffer9> &buffer) { indices_ = buffer; }
-    // The next draw has other inputs.
+    // Call if the next draw has other shader inputs.
     void Rematch() { isDue_ = true; }
-    // After buffers were deleted.
+    // Call after buffers were deleted, because OpenGL may use their names again.
     void ForgetBindings();
 
-    // False without a declaration.
+    // False if there is no declaration.
     bool Apply(Context &context, std::span<const D3DXSEMANTIC> inputs);
-    // Binds them. Null when there are none.
+    // Binds and returns the index buffer. Null if there is none.
     const IDirect3DIndexBuffer9 *ApplyIndices(Context &context);
-    // After Apply. 0: the draw has no instances.
+    // Valid after Apply. 0 if the draw has no instances.
     uint32_t GetInstanceCount() const { return instances_; }
 
 private:
@@ -35,13 +35,13 @@ private:
         uint32_t frequency = 1;
     };
     struct Pointer {
-        GLuint buffer = 0; // none: not known
+        GLuint buffer = 0; // 0: unknown
         uint32_t stride = 0;
         uint64_t offset = 0;
         D3DDECLTYPE type = D3DDECLTYPE_UNUSED;
         bool operator==(const Pointer &) const = default;
     };
-    // As OpenGL has it.
+    // The state of a vertex attribute in OpenGL.
     struct Location {
         bool isEnabled = false;
         uint32_t divisor = ~0u;
@@ -58,7 +58,7 @@ private:
     Ref<IDirect3DIndexBuffer9> indices_;
     Ref<IDirect3DVertexDeclaration9> declaration_;
     std::array<Stream, kStreamCount> streams_;
-    std::array<std::optional<Location>, kMostAttributes> locations_; // nothing: not known
+    std::array<std::optional<Location>, kMostAttributes> locations_; // empty: unknown
 };
 
 } // namespace platform::d3d9

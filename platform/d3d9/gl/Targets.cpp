@@ -12,8 +12,8 @@ void Attach(Context &context, GLenum framebuffer, GLenum point, const IDirect3DS
         glFramebufferRenderbuffer(framebuffer, point, GL_RENDERBUFFER, 0);
 }
 
-// One side of a copy, bound for reading or for drawing. The surface is attached no longer than this lives, for an
-// attachment would keep it from being deleted.
+// One side of a copy, bound for reading or for drawing. Detaches the surface at the end, because an attached surface
+// cannot be deleted.
 class CopySide {
 public:
     CopySide(Context &context, GLenum framebuffer, const IDirect3DSurface9 &surface)
@@ -77,7 +77,8 @@ void Targets::Bind(Context &context) {
 
 bool Copy(Context &context, IDirect3DSurface9 &source, const RECT &from, IDirect3DSurface9 &destination, Size size) {
     const Image::Shape &read = GetShape(source), &drawn = GetShape(destination);
-    // Where samples are joined or spread, OpenGL changes nothing else: the rest is done in a plain picture between.
+    // When OpenGL resolves or creates samples, it cannot scale or convert in the same step. That is done separately,
+    // with an intermediate image that has no samples.
     const bool isAlike = GetSize(from) == size && read.format->internal == drawn.format->internal;
     const bool joinsFirst = read.samples && (!isAlike || (drawn.samples && drawn.samples != read.samples));
     if (joinsFirst || (drawn.samples && !isAlike)) {
@@ -91,7 +92,7 @@ bool Copy(Context &context, IDirect3DSurface9 &source, const RECT &from, IDirect
                Copy(context, plain, {0, 0, between.width, between.height}, destination, size);
     }
     if (!Blit(context, source, from, destination, size)) return false;
-    // A managed texture must outlast the device with what it has now.
+    // A managed texture must keep its current pixels if the device is lost.
     return drawn.isDrawnTo || CopyToMemory(context, destination, destination);
 }
 
@@ -105,7 +106,7 @@ void CopyToWindow(Context &context, IDirect3DSurface9 &source, Size window) {
     const Size size{int(GetShape(source).width), int(GetShape(source).height)};
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
     glClearColor(0, 0, 0, 0);
-    glClear(GL_COLOR_BUFFER_BIT); // the window may have grown, and is undefined where no picture comes
+    glClear(GL_COLOR_BUFFER_BIT); // the window may have grown, and is undefined where there is no picture
     glBlitFramebuffer(0, 0, size.width, size.height, 0, window.height, window.width, 0, GL_COLOR_BUFFER_BIT,
                       size == window ? GL_NEAREST : GL_LINEAR);
 }

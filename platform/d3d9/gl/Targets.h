@@ -7,7 +7,7 @@ namespace platform::d3d9 {
 
 inline const Image::Shape &GetShape(const IDirect3DSurface9 &surface) { return surface.GetImage().shape; }
 
-// The surfaces that are drawn to, in the one framebuffer that all draws go through.
+// The current render targets, in the only framebuffer that draws use.
 class Targets {
 public:
     const Ref<IDirect3DSurface9> &GetColor(uint32_t index) const { return colors_[index]; }
@@ -15,12 +15,12 @@ public:
     void SetColor(uint32_t index, const Ref<IDirect3DSurface9> &surface) { Set(colors_[index], surface); }
     void SetDepth(const Ref<IDirect3DSurface9> &surface) { Set(depth_, surface); }
 
-    // False when the surfaces do not go together. Hot.
+    // Binds the framebuffer. False if the surfaces cannot be used together. Hot path.
     bool Apply(Context &context) {
         if (!isBound_) Bind(context);
         return isComplete_;
     }
-    // Another framebuffer has been bound.
+    // Call after another framebuffer was bound.
     void ForgetBinding() { isBound_ = false; }
 
 private:
@@ -32,11 +32,11 @@ private:
     Ref<IDirect3DSurface9> depth_;
 };
 
-// Copies, through framebuffers of their own which they leave bound. The scissor test must be off. False when OpenGL
-// refuses.
+// These copy surfaces. They use framebuffers of their own, and leave them bound. The scissor test must be off. False if
+// OpenGL refuses.
 bool Copy(Context &context, IDirect3DSurface9 &source, const RECT &from, IDirect3DSurface9 &destination, Size size);
 bool CopyToMemory(Context &context, IDirect3DSurface9 &source, IDirect3DSurface9 &destination);
-// Of a surface without samples; this one turns the picture upright.
+// The surface must not be multisampled. Flips the picture, because everything is drawn upside down.
 void CopyToWindow(Context &context, IDirect3DSurface9 &source, Size window);
 
 } // namespace platform::d3d9

@@ -7,7 +7,8 @@
 namespace platform::d3d9 {
 
 bool TranslateHlsl(const HlslShader &shader, ShaderCode &code, std::string &errors) {
-    // Macros first: they may stand for any part of the old syntax, and what #if leaves out may have the same names.
+    // Expand macros first, because they may contain any part of the old syntax, and because code that #if leaves out
+    // may use the same names.
     std::string text;
     if (!ExpandMacros(shader.stage, shader.macros, shader.text, text, errors)) return false;
     const char *packing = shader.rowMajor ? "#pragma pack_matrix(row_major)\n" : "";

@@ -8,11 +8,11 @@ struct HlslShader {
     Stage stage = Stage::Vertex;
     bool rowMajor = false; // how matrices are packed unless the text says otherwise
     std::string entryPoint;
-    std::string macros; // as #define lines, which do not count in messages
+    std::string macros; // #define lines, which do not count in the line numbers of messages
     std::string text;
 };
 
-// False, with the compiler's messages, when the shader has errors.
+// Returns false and the compiler's messages if the shader has errors.
 bool TranslateHlsl(const HlslShader &shader, ShaderCode &code, std::string &errors);
 
 } // namespace platform::d3d9

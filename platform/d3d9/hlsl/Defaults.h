@@ -6,7 +6,8 @@
 
 namespace platform::d3d9 {
 
-// What a shader's text gives its uniforms, by their names: each number in the order of the text, a matrix row by row.
+// The initial values of uniforms in a shader's source, by name. Numbers are in the order of the source, and matrices
+// row by row.
 using Defaults = std::map<std::string, std::vector<double>, std::less<>>;
 
 } // namespace platform::d3d9

@@ -7,9 +7,9 @@
 #include <cstdlib>
 #include <set>
 
-// Direct3D joins the stages by semantics, whatever the types on either side; OpenGL by names, and the types must be the
-// same. So the shader's inputs and outputs become plain globals, and a main function of our own carries them from and
-// to variables that are all vec4 and have the names of their semantics.
+// Direct3D connects the stages by semantics, and the types on both sides may differ. OpenGL connects them by name, and
+// the types must match. So the shader's inputs and outputs become plain global variables, and our own main function
+// copies them from and to variables that are all vec4 and named after their semantics.
 
 namespace platform::d3d9 {
 namespace {
@@ -23,11 +23,11 @@ struct Semantic {
     std::string ToString() const { return name + std::to_string(index); }
 };
 
-// "TexCoord3"; what later models call otherwise gets its old name.
+// Parses a semantic like "TexCoord3". Names from later shader models are replaced by the old ones.
 Semantic ParseSemantic(std::string text) {
     for (char &c : text)
         if (c >= 'a' && c <= 'z') c -= 'a' - 'A';
-    for (const std::string_view hint : {"_CENTROID", "_PP"}) // on how to interpolate, and no part of the name
+    for (const std::string_view hint : {"_CENTROID", "_PP"}) // interpolation hints, which are not part of the name
         if (text.ends_with(hint)) text.resize(text.size() - hint.size());
     const size_t digits = text.find_last_not_of("0123456789") + 1;
     Semantic semantic{text.substr(0, digits), uint32_t(std::strtoul(text.c_str() + digits, nullptr, 10))};
@@ -37,7 +37,7 @@ Semantic ParseSemantic(std::string text) {
     return semantic;
 }
 
-// By D3DDECLUSAGE.
+// Indexed by D3DDECLUSAGE.
 constexpr std::string_view kUsages[kUsageCount] = {"POSITION", "BLENDWEIGHT", "BLENDINDICES", "NORMAL", "TEXCOORD",
                                                    "TANGENT",  "BINORMAL",    "COLOR",        "FOG"};
 
@@ -65,7 +65,7 @@ public:
 private:
     bool IsVertexStage() const { return code_.stage == Stage::Vertex; }
 
-    // The rows of a matrix and the elements of an array take one index of the semantic each.
+    // Each row of a matrix and each element of an array takes one index of the semantic.
     void AddVariable(const spvc_reflected_resource &variable, bool isInput) {
         const std::string name = (isInput ? "shaderInput" : "shaderOutput") + std::to_string(variable.id);
         spvc_compiler_set_name(module_, variable.id, name.c_str());
@@ -81,7 +81,7 @@ private:
             rows > 1 ? "mat" + std::to_string(rows) + "x" + std::to_string(size) : GetTypeName(type);
         globals_.emplace_back(name, whole + " " + name + at(isArray, elements) + ";");
         for (uint32_t part = 0; part < elements * rows; ++part) {
-            // glslang splits some arrays itself, and leaves all elements the same semantic.
+            // glslang splits some arrays itself, but gives all elements the same semantic.
             while (!(isInput ? inputs_ : outputs_).insert(semantic.ToString()).second) ++semantic.index;
             if (semantic.index >= kUsageIndexCount) throw TranslationError{"there is no " + semantic.ToString()};
             const std::string own = name + at(isArray, part / rows) + at(rows > 1, part % rows);
@@ -93,7 +93,7 @@ private:
         }
     }
 
-    // Answers where the input's vec4 is found.
+    // Returns the GLSL expression that reads the input as a vec4.
     std::string DeclareInput(const Semantic &semantic) {
         if (IsVertexStage()) return DeclareAttribute(semantic);
         if (semantic.name == "VPOS") return "vec4(floor(gl_FragCoord.xy), 0, 0)";
@@ -142,8 +142,8 @@ private:
         text.replace(begin, text.find('\n', at) - begin, declaration);
     }
 
-    // Everything is drawn upside down, so that the first row of a target is its top; pixel centres move from whole
-    // numbers to halves, and depth comes to run from -1.
+    // Converts the position to OpenGL's conventions. Everything is drawn upside down, so that the first row of a target
+    // is the top one. Pixel centers move from whole numbers to halves, and depth starts at -1 instead of 0.
     void FinishPosition(std::string &text) {
         if (!outputs_.contains("POSITION0") && text.find("gl_Position") == text.npos)
             throw TranslationError{"a vertex shader must write POSITION"};

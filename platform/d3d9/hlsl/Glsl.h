@@ -7,7 +7,7 @@
 
 namespace platform::d3d9 {
 
-// A module of CompileToSpirV through SPIRV-Cross. Nothing when there are errors.
+// Translates a module from CompileToSpirV, with SPIRV-Cross. Returns nothing if there are errors.
 std::optional<ShaderCode> TranslateToGlsl(Stage stage, std::span<const uint32_t> words, const Defaults &defaults,
                                           std::string &errors);
 

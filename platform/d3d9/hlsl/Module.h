@@ -8,28 +8,28 @@
 
 namespace platform::d3d9 {
 
-// What ends a translation. It does not leave TranslateToGlsl.
+// Thrown to end a translation. TranslateToGlsl catches it.
 struct TranslationError {
     std::string message;
 };
 
-// A SPIR-V module in the hands of SPIRV-Cross, on its way to GLSL 3.30.
+// Translates a SPIR-V module to GLSL 3.30, with SPIRV-Cross.
 class Module {
 public:
     explicit Module(std::span<const uint32_t> words);
 
     operator spvc_compiler() const { return compiler_; }
-    // Those of that type which the shader touches.
+    // Returns the resources of this type that the shader uses.
     std::span<const spvc_reflected_resource> GetResources(spvc_resource_type type) const;
     spvc_type GetType(spvc_type_id id) const { return spvc_compiler_get_type_handle(compiler_, id); }
-    // 1 for what is no array.
+    // 1 if the type is not an array.
     static uint32_t GetElementCount(spvc_type type);
 
-    // Where that stands in a translated text. Throws unless there is exactly one such place.
+    // Returns the position of `what` in a translated text. Throws unless it occurs exactly once.
     static size_t FindOnly(std::string_view text, std::string_view what);
-    // The entry point becomes a function of that name.
+    // Returns the GLSL, in which the entry point is a function with this name.
     std::string Compile(const char *function);
-    // Throws SPIRV-Cross's own message.
+    // If `result` is an error, throws SPIRV-Cross's message.
     void Check(spvc_result result) const;
 
 private:

@@ -52,7 +52,8 @@ _READERS(_texCUBE, TextureCube, float3, xyz)
     bool name(float4x4 m) { return name(m[0]) and name(m[1]) and name(m[2]) and name(m[3]); }
 )";
 
-// Those of glslang give wrong numbers, or GLSL that no driver takes. Each name becomes that of ours.
+// glslang's versions of these functions return wrong numbers, or become GLSL that no driver accepts. Their names are
+// replaced with those of ours.
 struct Function {
     std::string_view name, definition;
 };
@@ -94,7 +95,7 @@ using Token = std::string_view; // into the text
 
 bool IsWordLetter(char c) { return std::isalnum(uint8_t(c)) || c == '_'; }
 
-// Words, texts in quotes and single signs.
+// Splits a text into words, quoted strings and single characters.
 std::vector<Token> Split(std::string_view text) {
     std::vector<Token> tokens;
     while (!text.empty()) {
@@ -122,7 +123,7 @@ private:
     Token At(size_t index) const { return index < tokens_.size() ? tokens_[index] : Token(); }
     bool IsName(size_t index) const { return !At(index).empty() && IsWordLetter(At(index)[0]); }
 
-    // Answers the last token that it has dealt with.
+    // Returns the last token that it has handled.
     size_t Rewrite(size_t at) {
         constexpr Token textures[] = {"texture", "texture1D", "texture2D", "texture3D", "textureCUBE", "Texture"};
         const Token word = At(at);
@@ -130,10 +131,11 @@ private:
             return Replace(at, FindDeclarationEnd(at), ";");
         if (word == "=" && At(at + 1) == "sampler_state") return Replace(at, FindBlockEnd(at), "");
         if (word == "technique" && (At(at + 1) == "{" || At(at + 2) == "{")) return Replace(at, FindBlockEnd(at), "");
-        // As every global is one. To glslang a `uniform const` is none.
+        // Remove the qualifiers: every global is a uniform, but glslang does not treat a `uniform const` as one.
         if (const size_t end = FindQualifiersEnd(at); std::count(&tokens_[at], &tokens_[at] + (end - at), "uniform"))
             return Replace(at, end - 1, "");
-        // glslang fills the matrix of `(float3x4)0` with the bits of a whole number, and half of them are anybody's.
+        // For `(float3x4)0`, glslang fills the matrix with the bits of an integer, and half of them are undefined. So
+        // convert the number to a float first.
         if ((word.starts_with("float") || word.starts_with("half")) && At(at + 1) == ")" && IsName(at + 2) &&
             std::isdigit(uint8_t(At(at + 2)[0])))
             return Replace(at + 1, at + 1, ")(float)");
@@ -144,14 +146,14 @@ private:
         return at;
     }
 
-    // Of those that say nothing more beside `uniform`. They come in any order.
+    // Skips `uniform`, and the qualifiers that mean nothing more beside it. They may be in any order.
     size_t FindQualifiersEnd(size_t at) const {
         constexpr Token qualifiers[] = {"uniform", "const", "extern", "shared", "in"};
         while (std::ranges::count(qualifiers, At(at))) ++at;
         return at;
     }
 
-    // The semicolon behind the annotations, which have some of their own.
+    // Returns the semicolon that ends the declaration. Annotations before it contain semicolons, too.
     size_t FindDeclarationEnd(size_t at) const {
         for (bool isAnnotation = false; at + 1 < tokens_.size() && (isAnnotation || At(at) != ";"); ++at)
             if (At(at) == "<" || At(at) == ">") isAnnotation = At(at) == "<";
@@ -188,7 +190,7 @@ private:
     std::string result_;
 };
 
-// Where a name is missing between a parameter's type and what follows it; nothing when it has one.
+// Returns the position where the name of a parameter is missing, which is after its type. Null if it has a name.
 const char *FindMissingName(const Token *first, const Token *end) {
     constexpr Token modifiers[] = {"in", "out", "inout", "const", "linear", "centroid", "nointerpolation"};
     first = std::find_if(first, end, [&](Token token) { return !std::ranges::count(modifiers, token); });
@@ -196,8 +198,8 @@ const char *FindMissingName(const Token *first, const Token *end) {
     return first->data() + first->size();
 }
 
-// glslang cannot take two things in the entry point's parameters. Those that are `uniform` are constants like any
-// other, and move in front of the function; those without a name get one.
+// glslang does not support two kinds of parameters in the entry point. `uniform` parameters are constants like any
+// other, so they are moved in front of the function. Parameters without a name get one.
 std::string MendParameters(std::string_view text, Token entryPoint) {
     const std::vector<Token> tokens = Split(text);
     const auto place = [&](size_t index) { return size_t(tokens[index].data() - text.data()); };
@@ -230,7 +232,7 @@ std::string MendParameters(std::string_view text, Token entryPoint) {
     return globals.empty() ? result : result.insert(place(name - 1), globals);
 }
 
-// `float a[2] : register(c3) = {1, 2}, b = 3`: a constant for each that has a value.
+// For `float a[2] : register(c3) = {1, 2}, b = 3`, returns a constant for each variable that has a value.
 std::string WriteDefaults(std::span<const Token> statement) {
     constexpr Token qualifiers[] = {"extern", "const", "shared", "volatile", "row_major", "column_major"};
     constexpr Token others[] = {"static", "typedef", "struct", "string", "groupshared"};
@@ -240,7 +242,7 @@ std::string WriteDefaults(std::span<const Token> statement) {
         while (at < statement.size() && !is(sign)) ++at;
         ++at;
     };
-    auto textTo = [&](size_t first) { // with what stands before `at`
+    auto textTo = [&](size_t first) { // up to the token before `at`
         std::string text(statement[first].begin(), statement[at - 1].end());
         std::ranges::replace(text, '\n', ' ');
         return text;
@@ -254,7 +256,7 @@ std::string WriteDefaults(std::span<const Token> statement) {
     const std::string type = textTo(typeBegin);
 
     std::string defaults;
-    for (; at < statement.size(); ++at) { // from behind a comma
+    for (; at < statement.size(); ++at) { // each pass starts at a name
         const size_t name = at++;
         while (is("[")) skipPast("]");
         const std::string declarator = at <= statement.size() ? textTo(name) : "";
@@ -275,7 +277,7 @@ std::string AddDefaults(std::string_view text) {
     std::string result;
     size_t first = 0;
     int depth = 0;
-    bool hasValue = false, isAnnotation = false; // or the numbers of a `vector<float, 3>`
+    bool hasValue = false, isAnnotation = false; // isAnnotation is also set inside `vector<float, 3>`
     for (size_t at = 0; at < tokens.size(); ++at) {
         const Token token = tokens[at];
         const bool isOutside = !depth && !hasValue;
@@ -302,7 +304,7 @@ std::string AddDefaults(std::string_view text) {
 std::string GetOldSyntaxPreamble(std::string_view text) {
     constexpr Token statements[] = {"return", "else", "do"};
     const std::vector<Token> tokens = Split(text);
-    // A type stands in front where a function is declared.
+    // If there is a type in front of the name, the function is declared there, not called.
     const auto isDeclared = [&](size_t at) {
         return at > 0 && at + 1 < tokens.size() && tokens[at + 1] == "(" && IsWordLetter(tokens[at - 1][0]) &&
                !std::ranges::count(statements, tokens[at - 1]);

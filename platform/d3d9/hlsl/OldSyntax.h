@@ -3,22 +3,24 @@
 #include <string>
 #include <string_view>
 
-// glslang reads the HLSL of later shader models, where a texture and its sampler are two things. Here every sampler of
-// the old kind becomes a texture, and all share one sampler state, of which OpenGL makes a pair again.
+// glslang reads HLSL of later shader models, in which a texture and its sampler are separate. So every old sampler
+// becomes a texture here, and all textures share one sampler state. For OpenGL, the two are combined again.
 
 namespace platform::d3d9 {
 
 inline constexpr std::string_view kDefaultPrefix = "_default_";
 
-// To stand in front of a shader: the old sampler types, tex2D with its kin, and the functions that glslang has wrong,
-// unless the shader has its own of that name.
+// Returns text to put in front of a shader. It has the old sampler types, tex2D and similar functions, and replacements
+// for functions that glslang gets wrong, unless the shader has a function of the same name.
 std::string GetOldSyntaxPreamble(std::string_view text);
 
-// For a text without macros and comments. Takes out what only effect files of Direct3D care for (`texture`
-// declarations, `sampler_state` blocks, techniques) and the registers of constants, and gives each plain `sampler` the
-// type that it is read as. The entry point's `uniform` parameters become globals, and those without a name get one.
-// Beside a uniform that has a value of its own, which glslang passes over, stands a constant with it, whose name begins
-// with kDefaultPrefix. Lines keep their numbers.
+// Rewrites old HLSL for glslang. The text must not contain macros or comments. Line numbers stay the same.
+// - Removes what only Direct3D's effect files need (`texture` declarations, `sampler_state` blocks, techniques), and
+//   the registers of constants.
+// - Gives each plain `sampler` the type that it is read as.
+// - Turns `uniform` parameters of the entry point into globals, and gives unnamed parameters a name.
+// - Adds a constant for each uniform that has an initial value, because glslang ignores those. The constant's name
+//   begins with kDefaultPrefix.
 std::string RewriteOldSyntax(std::string_view text, std::string_view entryPoint);
 
 } // namespace platform::d3d9

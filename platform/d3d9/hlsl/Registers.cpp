@@ -10,7 +10,7 @@ using Uniform = ShaderCode::Uniform;
 
 std::string GetPrefix(Stage stage) { return stage == Stage::Vertex ? "vertex" : "pixel"; }
 
-// Walks the constants, which glslang has gathered in blocks, down to the uniforms that OpenGL makes of them.
+// Goes through the constants, which glslang has gathered in blocks, and finds the uniforms that OpenGL makes of them.
 class ConstantWalker {
 public:
     ConstantWalker(Module &module, const Defaults &defaults, ShaderCode &code)
@@ -28,7 +28,7 @@ public:
         for (const unsigned member : members) AddConstant(block.base_type_id, member, name);
     }
 
-    // Only now: a structure may be met more than once.
+    // Call at the end, because a structure may be used more than once.
     void RenameMembers() {
         for (const auto &[type, member] : members_) {
             spvc_compiler_set_member_name(module_, type, member, GetMemberName(member).c_str());
@@ -37,7 +37,7 @@ public:
     }
 
 private:
-    // The shader's own may be a word of GLSL.
+    // The shader's own name may be a keyword in GLSL.
     static std::string GetMemberName(unsigned member) { return "member" + std::to_string(member); }
 
     spvc_type GetMemberType(spvc_type_id parent, unsigned member) const {
@@ -84,7 +84,8 @@ private:
         return values;
     }
 
-    // The few registers for bools and ints as long as they last. glslang stores a bool as an unsigned number.
+    // Uses the few registers for bools and ints while there are any left, then those for floats. glslang stores a bool
+    // as an unsigned number.
     D3DXREGISTER_SET ChooseSet(spvc_type type) const {
         const spvc_basetype number = spvc_type_get_basetype(type);
         const bool isBool = number == SPVC_BASETYPE_UINT32 && spvc_type_get_vector_size(type) == 1;
@@ -99,7 +100,7 @@ private:
         const uint32_t elements = Module::GetElementCount(type);
         if (elements > kRegisterCounts[set]) throw TranslationError{"too many constants"};
         if (spvc_type_get_basetype(type) != SPVC_BASETYPE_STRUCT) {
-            // SPIR-V has the rows of HLSL as its columns.
+            // HLSL's rows are SPIR-V's columns.
             const unsigned rows = spvc_type_get_columns(type);
             const bool byColumns =
                 rows > 1 && spvc_compiler_has_member_decoration(module_, parent, member, SpvDecorationRowMajor);

@@ -5,7 +5,8 @@
 
 namespace platform::d3d9 {
 
-// Both give what the shader reads its registers, and names in GLSL that no other stage has, and enter it in the code.
+// These assign registers to everything that the shader reads, give it GLSL names that no other stage uses, and add it
+// to the code.
 void AssignConstants(Module &module, const Defaults &defaults, ShaderCode &code);
 void AssignSamplers(Module &module, ShaderCode &code);
 

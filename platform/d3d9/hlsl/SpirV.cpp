@@ -10,7 +10,8 @@
 namespace platform::d3d9 {
 namespace {
 
-// Samplers and constant blocks would otherwise take numbers from the textures that name no register.
+// Added to the bindings of samplers and constant blocks. Otherwise, these would take numbers that textures without a
+// register need.
 constexpr unsigned kFirstOtherBinding = 100;
 
 constexpr auto kRules = EShMessages(EShMsgReadHlsl | EShMsgSpvRules | EShMsgVulkanRules | EShMsgHlslLegalization);
@@ -18,7 +19,7 @@ constexpr int kVersion = 100;
 
 EShLanguage ToLanguage(Stage stage) { return stage == Stage::Vertex ? EShLangVertex : EShLangFragment; }
 
-// The preamble must outlive it.
+// `preamble` must outlive the shader.
 std::unique_ptr<glslang::TShader> MakeShader(Stage stage, const std::string &preamble) {
     [[maybe_unused]] static const bool isStarted = glslang::InitializeProcess();
     auto shader = std::make_unique<glslang::TShader>(ToLanguage(stage));
@@ -36,7 +37,8 @@ struct Current {
     ~Current() { s_current = nullptr; }
 };
 
-// The parser's own last word, "(3): error at column 7, HLSL parsing failed.", gets the form of all others.
+// Returns no module, and the messages in `errors`. If the message is "(3): error at column 7, HLSL parsing failed.",
+// which comes from the parser, it gets the same form as all others.
 std::vector<uint32_t> Refuse(std::string messages, std::string &errors) {
     errors = messages.erase(messages.find_last_not_of(" \n") + 1);
     if (errors.starts_with('(')) errors.replace(0, 1, "ERROR: 0:").erase(errors.find(')'), 1);
@@ -69,7 +71,7 @@ std::vector<uint32_t> CompileToSpirV(Stage stage, const std::string &preamble, c
     shader.setEnvTargetHlslFunctionality1();
     shader.setAutoMapLocations(true);
     shader.setAutoMapBindings(true);
-    shader.setFlattenUniformArrays(true); // of textures
+    shader.setFlattenUniformArrays(true); // for arrays of textures
     shader.setShiftBinding(glslang::EResSampler, kFirstOtherBinding);
     shader.setShiftBinding(glslang::EResUbo, 2 * kFirstOtherBinding);
     if (!shader.parse(GetDefaultResources(), kVersion, false, kRules)) return Refuse(shader.getInfoLog(), errors);
@@ -79,7 +81,7 @@ std::vector<uint32_t> CompileToSpirV(Stage stage, const std::string &preamble, c
     glslang::TProgram program;
     program.addShader(&shader);
     const bool isLinked = program.link(kRules) && program.mapIO();
-    // To glslang that is only worth a warning.
+    // For glslang, a missing entry point is only a warning.
     if (std::string_view(program.getInfoLog()).find("Entry point not found") != std::string_view::npos)
         return Refuse("ERROR: there is no function '" + entryPoint + "'", errors);
     if (!isLinked) return Refuse(program.getInfoLog(), errors);

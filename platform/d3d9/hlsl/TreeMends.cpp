@@ -10,7 +10,7 @@ namespace {
 
 using namespace glslang;
 
-// Changes nodes where they stand, each before its operands. What is made anew lies in the shader's own memory.
+// Changes nodes in place, each before its operands. New nodes are allocated in the shader's own memory.
 class Mender : public TIntermTraverser {
 public:
     Mender(TIntermediate &tree, std::string_view text) : tree_(tree) {
@@ -35,7 +35,7 @@ public:
     }
 
 private:
-    // `mul` makes the same node. They differ in the place that the node names.
+    // glslang makes the same node for `mul`. Only the source position differs: for the operator, it is that of the `*`.
     bool IsElementwiseProduct(const TIntermBinary &node) const {
         const TSourceLoc &place = node.getLoc();
         if (node.getOp() != EOpMatrixTimesMatrix || size_t(place.line) > lines_.size()) return false;
@@ -43,7 +43,7 @@ private:
         return place.column > 0 && size_t(place.column) <= line.size() && line[size_t(place.column) - 1] == '*';
     }
 
-    // A row of a matrix, or an element of a row.
+    // Returns a row of a matrix, or an element of a row.
     TIntermTyped *Take(TIntermTyped *whole, int index) {
         if (TIntermBinary *node = whole->getAsBinaryNode(); node && IsElementwiseProduct(*node))
             return TakeOfProduct(*node, index);
@@ -73,7 +73,7 @@ private:
         return Join(rows, node);
     }
 
-    // Both stand for their left side alone: a node cannot become one of another class.
+    // A node cannot change its class. So these two turn it into an operation that returns its left operand unchanged.
     void BecomeMatrix(TIntermBinary &node) {
         node.setLeft(MultiplyElements(node));
         node.setRight(tree_.addConstantUnion(1, EbtFloat, node.getLoc()));
@@ -103,7 +103,7 @@ private:
     void BecomeRemainder(TIntermBinary &node) {
         const TSourceLoc &place = node.getLoc();
         TIntermTyped *quotient = tree_.addBinaryMath(EOpDiv, node.getLeft(), node.getRight(), place);
-        TIntermTyped *whole = quotient; // of integers
+        TIntermTyped *whole = quotient; // already whole for integers
         if (node.getBasicType() == EbtFloat)
             whole = tree_.addBuiltInFunctionCall(place, EOpTrunc, true, quotient, quotient->getType());
         node.setRight(tree_.addBinaryMath(EOpMul, node.getRight(), whole, place));

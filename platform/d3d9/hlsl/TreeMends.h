@@ -10,12 +10,12 @@ class TIntermediate;
 
 namespace platform::d3d9 {
 
-// Puts right what glslang makes of HLSL's operators: `*` multiplies matrices element by element, `%` has the sign of
-// its first number, and several elements of a matrix at once (`m._41_42_43`) are a vector. The text is the one that was
-// parsed.
+// Corrects how glslang treats some operators of HLSL: `*` multiplies matrices element by element, the result of `%` has
+// the sign of its first operand, and several elements of a matrix (`m._41_42_43`) are a vector. `text` is the text that
+// was parsed.
 void MendTree(glslang::TIntermediate &tree, std::string_view text);
 
-// Of the constants whose names begin so.
+// Returns the values of the constants whose names begin with `prefix`.
 Defaults ReadDefaults(const glslang::TIntermediate &tree, std::string_view prefix);
 
 } // namespace platform::d3d9

@@ -1,7 +1,8 @@
-// The program D3DCompiler. Its standard input is a socket: it takes shaders and answers each with its byte code or with
-// the compiler's messages, until the other side is gone. An empty answer: the compiler fell without a word.
+// The program D3DCompiler. Its standard input is a socket, on which it receives shaders. It answers each with its byte
+// code or the compiler's messages, until the other side is gone. An empty answer means that the compiler crashed
+// without a message.
 //
-// glslang falls over many a typing error. So a copy of this process does the work, and when it dies the next one takes
+// glslang crashes on many typing errors. So a copy of this process does the work, and if it dies, the next one takes
 // its place.
 
 #include "platform/d3d9/TextSocket.h"
@@ -17,9 +18,9 @@ namespace platform::d3d9 {
 namespace {
 
 constexpr int kSocket = STDIN_FILENO;
-constexpr itimerval kMostTime = {.it_interval = {}, .it_value = {.tv_sec = 20, .tv_usec = 0}}; // of the processor
+constexpr itimerval kMostTime = {.it_interval = {}, .it_value = {.tv_sec = 20, .tv_usec = 0}}; // CPU time
 
-// The parts of a request end with a zero each, but for the text.
+// Each part of a request ends with a zero, except the source, which is the last part.
 HlslShader ParseRequest(std::string_view request) {
     auto take = [&] {
         const std::string_view part = request.substr(0, request.find('\0'));
@@ -41,14 +42,14 @@ std::string Translate(const HlslShader &shader) {
     return TranslateHlsl(shader, code, errors) ? WriteByteCode(code) : errors;
 }
 
-// What glslang had to say before it fell is most often the mistake that it fell over.
+// glslang's messages before the crash usually name the error that caused it.
 void GiveUp(int) {
     SendText(kSocket, GetMessagesSoFar());
     _exit(1);
 }
 
 void CatchFaults() {
-    static char stack[1 << 16]; // the usual one may be full
+    static char stack[1 << 16]; // the normal stack may be full
     const stack_t other{.ss_sp = stack, .ss_flags = 0, .ss_size = sizeof stack};
     sigaltstack(&other, nullptr);
     struct sigaction action {};
@@ -65,7 +66,7 @@ void AnswerAll() {
     }
 }
 
-// glslang gathers its own functions with the first shader, which takes ten times as long as any other.
+// glslang prepares its built-in functions with the first shader, which takes ten times as long as any other.
 void WarmUp() {
     Translate({.stage = Stage::Pixel, .entryPoint = "main", .text = "float4 main() : COLOR { return 0; }"});
 }
@@ -81,7 +82,7 @@ int Serve() {
         }
         int status = 0;
         if (copy < 0 || TEMP_FAILURE_RETRY(waitpid(copy, &status, 0)) != copy || status == 0) return 0;
-        if (WIFSIGNALED(status)) SendText(kSocket, ""); // it could not even give up
+        if (WIFSIGNALED(status)) SendText(kSocket, ""); // it crashed without reaching GiveUp
     }
 }
 

@@ -1,9 +1,9 @@
-# 5. The open-air cinema: a film on a model of the scene. The nearer one comes, the louder is the sea.
+# 5. The open-air cinema: a video on a model of the scene. It gets louder as the hero comes closer.
 import render
 
 import hero
 
-FILM = "res/cinema/sunset.mp4"  # a path of the machine, not of the resources
+FILM = "res/cinema/sunset.mp4"  # a path in the file system, not in the resources
 
 player = screen = None
 
@@ -19,7 +19,7 @@ def enter(scene):
         player.start()
 
 
-# With the first picture: only then is there a provider.
+# Called with the first image of the video. Before that, the player has no data provider.
 def project(player, width, height):
     screen.all_materials.set_texture("Tex0", render.texture("film", data_provider=player.fetch_data_provider()))
 

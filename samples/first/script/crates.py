@@ -1,4 +1,4 @@
-# 4. Crates that tumble. The scene file has the models; each follows a body of the physics.
+# 4. Crates that can fall over. The models are in the scene file. Each of them follows a physics body.
 import audio
 from math3d import matrix, vector
 
@@ -12,7 +12,7 @@ def enter(scene):
     import collision
     del crates[:]
 
-    # This body goes where the hero goes, and pushes them.
+    # A body that moves with the hero and pushes the crates.
     pusher = collision.col_object(collision.CAPSULE, vector(0.3, 0.9, 0))
     pusher.flag = collision.KINEMATIC_OBJECT
     pusher.bone_matrix = matrix.make_translation(0, 0.8, 0)
@@ -23,21 +23,21 @@ def stack(scene):
     import collision
     for model in scene.get_models_in_group("crates"):
         body = collision.col_object(collision.BOX, model.scale)
-        body.mass = 5  # without one it would stay where it is
+        body.mass = 5  # a body without a mass does not move
         body.position, body.rotation_matrix = model.position, model.rotation_matrix
         scene.scene_col.add_object(body)
         crates.append((model, body))
 
 
 def step():
-    if not crates and valley.scene.get_progress() == 1:  # now there is ground for them to lie on
+    if not crates and valley.scene.get_progress() == 1:  # wait for the terrain, or the crates would fall
         stack(valley.scene)
     for model, body in crates:
         model.position, model.rotation_matrix = body.position, body.rotation_matrix
 
 
 def blast(x, y):
-    """Answers whether there is a crate under that pixel."""
+    """Blows up the crate under a pixel. Returns False if there is none."""
     model = valley.scene.pick(x, y)[0]
     if not model:
         return False

@@ -1,4 +1,4 @@
-# 8. What the player does. The client calls these functions; those that are not here are not called.
+# 8. Input. The client calls these functions. You can leave out those that you do not need.
 import game3d
 
 import crates
@@ -7,10 +7,10 @@ import menu
 import valley
 import view
 
-# The first argument of on_key_msg and on_mouse_msg.
+# Values of `message` in on_mouse_msg and on_key_msg.
 BUTTON_DOWN, KEY_DOWN = 1, 4
 
-# Keys by their numbers; letters and digits by their upper-case codes, as in ord("M").
+# Key codes. Letters and digits have the code of the upper-case character, such as ord("M").
 ESCAPE = 27
 
 mouse = 0, 0
@@ -25,7 +25,7 @@ def on_key_msg(message, key):
         game3d.exit()
 
 
-# Comes before each message of the mouse.
+# Called when the mouse moves, and before each on_mouse_msg. The position is in pixels from the top left.
 def set_mouse_pos(x, y):
     global mouse
     mouse = x, y
@@ -38,7 +38,7 @@ def on_mouse_msg(message, button):
             hero.walk_to(goal)
 
 
-# 120 a notch, positive away from the player.
+# `delta` is 120 for each notch of the wheel, and positive if it turns away from the player.
 def on_mouse_wheel(message, delta, modifiers):
     view.zoom(delta / 120.0)
 

@@ -1,4 +1,4 @@
-# 2. The hero. He walks to where the player clicks, and runs if that is far.
+# 2. The hero walks to where the player clicks, and runs if it is far.
 import math
 
 from math3d import vector
@@ -6,18 +6,18 @@ from math3d import vector
 import valley
 
 GAITS = "stand", "walk", "run"
-STRIDES = 0, 1.13, 2.31  # metres in a round of each clip, at which his feet do not slide
-ROUNDS = 3, 1, 0.64      # seconds; mixed, they take the mean
+STRIDES = 0, 1.13, 2.31  # meters per cycle of each animation. Other values would make the feet slide
+ROUNDS = 3, 1, 0.64      # seconds per cycle. A blend of two animations takes the weighted mean
 GETTING_UP = 0.6  # seconds
 UP = vector(0, 1, 0)
 
 hero = None
-ring = None    # where he is sent to
-gaits = []     # the clip of each, and how much of it there is in his motion
-way = []       # the corners that are still ahead
-pace = 0.0     # 0 stands, 1 walks, 2 runs
-heading = 0.0  # radians, 0 along z
-down = 0.0     # for how many seconds he still lies on the ground
+ring = None    # the effect that marks the goal
+gaits = []     # for each gait: its animation node, and the input of the blend that has its weight
+way = []       # the corners of the path that are still ahead
+pace = 0.0     # 0 is standing, 1 walking, 2 running
+heading = 0.0  # radians. 0 is along the z axis
+down = 0.0     # seconds until the hero is on his feet again
 
 
 def enter(scene):
@@ -25,19 +25,19 @@ def enter(scene):
     import world
     hero, way, down = world.model("hero/hero.gim", scene), [], 0.0
     hero.receive_shadow = True
-    hero.veg_hitter_enable, hero.veg_hitter_radius = True, 0.6  # the grass bends before him
+    hero.veg_hitter_enable, hero.veg_hitter_radius = True, 0.6  # the grass bends away from the hero
     hero.bind("lantern", world.sfx("hero/lantern.sfx"))
     hero.play_sound_on_trigger("valley/hero/step", "walk", "step")
     hero.play_sound_on_trigger("valley/hero/step", "run", "step")
     ring = world.sfx("camp/goal.sfx", scene=scene)
-    ring.shutdown()  # until he is sent somewhere
+    ring.shutdown()  # hide it until the player clicks
     blend_gaits(hero.get_animator())
     place(vector(0.2, 0, 0))
 
 
 def blend_gaits(animator):
     body = animator.CreateNode("Blend")
-    body.SynchronizeChildren()  # the left foot comes down at the same time in all of them
+    body.SynchronizeChildren()  # all gaits put the same foot down at the same time
     del gaits[:]
     for gait in GAITS:
         clip = animator.CreateNode("Source")
@@ -67,7 +67,7 @@ def step(seconds):
 
 
 def steer(seconds):
-    """Turns him to the next corner. Answers the pace that suits the way ahead."""
+    """Turns the hero towards the next corner. Returns the pace for the rest of the path."""
     global heading
     ahead = way[0] - hero.position
     ahead.y = 0
@@ -76,29 +76,30 @@ def steer(seconds):
     heading += turn * min(8 * seconds, 1)
     if ahead.length < 0.25:
         del way[0]
-    return min(0.7 + 0.5 * left, 2) * max(math.cos(turn), 0.2)  # slower towards the end, and in bends
+    return min(0.7 + 0.5 * left, 2) * max(math.cos(turn), 0.2)  # slower near the goal and in turns
 
 
 def change_pace(wanted, seconds):
-    """Answers his speed."""
+    """Changes the pace gradually towards `wanted`. Returns the speed in meters per second."""
     global pace
     pace += max(-5 * seconds, min(wanted - pace, 3 * seconds))
     shares = [max(0, 1 - abs(pace - index)) for index in range(len(GAITS))]
     for index, (clip, part) in enumerate(gaits):
         part.targetWeight = shares[index]
-        clip.ignoreEvent = pace > index  # the next faster one has the same steps, and two at once are too loud
+        # While two gaits are blended, only the faster one plays the sounds of steps. Both at once would be too loud.
+        clip.ignoreEvent = pace > index
     stride, length = [sum(share * part for share, part in zip(shares, parts)) for parts in (STRIDES, ROUNDS)]
     return stride / length
 
 
 def knock_over(blow):
-    """His bones fall as bodies do, and after a while he gets up."""
+    """Lets the hero fall like a physics body. After three seconds he is on his feet again."""
     global down, pace
     if not down:
         hero.physics_enable = True
         hero.apply_impulse(blow)
         down, pace = 3.0, 0.0
-        change_pace(0, 0)  # else he would run for a frame once he is up
+        change_pace(0, 0)  # otherwise he would run for one frame after getting up
         del way[:]
 
 
@@ -108,7 +109,7 @@ def lie(seconds):
     down = max(down - seconds, 0)
     if not hero.physics_enable:
         if not down:
-            hero.get_animator().ActivateAnimationTree()  # which the clip has switched off
+            hero.get_animator().ActivateAnimationTree()  # play_animation has switched it off
         return
     place(hero.get_bone_matrix("hip", world.SPACE_TYPE_WORLD).translation)
     if down < GETTING_UP:

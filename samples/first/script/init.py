@@ -1,5 +1,5 @@
-# Begin here. The client calls two functions of this module: init once all of its own modules stand, and start when the
-# first frame is due. The imports are in the order in which the game's modules are best read.
+# Start reading here. The client calls two functions of this module: init() when its own modules are ready, and start()
+# before the first frame. Then read the game's modules in the order of these imports.
 import game3d
 import render
 
@@ -12,7 +12,7 @@ import sounds
 import menu
 
 
-# What a plug-in brings can be imported from here on, and so only inside functions.
+# Loads the plug-ins. Their modules can only be imported after that, so the game imports them inside functions.
 def init(argument):
     for plugin in "world", "detour", "collision", "kvmedia", "zidaruz":
         game3d.load_plugin(plugin + ".dll")
@@ -23,7 +23,7 @@ def start():
     game3d.show_render_info(False)
     enter()
     menu.show(*render.get_viewport_size())
-    render.logic = step  # which the client calls from now on, 60 times a second
+    render.logic = step  # the client calls step() from now on, 60 times per second
 
 
 def enter():
@@ -38,7 +38,7 @@ def enter():
 def step():
     seconds = game3d.get_frame_delta() / 1000.0
     valley.step()
-    menu.step()  # early, for a mistake in what follows would keep its curtain closed
+    menu.step()  # before the others, so that an error in them does not leave the screen black
     hero.step(seconds)
     view.step(seconds)
     crates.step()

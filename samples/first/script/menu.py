@@ -1,4 +1,4 @@
-# 7. The menu. Its looks are in res/menu/menu.json; the switches bear the names of the stages that they switch.
+# 7. The menu. Its layout is in res/menu/menu.json. A check box has the name of the post-process stage that it switches.
 import game3d
 import render
 
@@ -6,11 +6,11 @@ import sounds
 import valley
 
 STAGES = "bloom", "color_grading", "dof", "lens_dirt"
-TICKED = 0  # what a box tells its listener
+TICKED = 0  # the event that a check box sends when it is selected
 
-cc = None  # the UI kit
+cc = None  # the UI module, which show() imports
 root = panel = None
-curtain = None  # before all, until the land has come
+curtain = None  # covers the screen until the terrain is loaded
 
 
 def show(width, height):
@@ -27,7 +27,7 @@ def show(width, height):
     render.get_post_process_material("bloom", 0).set_var("Threshold", 0.88)
     render.get_post_process_material("dof", 0).set_var("BlurRadius", 3.0)
     for stage in STAGES:
-        render.set_post_process_active(stage, True, 1)  # the other switch is the player's
+        render.set_post_process_active(stage, True, 1)  # the scene's switch. The check boxes set the player's switch
     for name in STAGES + ("music",):
         box = panel.getChildByName(name)
         box.addEventListener(lambda box, event: switch(box.getName(), event == TICKED))
@@ -53,7 +53,7 @@ def switch(name, on):
 
 def fit(width, height):
     if root:
-        pixels = max(height // 1000, 1)  # to a point: on a 4K screen single ones are tiny
+        pixels = max(height // 1000, 1)  # pixels per point. With 1, the menu would be tiny on a 4K screen
         width, height = width / pixels, height / pixels
         cc.Director.getInstance().getOpenGLView().setDesignResolutionSize(width, height, cc.RESOLUTIONPOLICY_EXACT_FIT)
         panel.setPosition(16, height - 16)

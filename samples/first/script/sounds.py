@@ -1,4 +1,4 @@
-# 6. Sounds. Music plays in the head; the fire is heard from where it burns, by the hero's ears.
+# 6. Sounds. The music is equally loud everywhere. The fire gets louder as the hero comes closer.
 import audio
 from math3d import vector
 

@@ -1,8 +1,8 @@
-# 1. The scene. Its file has everything that stands still: the land, the sky and its light, the camp, trees and grass.
+# 1. The scene. Its file contains the terrain, the sky and its light, the camp, the trees, and the grass.
 import render
 from math3d import vector
 
-WAYS = "hero"  # a navigation mesh
+WAYS = "hero"  # the name of the navigation mesh
 
 scene = None
 
@@ -11,16 +11,16 @@ def enter():
     global scene
     import collision
     import world
-    collision.set_default_margin(0.02)  # a unit is a metre
+    collision.set_default_margin(0.02)  # for scenes in which one unit is one meter
     scene = world.scene("valley.scn")
-    world.set_water_technique(render.EXT_TECH_ADVANCED_WATER)  # it mirrors
-    world.set_active_scene(scene)  # which keeps it
+    world.set_water_technique(render.EXT_TECH_ADVANCED_WATER)  # water with reflections
+    world.set_active_scene(scene)  # draws the scene, and keeps a reference to it
     scene.vegetation_enable = True
     scene.scene_detour.add_mesh(WAYS)
     scene.scene_detour.load_config(WAYS, "ways.xml")
-    scene.detour_auto_build = True  # from the land and what stands on it, as it comes
-    scene.viewer_position = vector(0, 0, 0)  # the land comes in round it
-    scene.enable_render(False)  # and until it is there, its trees would stand in the air
+    scene.detour_auto_build = True  # builds the navigation mesh from the terrain and the models as they load
+    scene.viewer_position = vector(0, 0, 0)  # the terrain loads around this position
+    scene.enable_render(False)  # hide the scene until then, or its trees would float in the air
     return scene
 
 
@@ -31,14 +31,14 @@ def step():
 
 def on_ground(place):
     height = scene.terrain.get_height(place)[0]
-    return vector(place.x, height or 0, place.z)  # there is none before the land has come
+    return vector(place.x, height or 0, place.z)  # the height is None until the terrain is loaded
 
 
 def find_ground(x, y):
-    """Under a pixel, or None."""
+    """Returns the position on the ground under a pixel, or None."""
     return scene.terrain.hit_by_ray(*scene.active_camera.screen_to_world(x, y))[1]
 
 
 def find_way(start, goal):
-    """The corners of the way, as near to the goal as one can get."""
+    """Returns the corners of the path. If the goal cannot be reached, the path ends as close to it as possible."""
     return list(scene.scene_detour.get_path(WAYS, start, goal) or [])

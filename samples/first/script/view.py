@@ -1,4 +1,4 @@
-# 3. The camera. It follows the hero, a little late, and looks over his head.
+# 3. The camera. It follows the hero with a short delay and looks over his head.
 import math
 
 import render
@@ -8,15 +8,15 @@ from math3d import vector
 import hero
 import valley
 
-LEFT, UP, RIGHT, DOWN = 37, 38, 39, 40  # keys, as in game.on_key_msg
-LOWEST, HIGHEST = 0.02, 1.2  # radians
-NEAREST, FARTHEST = 3.5, 16  # metres
+LEFT, UP, RIGHT, DOWN = 37, 38, 39, 40  # key codes, as in game.on_key_msg
+LOWEST, HIGHEST = 0.02, 1.2  # limits of `tilt`, in radians
+NEAREST, FARTHEST = 3.5, 16  # limits of `distance`, in meters
 
 camera = None
 target = None
 turn, tilt, distance = 0.0, 0.19, 6.5
-away = distance  # as far as it has come
-spin, rise = 0.0, 0.0  # how fast the arrow keys have it turn to the right and look up: -1 to 1
+away = distance  # the current distance, which follows `distance` smoothly
+spin, rise = 0.0, 0.0  # the arrow keys, smoothed: -1 to 1, positive to turn right and to move the camera up
 
 
 def enter(scene):
@@ -40,8 +40,10 @@ def step(seconds):
     place = target + vector(0, 1.7, 0) - ahead * away
     place.y = max(place.y, valley.on_ground(place).y + 0.6)
     camera.set_placement(place, ahead, vector(0, 1, 0))
-    render.get_post_process_material("dof", 0).set_var("FocusDistance", away)  # else it jumps to what passes the middle
-    valley.scene.hide_models(target + vector(0, 1, 0), 0.4, 0.9, 60)  # what is before him fades, if in group "autohide"
+    # Keep the hero in focus. Without this, the focus jumps to whatever is in the middle of the window.
+    render.get_post_process_material("dof", 0).set_var("FocusDistance", away)
+    # Fade out models that hide the hero, if they are in the scene's group "autohide".
+    valley.scene.hide_models(target + vector(0, 1, 0), 0.4, 0.9, 60)
 
 
 def fit(width, height):

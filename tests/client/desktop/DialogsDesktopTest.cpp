@@ -17,7 +17,7 @@
 #include <SDL.h>
 #include <gmock/gmock.h>
 
-// The windows that open over and beside the game, on a real desktop, used as their users use them.
+// Tests the windows that open over and beside the game: simulates their users on a real desktop.
 
 namespace kivo::toolkit {
 namespace {
@@ -69,7 +69,7 @@ protected:
             return isSo();
         });
     }
-    // Whether the command succeeds.
+    // Runs a shell command, and the window's messages in the meantime. Returns whether the command succeeds.
     bool Ask(const std::string &command) {
         auto user =
             std::async(std::launch::async, [&] { return std::system(("(" + command + ") >/dev/null").c_str()); });
@@ -77,8 +77,7 @@ protected:
         return user.get() == 0;
     }
     void Act(const std::string &command) { EXPECT_TRUE(Ask("timeout 25 xdotool " + command)) << command; }
-    // Waits for all these clicks: the window manager holds them up until it has seen them, but not the keys that
-    // follow.
+    // Waits until all clicks have arrived. The window manager delays clicks, but not the keys after them.
     void Click(const std::string &place, const std::vector<int> &buttons) {
         std::string command = place;
         for (const int button : buttons) command += "click " + std::to_string(button) + " ";
@@ -86,7 +85,7 @@ protected:
         Act(command);
         EXPECT_TRUE(RunUntil([&] { return clicksHeard == int(buttons.size()); })) << command;
     }
-    // The next answer, which this causes.
+    // Runs the command, and returns the next answer that the game receives.
     std::string Cause(const std::string &command) {
         Act(command);
         if (!RunUntil([&] { return !answers->all.empty(); })) return "no answer";
@@ -102,7 +101,7 @@ protected:
     AssertionResult GetsKeyboard(const std::string &title) {
         return RunUntil([&] { return SDL_GetKeyboardFocus() && SDL_GetWindowTitle(SDL_GetKeyboardFocus()) == title; });
     }
-    // So many pixels of the process's uppermost window have the colour within the area.
+    // Counts the pixels with this color in an area of the process's topmost window.
     static int Count(uint32_t colour, platform::Rect area, int process = platform::OwnProcess()) {
         const platform::ScreenPicture picture = platform::CopyWindowOfProcess(process);
         int count = 0;
@@ -115,7 +114,7 @@ protected:
         folder.Write(name, "#!/bin/sh\n" + commands);
         std::filesystem::permissions(name, std::filesystem::perms::owner_all);
     }
-    // For the client, which then runs in the folder.
+    // Writes a game to the folder, for a client that runs there.
     void WriteGame(const std::string &script, const std::string &showsLog = "true") {
         folder.Write("kivo.xml", R"(<kivo><client ShowLogWindow=")" + showsLog +
                                      R"(" WindowClientWidth="320" WindowClientHeight="200"/>
@@ -158,7 +157,7 @@ TEST_F(DialogsDesktopTest, TheInputStripAnswersOnceHoweverItEnds) {
         EXPECT_EQ(Cause(command), answer) << command;
     }
 
-    // A button that the game has heard go down is the game's to the end.
+    // If the game has received the press of a button, it also receives the release, even if a window opens in between.
     Act("mousedown 1");
     ASSERT_TRUE(RunUntil([&] { return !gameHeard.empty(); }));
     window.ShowInputView({.callback = answers});
@@ -200,12 +199,12 @@ TEST_F(DialogsDesktopTest, TheInputFieldHasItsPlaceAndColoursAndTheInputMethod) 
 }
 
 TEST_F(DialogsDesktopTest, ThePickerWritesCopiesAndACancelledPickReportsThemAgain) {
-    setenv("HOME", folder.Path().c_str(), 1); // it has no folder for pictures
+    setenv("HOME", folder.Path().c_str(), 1); // a home folder without a folder for pictures
     std::filesystem::copy(KIVO_TEST_DATA "/palette.png", "a.png");
     const std::string copy = folder.Path() / "res/picked_image/a_small.png";
     ASSERT_TRUE(window.PickImage(4, 4, 8, 8, answers));
     ASSERT_TRUE(GetsKeyboard("Open"));
-    EXPECT_TRUE(Ask("xprop -name Open _NET_WM_WINDOW_TYPE | grep DIALOG")); // stays before a game that fills the screen
+    EXPECT_TRUE(Ask("xprop -name Open _NET_WM_WINDOW_TYPE | grep DIALOG")); // dialogs stay above full-screen games
     EXPECT_EQ(Cause("key a period p n g Return"), "0" + copy);
     EXPECT_TRUE(std::filesystem::exists(copy));
     ASSERT_TRUE(GetsKeyboard("Game"));
@@ -238,7 +237,7 @@ TEST_F(DialogsDesktopTest, TheyShowTheArrowOverAGameWithoutOne) {
     window.ShowInputView({.callback = answers});
     Act(At("Game", 200, 12));
     EXPECT_TRUE(RunUntil(isShown));
-    window.ShowSysMouse(false); // as some games say in every frame
+    window.ShowSysMouse(false); // some games call this in every frame
     RunUntil([] { return true; });
     EXPECT_TRUE(isShown());
     Act(At("Game", 200, 200));
@@ -326,7 +325,7 @@ TEST_F(DialogsDesktopTest, TheBrowserRunsOnePageAtATime) {
     EXPECT_FALSE(platform::IsProcessAlive(process));
     EXPECT_THAT(log.Lines(), IsEmpty());
 
-    // The real program, which finds a library that cannot be loaded.
+    // The real viewer program. It finds a browser library that cannot be loaded.
     folder.Write(Win32WebBrowser::kLibrary, "");
     WriteProgram("viewer", "LD_LIBRARY_PATH=$PWD exec \"" KIVO_PROGRAMS "/webview\" \"$@\" 2>/dev/null");
     browser.Open("about:blank");
@@ -355,7 +354,7 @@ TEST_F(DialogsDesktopTest, ARealPageRunsItsScriptsFollowsItsLinksAndGoesWithItsP
     Act(At(page, 100, 50) + "click 1");
     EXPECT_TRUE(isFilled(0x654321));
     Act(At(page, 100, 50) + "click 1");
-    EXPECT_TRUE(isFilled(0xabcdef)); // an empty window leaves the page
+    EXPECT_TRUE(isFilled(0xabcdef)); // opening an empty window does not change the page
     EXPECT_EQ(pclose(pipe), 0);
 }
 
@@ -388,7 +387,7 @@ def start():
     thread.start_new_thread(work, ())
     game3d.show_msg_box("Go on?", "Question", sys.exit)
 )");
-    // The player answers once the work is done.
+    // The player only answers after the other thread has finished its work.
     EXPECT_TRUE(Ask("(for try in $(seq 250); do sleep 0.1; "
                     "[ -e worked ] && [ \"$(xdotool getwindowfocus getwindowname)\" = Question ] && break; done; "
                     "[ -e worked ] && xdotool key Return) & exec timeout 60 \"" KIVO_PROGRAMS "/client\" 2>errors.txt"))
@@ -407,7 +406,7 @@ def start():
 )",
               "false");
     ASSERT_TRUE(Ask("xprop -root -f RESOURCE_MANAGER 8s -set RESOURCE_MANAGER 'Xft.dpi: 192'"));
-    // The middle of OK, which lies at half of that in a box for 96 dots an inch.
+    // Clicks the center of the OK button. At 96 dpi both coordinates would be half as large.
     EXPECT_TRUE(Ask("timeout 50 sh -c 'until [ \"$(xdotool getwindowfocus getwindowname)\" = Question ]; do sleep 0.1; "
                     "done; xdotool search --name Question mousemove --window %1 234 146 click 1' & "
                     "exec timeout 60 \"" KIVO_PROGRAMS "/client\" 2>errors.txt"))
@@ -440,7 +439,7 @@ def saved():
     print "waited:", exists("asked"), "saved:", exists("picture.png")
     sys.exit()
 )");
-    // In a locale that lacks the title's dash.
+    // The locale has no character for the dash in the title.
     EXPECT_TRUE(Ask("find='xdotool search --onlyvisible --name '; (until $find 'a — b' windowminimize; do sleep 0.1; "
                     "done; while $find 'a — b'; do sleep 0.1; done; touch minimised; until [ -e asked ]; do sleep 0.1; "
                     "done; xdotool search --name 'a — b' windowactivate) & LC_ALL=C exec timeout 60 \"" KIVO_PROGRAMS
@@ -478,7 +477,7 @@ def tell(message, key):
 )",
               "false");
     std::filesystem::create_directory_symlink(KIVO_SCRIPT_LIBRARY, "lib");
-    // SDL takes two equal steps within a millisecond for one.
+    // SDL ignores the second of two equal motions within a millisecond, so alternate them.
     EXPECT_TRUE(
         Ask("timeout 60 sh -c 'until xdotool search --onlyvisible --name look.round windowactivate; do sleep 0.1; "
             "done; until [ -e ready ]; do sleep 0.1; done; xdotool "

@@ -17,7 +17,8 @@ using tests::WavFile;
 
 class ChannelTableTest : public testing::Test, public tests::AudioGround {
 protected:
-    // On the right the two loops cancel out while they are in step; the left tells that they are heard.
+    // In the right channel the two loops cancel each other out as long as they are in sync. The left channel shows that
+    // they play.
     ChannelTableTest() {
         EXPECT_TRUE(mixer.Open() && mixer.Start(table.GetSourceCount()));
         table.Open();
@@ -74,7 +75,7 @@ TEST_F(ChannelTableTest, AStreamThatRanDryIsBackInStep) {
 }
 
 TEST_F(ChannelTableTest, WhatIsPausedRestsWhileTheFeederIsBusy) {
-    const auto rise = [](double time, int) { return time * 24000 / 32768; }; // so a sample tells its place
+    const auto rise = [](double time, int) { return time * 24000 / 32768; }; // so a sample shows its position
     folder.Write("rise.wav", WavFile::Of(0.9, rise, 2).Bytes());
     for (const float longestKept : {INFINITY, 0.f}) {
         Channel channel = Play("rise.wav", longestKept);

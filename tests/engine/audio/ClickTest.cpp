@@ -1,4 +1,4 @@
-// Nothing that is done to a sound makes a jump that its samples do not have.
+// No change of a sound may cause a jump that its own samples do not have.
 
 #include "engine/audio/IAudioEvent.h"
 #include "engine/audio/IReverb.h"
@@ -16,7 +16,8 @@ using tests::WavFile;
 class ClickTest : public testing::Test, public tests::QuietAudio {
 protected:
     ClickTest() : QuietAudio(4) {
-        // A level that comes and goes slowly, and stands still between: whenever it is cut off, there is a jump.
+        // The level rises and falls slowly, and is constant in between. So if the sound is cut off anywhere, there is a
+        // jump.
         for (const double seconds : {2, 5}) {
             const auto wave = [&](double time, int) { return 0.3 * std::min({1.0, time * 10, (seconds - time) * 10}); };
             folder.Write(seconds < 3 ? "short.wav" : "long.wav", WavFile::Of(seconds, wave).Bytes());
@@ -40,7 +41,7 @@ protected:
         audio.LoadEvents("p.fev");
     }
 
-    // The largest step between two samples since the last call, as a part of full scale.
+    // Returns the largest difference between two samples since the last call. 1 is full scale.
     double HearJump(double seconds) {
         const Heard heard = Hear(seconds);
         EXPECT_GT(heard.Peak(), 0.05) << "there is nothing that could click";
@@ -157,7 +158,7 @@ TEST_F(ClickTest, FromRoomToRoom) {
     const common::Held<ISound> tone(audio.CreateSound("tone.wav", kSoundLooped, {}));
     tone->PlaySound();
     double before = 0;
-    // How many times as loud or as soft it is as 10 ms ago.
+    // Returns the factor by which the level has changed in 10 ms.
     auto hearChange = [&] {
         const double level = Hear(0.01).Peak(), last = std::exchange(before, level);
         return std::max(level / last, last / level);

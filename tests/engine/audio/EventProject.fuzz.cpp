@@ -1,4 +1,4 @@
-// Event projects: loaded, and all that they name played.
+// Loads event projects, and plays everything in them.
 #include "platform/sound/EventSystem.h"
 #include "tests/engine/audio/FuzzedFiles.h"
 #include "tests/support/Fuzz.h"

@@ -47,14 +47,14 @@ protected:
         project = audio.LoadEvents("sound/game.fev");
     }
 
-    // The service releases what is left.
+    // The service releases all events that are left at the end.
     IAudioEvent &Make(const std::string &path) { return *audio.CreateEvent(("game/" + path).c_str()); }
     IAudioEvent &Play(const std::string &path) {
         IAudioEvent &event = Make(path);
         EXPECT_TRUE(event.Play());
         return event;
     }
-    // What is left of a short sound a while after its end.
+    // Returns the sound that is left some time after the end of a short sound.
     double HearEcho() {
         Hear(8);
         audio.PlayEvent("game/hero/step", 1, {});
@@ -164,7 +164,7 @@ TEST_F(EventTest, AnEventPlaysEndsAndPlaysAgain) {
     EXPECT_FALSE(step.IsPlaying() || step.Stop() || step.GetVolume() || step.Is3D() || step.IsLooped());
     EXPECT_FLOAT_EQ(step.GetLength(), 0.2f);
     EXPECT_EQ(Make("place/wind").GetLength(), -1);
-    for (int round = 0; round < 6; ++round) { // more than there are channels
+    for (int round = 0; round < 6; ++round) { // more than the number of channels
         ASSERT_TRUE(step.Play());
         Hear(0.1);
         if (round % 2) step.Play();
@@ -196,14 +196,14 @@ TEST_F(EventTest, ALongEventIsDecodedWhileItPlays) {
 TEST_F(EventTest, AnEventWithoutItsFileDoesNotStartAndSaysSoOnce) {
     IAudioEvent &missing = Make("bad/missing");
     missing.Set3DAttributes({}, {});
-    missing.SetDistanceCull(true); // tries in every frame
+    missing.SetDistanceCull(true); // tries to start in every frame
     log.Clear();
     for (int i = 0; i < 3; ++i) Hear(0.01);
     EXPECT_FALSE(missing.Play());
     ASSERT_EQ(log.Lines().size(), 1u);
     EXPECT_TRUE(log.Has("[WARNING] AudioEvent bad/missing AudioEvent::GetResource: [FMOD] (23)"));
     missing.SetDistanceCull(false);
-    for (const int pitch : {500, 1000}) { // it has come meanwhile, and is edited
+    for (const int pitch : {500, 1000}) { // now the file exists, and is changed once
         folder.Write("sound/none.wav", WavFile::Tone(pitch, pitch * 1e-3).Bytes());
         Make("bad/missing");
         EXPECT_TRUE(missing.Play());
@@ -299,12 +299,12 @@ TEST_F(EventTest, APlayedEventReleasesItselfAndPostsItsEnd) {
     } game;
     common::g_interfaces.game = &game;
 
-    EXPECT_TRUE(audio.PlayEvent("game/place/fire", 0.5f, {2, 0, 0}, nullptr, new End)); // one round of a loop
+    EXPECT_TRUE(audio.PlayEvent("game/place/fire", 0.5f, {2, 0, 0}, nullptr, new End)); // the loop plays once
     const Heard heard = Hear(1).Trimmed();
     EXPECT_NEAR(heard.Seconds(), 0.2, 0.001);
     EXPECT_TRUE(heard.Right() > 0.2 && heard.Right() < 0.28 && heard.Left() < 0.05);
     EXPECT_EQ(game.posted, 0u);
-    EXPECT_TRUE(audio.PlayEvent("game/bad/beyond", 1, {}, nullptr, new End)); // refused
+    EXPECT_TRUE(audio.PlayEvent("game/bad/beyond", 1, {}, nullptr, new End)); // does not start
     audio.Update();
     EXPECT_EQ(game.posted, 2u);
     EXPECT_FALSE(project->HasEvents());
@@ -335,7 +335,7 @@ TEST_F(EventTest, ACulledLoopPlaysWithinItsRange) {
     EXPECT_TRUE(Make("place/fire").Set3DMinMaxDistance(3, 6));
     fire.Stop();
     fire.Play();
-    EXPECT_NEAR(hearAt(100) / near, 0.5, 0.04); // no softer beyond the max
+    EXPECT_NEAR(hearAt(100) / near, 0.5, 0.04); // does not get softer beyond the maximum distance
 }
 
 TEST_F(EventTest, WhatIsHeardFarAwayHasASideNearby) {
@@ -369,7 +369,7 @@ TEST_F(EventTest, WithAllChannelsTakenTheImportantAreHeard) {
     EXPECT_EQ(playing(), "+--+++");
     EXPECT_TRUE(events[1]->Play(128));
     EXPECT_EQ(playing(), "++--++");
-    // A loop that is kept playing waits for a channel that nobody as important has.
+    // A loop that is kept playing waits for a channel whose sound is less important.
     events[3]->SetDistanceCull(true);
     IAudioEvent &fire = Make("place/fire");
     fire.Set3DAttributes({}, {});
@@ -385,7 +385,7 @@ TEST_F(EventTest, RepeatsAreSuppressedWithinAWindow) {
     audio.LimitEvents(true, 3);
     audio.Update();
     IAudioEvent &step = Play("hero/step");
-    Play("hero/step"); // has no instance yet
+    Play("hero/step"); // no instance exists yet
     for (int frame = 0; frame < 3; ++frame, audio.Update()) EXPECT_FALSE(step.Play()) << frame;
     EXPECT_TRUE(step.Play());
 }
@@ -510,7 +510,7 @@ TEST_F(EventTest, AScenesFirstShotHasItsEcho) {
     EXPECT_NEAR(HearEcho() / first, 1, 0.01);
 }
 
-// The mixer ends the program when it gets a reverb that it cannot play.
+// The mixer aborts the program if it gets invalid reverb settings.
 TEST_F(EventTest, AnyReverbMayFadeIntoAnother) {
     Play("hero/far/run");
     for (int from = 0; from < 23; ++from)

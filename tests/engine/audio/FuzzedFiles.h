@@ -6,7 +6,7 @@
 
 namespace kivo::tests {
 
-// The sound layer without a device, over files in memory.
+// The sound system without a device. Reads files from memory.
 struct FuzzedFiles {
     static inline std::map<std::string, std::string> files;
 

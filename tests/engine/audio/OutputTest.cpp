@@ -1,4 +1,4 @@
-// The service with its device and its threads.
+// The audio service with its device and its threads.
 
 #include "platform/sound/Output.h"
 #include "engine/audio/ISound.h"
@@ -180,11 +180,12 @@ TEST_F(OutputTest, TheDeviceGetsAStreamSampleForSample) {
     int count = 0;
     WavFile file = WavFile::Of(
         1.5, [&](double, int) { return (1 + count++ % 30001) / 32768.0; }, 2);
-    file.samples.resize(file.samples.size() + 2); // a silent end
+    file.samples.resize(file.samples.size() + 2); // silence at the end
     folder.Write("ramps.wav", file.Bytes());
     PlayToItsEnd("ramps.wav", kSoundStream);
     audio.Release();
-    // On a busy machine the device may run ahead of the stream, which then is silent for a while and stays in time.
+    // On a busy machine, the device may be faster than the stream. The stream is then silent for a while, but stays in
+    // sync.
     const Heard heard = Heard::FromBytes(folder.Read("heard.raw")).Trimmed();
     ASSERT_LE(heard.samples.size(), file.samples.size());
     EXPECT_GT(heard.Seconds(), 0.7);

@@ -1,4 +1,4 @@
-// What the game `sound` cannot show of the module `audio`.
+// Tests the parts of the module `audio` that the game `sound` cannot check.
 
 #include "tests/support/Script.h"
 #include "engine/loading/RecordData.h"

@@ -1,4 +1,4 @@
-// Sound files of every format: loaded whole and streamed, and played.
+// Loads and streams sound files of every format, and plays them.
 #include "tests/engine/audio/FuzzedFiles.h"
 #include "tests/support/Fuzz.h"
 #include "tests/support/SoundFiles.h"

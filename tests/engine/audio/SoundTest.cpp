@@ -34,7 +34,7 @@ protected:
     }
 };
 
-// Two channels that differ, are silent in the last frame alone, and repeat nowhere near.
+// Stereo noise. The channels differ, only the last frame is silent, and nothing repeats within a short time.
 WavFile Noise(double seconds) {
     std::minstd_rand random;
     WavFile file = WavFile::Of(
@@ -225,7 +225,7 @@ TEST_F(SoundTest, TheLeastImportantThenTheOldestChannelIsTaken) {
     EXPECT_EQ(playing(), "++-++");
     sounds.push_back(Play("tone.wav"));
     EXPECT_EQ(playing(), "+--+++");
-    sounds[1]->Stop(); // its slot is another's now
+    sounds[1]->Stop(); // its slot now belongs to another sound
     sounds[5]->PlaySound();
     EXPECT_EQ(playing(), "+--+++");
     EXPECT_FALSE(log.Has("[WARNING]"));
@@ -269,7 +269,7 @@ TEST_F(SoundTest, PlacedSoundsArePannedForTheListener) {
     const Heard right = HearAt({1, 0, 0}), ahead = HearAt({0, 0, 1});
     EXPECT_TRUE(right.Right() > 5 * right.Left() && right.Right() < 10 * right.Left());
     EXPECT_NEAR(ahead.Left(), ahead.Right(), 1e-3);
-    const Heard steps = HearAt({0.1f, 0, 0}); // his own, which both ears hear
+    const Heard steps = HearAt({0.1f, 0, 0}); // the listener's own steps, heard by both ears
     EXPECT_LT(steps.Right(), 1.5 * steps.Left());
     const Heard companion = HearAt({3, 0, 3}); // the left ear has a part in him, too
     EXPECT_LT(companion.Right(), 6 * companion.Left());
@@ -305,7 +305,7 @@ TEST_F(SoundTest, PlacedSoundsFallOffAndShift) {
     audio.Set3DSetting(1, 2, 3);
     EXPECT_NEAR(HearAt({0, 0, 4}).Peak() / near, 0.1, 0.01);
     EXPECT_NEAR(HearAt({0, 0, 4}, {0, 0, 68.66f}).Frequency(), 500 / 1.1, 1);
-    // A 2D sound has no place.
+    // A 2D sound has no position.
     const Held flat = Play("tone.wav", kSound2D, {100, 0, 0});
     float min = -1, max = -1;
     EXPECT_FALSE(flat->Get3DMinMaxDistance(min, max));
@@ -313,7 +313,7 @@ TEST_F(SoundTest, PlacedSoundsFallOffAndShift) {
 }
 
 TEST_F(SoundTest, NoWildNumberSpoilsTheMix) {
-    audio.SetGlobalReverbByIndex(1); // whose memory would keep a NaN
+    audio.SetGlobalReverbByIndex(1); // its buffer would keep a NaN
     for (float wild : {NAN, INFINITY, -INFINITY, 3e38f, -1.0f}) {
         const Vector3 v{wild, wild, wild};
         const Held sound = Make("tone.wav", kSound3D);
@@ -345,7 +345,7 @@ TEST_F(SoundTest, SoundsOfOneFileShareItsData) {
     EXPECT_EQ(system.GetMemorySize(), once);
     second.reset();
     Make("tone.wav");
-    EXPECT_EQ(system.GetMemorySize(), once); // for whoever plays it next
+    EXPECT_EQ(system.GetMemorySize(), once); // stays in memory for the next sound
     for (int i = 1; i < 100; ++i) {
         folder.Write("other.wav", WavFile::Tone(i, 1).Bytes());
         Make("other.wav");
@@ -409,7 +409,7 @@ size_t GetUsedMemory() { return mallinfo2().uordblks + mallinfo2().hblkhd; }
 TEST(SilentAudio, IsSmall) {
     const size_t before = GetUsedMemory();
     const tests::QuietAudio quiet(4);
-    EXPECT_LT(GetUsedMemory(), before + (1 << 20)); // the mixer alone would take eight times as much
+    EXPECT_LT(GetUsedMemory(), before + (1 << 20)); // the mixer alone would use eight times as much
 }
 
 TEST_F(SoundTest, AStreamStaysSmall) {

@@ -14,12 +14,12 @@ using common::Held;
 using tests::IsNear;
 using tests::Shape;
 
-// Flat, at the height 0, and facing up.
+// A horizontal square at height 0 that faces up.
 inline Shape Floor(float half, uint32_t color = 0, int divisions = 1) {
     return Shape::Quad({}, {half, 0, 0}, {0, 0, half}, divisions).Colored(color);
 }
 
-// A collision scene by itself. The margin is small, and nothing may be left when the test ends.
+// A collision scene without a world. The margin is small. At the end of a test, no collision object may be left.
 class CollisionTest : public testing::Test {
 protected:
     using Filter = ISceneCol::Filter;
@@ -35,7 +35,7 @@ protected:
         EXPECT_EQ(ColObject::GetLiveCount(), 0);
     }
 
-    // The scene holds the only reference.
+    // The scene owns the object.
     IColObject &Add(IColObject *object, const Vector3 &position, float mass = 0) {
         object->SetPosition(position);
         object->SetMass(mass);
@@ -59,7 +59,7 @@ protected:
         return Add(mesh.GetColObject(), position);
     }
 
-    // From the height 100 to -100.
+    // Casts a ray from height 100 to -100.
     const IColResult &CastDown(float x, float z, const Filter &filter = {}) {
         return *scene->HitByRay({x, 100, z}, {x, -100, z}, filter);
     }

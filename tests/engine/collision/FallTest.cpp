@@ -7,7 +7,7 @@ namespace {
 using tests::Falls;
 using FallTest = CollisionTest;
 
-// The worst of each; bench/falls.cpp drops thousands of all.
+// The most difficult combinations. bench/falls.cpp drops thousands of bodies in all combinations.
 TEST_F(FallTest, WhatFallsLiesStillOnTheGround) {
     const struct {
         Falls::Kind kind;

@@ -63,7 +63,7 @@ TEST_F(Files, ASecondLoadSharesTrianglesAndPlacesWhileTheFirstIsWhole) {
 
 TEST_F(Files, WhatIsSavedLoadsAgain) {
     EXPECT_EQ(Save("empty.col"), "");
-    level.meshes[0].shape = Floor(2, 7, 20); // enough for subtrees
+    level.meshes[0].shape = Floor(2, 7, 20); // enough triangles for subtrees
     level.meshes[0].hasHierarchy = false;
     Load(level.Bytes());
     AddBox({50, 0, 0});

@@ -3,7 +3,7 @@
 namespace kivo::collision {
 namespace {
 
-// What a hand does with things: it holds them, lets them go, puts them back and makes them ghosts.
+// Bodies that a script picks up, drops, puts back, and turns into sensors.
 class Hands : public CollisionTest {
 protected:
     void Run(int frames, float seconds = 1.f / 60) {

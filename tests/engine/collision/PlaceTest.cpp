@@ -7,7 +7,7 @@ namespace {
 using tests::Places;
 using PlaceTest = CollisionTest;
 
-// bench/falls.cpp plays thousands.
+// bench/falls.cpp runs thousands of these.
 TEST_F(PlaceTest, ARoomOfOneMeshHoldsThinThings) {
     Places::Count all;
     for (unsigned seed = 0; seed < 20; ++seed) {
@@ -202,7 +202,7 @@ TEST_F(PlaceTest, AThinThingFallsToTheGroundWithoutAHalt) {
         }
 }
 
-// As the pieces of a broken house, whose origin is that of the house.
+// For example, pieces of a broken house that keep the origin of the house.
 TEST_F(PlaceTest, AMeshWithAMassFallsToTheGroundWhereverItsOriginIs) {
     Add(system.CreateBox({10, 1, 10}), {0, -1, 0});
     AddMesh(Floor(10), {100, 0, 0});

@@ -50,7 +50,7 @@ TEST_F(Queries, ARayIsExactOnABoxOfAnySize) {
 }
 
 TEST_F(Queries, ChooseByMaskGroupAndColour) {
-    // Floors at the heights 4 to 1: mask, group, colour.
+    // Floors at the heights 4 to 1: mask, group, color.
     const uint16_t floors[][3] = {{3, 5, 7}, {3, 5, 5}, {4, 5, 8}, {4, 2, 8}};
     for (float height = 4; const auto &[mask, group, color] : floors) {
         IColObject &floor = AddMesh(Floor(5, color), {0, height--, 0});

@@ -5,13 +5,13 @@
 namespace kivo::collision {
 namespace {
 
-// What is round rolls, comes to rest and falls over.
+// Round bodies roll, come to rest, and fall over.
 class Rolling : public CollisionTest {
 protected:
     void Run(float seconds) {
         for (int frame = 0; frame < int(seconds * 60); ++frame) scene->Update(1.f / 60);
     }
-    // Its upper side leads through the origin. Tells which way is up from there.
+    // The upper side of the slope goes through the origin. Returns the up vector of the slope.
     Vector3 AddSlope(float degrees = 0) {
         IColObject &slope = Add(system.CreateBox({100, 1, 9}), {});
         slope.SetRotation(Turn(degrees));

@@ -6,7 +6,7 @@
 namespace kivo::collision {
 namespace {
 
-// Without the physics thread, and with it.
+// Runs without and with the physics thread.
 class Steps : public CollisionTest, public testing::WithParamInterface<bool> {
 protected:
     Steps() {

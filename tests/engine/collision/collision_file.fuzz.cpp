@@ -20,7 +20,7 @@ std::vector<std::string> FuzzSeeds() {
 
 void FuzzOne(std::span<const uint8_t> input) {
     static const tests::ResourceFolder folder;
-    // A file that is written in place may still be mapped.
+    // The old file may still be mapped, so delete it instead of overwriting it.
     std::filesystem::remove(folder.Path() / "level.col");
     folder.Write("level.col", {reinterpret_cast<const char *>(input.data()), input.size()});
     common::g_interfaces.resFileSystem->ClearResourceCache();

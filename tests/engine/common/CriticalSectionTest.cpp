@@ -12,7 +12,7 @@
 
 namespace kivo::common {
 
-// Outside the anonymous namespace and never inlined, so that the call stack shows them by name.
+// Not in the anonymous namespace, and never inlined, so that the call stack shows these functions by name.
 [[gnu::noinline]] void InnerStep(CallStack &stack, size_t skip) {
     stack.Capture(3, skip);
     asm volatile(""); // no tail call
@@ -77,7 +77,7 @@ struct CriticalSectionTest : testing::Test {
     }
     void TearDown() override { g_interfaces.commonSettings = nullptr; }
 
-    // Another thread asks for the lock while this one holds it for so long.
+    // Another thread waits for the lock, while this thread holds it for `time`.
     void MakeOtherThreadWait(std::chrono::milliseconds time) {
         std::promise<void> asking;
         std::thread other([&] {
@@ -92,7 +92,7 @@ struct CriticalSectionTest : testing::Test {
 };
 
 TEST_F(CriticalSectionTest, ReportsWhereTheGameThreadHeldUpAnother) {
-    // On a busy machine the other thread may come to the lock when it is free again.
+    // On a busy machine, the other thread may only ask for the lock when it is free again.
     EXPECT_TRUE(tests::Eventually([&] {
         GameThreadStep(section);
         MakeOtherThreadWait(60ms);

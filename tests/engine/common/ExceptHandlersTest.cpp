@@ -25,7 +25,7 @@ struct Whole : HalfBuilt {
 
 namespace {
 
-// Says what it was told and ends the process.
+// Prints the text that it receives, and ends the process.
 struct LastWords : IExceptDumper {
     void HandleException(const CrashRecord &record, const char *text) override {
         std::fprintf(stderr, "crash %d%s%s\n", int(record.kind), record.exceptionPointers ? " with pointers" : "",

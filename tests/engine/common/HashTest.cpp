@@ -16,7 +16,7 @@ TEST(Hash, GivesTheValuesThatPackageIndicesStore) {
 TEST(Hash, TakesEveryByteIntoAccount) {
     EXPECT_NE(HashString("A"), HashString("a"));
     EXPECT_NE(HashString("abcd"), HashString("abcde"));
-    // The last word is filled up with zeros, so a text differs from itself with a zero only on a word's border.
+    // The last word is padded with zeros. So adding a zero only changes the hash if the text ends at a word boundary.
     EXPECT_EQ(HashBytes("abc\0", 4), HashString("abc"));
     EXPECT_NE(HashBytes("abcd\0", 5), HashString("abcd"));
 }

@@ -1,4 +1,4 @@
-// The reader of .pipe files. Each input is also tried with right checksums, so that the fields behind them are reached.
+// Reads .pipe files. Each input is also read with correct checksums, so that the fields after them are reached.
 
 #include "engine/common/ByteWriter.h"
 #include "engine/fx/Effect.h"

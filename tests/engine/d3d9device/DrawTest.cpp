@@ -1,4 +1,4 @@
-// The rules that the code above the device relies on; draws, targets and copies.
+// Checks the rules that the code above the device relies on, for draws, targets, and copies.
 
 #include "engine/fx/States.h"
 #include "tests/engine/d3d9device/Rig.h"
@@ -149,7 +149,7 @@ TEST_F(D3D9Draw, EveryTypeOfVertexElementArrives) {
         VertexElement element;
         const char *semantic;
         uint64_t bytes;
-        uint32_t expected; // the first three numbers, times 255 where they are normalised
+        uint32_t expected; // the first three numbers, times 255 where they are normalized
     } cases[] = {
         {{Semantic::Color0, UByte, 4, true, true}, "COLOR0", 0x102030, 0x102030},
         {{Semantic::Color1, UByte, 4, true, false}, "COLOR1", 0x102030, 0x302010},

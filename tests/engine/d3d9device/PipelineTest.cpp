@@ -1,4 +1,4 @@
-// A game's own HLSL, its constants, and the cache of pipelines.
+// Custom HLSL shaders, their constants, and the cache of pipelines.
 
 #include "engine/fx/DefineMap.h"
 #include "engine/fx/EffectFactory.h"
@@ -31,7 +31,7 @@ protected:
     Rgb Shade(fx::Effect &effect) {
         return gpu.Show([&] { Draw(effect); }).At(0, 0);
     }
-    // The parameters' numbers become 1, 2, 3 and so on.
+    // Sets all numbers of the parameters to 1, 2, 3, and so on.
     static void Count(fx::Effect &effect) {
         int next = 1;
         for (const auto &param : effect.GetParams())
@@ -331,7 +331,7 @@ TEST_F(D3D9Pipelines, ThoseThatAnotherThreadHasMadeLeaveTheDriverNothingToLinkAt
     EXPECT_EQ(CountPrograms(), before + 1);
 }
 
-// They would keep their texts and syntax trees in the driver.
+// Otherwise the driver would keep their source text and syntax trees.
 TEST(LinkedPrograms, LetGoOfTheirShaders) {
     for (const Drawing drawing : {Drawing::AtOnce, Drawing::Direct3D9}) {
         Rig rig(drawing);
@@ -342,7 +342,7 @@ TEST(LinkedPrograms, LetGoOfTheirShaders) {
     }
 }
 
-// Whether the driver takes a shader shows in its first draw, also when it comes from the cache.
+// The driver only compiles a shader for its first draw, even if the shader comes from the cache.
 TEST_F(D3D9Pipelines, ShadersThatTheDriverRefusesAreToldOnceWithTheirFiles) {
     const auto effect = Fill("color");
     gpu.Use(*effect);

@@ -12,7 +12,7 @@
 
 extern "C" const unsigned char *glGetString(unsigned what);
 
-// In front of the driver's, which may jump to null where it lacks the extension.
+// Replaces the driver's function, which may jump to address 0 if the extension is missing.
 extern "C" [[gnu::visibility("default")]] void glClearTexImage(unsigned texture, int level, unsigned format,
                                                                unsigned type, const void *data) {
     constexpr unsigned extensions = 0x1F03;
@@ -37,7 +37,7 @@ protected:
     }
 };
 
-// Of one pixel, or one block.
+// Creates a surface with one pixel, or with one compressed block.
 std::shared_ptr<Surface> MakeRaw(PixelFormat format, const std::string &bytes) {
     const uint32_t side = format.IsCompressed() ? 4 : 1;
     SharedBytes memory(new uint8_t[16]());

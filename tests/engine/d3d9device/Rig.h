@@ -25,7 +25,8 @@ using tests::Rgb;
 
 inline constexpr uint32_t kRed = 0xffff0000, kGreen = 0xff00ff00, kBlue = 0xff0000ff, kWhite = 0xffffffff;
 
-// A device on a window of 16 x 8, and rectangles to draw with it. What is logged must be taken by the test.
+// A device with a window of 16 x 8 pixels, and functions that draw rectangles. Each test must take all warnings and
+// errors from the log.
 class Rig {
 public:
     static constexpr uint32_t kWidth = 16, kHeight = 8;
@@ -60,7 +61,8 @@ public:
         "struct Vertex { float4 position : POSITION; float4 color : COLOR0; float2 uv : TEXCOORD0; };"
         "Vertex main(Vertex v) { v.position.xy += float2(-1.0 / 16, 1.0 / 8); return v; }";
 
-    // Fills with an expression over `color`, `uv` and the globals, in HLSL; on OpenGL, in what the languages share.
+    // Fills an area with an HLSL expression that can use `color`, `uv`, and the globals. On OpenGL, the expression may
+    // only use what both languages have in common.
     std::shared_ptr<fx::Effect> Fill(const std::string &expression, const std::string &globals = "",
                                      const std::string &declarations = "", const std::string &states = "") {
         if (gpu->GetDeviceKind() == DeviceKind::Direct3D9)
@@ -100,7 +102,7 @@ public:
         gpu->Draw(MakeDraw(quad));
     }
     void Draw(fx::Effect &effect) { Draw(effect, {}); }
-    // In its colour, with the states that the device has.
+    // Draws the quad in its color, with the current states of the device.
     void Draw(const Quad &quad) {
         UsePlain();
         gpu->Draw(MakeDraw(quad));
@@ -110,7 +112,7 @@ public:
         gpu->SetPipeline(plain_->GetPass(1, 1)->GetPipeline());
     }
 
-    // Over the whole window, texel by texel.
+    // Draws the texture over the whole window, one texel per pixel.
     void DrawTexture(const Resource &texture, const std::string &expression = "tex2D(picture, uv)",
                      const std::string &type = "sampler2D") {
         const auto effect = Fill(expression, "uniform " + type + " picture;", "texture picture;",
@@ -124,7 +126,7 @@ public:
         return Show([&] { DrawTexture(texture, more...); });
     }
 
-    // The window as four by two letters.
+    // Returns the window's content as 4 x 2 letters.
     std::string Show(const std::function<void()> &draw) {
         gpu->ResetStates();
         return gpu.Show(draw).Letters(4, 2);

@@ -1,4 +1,4 @@
-// Every state does on Direct3D what it does on OpenGL.
+// Every state must have the same effect on Direct3D as on OpenGL.
 
 #include "engine/fx/States.h"
 #include "tests/engine/d3d9device/Rig.h"
@@ -19,7 +19,8 @@ Pixels ToPixels(const Picture &picture) {
     return pixels;
 }
 
-// Each case is drawn on both devices. `distinct`: so many pictures at least come of them, or they show too little.
+// Draws each case on both devices. There must be at least `distinct` different pictures, otherwise the cases test too
+// little.
 void ExpectSamePictures(const std::vector<States> &cases, size_t distinct,
                         const std::function<void(Rig &, const States &)> &draw) {
     std::vector<Pixels> pictures[2];
@@ -42,7 +43,7 @@ void Apply(Rig &rig, const States &states) {
     for (const auto &[id, value] : states) rig.gpu->ApplyRenderState(id, value);
 }
 
-// One case for each of the values of a state.
+// Adds a case for each value of a state.
 void AddCases(std::vector<States> &cases, const States &others, uint32_t id, std::initializer_list<uint32_t> values) {
     for (const uint32_t value : values) cases.emplace_back(others).emplace_back(id, value);
 }
@@ -118,7 +119,7 @@ TEST(D3D9States, Stencil) {
         Apply(rig, states);
         rig.Draw({.bottom = 0, .color = 0});
         rig.Draw({1, 0, -1, -1, 0.5f, 0}); // clockwise
-        // The stencil's lower bits become colours.
+        // The stencil's lower bits become colors.
         rig.gpu->ResetStates();
         Apply(rig, {{RS_ZTest, 0}, {RS_StencilTest, 1}, {RS_StencilFunc, CmpNotEqual}});
         for (uint32_t bit = 1; bit <= 4; bit *= 2) {
@@ -182,7 +183,7 @@ TEST(D3D9States, AViewOfTheLargestLevelReadsNoOther) {
     }
 }
 
-// Eight texels lie side by side in each pixel, and one above the other. llvmpipe may do without anisotropy.
+// In each pixel, there are eight texels side by side, and one from top to bottom. llvmpipe may not support anisotropy.
 TEST(D3D9States, AnisotropyKeepsWhatIsSharpInOneDirection) {
     const size_t distinct = std::getenv("GALLIUM_DRIVER") ? 2 : 1;
     ExpectSamePictures({{{SS_Anisotropy, 0}}, {{SS_Anisotropy, 15}}}, distinct, [](Rig &rig, const States &states) {
@@ -198,7 +199,7 @@ TEST(D3D9States, AnisotropyKeepsWhatIsSharpInOneDirection) {
     });
 }
 
-// One row of pixels lies just below the horizon, and each of them has the texture thousands of times.
+// A row of pixels is directly below the horizon. Each of its pixels covers thousands of repetitions of the texture.
 TEST(D3D9States, AnisotropyHoldsUpNoDraw) {
     for (const Drawing drawing : {Drawing::AtOnce, Drawing::Direct3D9}) {
         Rig rig(drawing);

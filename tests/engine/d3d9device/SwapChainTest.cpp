@@ -1,4 +1,4 @@
-// The start on all sorts of adapters; sizes, modes and loss.
+// Starts the device on unusual adapters. Also tests sizes, modes, and the loss of the device.
 
 #include "engine/d3d9device/D3D9Device.h"
 #include "engine/d3d9device/D3D9SwapChain.h"
@@ -12,7 +12,7 @@ using namespace d3d;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-// The platform's adapter with other answers.
+// The platform's adapter, with other answers.
 struct OddAdapter : IDirect3D9 {
     uint32_t GetAdapterCount() override { return 1; }
     HRESULT GetAdapterIdentifier(uint32_t, D3DADAPTER_IDENTIFIER9 *answer) override {
@@ -54,7 +54,7 @@ struct OddAdapter : IDirect3D9 {
 
 class D3D9Start : public testing::Test {
 protected:
-    // Null when it fails.
+    // Returns null if the start fails.
     const D3D9SwapChain *Start(SwapChainParam wanted) {
         param = wanted;
         param.window = window.GetHandle();
@@ -189,7 +189,7 @@ TEST_F(D3D9Window, ALostDeviceComesBackWithAllItHadAlsoAfterAResetThatFailed) {
     EXPECT_EQ(gpu->GetDeviceState(), DeviceState::DriverError);
 }
 
-// A capture reads the back buffer. This looks at the window itself, through the context that the layer draws with.
+// Captures read the back buffer. This test reads the window itself, through the context that draws to it.
 TEST_F(D3D9Window, PresentShowsTheBackBufferUprightAndStretched) {
     constexpr unsigned readFramebuffer = 0x8CA8, bgra = 0x80E1, bytes = 0x1401;
     const auto bind =

@@ -1,4 +1,4 @@
-// Whatever a game's author mistypes in a shader, both devices say where and go on.
+// For any typing error in a shader, both devices must log the place and continue.
 
 #include "tests/engine/d3d9device/Rig.h"
 
@@ -126,7 +126,7 @@ float4 main(float2 uv : TEXCOORD0, float3 normal : TEXCOORD1, uniform float scal
 )"},
 };
 
-// Leaves a word or sign out, doubles it, exchanges it for another, or spoils a letter of it.
+// Removes, repeats, or replaces a word or sign, or changes one of its letters.
 std::string Mistype(const std::string &text, std::mt19937 &random) {
     static const std::regex token(R"(\w+|[^\w\s])");
     const auto choose = [&](size_t count) { return std::uniform_int_distribution<size_t>(0, count - 1)(random); };

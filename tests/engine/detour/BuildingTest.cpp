@@ -43,12 +43,12 @@ TEST(ChunkyTriMesh, GivesEveryTriangleThatMeetsABoxAndFewOthers) {
     }
 }
 
-// Tiles and chunks are 8 wide; a chunk's middle is a tile's corner.
+// Tiles and chunks are 8 wide. The center of a chunk is at the corner of a tile.
 class NavBuilding : public tests::NavStage {
 protected:
     NavBuilding() { EXPECT_TRUE(Configure()); }
 
-    // Gives the tiles that this has made.
+    // Returns the tiles that the rebuild has created.
     std::string Rebuild() {
         std::set<std::pair<const dtMeshTile *, unsigned>> before;
         for (const auto &[min, max, tile] : mesh.GetTiles()->GetTiles()) before.emplace(tile, tile->salt);
@@ -59,7 +59,7 @@ protected:
         return NameCells(made);
     }
 
-    // Land that comes and goes with the viewer, in a row of so many chunks.
+    // Creates terrain with this many chunks in a row. It is streamed around the viewer.
     void StreamHills(int columns) {
         land.height = [](float x, float z) { return std::sin(x / 3) + z / 9; };
         for (int column = 0; column < columns; ++column) land.chunks.insert({column, 0});
@@ -202,7 +202,7 @@ TEST_F(NavBuilding, AWallStaysInTheWayWhenTheLoaderBringsWhatItHadBegunBefore) {
     EXPECT_EQ(ListTiles(), "") << "what is empty stays empty";
 }
 
-// Random orders of building, tearing down, and land that comes and goes.
+// Builds and removes tiles in random order, while terrain is loaded and released.
 TEST_F(NavBuilding, AfterAnyOrderTheWaysAreThoseOfAMeshFromNothing) {
     StreamHills(6);
     const auto getHeights = [&] {

@@ -11,7 +11,7 @@ using tests::NavFiles;
 class NavMeshFiles : public tests::NavStage {
 protected:
     std::string Absolute(const std::string &name) const { return (rig.folder.Path() / name).string(); }
-    // Into a mesh of its own.
+    // Loads the file into a new mesh.
     const DetourMesh *LoadFresh(const char *path) {
         navigation.RemoveMesh("fresh");
         navigation.AddMesh("fresh");

@@ -10,7 +10,7 @@ using tests::NavFiles;
 
 class NavQueries : public tests::NavStage {
 protected:
-    // "1,1 4,6"
+    // Returns the corners of the path, for example "1,1 4,6".
     std::string Walk(const Vector3 &start, const Vector3 &end, int budget = 0) {
         std::ostringstream text;
         for (const Vector3 &corner : navigation.FindPath("main", start, end, budget))
@@ -155,7 +155,7 @@ TEST_F(NavQueries, AMeshWithoutSettingsFindsNothingAndSaysSoOnce) {
     EXPECT_THAT(TakeComplaints(), testing::AllOf(HasSubstr("DetourMesh::main QueryPolys before init mesh"),
                                                  HasSubstr("mesh main is not initialized!"),
                                                  HasSubstr("Getheight() failed! Detour mesh main is not inited!")));
-    // A mover asks in every frame.
+    // Characters query the mesh in every frame, so the message must not be repeated.
     EXPECT_FALSE(mesh.GetHeight(0, 0) || mesh.FindNearestPoly({}, {}));
     EXPECT_EQ(Walk({}, {}) + TakeComplaints(), "");
 }

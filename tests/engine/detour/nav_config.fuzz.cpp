@@ -14,7 +14,7 @@ void FuzzOne(std::span<const uint8_t> input) {
         !ReadNavConfig(document, config))
         return;
     WriteNavConfig(config);
-    // A large tile would only take the time of many inputs.
+    // Large tiles only cost time.
     if (!CanBuildWith(config.recast) || GetTileColumn({}, config.recast).half.x > 32 * config.recast.CellSize) return;
     detour::NavGeometry floor = {.triangles = {{0, 1, 2}}};
     for (const math3d::Vector3 corner : {math3d::Vector3{-9, 0, -9}, {-9, 1, 30}, {30, 0, -9}}) floor.AddVertex(corner);

@@ -70,7 +70,7 @@ TEST(RenderThread, WorkRunsAtOnceWhenTheThreadCannotBeStarted) {
 }
 #endif
 
-// Many times round the ring, with commands of sizes that leave gaps at its end, from two threads at once.
+// Two threads fill the ring buffer many times. The sizes of the commands leave gaps at its end.
 TEST(RenderThread, TakesWorkFromSeveralThreadsAllRoundTheRing) {
     constexpr uint32_t kCommands = 100000;
     RenderThreadScope scope;
@@ -104,7 +104,8 @@ TEST(RenderThread, TakesWorkFromSeveralThreadsAllRoundTheRing) {
     EXPECT_EQ(sums[1], expected);
 }
 
-// In the ring and too large for it, and several times what it holds.
+// Uploads in the ring buffer, and uploads that are too large for it. Together they are several times as large as the
+// buffer.
 TEST(RenderThread, UploadsKeepTheirBytesAndTheirOrder) {
     RenderThreadScope scope;
     std::string seen, expected;
@@ -165,7 +166,7 @@ TEST(RenderThread, FencesCountWhatIsLeft) {
     EXPECT_EQ(done, 2);
 }
 
-// The draw that is recorded still reads the old contents when a write in the same frame comes.
+// A draw that has been recorded must use the old contents, even if the buffer is written in the same frame.
 TEST(RenderThread, AWriteWaitsForTheDrawsOfItsFrame) {
     tests::RecordingDevice device;
     RenderThreadScope scope;

@@ -20,7 +20,7 @@
 #include <string>
 #include <vector>
 
-// Packs small archives of every kind, as the packing tools do.
+// Creates small archives of every kind, like the packing tools.
 namespace kivo::filesystem {
 
 inline std::string Pack(Compression compression, std::string_view data) {
@@ -107,7 +107,7 @@ inline std::string BuildWdf(const TestMembers &members) {
     return out.Take();
 }
 
-// With the flag 8 each member's checksum and sizes stand behind it.
+// With flag 8, each file is followed by its checksum and sizes.
 inline std::string BuildZip(const TestMembers &members, uint16_t flags = 0) {
     common::ByteWriter out, directory;
     for (const TestMember &member : members) {

@@ -24,14 +24,14 @@ std::string Repeat(std::string_view text, int times) {
 
 class ArchiveTest : public testing::Test {
 protected:
-    // A file system over the archives of one kind at and below "res".
+    // Creates a file system with the archives of one kind, in "res" and below.
     std::unique_ptr<KVFileSystem> Mount(const char *kind, int depth = 0, const char *opener = "os") {
         auto files = std::make_unique<KVFileSystem>();
         files->Init({{.opener = opener, .loader = kind, .root = "res", .depth = depth}});
         lines_.Take();
         return files;
     }
-    // Opens the archive's member "a" and answers what was reported.
+    // Opens the file "a" in the archive, and returns the log.
     std::vector<std::string> OpenDamaged(const char *kind, const std::string &archive) {
         folder_.Write(std::string("res.") + kind, archive);
         auto files = std::make_unique<KVFileSystem>();
@@ -46,7 +46,7 @@ protected:
     FsLines lines_;
 };
 
-// Each kind of archive holds the same game as loose files, through every opener, on the disk and held in memory.
+// All kinds of archives must give the same files as the folder, with every opener, from the disk and from memory.
 class EveryArchive : public ArchiveTest, public testing::WithParamInterface<std::tuple<const char *, const char *>> {};
 INSTANTIATE_TEST_SUITE_P(KindsAndOpeners, EveryArchive,
                          testing::Combine(testing::Values("kpk", "wdf", "zip", "ppk"),
@@ -246,7 +246,7 @@ TEST_F(ArchiveTest, PpkServesTheLatestSubFile) {
     EXPECT_THAT(OpenDamaged("ppk", "KVPP" + std::string(100, 0)), ElementsAre(HasSubstr(" verify failed!")));
 }
 
-// Damage costs one line, whether it is met while the archive is opened or when the member is.
+// A damaged archive must cause one line in the log, either when the archive is opened, or when the file in it is.
 TEST_F(ArchiveTest, DamagedArchivesAreRefusedWithOneLine) {
     std::string text = Repeat("text", 500);
     std::string kpk = BuildKpk({{"a", text, Compression::Zlib}});
@@ -288,7 +288,7 @@ TEST_F(ArchiveTest, DamagedArchivesAreRefusedWithOneLine) {
     EXPECT_THAT(OpenDamaged("kpk", kpk.substr(0, 23)), testing::SizeIs(1));
 }
 
-// Several threads read one archive while its cache comes and goes; the thread sanitizer watches.
+// Several threads read an archive while its cache is created and deleted. Mainly for the thread sanitizer.
 TEST_F(ArchiveTest, ThreadsReadTogether) {
     TestMembers members;
     for (int i = 0; i < 20; ++i)

@@ -122,7 +122,7 @@ TEST_F(FileSystemTest, ReloadAndUnloadGoByRoot) {
     EXPECT_TRUE(files_.Exists("f"));
 }
 
-// The cache and the loaders change while other threads read; the thread sanitizer watches.
+// Other threads read files while the cache and the loaders change. Mainly for the thread sanitizer.
 TEST_F(FileSystemTest, ReadersMeetNoHalfChange) {
     for (int i = 0; i < 20; ++i) folder_.Write("res/" + std::to_string(i), std::string(1000, char('a' + i)));
     ASSERT_TRUE(files_.Init({{.root = "res"}}));

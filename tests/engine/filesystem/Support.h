@@ -10,13 +10,14 @@
 
 namespace kivo::filesystem {
 
-// Collects what the file system reports, for as long as it lives: "E text", "W text" and "0 text" with the level.
+// Collects the log of the file system as long as the object exists. Each line begins with "E", "W", or the level, for
+// example "0 text".
 class FsLines {
 public:
     FsLines() { SetLogInterface(sink_); }
     ~FsLines() { SetLogInterface(nullptr); }
 
-    // What was reported since the last call.
+    // Returns the lines since the last call.
     std::vector<std::string> Take() {
         std::lock_guard lock(sink_->mutex);
         return std::exchange(sink_->lines, {});
@@ -37,7 +38,7 @@ private:
     std::shared_ptr<Sink> sink_ = std::make_shared<Sink>();
 };
 
-// The whole content, however the file gives it; "<none>" without a file.
+// Returns the whole content, in any way that the file provides it. "<none>" if there is no file.
 inline std::string Content(const std::shared_ptr<KVFile> &file) {
     if (!file) return "<none>";
     std::string content(file->GetSize(), '?');

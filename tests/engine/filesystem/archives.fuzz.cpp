@@ -1,4 +1,4 @@
-// The archive readers: every kind loads the input as its file and opens what it holds.
+// Every kind of archive reader loads the input as an archive, and opens the files in it.
 
 #include "engine/filesystem/KVFile.h"
 #include "engine/filesystem/KVRealFileOpenerRegistry.h"
@@ -24,7 +24,7 @@ public:
         if (offset >= bytes_.size()) return 0;
         return uint32_t(bytes_.copy(static_cast<char *>(buffer), size, size_t(offset)));
     }
-    // An exact copy, so that the sanitizer sees a read past its end.
+    // Copies the input to a block of exactly its size, so that the sanitizer finds any read beyond its end.
     std::shared_ptr<const char> GetView() const override {
         if (!mapped_ || bytes_.empty()) return {};
         std::shared_ptr<char[]> view(new char[bytes_.size()]);
@@ -42,7 +42,7 @@ private:
     bool mapped_;
 };
 
-// Gives every sub file of a ppk archive the same content.
+// Returns the same content for each sub-file of a .ppk archive.
 class InputOpener final : public KVRealFileOpener {
 public:
     std::shared_ptr<KVRealFile> Open(const std::string &) const override {

@@ -15,7 +15,7 @@ namespace {
 namespace fs = std::filesystem;
 using testing::ElementsAre;
 
-// A folder of its own for one test, which runs inside it.
+// Runs each test in a temporary folder.
 class PathInFolder : public testing::Test {
 protected:
     void Touch(const char *name) const { temp_.Write(name, "12345"); }

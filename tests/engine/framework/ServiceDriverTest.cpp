@@ -11,7 +11,7 @@ using enum StepResult;
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-// Writes "<name>.<step>" for every call and answers from a list for each step; after its end, Done.
+// Logs "<name>.<step>" for each call. Returns results from a list for each step, and Done after its end.
 class ScriptedService : public IService {
 public:
     ScriptedService(std::string name, std::vector<std::string> &calls) : name_(std::move(name)), calls_(calls) {}

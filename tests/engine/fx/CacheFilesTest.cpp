@@ -11,7 +11,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// The default cache lies below the current folder, which is the test's own.
+// The default cache is below the current folder, which is temporary here.
 class CacheFiles : public testing::Test {
 protected:
     std::string Load(const std::string &path) {

@@ -7,7 +7,7 @@ using namespace kivo::fx;
 
 namespace {
 
-// Has every file, with one text.
+// Returns the same text for every file.
 class AnyFile : public IncludeOpener {
 public:
     bool Locate(const std::string &, const std::string &name, std::string &path) override {
@@ -30,7 +30,7 @@ std::string BinaryOf(const Effect &effect) {
 
 std::vector<std::string> FuzzSeeds() { return {BinaryOf(*test::MakeRichEffect()), BinaryOf(Effect())}; }
 
-// Whatever the reader accepts must be usable: it is drawn, and it is written again.
+// Effects that the reader accepts must also work: draw them, and write them again.
 void FuzzOne(std::span<const uint8_t> input) {
     static const auto opener = std::make_shared<AnyFile>();
     static const auto defineTemplate = DefineTemplate::FromText(R"({"FOG": {"type": "eitheror", "default": 0}})");

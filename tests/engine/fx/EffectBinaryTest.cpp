@@ -32,7 +32,7 @@ protected:
     std::shared_ptr<test::FakeOpener> opener_ = std::make_shared<test::FakeOpener>();
 };
 
-// One parameter, technique, pass, state and shader each.
+// An effect with one parameter, technique, pass, state, and shader.
 std::shared_ptr<Effect> MakeSmallEffect() {
     auto effect = std::make_shared<Effect>();
     effect->SetPath("a.fx");

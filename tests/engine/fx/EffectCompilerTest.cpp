@@ -32,7 +32,7 @@ protected:
     std::shared_ptr<Effect> Compile(const std::string &source, IApplied *device = nullptr) {
         return compiler_.Compile(source.c_str(), 0, device, nullptr);
     }
-    // The defines as a source leaves them.
+    // Returns the defines at the end of the source.
     std::shared_ptr<DefineMap> GetDefines(const std::string &source) {
         auto effect = Compile(source + "\ntechnique { pass { VertexShader = \"a.vs\" vs VS; } }");
         return effect ? effect->GetPass(1, 1)->GetShaderSource(ShaderStage::Vertex)->defines : nullptr;
@@ -366,7 +366,7 @@ TEST_F(EffectCompilerTest, IsNotOverwhelmedByASource) {
     }
 }
 
-// What the preprocessor or the scanner can't read ends the input; it is no error by itself.
+// The input ends at anything that the preprocessor or the scanner cannot read. That alone is not an error.
 TEST_F(EffectCompilerTest, KeepsWhatStandsBeforeTheEndOfItsInput) {
     const struct {
         const char *rest, *message;
@@ -485,7 +485,7 @@ TEST_F(EffectCompilerTest, SkipsByteOrderMarks) {
                                          "b.h(1:16): Duplicate param name b", HasSubstr("Error Count 2")));
 }
 
-// A node gets its states when the next one begins, and then overwrites what nodes before it have set differently.
+// A node gets its states when the next node begins. It then overwrites states that earlier nodes have set differently.
 TEST_F(EffectCompilerTest, HandsStatesDownToPasses) {
     auto effect = Compile(R"(
         RS_ZTest = 1;

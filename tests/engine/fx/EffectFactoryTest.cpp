@@ -123,7 +123,7 @@ TEST_F(EffectFactoryTest, CompilesWithCachedPipelinesAndShaderTexts) {
     EXPECT_EQ(opener_->asked.count("water.vs"), 0u);
 }
 
-// The compiled form has only the template's defines.
+// The compiled effect only contains the defines of the template.
 TEST_F(EffectFactoryTest, GivesShadersTheSameDefinesWithAndWithoutTheCache) {
     opener_->files[kEffect] = std::string("#define LIGHTS (BONES + LATER)\n#define LATER 4\n") + kSource;
     factory_.behavior = CacheReadEffect | CacheWriteEffect;

@@ -22,7 +22,7 @@ private:
     void Add(const char *kind, const char *line) { text.append(kind).append(line).append("\n"); }
 };
 
-// A window of 64 x 32 with a main context that this thread has current.
+// A window of 64 x 32 pixels. Its main context is current on this thread.
 class MainContext : public testing::Test {
 protected:
     MainContext() {

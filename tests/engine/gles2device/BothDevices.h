@@ -6,14 +6,14 @@
 
 namespace kivo::device {
 
-// Tests that both devices must pass alike.
+// Tests that run on both devices, with the same results.
 class BothDevices : public DeviceFixture, public testing::WithParamInterface<bool> {
 protected:
     using Resource = std::shared_ptr<rm::KVResource>;
 
     BothDevices() : DeviceFixture(GetParam() ? Drawing::OnRenderThread : Drawing::AtOnce) {}
 
-    // Red and green above blue and white.
+    // A texture with red and green in the top row, and blue and white in the bottom row.
     static Resource MakePicture() {
         auto surface = std::make_shared<image::Surface>(2, 2, image::PF_A8R8G8B8, 2u);
         const uint32_t pixels[] = {0xffff0000, 0xff00ff00, 0xff0000ff, 0xffffffff};

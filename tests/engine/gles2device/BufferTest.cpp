@@ -18,7 +18,7 @@ using testing::ElementsAre;
 
 class BufferTest : public GLWindow {
 protected:
-    // What the buffer holds from `offset` on.
+    // Returns the content of the buffer, starting at `offset`.
     static std::string Text(const BufferHolder &holder, uint32_t offset, uint32_t size) {
         std::string text(size, '?');
         if (!holder.GetName()) return text.assign(reinterpret_cast<const char *>(holder.GetBase()) + offset, size);
@@ -109,7 +109,8 @@ TEST_F(BufferTest, MapsOnceForWhatTouches) {
     buffer.Release();
 }
 
-// Two copies that take turns: the driver is told not to wait for the GPU where it has long left the copy.
+// The buffer alternates between two copies. The driver must be told not to wait for the GPU if the GPU no longer uses
+// the copy.
 TEST_F(DeviceFixture, WritesWithoutWaitingToBuffersThatTheGPUHasLeft) {
     g_map = glMapBufferRange;
     ReplacedCommand map(glMapBufferRange, RecordMap);
@@ -226,7 +227,7 @@ TEST_F(BufferTest, IsFilledOnAnotherThread) {
     EXPECT_FALSE(glIsBuffer(name));
 }
 
-// A driver may run what it asks for later, and would bind nothing.
+// A driver may execute commands later. Then nothing would be bound.
 TEST_F(BufferTest, OnlyTheThreadThatDrawsDeletes) {
     GLuint buffer = 0;
     glGenBuffers(1, &buffer);
@@ -241,7 +242,7 @@ TEST_F(BufferTest, OnlyTheThreadThatDrawsDeletes) {
     EXPECT_FALSE(glIsBuffer(buffer));
 }
 
-// What a context has bound stays bound there when another thread deletes it.
+// A buffer stays bound in a context even if another thread deletes it.
 TEST_F(BufferTest, NothingOfADeletedBufferIsDrawn) {
     for (GLenum target : {GL_ARRAY_BUFFER, GL_ELEMENT_ARRAY_BUFFER}) {
         GLuint buffer = 0;

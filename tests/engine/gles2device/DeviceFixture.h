@@ -19,7 +19,7 @@
 
 namespace kivo::device {
 
-// The device on a window of 64 x 32, and effects from texts.
+// The device with a window of 64 x 32 pixels. Compiles effects from source text.
 class DeviceFixture : public testing::Test {
 protected:
     static constexpr uint32_t kWidth = 64, kHeight = 32;
@@ -50,7 +50,8 @@ protected:
         device.SetupThreads({});
     }
 
-    // An effect of one pass. `states` stands in its braces. The shaders get "position", "texcoord0" and "diffuse".
+    // Compiles an effect with one pass. `states` are inserted into the pass. The vertex shader can use "position",
+    // "texcoord0", and "diffuse".
     std::shared_ptr<fx::Effect> Compile(const std::string &declarations, const std::string &states,
                                         const std::string &vertexShader, const std::string &pixelShader) {
         auto opener = std::make_shared<fx::test::FakeOpener>();
@@ -66,7 +67,7 @@ protected:
         EXPECT_TRUE(effect) << Errors();
         return effect;
     }
-    // Fills what it draws with `colour`, a GLSL expression, which may use `uv` and the given uniforms.
+    // An effect that fills an area. `colour` is a GLSL expression that can use `uv` and the given uniforms.
     std::shared_ptr<fx::Effect> CompileFill(const std::string &colour, const std::string &uniforms = "",
                                             const std::string &declarations = "", const std::string &states = "") {
         return Compile(declarations, states,
@@ -102,7 +103,7 @@ protected:
     }
     void DrawQuad(fx::Effect &effect) { Draw(effect, MakeDraw(kQuad)); }
 
-    // Draws a frame on black and answers what the window shows.
+    // Draws a frame on a black background, and returns the window's content.
     template <class Work>
     std::string Show(Work draw) {
         device.BeginRender();

@@ -24,7 +24,7 @@ TEST_P(DeviceTest, AnEffectDrawsATextureIntoTheWindow) {
     EXPECT_EQ(Show([&] { DrawPicture(MakePicture()); }), "rrgg bbww") << Errors();
 }
 
-// Rows begin at the bottom there, as the capabilities say.
+// Render textures start with the bottom row, as the device's capabilities say.
 TEST_P(DeviceTest, ATextureThatWasDrawnToIsDrawnFrom) {
     const Resource texture = MakeTargetTexture();
     auto target = ResourceManager::Instance().CreateRenderTarget(SurfaceOf(texture), nullptr, nullptr);
@@ -183,7 +183,7 @@ TEST_P(DeviceTest, DrawsOfEveryKindReadTheirVertices) {
     }
 }
 
-// One stream has the corners, another the place and colour of each instance.
+// One stream contains the corners, another the position and color of each instance.
 TEST_P(DeviceTest, InstancesTakeTheirPartOfAStreamInTurn) {
     auto effect = Compile("", "",
                           "in vec2 position; in vec4 diffuse; in vec2 texcoord0; out vec4 colour;"

@@ -67,7 +67,7 @@ TEST_F(DeviceWrapperTest, AtMostTwoFramesAreInFlight) {
     EXPECT_TRUE(isReleased) << "a third frame was about to begin";
 }
 
-// The UI looks at the parameters of its shaders before it first draws with them.
+// The UI queries the parameters of its shaders before it draws with them for the first time.
 TEST_F(DeviceWrapperTest, WhoBindsShadersThatNobodyHasDrawnYetWaitsForNothing) {
     std::optional<HeldRenderThread> held(std::in_place);
     std::promise<void> isBound;
@@ -83,8 +83,8 @@ TEST_F(DeviceWrapperTest, WhoBindsShadersThatNobodyHasDrawnYetWaitsForNothing) {
     EXPECT_FALSE(hasWaited);
 }
 
-// A driver may run what a context asks for later, on a thread of its own. Another context would then delete them before
-// they are linked.
+// A driver may execute the commands of a context later, on its own thread. Another context would then delete the
+// shaders before they are linked.
 TEST_F(DeviceWrapperTest, ShadersAreDeletedByTheContextThatLinksThem) {
     const HeldRenderThread held;
     CompileFill("vec4(1)");
@@ -92,7 +92,7 @@ TEST_F(DeviceWrapperTest, ShadersAreDeletedByTheContextThatLinksThem) {
     EXPECT_EQ(std::ranges::count_if(std::views::iota(1u, 1000u), isShader), 0);
 }
 
-// The thread that hears of finished frames must not stand at the buffer with the list of all others in its hand.
+// The thread that gets the finished frames must not wait for one buffer while it holds the list of all others.
 TEST_F(DeviceWrapperTest, ALockedBufferHoldsNoFrameUp) {
     auto draw = MakeDraw(kQuad);
     const std::shared_ptr<rm::KVResource> buffer = draw->slots->GetSlot(0).buffer;

@@ -1,4 +1,4 @@
-// What is hard for a device that draws later than it is told to: every draw sees the world as it was at its call.
+// Cases that are difficult for a device that draws later: each draw must use the state at the time of its call.
 
 #include "engine/gles2device/GLES2SwapChain.h"
 #include "engine/rm/UpdateCommand.h"
@@ -19,7 +19,7 @@ protected:
     static constexpr uint32_t kColours[] = {0xffff0000, 0xff00ff00, 0xff0000ff, 0xffffffff}; // "rgbw"
 
     void SetColumn(int32_t column) { device.SetViewport({16 * column, 0, 16 * column + 16, kHeight}); }
-    // Nothing of it is drawn before all of it is recorded.
+    // Records everything before anything is drawn.
     template <class Work>
     std::string ShowLate(Work draw) {
         return Show([&] {
@@ -31,14 +31,14 @@ protected:
         return ResourceManager::Instance().CreateResource(
             rm::TextureDesc{.width = side, .height = side, .format = image::PF_A8R8G8B8}, {.shadows = 1});
     }
-    // From pixels that are gone when it returns.
+    // Fills the texture from memory that is freed when this returns.
     static void Fill(const Resource &texture, uint32_t colour) {
         const uint32_t side = texture->GetTextureImpl()->GetWidth();
         image::Surface surface(side, side, image::PF_A8R8G8B8, 2u);
         std::fill_n(reinterpret_cast<uint32_t *>(surface.GetData()->GetData()), side * side, colour);
         texture->Update(rm::UpdateTextureCommand::Create({.surface = surface.GetData().get()}));
     }
-    // Paints u as red and v as green.
+    // Draws u as red and v as green.
     std::shared_ptr<fx::Effect> MakeUVEffect() { return CompileFill("vec4(uv, 0, 1)"); }
     static std::array<Vertex, 4> MakeQuad(float u, float v) {
         return {{{-1, 1, u, v}, {-1, -1, u, v}, {1, 1, u, v}, {1, -1, u, v}}};
@@ -65,7 +65,8 @@ TEST_P(DrawOrderTest, EachDrawHasItsOwnUniformsAndStates) {
               "rywb rywb");
 }
 
-// Each draws another column of one buffer, and only the second finds all but its uniform as the draw before left it.
+// Each draw uses another column of one buffer. Only for the second draw, everything except its uniform is the same as
+// for the draw before.
 TEST_P(DrawOrderTest, AClonedDrawSeesWhatHasChangedSinceTheOneBefore) {
     std::vector<Vertex> vertices;
     std::vector<uint16_t> indices;
@@ -97,7 +98,7 @@ TEST_P(DrawOrderTest, AClonedDrawSeesWhatHasChangedSinceTheOneBefore) {
     }
 }
 
-// Small ones travel in the ring, large ones beside it.
+// Small textures are copied through the ring buffer, and large ones separately.
 TEST_P(DrawOrderTest, ATextureShowsEachWriteAtItsDraw) {
     for (const uint32_t side : {2u, 256u}) {
         const Resource texture = MakeSquare(side);
@@ -167,7 +168,7 @@ TEST_P(DrawOrderTest, ALockKeepsWhatItsCallerLeavesAlone) {
     }
 }
 
-// Nothing is drawn between the change of target and the copy.
+// Nothing is drawn between the change of the target and the copy.
 TEST_P(DrawOrderTest, ACopyAndACaptureReadTheirOwnTargets) {
     const Resource drawn = MakeTargetTexture(), copy = MakeTargetTexture();
     auto target = ResourceManager::Instance().CreateRenderTarget(SurfaceOf(drawn), nullptr, nullptr);

@@ -6,7 +6,7 @@
 namespace kivo::device {
 namespace {
 
-// A red picture only when the shader sees what the source derives, and that it is for OpenGL.
+// Draws red only if the shader gets the define that the source derives, and the define for OpenGL.
 constexpr char kSource[] = R"(
 #define LIGHTS (BONES + 1)
 technique { pass { CullMode = CullNone; VertexShader = "a.vs" vs main; PixelShader = "a.ps" ps main; } })";
@@ -27,7 +27,7 @@ protected:
         factory_.behavior = 0;
     }
 
-    // As after a start of the program.
+    // Simulates the next start of the program.
     std::string ShowAnew(fx::IApplied *creator) {
         factory_.Clear();
         fx::DefineMap defines = *device.GetDefineMap();

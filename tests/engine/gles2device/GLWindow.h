@@ -16,7 +16,7 @@
 
 namespace kivo::device {
 
-// A window of 64 x 32 with its swap chain: this thread draws.
+// A window of 64 x 32 pixels with its swap chain. This thread draws.
 class GLWindow : public testing::Test {
 protected:
     static constexpr uint32_t kWidth = 64, kHeight = 32;
@@ -38,7 +38,7 @@ protected:
         platform::UnregisterWindowClass("GL");
     }
 
-    // Binds the texture to unit 0: to its nearest texel, unless the states say otherwise.
+    // Binds the texture to unit 0. By default, reads the nearest texel.
     void Read(const GLES2Texture &texture, const platform::gl::SamplerStates &states = {},
               bool comparesDepths = false) {
         BindTexture(0, texture.GetTarget(), texture.GetName());
@@ -46,8 +46,8 @@ protected:
         samplers_.Apply(0, {.comparesDepths = comparesDepths});
     }
 
-    // Evaluates a GLSL expression for each pixel of a picture and answers the pixels as 0xAARRGGBB, from the bottom
-    // left on. It may use `uv`, from 0 to 1, and `t`, a sampler of the given type for texture unit 0.
+    // Evaluates a GLSL expression for each pixel of an image. Returns the pixels as 0xAARRGGBB, starting at the bottom
+    // left. The expression can use `uv`, from 0 to 1, and `t`, a sampler of the given type for texture unit 0.
     static std::vector<uint32_t> Shade(const std::string &samplerType, const std::string &expression, int width = 1,
                                        int height = 1) {
         Target target(width, height);
@@ -59,7 +59,7 @@ protected:
         return Shade(samplerType, expression)[0];
     }
 
-    // Fills the bound target by a fragment shader.
+    // Fills the bound target with a fragment shader.
     static void RunShader(const std::string &fragment) {
         const gl::GLuint program = UseNewProgram("out vec2 uv;"
                                                  "void main() {"
@@ -90,7 +90,7 @@ protected:
         return program;
     }
 
-    // The pixels of the bound framebuffer, from the bottom left on.
+    // Returns the pixels of the bound framebuffer, starting at the bottom left.
     static std::vector<uint32_t> ReadPixels(int width, int height) {
         std::vector<uint32_t> pixels(size_t(width * height));
         gl::glPixelStorei(gl::GL_PACK_ALIGNMENT, 4);
@@ -132,7 +132,7 @@ private:
     };
 };
 
-// Replaces an OpenGL command while it lives.
+// Replaces an OpenGL command as long as the object exists.
 template <class Command>
 class ReplacedCommand {
 public:

@@ -6,7 +6,7 @@
 
 namespace kivo::device {
 
-// While it lives the render thread, if there is one, runs nothing that is recorded after it.
+// As long as the object exists, the render thread (if there is one) runs no commands that are recorded later.
 class HeldRenderThread {
 public:
     HeldRenderThread() {

@@ -94,7 +94,7 @@ TEST_F(RenderTargetTest, DrawsDepthAloneForShadows) {
     }
 }
 
-// A graphics card hands out memory as others have left it.
+// New memory on a graphics card contains old data.
 TEST_F(RenderTargetTest, BeginsWithoutOldPictures) {
     static const auto allocate = glTexStorage2D;
     ReplacedCommand dirty(glTexStorage2D,
@@ -110,7 +110,7 @@ TEST_F(RenderTargetTest, BeginsWithoutOldPictures) {
         EXPECT_EQ(ShadeOne("sampler2D", std::string("textureLod(t, uv, ") + level + ")"), 0u) << level;
 }
 
-// A driver without immutable storage.
+// Simulates a driver without immutable storage.
 TEST_F(RenderTargetTest, DrawsToTexturesThatAreMadeLevelByLevel) {
     ReplacedCommand none(glTexStorage2D, nullptr);
     for (image::PixelFormat format : {image::PF_D16, image::PF_D24X8, image::PF_D24S8, image::PF_D32}) {
@@ -236,7 +236,7 @@ TEST_F(RenderTargetTest, SaysWhyItCannotBeMade) {
     }
 }
 
-// A driver that keeps depth and stencil apart.
+// Simulates a driver that cannot combine depth and stencil.
 TEST_F(RenderTargetTest, TakesDepthAloneWhereStencilIsMissing) {
     SetUpFormats(GLInterface::GLES2, {.OES_depth24 = true});
     GLES2RenderSurface *surface = MakeSurface(image::PF_D24S8);

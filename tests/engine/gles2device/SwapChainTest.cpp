@@ -8,7 +8,7 @@
 #include "platform/Thread.h"
 #include "tests/support/Eventually.h"
 
-// Stands in for the driver's, which tells nobody.
+// Replaces the driver's function, to record its calls.
 static std::pair<uint32_t, int> g_swapInterval; // the thread and the refreshes of the last call
 extern "C" __attribute__((visibility("default"))) unsigned eglSwapInterval(void *, int refreshes) {
     g_swapInterval = {platform::CurrentThreadId(), refreshes};

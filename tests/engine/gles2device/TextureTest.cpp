@@ -45,7 +45,7 @@ std::shared_ptr<image::Surface> Plain(uint32_t width, uint32_t height, uint32_t 
     return surface;
 }
 
-// Levels of 8 x 8 and smaller, each in a colour of its own.
+// Returns mip levels of 8 x 8 and smaller, with a different color each.
 std::shared_ptr<Pyramid> Levels(uint32_t count) {
     std::vector<std::shared_ptr<image::Mipmap>> levels;
     for (uint32_t i = 0; i < count; ++i) levels.push_back(Plain(8 >> i, 8 >> i, kColours[i]));
@@ -146,7 +146,7 @@ TEST_F(TextureTest, TakesTheLevelsThatThereAre) {
     EXPECT_EQ(ShadeOne("sampler2D", "textureLod(t, uv, 9)"), kGreen);
 }
 
-// Pictures of 2 x 2: from a pyramid, and from updates into an empty texture.
+// Textures of 2 x 2 texels, created from a pyramid, and by updates of an empty texture.
 TEST_F(TextureTest, HasSidesSlicesAndLayers) {
     image::Cube::Faces faces;
     std::vector<std::shared_ptr<image::Surface>> slices;
@@ -271,7 +271,7 @@ TEST_F(TextureTest, FiltersAndRepeatsAsTheUnitSays) {
     EXPECT_THAT(ShadeOne("sampler2D", "texture(t, vec2(0.5))"), testing::AnyOf(0xFF7F007F, 0xFF800080));
 }
 
-// Frames of one colour each, in textures that come and go.
+// A video with frames of one color each. Its textures are created and deleted all the time.
 class Film final : public dyntex::IDynamicTextureGL {
 public:
     struct Provider final : dyntex::IDataProvider {

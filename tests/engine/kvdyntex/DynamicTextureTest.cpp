@@ -10,7 +10,7 @@ namespace {
 
 using namespace gl;
 
-// A film whose frames are of one colour.
+// A video with frames of one color each.
 class Film final : public IDataProviderPBO {
 public:
     Film(int32_t width, int32_t height) : width_(width), height_(height) {}
@@ -56,7 +56,7 @@ protected:
     DynamicTexture() { g_log.Install(lines); }
     ~DynamicTexture() override { g_log.Install(nullptr); }
 
-    // What the texture shows, in `size` bytes.
+    // Returns the content of the texture, which has `size` bytes.
     std::vector<uint8_t> Bytes(const IDynamicTexture &texture, size_t size) {
         std::vector<uint8_t> bytes(size, 0x55);
         GLTexture shown = static_cast<const IDynamicTextureGL &>(texture).GetTexture();

@@ -34,7 +34,7 @@ void ForEachPixel(const Pyramid &levels, uint32_t level, const std::function<voi
         for (uint32_t x = 0; x < data.GetWidth(); ++x) look(data.GetData() + size_t(y) * data.GetPitch() + 4 * x);
 }
 
-// Blue, green, red and alpha.
+// Returns the mean of each channel: blue, green, red, alpha.
 std::array<double, 4> GetMeans(const Pyramid &levels, uint32_t level) {
     std::array<double, 4> means{};
     const auto surface = levels.GetSurface(level);
@@ -51,7 +51,7 @@ double GetDrawnShare(const Pyramid &levels, uint32_t level) {
     return drawn / double(surface->GetWidth() * surface->GetHeight());
 }
 
-// Small leaves all over the picture, which cover so many fifths of it.
+// True inside of small leaves all over the image. They cover `fifths` / 5 of it.
 bool IsLeaf(uint32_t x, uint32_t y, uint32_t fifths = 1) {
     return ((x / 5 * 7919 ^ y / 3 * 104729) * 2654435761 >> 16) % 5 < fifths;
 }
@@ -135,7 +135,7 @@ TEST(AlphaUse, WhatIsNotCutOutKeepsItsMean) {
         }
 }
 
-// A yellow dot, and what the transparent pixels round it show then.
+// A yellow dot, and the color that the transparent pixels around it must get.
 TEST(AlphaUse, FillingsTakeTheColorBesideThemButWhatIsMeantStays) {
     constexpr uint32_t kYellow = 0xffffd030, kBeside = 0x00ffd030;
     const auto paintDot = [](uint32_t edge, uint32_t behind) {

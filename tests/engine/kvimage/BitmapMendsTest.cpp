@@ -23,7 +23,7 @@ std::string Load(const std::string &file) {
 
 std::string Data(const char *name) { return ReadFile(KIVO_TEST_DATA "/"s + name); }
 
-// A preview whose offset and size add up to 16 in 32 bits.
+// An invalid preview: its offset and size add up to 16 in 32 bits.
 const std::string kFalseExif = "Exif\0\0II*\0\x08\0\0\0\0\0\x0e\0\0\0\x02\0\x01\x02\x04\0\x01\0\0\0\0\0\0\x80"
                                "\x02\x02\x04\0\x01\0\0\0\x10\0\0\x80\0\0\0\0\0\0\0\0"s;
 
@@ -65,7 +65,7 @@ TEST(BitmapMends, WhatFollowsAPngsPixelsDoesNoHarm) {
     EXPECT_EQ(Load(pixels + "\0\0\0\1IDAT?????"s + end), "refused"); // a false check sum
 }
 
-// 2 x 2 pixels. `tables` are the masks and the palette.
+// An image of 2 x 2 pixels. `tables` contain the masks and the palette.
 std::string MakeBmp(uint32_t headerSize, uint16_t bits, uint32_t compression, std::vector<uint32_t> masks,
                     std::vector<uint32_t> palette, std::string_view pixels) {
     common::ByteWriter header, file;

@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-// Container files built field by field, so that a test can make any of them wrong.
+// Writes container files field by field, so that tests can set each field to a wrong value.
 
 namespace kivo::image {
 

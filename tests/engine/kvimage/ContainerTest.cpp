@@ -30,7 +30,7 @@ std::string Counting(size_t size) {
     return bytes;
 }
 
-// One byte less, and the file is refused.
+// The file must be valid, but refused if one byte is missing.
 void ExpectExactLength(const std::string &file, const std::string &what) {
     EXPECT_TRUE(LoadBytes(file)) << what;
     EXPECT_FALSE(LoadBytes(file.substr(0, file.size() - 1))) << what;
@@ -76,7 +76,7 @@ TEST(DDS, ReadsEveryShapeInPlace) {
     ExpectExactLength(dds.Bytes(), "volume");
 
     dds.caps2 = dds.depth = 0;
-    dds.pixelFlags = 0x44; // a code and colours
+    dds.pixelFlags = 0x44; // a code and colors
     dds.fourCC = 0x30315844;
     dds.dxgiFormat = 83;
     dds.elements = 3;

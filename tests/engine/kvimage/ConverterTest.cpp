@@ -22,7 +22,7 @@ std::shared_ptr<SurfaceData> Wrap(const std::string &bytes, PixelFormat format, 
     return SurfaceDataSharedMemory::Create(Share(bytes), 0, format, width, height, 0);
 }
 
-// A row of pixels in another format.
+// Converts a row of pixels to another format.
 std::string ConvertRow(const std::string &bytes, PixelFormat from, PixelFormat to, uint32_t width) {
     std::shared_ptr<SurfaceData> converted = Wrap(bytes, from, width, 1)->Convert(to);
     return converted ? Pixels(*converted) : "none";
@@ -147,7 +147,7 @@ TEST(ConverterRegistry, FindsTheShortestChainAndLogsIt) {
 
 class Fixtures : public testing::TestWithParam<std::pair<const char *, int>> {};
 
-// Each picture lies beside what another decoder made of it.
+// The expected images were made by another decoder.
 TEST_P(Fixtures, DecodeLikeElsewhere) {
     auto load = [](const std::string &name) {
         std::string bytes = ReadFile(KIVO_TEST_DATA "/" + name);
@@ -259,7 +259,7 @@ TEST(PVRTC, BlendsWeightsAcrossBlocks) {
     pixels = decode(0x0000000F, false, PF_PVRTC_2bpp_RGB);
     EXPECT_EQ(weightAt(pixels, 3), 8);
     EXPECT_EQ(weightAt(pixels, 4), 0);
-    // Every other pixel is stored: here full in even rows and empty in odd ones. The rest is made of its neighbours:
+    // Every other pixel is stored: here full in even rows and empty in odd ones. The rest is made of its neighbors:
     // all four, those beside it, or those above and below.
     constexpr uint32_t fullRows = 0x00FF00FF;
     struct {
@@ -281,7 +281,7 @@ TEST(PVRTC, RefusesSidesThatItCannotStore) {
 }
 
 TEST(ASTC, DecodesColoursFloatsAndErrors) {
-    // One colour for a whole block: 16 bits a channel, red first.
+    // One color for a whole block: 16 bits a channel, red first.
     std::string block = "\xFC\xFD\xFF\xFF\xFF\xFF\xFF\xFF"
                         "\xFF\xFF"
                         "\0\0"

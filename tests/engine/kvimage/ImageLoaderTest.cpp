@@ -23,7 +23,7 @@ struct Colour {
     int red, green, blue;
 };
 
-// Of a picture in PF_R8G8B8 or PF_A8R8G8B8.
+// Returns a pixel of an image in PF_R8G8B8 or PF_A8R8G8B8.
 Colour At(const SurfaceData &data, uint32_t x, uint32_t y) {
     uint32_t pixels;
     const uint8_t *pixel = data.GetData() + y * data.GetPitch() + x * data.GetPixelFormat().GetBytesPerPixel(pixels);
@@ -31,13 +31,13 @@ Colour At(const SurfaceData &data, uint32_t x, uint32_t y) {
 }
 
 void ExpectNear(Colour a, Colour b, const std::string &what) {
-    // JPEG and lossy WebP come close only.
+    // JPEG and lossy WebP files are not exact.
     EXPECT_NEAR(a.red, b.red, 12) << what;
     EXPECT_NEAR(a.green, b.green, 12) << what;
     EXPECT_NEAR(a.blue, b.blue, 12) << what;
 }
 
-// 32 x 16 pixels: red and green above, blue and white below.
+// 32 x 16 pixels: red and green at the top, blue and white at the bottom.
 void ExpectQuadrants(const SurfaceData &data, const std::string &what) {
     ASSERT_EQ(data.GetWidth(), 32u) << what;
     ASSERT_EQ(data.GetHeight(), 16u) << what;
@@ -69,7 +69,7 @@ TEST_P(CommonFiles, AreWrittenUprightToo) {
     ASSERT_TRUE(pyramid->FlipVertical());
     uint32_t size = 0;
     SharedBytes file = pyramid->Save(type, size);
-    // FreeImage writes no GIFs in full colour.
+    // FreeImage cannot write true-color GIF files.
     ASSERT_EQ(file != nullptr, type != ImageFileType::GIF);
     if (!file) return;
     std::shared_ptr<Image> image = ImageLoader::Instance().Load(file, size);
@@ -87,7 +87,7 @@ INSTANTIATE_TEST_SUITE_P(
                     std::pair("quadrants.jpg", ImageFileType::JPG), std::pair("quadrants.gif", ImageFileType::GIF),
                     std::pair("quadrants.webp", ImageFileType::WEBP)));
 
-// Such a file has one colour for each 2 x 2 pixels; those between them are for its reader to find.
+// The file has one color for each 2 x 2 pixels. The decoder must interpolate the others.
 TEST(ImageLoader, AJpegHasSmoothColours) {
     const std::shared_ptr<Pyramid> pyramid = LoadBytes(Fixture("quadrants.png"))->GetPyramid();
     pyramid->Convert(PF_A8R8G8B8);
@@ -146,7 +146,7 @@ TEST(ImageLoader, TellsTypesByTheirBytesInAFixedOrder) {
     EXPECT_THROW(ImageLoader::GetFileTypeName(ImageFileType(13)), std::out_of_range);
 }
 
-// 2 x 2 pixels, in file order 1 to 4, with a comment and a palette of four greys.
+// 2 x 2 pixels, numbered 1 to 4 in file order, with a comment and a palette of four grays.
 std::string Targa(uint8_t type, uint8_t bits, uint8_t directions, const std::string &pixels) {
     common::ByteWriter file;
     for (uint8_t value : {3, 1, int(type), 0, 0, 5, 0, 24, 0, 0, 0, 0, 2, 0, 2, 0, int(bits), int(directions)})
@@ -195,7 +195,8 @@ TEST(Targa, ReadsAllKindsInAllDirections) {
     }
 }
 
-// 8 x 2 pixels with a palette that rises from black; `rows` are those of the file, bottom row first.
+// 8 x 2 pixels with a palette that starts with black and gets brighter. `rows` are in file order, with the bottom row
+// first.
 std::string GreyBitmap(uint16_t bits, uint8_t step, const std::string &rows) {
     const uint32_t colours = 1u << bits, start = 54 + 4 * colours;
     common::ByteWriter file;
@@ -263,7 +264,7 @@ TEST(ImageLoader, RefusesBrokenAndAbsurdFilesWithALogLine) {
     EXPECT_TRUE(log.Has("Image of 0 pixels in 662 bytes can't be loaded!"));
 }
 
-// 24-bit colours, 2 x 1: red, blue.
+// An image of 2 x 1 pixels with 24-bit colors: red, blue.
 std::shared_ptr<SurfaceDataBitmap> RedAndBlue(PixelFormat format, std::string pixels) {
     std::shared_ptr<SurfaceDataBitmap> data = SurfaceDataBitmap::Create(2, 1, format, 2);
     std::ranges::copy(pixels, data->GetData());

@@ -11,7 +11,7 @@
 
 namespace kivo::image {
 
-// Catches what the library logs while it lives.
+// Collects the library's log as long as the object exists.
 class LogCatcher {
 public:
     LogCatcher() : sink_(std::make_shared<Sink>()) { SetImageLog(sink_); }
@@ -41,7 +41,7 @@ inline SharedBytes Share(const std::string &bytes) {
     return copy;
 }
 
-// The pixels without the padding of their rows.
+// Returns the pixels without the padding of their rows.
 inline std::string Pixels(const SurfaceData &data) {
     std::string pixels;
     for (size_t y = 0; y < data.GetHeight(); ++y)

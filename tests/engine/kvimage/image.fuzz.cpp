@@ -12,7 +12,7 @@ using namespace kivo::image;
 
 namespace {
 
-// Every byte that the pyramid claims to hold.
+// Reads all bytes that the pyramid claims to have.
 uint32_t Sum(Pyramid &pyramid) {
     uint32_t sum = 0;
     for (uint32_t level = 0; level < pyramid.GetLevelCount(); ++level)

@@ -25,7 +25,7 @@ protected:
     AssertionResult RunUntil(const std::function<bool()> &isSo) {
         return Eventually([&] { return Pass(), isSo(); });
     }
-    // All that is told until then and a little after.
+    // Returns all events until `last`, and for a short time after it.
     std::string Hear(const std::string &last) {
         EXPECT_TRUE(RunUntil([&] { return told.ends_with(last); })) << told;
         for (int i = 0; i < 5; ++i) Pass();

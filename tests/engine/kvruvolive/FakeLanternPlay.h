@@ -6,7 +6,7 @@
 
 namespace kivo::tests {
 
-// A library player that notes its calls. The test makes its callbacks.
+// A fake of the player library that records its calls. Tests call the callbacks.
 struct FakeLanternPlay final : OSTREL_RUVO::LanternPlay {
     ruvolive::RuvoLivePlayer::Factory Factory() {
         return [this](OSTREL_RUVO::LanternPlayCallback *given) { return isThere ? callback = given, this : nullptr; };

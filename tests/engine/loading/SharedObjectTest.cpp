@@ -30,7 +30,7 @@ private:
     std::function<int32_t(TestResource &)> load_;
 };
 
-// Outside the anonymous namespace and never inlined, so that the call stack shows it by name.
+// Not in the anonymous namespace, and never inlined, so that the call stack shows this function by name.
 [[gnu::noinline]] void UseResource(TestResource &resource) {
     resource.AddRef();
     asm volatile(""); // no tail call

@@ -18,7 +18,7 @@ namespace fs = std::filesystem;
 struct LogFileTest : testing::Test {
     tests::TempFolder folder;
 
-    // A whole run of a program that writes one line.
+    // Simulates a whole run of a program that logs one line.
     void RunOnce(std::string_view text) {
         LogFile file;
         file.Open();

@@ -179,8 +179,7 @@ TEST_F(LogTest, AWrongPopIsReported) {
     EXPECT_EQ(log.PushTrace(0, "x"), 4);
 }
 
-// An output that logs, while another thread dumps and pushes contexts: nobody may wait for anybody for ever, and no
-// line may be torn.
+// One output logs while another thread dumps and pushes contexts. There must be no deadlock, and no torn line.
 TEST_F(LogTest, AForkedCopyWritesWhateverTheOtherThreadsDid) {
     struct SlowOutput : RecordingOutput {
         void Write(int, std::string_view, std::string_view) override { std::this_thread::yield(); }

@@ -17,7 +17,7 @@ Matrix Translation(float x, float y, float z) {
     return matrix;
 }
 
-// A placement without special values: no wrong index or sign survives it.
+// Without special values, so that any wrong index or sign changes the result.
 Matrix AnyPlacement() {
     Matrix matrix;
     EulerToMatrix(0.3f, -0.4f, 1.2f, matrix, EulerOrder::YZX);
@@ -74,7 +74,7 @@ TEST(Matrix, InverseUndoesAPlacementAndRefusesASingularMatrix) {
     EXPECT_EQ(singular, before);
 }
 
-// Of a place a kilometre away, for points as far from it.
+// The position is a kilometer away, and the points are as far from it.
 TEST(Matrix, InverseIsExactHoweverFarThePlaceIs) {
     Matrix place = Matrix::MakeRotation({0, 0, 1}, 1.37f);
     place.SetRow(3, {-1.18f, 292, 730});

@@ -44,7 +44,7 @@ TEST(GeoObject, ContainsPointsOfItsPlacedShape) {
     }
 }
 
-// Looks along Z from 1 to 101 with a right angle between the side planes.
+// A view along Z from 1 to 101, with a right angle between the side planes.
 Matrix Projection() { return {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1.01f, 1}, {0, 0, -1.01f, 0}}}; }
 
 ViewFrustum MakeFrustum(float cameraX = 0) {
@@ -116,7 +116,7 @@ TEST(ViewFrustum, TheFarPlaneMayBeAnywhere) {
     }
 }
 
-// As between the corners of a frustum whose far plane is a million times as far away as the near one.
+// Such triangles exist between the corners of a frustum whose far plane is a million times as far away as the near one.
 TEST(Plane, LongThinTrianglesKeepTheirNormal) {
     const Vector3 across = {0.8f, 0, 0.6f}, normal = {-0.6f, 0, 0.8f};
     const Vector3 a, b = across * 1e-3f, c = across * 3e3f + Vector3{0, 4e3f, 0};
@@ -183,7 +183,7 @@ TEST(BoxSphere, ReadsItsText) {
     }
 }
 
-// From z = 0 to 10.
+// A ray from z = 0 to z = 10.
 constexpr Line3 Ahead(float x, float y) { return {{x, y, 0}, {0, 0, 10}}; }
 
 TEST(RayTests, ATriangle) {

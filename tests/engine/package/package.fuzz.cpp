@@ -1,4 +1,4 @@
-// The stand-alone package reader over an archive that is the input.
+// The stand-alone package reader loads the input as an archive.
 
 #include "engine/package/KivoPackage.h"
 #include "tests/engine/filesystem/ArchiveBuilder.h"

@@ -1,4 +1,4 @@
-// Heaps on thin floors and lifts, from which nothing may fall through, and heroes in presses, doors and the ground.
+// Heaps on thin floors and lifts: nothing may fall through. Characters in presses, doors, and the ground.
 #include "engine/physics2d/IColSys2D.h"
 
 #include <gtest/gtest.h>
@@ -23,9 +23,9 @@ public:
     IPhyObject2D &AddBall(float radius, const Vector2 &position, BodyType type = BodyType::Dynamic) {
         return Add(*GetSystem().CreateCircle(radius), position, type);
     }
-    // The filter then lets nobody through, but is asked.
+    // The filter stops no contacts, but it is called.
     void Filter() { scene_->SetContactFilterCallback(this); }
-    // It swings a little round its upper end.
+    // The door swings slightly around its upper end.
     std::unique_ptr<IPhyJoint2D> Hang(IPhyObject2D &door, const Vector2 &hinge) {
         IPhyObject2D &post = Add({0.05f, 0.05f}, hinge, BodyType::Static);
         const Vector2 end{hinge.x - door.GetPosition().x, hinge.y - door.GetPosition().y};
@@ -70,7 +70,7 @@ constexpr Ground kGrounds[] = {
     {"lift that is moved by its position", BodyType::Static, 1, false},
 };
 
-// How many of twenty planks are below the floor after three seconds.
+// Returns how many of twenty planks are below the floor after three seconds.
 int CountLostPlanks(uint32_t seed) {
     World world(seed);
     world.Add({20, 0.1f}, {0, -0.1f}, BodyType::Static);
@@ -83,7 +83,7 @@ int CountLostPlanks(uint32_t seed) {
     return int(std::ranges::count_if(planks, [](IPhyObject2D *plank) { return plank->GetPosition().y < -0.1f; }));
 }
 
-// How many of sixty things are below the ground after four seconds.
+// Returns how many of sixty objects are below the ground after four seconds.
 int CountLost(const Ground &ground, int frames, uint32_t seed) {
     World world(seed);
     if (ground.isFiltered) world.Filter();
@@ -124,7 +124,7 @@ TEST(Heaps, FallThroughNothingThatMoves) {
         }
 }
 
-// Bunches of twenty crates are thrown at it, 1,200 in all.
+// Throws groups of twenty crates at the door, 1200 in total.
 TEST(Heaps, HardlyPassADoor) {
     int passed = 0;
     for (uint32_t seed = 0; seed < 60; ++seed) {
@@ -155,7 +155,7 @@ TEST(Heaps, WindmillMovesNobodyBesideIt) {
     }
 }
 
-// A block is set on a hero in a pit of blocks: jumping brings him out of it.
+// A block is placed on a character in a pit of blocks. The character can get out by jumping.
 TEST(Heaps, WhoIsInsideOfABlockGetsOut) {
     for (BodyType type : {BodyType::Static, BodyType::Kinematic})
         for (float x : {-0.15f, -0.05f, 0.f, 0.05f, 0.15f}) {
@@ -176,7 +176,7 @@ TEST(Heaps, WhoIsInsideOfABlockGetsOut) {
         }
 }
 
-// It comes down to the height of his knees, and goes up again.
+// The press goes down to knee height, and up again.
 TEST(Heaps, PressLosesNobody) {
     for (BodyType type : {BodyType::Static, BodyType::Kinematic})
         for (int frames : {20, 30, 60}) {
@@ -203,7 +203,7 @@ TEST(Heaps, PressLosesNobody) {
         }
 }
 
-// A round one comes down on a ball between two walls.
+// A round press comes down on a ball between two walls.
 TEST(Heaps, PressLosesNobodyUnderACrate) {
     for (int frames : {20, 60}) {
         int lost = 0;
@@ -246,7 +246,7 @@ TEST(Heaps, RoundPressLosesNoBall) {
     }
 }
 
-// Two doors meet on a hero in the midst of a jump: he comes down to the floor.
+// Two doors close on a character in the middle of a jump. The character must still reach the floor.
 TEST(Heaps, DoorsHoldNobodyInTheAir) {
     for (float speed : {1.f, 3.f, 6.f}) {
         World world(0);
@@ -267,7 +267,7 @@ TEST(Heaps, DoorsHoldNobodyInTheAir) {
     }
 }
 
-// Ten at a time, from a shotgun. A few are pushed through it by those behind them.
+// Ten at a time, like a shotgun. Some are pushed through the plank by those behind them.
 TEST(Heaps, PelletsHardlyPassAPlankThatStandsFree) {
     int passed = 0;
     for (uint32_t seed = 0; seed < 200; ++seed) {
@@ -287,7 +287,7 @@ TEST(Heaps, PelletsHardlyPassAPlankThatStandsFree) {
     EXPECT_LT(passed, 10);
 }
 
-// A hand that is moved by its position presses down the end of a plank on a ledge.
+// A body that is moved by its position presses down one end of a plank on an edge.
 TEST(Heaps, PressMovesALever) {
     World world(0);
     world.Add({0.4f, 0.5f}, {0, 0}, BodyType::Static);
@@ -300,7 +300,7 @@ TEST(Heaps, PressMovesALever) {
     EXPECT_LT(plank.GetRotation(), -0.3f);
 }
 
-// It moves by its position, sideways, up and down, and there is room in it.
+// The cabin is moved by its position, sideways, up, and down. There is some space in it.
 TEST(Heaps, CabinTakesAlongWhoIsInIt) {
     for (const Vector2 &way : {Vector2{0.12f, 0}, Vector2{0, 0.12f}, Vector2{0, -0.12f}}) { // in a step
         World world(0);

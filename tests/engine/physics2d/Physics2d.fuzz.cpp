@@ -1,4 +1,5 @@
-// Operations in any order, with wild numbers and from inside the callbacks: none of the library's assertions may fire.
+// Calls functions in any order, with extreme numbers, and from inside of callbacks. No assertion of the library may
+// fail.
 #include "engine/common/ByteReader.h"
 #include "engine/physics2d/IColSys2D.h"
 #include "tests/support/Fuzz.h"
@@ -25,7 +26,7 @@ public:
 private:
     uint8_t Byte() { return input_.Read<uint8_t>(); }
     bool Flag() { return Byte() & 1; }
-    // Mostly tame, so that things meet.
+    // Mostly normal numbers, so that the objects collide.
     float Number() {
         constexpr float wild[] = {
             0,    1e-38f, 1e-9f, 1e-6f, 1e-4f, 1e-3f, 1.0f / 60, 1e3f,
@@ -135,7 +136,7 @@ private:
         joints_[Byte() % std::size(joints_)] = def.b ? scene.CreateJoint(def) : nullptr;
     }
 
-    // Its objects end with it.
+    // The scene is deleted together with its objects.
     void Replace(IPhyScene2D *&slot) {
         IPhyScene2D *old = std::exchange(slot, NewScene());
         for (IPhyObject2D *&object : objects_)

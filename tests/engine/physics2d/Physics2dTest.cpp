@@ -253,7 +253,7 @@ run(300))"),
 }
 
 TEST_F(Physics2d, WhatTurnsFastElsewhereTurnsOnWhenJointsGiveWay) {
-    // The wheel's place circles far round its centre of mass; the blade is turned by a motor.
+    // The wheel's place circles far round its center of mass; the blade is turned by a motor.
     ASSERT_EQ(Execute(R"(
 s.gravity = V(0, 0)
 wheel, hub, blade = put(0.1, 100, 100), put(0.1, 200, 100), put(V(0.2, 9), 200, 109, 1)
@@ -369,7 +369,7 @@ assert 0 < len(steps) == len(set(steps)))"),
     EXPECT_EQ(Evaluate("heard.count(True)"), "2");
 }
 
-// The filter is asked when he is above it already.
+// The filter is only called when the character is already above the plank.
 TEST_F(Physics2d, AFastJumperPassesAPlankThatHoldsFromAbove) {
     ASSERT_EQ(
         Execute("plank = put(V(2, 0.1), 0, 3, body_type=STATIC_BODY)\n"

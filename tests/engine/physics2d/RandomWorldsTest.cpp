@@ -1,4 +1,4 @@
-// Little worlds of bodies and joints of every kind, whose settings change between the steps and in their callbacks.
+// Small worlds with all kinds of bodies and joints. Their settings change between the steps, and in callbacks.
 #include "engine/physics2d/IColSys2D.h"
 #include "tests/support/CapturedLog.h"
 
@@ -146,7 +146,7 @@ private:
 
 } // namespace
 
-// --gtest_random_seed=N plays other worlds.
+// Use --gtest_random_seed=N to test other worlds.
 TEST(RandomWorlds, KeepAllThingsSomewhereAndStaticOnesInPlace) {
     constexpr uint32_t worlds = 300, steps = 300;
     const uint32_t first = uint32_t(GTEST_FLAG_GET(random_seed)) * worlds;

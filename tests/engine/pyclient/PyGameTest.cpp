@@ -24,7 +24,7 @@ namespace {
 using game::InterfaceMgr;
 using testing::ElementsAre;
 
-// A module that has every function but these, and keeps the calls, each as it would be written in a script.
+// A module with all functions except these. It logs each call as it would be written in a script.
 constexpr char kGameScript[] = R"(
 import sys
 
@@ -87,7 +87,7 @@ struct SaveTask final : common::AsyncData {
     int releases = 0;
 };
 
-// One game for all tests: an interpreter starts once.
+// All tests share one game, because the interpreter can only start once.
 class PyGameTest : public testing::Test {
 protected:
     struct Run {
@@ -145,7 +145,7 @@ protected:
         s_run.reset();
     }
 
-    // What scripts hear in it.
+    // Runs a frame, and returns the calls that scripts get.
     std::string NextFrame() {
         for (int count = game.GetLogicFrameCount(); game.GetLogicFrameCount() == count;)
             game.GetFrameLoop().RunOneFrame();

@@ -9,7 +9,7 @@
 
 namespace kivo::tests {
 
-// A game that remembers what scripts and their host did with it.
+// A game that records what scripts and their host do with it.
 class ScriptGame : public FakeGame {
 public:
     void PostError(const char *text) override { errors.push_back(text); }
@@ -23,7 +23,7 @@ public:
     int GetFrameCount() const override { return frame; }
     double GetFrameDelta() const override { return delta; }
 
-    // Fires what is ready, as the real one does.
+    // Fires the events that are due, like the real game.
     void RunEvents() {
         for (common::IEvent *event : std::exchange(events, {})) {
             bool isReady = event->IsReady();
@@ -42,7 +42,8 @@ public:
     double delta = 10;
 };
 
-// The started host, with the script folder of KIVO_TEST_GAME. One for the whole program: an interpreter starts once.
+// The running host, with the script folder in KIVO_TEST_GAME. The whole program shares one, because the interpreter can
+// only start once.
 struct Host {
     static Host &Get();
 

@@ -19,7 +19,7 @@ protected:
         call = PyDict_GetItemString(Globals(), "call");
         host.game.frame = 0;
     }
-    // Runs the game's events in so many frames.
+    // Runs the game's events for `count` frames.
     std::string RunFrames(int count) {
         for (int i = 0; i < count; ++i) {
             ++host.game.frame;

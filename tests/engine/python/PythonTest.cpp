@@ -22,13 +22,13 @@ protected:
         host.game.errors.clear();
         host.game.begins = host.game.ends = 0;
     }
-    // Whatever happened, the next script runs undisturbed.
+    // No test may leave an exception pending for the next one.
     void TearDown() override {
         EXPECT_FALSE(PyErr_Occurred());
         EXPECT_EQ(host.game.begins, host.game.ends);
     }
 
-    // What the interpreter wrote to the log.
+    // Returns what the interpreter has written to the log.
     std::vector<std::string> Printed() const {
         std::vector<std::string> texts;
         for (const auto &line : log.Lines())
@@ -58,7 +58,8 @@ TEST_F(PythonTest, CallsFunctions) {
     EXPECT_EQ(host.game.begins, 2);
 }
 
-// Whoever calls, and however deep: a script that never returns is noticed by that.
+// The host must be notified of each call into the scripts, from any place and at any depth. It needs that to detect
+// scripts that never return.
 TEST_F(PythonTest, TellsOfEachCallIntoTheScripts) {
     EXPECT_EQ(Execute("import game\ngame.watched = lambda *arguments: game.state()"), "");
     static PyMethodDef state = {"state",
@@ -202,7 +203,8 @@ TEST_F(PythonTest, ARecursionThatFailsAtEachDepthIsOneMistake) {
     EXPECT_THAT(Printed(), Contains(HasSubstr("ZeroDivisionError")).Times(2));
 }
 
-// Neither the calls that have ended, with all that their variables lead to, nor the one that runs on.
+// The traceback must keep neither the finished calls and their variables alive, nor those of a call that is still
+// running.
 TEST_F(PythonTest, AnErrorThatHasBeenToldKeepsNothingAlive) {
     ASSERT_EQ(Execute("import game, sys, _weakref\n"
                       "class Level(object):\n"
@@ -251,7 +253,8 @@ TEST_F(PythonTest, BrokenObjectsAreFound) {
     EXPECT_THAT(host.game.errors, ElementsAre("SCRIPT ERROR", "SCRIPT ERROR"));
 }
 
-// What is in there may belong to the game. A thread's own may be what another waits for.
+// Garbage may contain objects of the game, which only the main thread may delete. A thread's own garbage may contain
+// something that another thread waits for.
 TEST_F(PythonTest, WhatTheCollectorEndsWaitsForTheMainThread) {
     ASSERT_EQ(Execute(R"(
 import functools, gc, thread, time, weakref

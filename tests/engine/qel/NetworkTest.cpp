@@ -17,7 +17,8 @@ using namespace kivo;
 using namespace kivo::tests;
 using namespace std::chrono_literals;
 
-// The system's look-up, but for the name "silent": that one waits for its name server.
+// Calls the system's function, except for the name "silent". That one waits, like for a name server that does not
+// answer.
 static std::binary_semaphore nameServer{0};
 extern "C" int getaddrinfo(const char *name, const char *service, const addrinfo *wanted, addrinfo **found) {
     static const auto ask = reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, "getaddrinfo"));
@@ -26,7 +27,8 @@ extern "C" int getaddrinfo(const char *name, const char *service, const addrinfo
     return ask(isSilent ? "127.0.0.1" : name, service, wanted, found);
 }
 
-// The module `server`: the other end of one connection, in bare bytes, and the game's frames.
+// The module `server`: the other end of a connection, which sends and receives raw bytes. It also runs the game's
+// frames.
 namespace server {
 
 sys::Socket listener = sys::kNoSocket, peer = sys::kNoSocket;
@@ -54,7 +56,7 @@ void Accept() {
     sys::SetSockOpt(peer, sys::SocketOption::NoDelay, 1); // what is said is there at the next frame
     Pump();
 }
-// Loopback has delivered when the call returns.
+// On loopback, the bytes have arrived when this returns.
 void Say(std::string bytes) { sys::Send(peer, bytes.data(), bytes.size()); }
 std::string Take() {
     char chunk[65536];
@@ -66,14 +68,14 @@ std::string Hear() {
     for (std::string more; Pump(), !(more = Take()).empty();) bytes += more;
     return bytes;
 }
-// Whether the client has ended the connection by now.
+// True if the client has closed the connection.
 bool HasLeft() {
     char chunk[65536];
     while (IsReadable(peer, 0ms))
         if (sys::Recv(peer, chunk, sizeof chunk) <= 0) return true;
     return false;
 }
-// Answers every piece, until the client has closed the connection.
+// Answers each piece that arrives, until the client has closed the connection.
 size_t Chat() {
     size_t size = 0;
     char chunk[65536];
@@ -282,7 +284,7 @@ TEST_F(Network, ABadMessageIsLostAndTheNextDelivered) {
               "(None, None, [-1, -1], None, None, None, [-1, -1])");
 }
 
-// `log_in` leaves `enable_send_proto` on, as a game does that never switches it off.
+// `log_in` leaves `enable_send_proto` on, like a game that never turns it off.
 TEST_F(Network, KeptMessagesNeverOvertakeOthers) {
     ASSERT_EQ(Execute(R"(
 regist_one_call('parser', 2, 'greet', 1, 0, (('id', 'uint8'),), 0)

@@ -1,4 +1,4 @@
-// Whatever a server sends: cut into packets, and each body read as a message.
+// Splits any data from a server into packets, and reads each body as a message.
 #include "engine/qel/network/MessageParser.h"
 #include "engine/scriptmodules/MathValues.h"
 #include "tests/support/Fuzz.h"

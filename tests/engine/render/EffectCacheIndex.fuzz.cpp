@@ -1,4 +1,4 @@
-// The files of a prepared effect cache: its identity, its records and the preload list.
+// Reads the files of a prepared effect cache: its identity, its records, and the preload list.
 #include "engine/render/cache/EffectCacheIndex.h"
 #include "tests/engine/render/resource/TextureFixture.h"
 #include "tests/support/Fuzz.h"

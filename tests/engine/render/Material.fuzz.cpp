@@ -1,4 +1,4 @@
-// Material files, group files and the curve files of their texture animations: loaded, played, copied and saved.
+// Loads material files, group files, and the curve files of texture animations. Then plays, copies, and saves them.
 #include "engine/render/material/MaterialGroup.h"
 #include "tests/engine/render/material/MaterialFixture.h"
 #include "tests/support/Fuzz.h"

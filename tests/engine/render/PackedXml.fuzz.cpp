@@ -1,5 +1,6 @@
-// Packed XML, and the values of a parameter table in it. The checksum of a packed text lets hardly a mutation through,
-// so each input is also packed as a text; and read as a shader configuration and as a list of supported macros.
+// Reads packed XML, and the values of a parameter table in it. Mutations of packed texts rarely pass the checksum, so
+// each input is also packed as a text. The input is also read as a shader configuration, and as a list of supported
+// macros.
 #include "tests/support/PackedXml.h"
 #include "engine/render/effect/ParamTable.h"
 #include "engine/render/effect/ShaderConfig.h"

@@ -9,14 +9,14 @@
 
 namespace kivo::render {
 
-// The real renderer on a window that needs no display, published, with a folder of the test's own in front of the
-// engine's resources. Link kivo_assets, kivo_game, kivo_headless and kivo_render.
+// The real renderer on a window that needs no display. It is set as the global renderer, and searches a temporary
+// folder before the engine's resources. Link kivo_assets, kivo_game, kivo_headless and kivo_render.
 //
 //     RendererRig rig(64, 32, "OneLightOptimize='true'");
 //     const Picture picture = rig.Show([&] { rig.renderer.AddRenderStep(...); ... });
 class RendererRig : public TextureFiles {
 public:
-    // `settings` are the attributes of kivo.xml's element "render".
+    // `settings` are the attributes of the element "render" in kivo.xml.
     explicit RendererRig(int32_t width = 64, int32_t height = 64, const std::string &settings = {},
                          Renderer &used = Renderer::Instance(), int32_t samples = 0)
         : TextureFiles(tests::kAssetsFolder), renderer(used), window_(uint32_t(width), uint32_t(height)) {
@@ -30,7 +30,7 @@ public:
         common::g_interfaces.d3dDevice = nullptr;
     }
 
-    // For a test that wants the renderer to find its files at the start, or to look at the end.
+    // For tests that write files before the renderer starts, or that check the end of the renderer.
     void Start(const DeviceMode &mode, const std::string &settings = {}) {
         utils::XmlDoc config;
         const bool onDirect3D = tests::HeadlessDevice::GetUsualDrawing() == tests::HeadlessDevice::Drawing::Direct3D9;
@@ -39,14 +39,14 @@ public:
         renderer.SetConfig(config);
         if (!renderer.Initialize(window_.GetHandle(), mode))
             throw std::runtime_error("The renderer does not start: " + GetComplaints());
-        ShaderTask::Instance().SetEnabled(false); // every frame is to be complete
+        ShaderTask::Instance().SetEnabled(false); // all frames must be complete
     }
     void Stop() {
         renderer.Prerelease();
         renderer.Release();
     }
 
-    // One frame as the game makes it, and what the window shows then.
+    // Draws a frame like the game, and returns the window's content.
     tests::Picture Show(const std::function<void()> &queue = [] {}) {
         if (!renderer.BeginFrame()) throw std::runtime_error("The device is lost");
         queue();

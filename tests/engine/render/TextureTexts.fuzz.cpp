@@ -1,4 +1,4 @@
-// The text files that textures are described by: sprites and texture groups, loaded, played and asked.
+// Loads, plays, and queries the text files that describe textures: sprites and texture groups.
 #include "engine/render/resource/TextureGroupMgr.h"
 #include "engine/rm/KVResource.h"
 #include "tests/engine/render/resource/TextureFixture.h"

@@ -22,8 +22,8 @@ inline Matrix Looking(const Vector3 &from, const Vector3 &to) {
     return {{{x.x, x.y, x.z, 0}, {y.x, y.y, y.z, 0}, {z.x, z.y, z.z, 0}, {from.x, from.y, from.z, 1}}};
 }
 
-// A scene in three dimensions, with the engine's pipeline and some ambient light, seen from the south and above.
-// With KIVO_PICTURES set to a folder, Keep saves pictures there, to be looked at.
+// A 3D scene with the engine's pipeline and some ambient light, seen from the south and from above. If KIVO_PICTURES is
+// set to a folder, Keep saves pictures there for inspection.
 class Yard : public PipelineRig {
 public:
     static constexpr int32_t kWidth = 320, kHeight = 240;
@@ -41,7 +41,7 @@ public:
         EXPECT_EQ(GetComplaints(), expectedComplaints);
     }
 
-    // Of the engine's lit surface, under the scene's lights. All of it hangs on bone 0.
+    // Draws the shape with the engine's lit surface, under the scene's lights. All vertices are bound to bone 0.
     IRenderContext &Add(const Shape &shape, const MaterialPtr &material, const Vector3 &place = {}) {
         IRenderContext &context = Square(material, 0);
         context.SetSource(meshes_.emplace_back(MakeMesh(shape)).get());
@@ -51,7 +51,7 @@ public:
         return context;
     }
     static Shape Ground(float half = 6) { return Shape::Quad({}, {half, 0, 0}, {0, 0, half}); }
-    // Its left half is cut out.
+    // The texture is transparent on the left.
     MaterialPtr Leaf(uint32_t color = kWhite) {
         WritePicture("leaf.png", "-----------wwwwwwwwww-");
         MaterialPtr material = Surface(color);
@@ -73,7 +73,7 @@ public:
         return AddLight(LightType::Directional, direction, {0.8f, 0.8f, 0.8f, 1});
     }
 
-    // As the world does in each frame: a sun's map covers 10 by 10 round the origin.
+    // Does the same as the world in each frame. The shadow map of a sun covers 10 x 10 units around the origin.
     void OfferCasters(ILightBase &light, std::span<IRenderContext *const> casters) {
         ISceneContext &map = *light.GetShadowMap()->GetSceneContext();
         ICameraBase &eye = *map.GetCamera();
@@ -85,14 +85,14 @@ public:
         light.SetLightMatrix0(toMap);
         for (IRenderContext *caster : casters) map.AddRenderContext(*caster);
     }
-    // With the macros of the renderer's mode.
+    // A material that receives shadows, with the macros for the renderer's current mode.
     MaterialPtr Receiver(uint32_t color = kWhite) {
         return Surface(color, {{"SHADOW_MAP_ENABLE", "TRUE"},
                                {"SHADOW_MAP_ENABLE_DEPTH_TEX", renderer.IsDepthShadowEnabled() ? "TRUE" : "FALSE"},
                                {"SHADOW_MAP_ESM", renderer.IsESMEnabled() ? "TRUE" : "FALSE"}});
     }
 
-    // Where the camera sees a place, and what a picture has there.
+    // Returns the pixel where the camera sees this position.
     std::pair<uint32_t, uint32_t> Locate(const Vector3 &place) const {
         math3d::Vector2 pixel;
         camera->WorldToScreen(place, pixel, {0, 0, kWidth, kHeight});

@@ -209,7 +209,7 @@ TEST_F(DeviceResource, MemoryCountersFollowTheResources) {
     EXPECT_EQ(GetMemoryCopySize(), 0u);
 }
 
-// Main draws and ends frames, a second thread reports them as done, a third one writes.
+// The main thread draws and ends frames, a second thread reports them as done, and a third one writes.
 TEST_F(DeviceResource, SurvivesWritersAndFramesOnTheirOwnThreads) {
     device.finishesFrames = false;
     device.recording = false;

@@ -18,7 +18,7 @@ using tests::RecordingDevice;
 using tests::RecordingTexture;
 using tests::RecordingVertexBuffer;
 
-// A device, and the log that its libraries write to.
+// A device, and the log of its libraries.
 class ResourceTest : public testing::Test {
 protected:
     ResourceManager &manager = ResourceManager::Instance();
@@ -31,11 +31,11 @@ protected:
     static RecordingVertexBuffer &Bytes(KVResource &buffer) {
         return static_cast<RecordingVertexBuffer &>(*buffer.GetVertexBufferImpl());
     }
-    // Writes one letter at an offset.
+    // Writes one letter at this offset.
     static void Put(KVResource &buffer, uint32_t offset, char letter, WriteOptions options = {}) {
         buffer.Update(UpdateVertexBufferCommand::CreateCopy(offset, 1, &letter), options);
     }
-    // The contents that draws use now, zeros as dots.
+    // Returns the content that draws use now, with '.' for zeros.
     static std::string Text(KVResource &buffer) {
         std::string text(Bytes(buffer).bytes.begin(), Bytes(buffer).bytes.end());
         for (char &letter : text)

@@ -15,7 +15,7 @@ namespace {
 
 void Set(const char *name, const std::string &text) { platform::WriteSetting("Ostrel/Ruvo", name, text); }
 
-// A library is bound once in the life of a process.
+// Each process can only load the library once, so the test needs its own process.
 void InOwnProcess(void (*test)(RuvoFolder &)) {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     const auto run = [&] {

@@ -26,7 +26,7 @@ void InitPoint(Point &self, float x, Opt<float, 2.0f> y, std::optional<float> sc
     self = {x * scale.value_or(1), y * scale.value_or(1)};
 }
 
-// A text may go while a later argument is read, so it has to be kept by the call.
+// Reading a later argument may delete the text of an earlier one, so the call must keep references to its texts.
 std::string Join(const char *first, std::string_view second, Loose<int> between, OptText<"-"> last) {
     return first + std::string(second) + std::to_string(int(between)) + last.value;
 }
@@ -113,7 +113,7 @@ TEST_F(Bind, NumbersAndTexts) {
     });
 }
 
-// Whatever reads a text gets what the same letters in UTF-8 give; data is not guessed at.
+// All functions that read text must treat unicode like the same text in UTF-8. For binary data there is no conversion.
 TEST_F(Bind, UnicodeIsUtf8) {
     ASSERT_EQ(Execute("o, s = u'J\\xf6', 'J\\xc3\\xb6'"), "");
     for (const char *call : {"text(%s)", "join(%s, %s, 1, %s)", "join('a', %s, 1)", "join_parsed(%s, 1, %s)",

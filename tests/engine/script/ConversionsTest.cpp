@@ -19,7 +19,7 @@ std::string Print(const Ref &value) { return value ? PyString_AsString(PyObject_
 template <class T>
 using Reader = int (*)(PyObject *, T &, const char *);
 
-// What a reader stores, or its error.
+// Returns the value that a reader stores, or its error.
 template <class T>
 std::string Read(Reader<T> read, const char *expression) {
     T out{};

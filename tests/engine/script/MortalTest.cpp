@@ -23,7 +23,7 @@ struct Glow {
     virtual ~Glow() = default;
     int color = 5;
 };
-// Its Body does not lie at the front.
+// The Body base class is not at the start of the object.
 struct Lamp;
 Lamp *g_lamp = nullptr;
 struct Lamp final : Glow, Body {
@@ -157,7 +157,7 @@ TEST_F(MortalTest, ARetainedWrapperOutlastsItsScripts) {
     EXPECT_EQ(Execute("r = weakref.ref(a)\ndel a"), "");
     EXPECT_EQ(Evaluate("lamp.last() is r()"), "True");
 
-    // The object lives on without it, and gets a new one that is retained from its start.
+    // The object outlives its wrapper. Then it gets a new wrapper, which is retained from the start.
     g_lamp->link.SetRetained(false);
     EXPECT_EQ(Evaluate("r()"), "None");
     ASSERT_NE(g_lamp, nullptr);

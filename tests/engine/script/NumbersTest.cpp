@@ -1,4 +1,4 @@
-// The table of docs/bindings.md: what each way of reading a number makes of what scripts pass.
+// Checks the table in docs/bindings.md: how each way of reading a number treats the values that scripts pass.
 
 #include "engine/script/Exact.h"
 #include "engine/script/Module.h"

@@ -8,7 +8,7 @@ namespace {
 
 int living = 0;
 
-// The header does not lie at the front of the object.
+// The Python header is not at the start of the object.
 struct Counted {
     virtual ~Counted() { --living; }
     int number = ++living;

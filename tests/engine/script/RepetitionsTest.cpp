@@ -11,7 +11,7 @@ namespace {
 
 class RepetitionsTest : public testing::Test {
 protected:
-    // One frame, in which these errors come from one place.
+    // Simulates a frame in which these errors come from the same place.
     void Raise(const std::vector<std::string> &texts) {
         for (const std::string &text : texts)
             if (repetitions.IsNews("place", text, now)) told.push_back(text);
@@ -36,7 +36,7 @@ using testing::ElementsAre;
 
 } // namespace
 
-// For 25 seconds, 60 times in each.
+// The error comes 60 times per second, for 25 seconds.
 TEST_F(RepetitionsTest, WhatComesInEveryFrameIsToldInFullOnceAndThenCounted) {
     for (int frame = 0; frame < 25 * 60; ++frame) Raise({"error"});
     EXPECT_THAT(told, ElementsAre("error"));
@@ -69,7 +69,7 @@ TEST_F(RepetitionsTest, OnePlaceHasTenDifferentTextsToldAndTheOthersCounted) {
     EXPECT_EQ(counted, "last no item 13; ");
 }
 
-// A game that ends waits for no pause.
+// When the game ends, there is no time to wait for a pause.
 TEST_F(RepetitionsTest, AtTheEndAllCountsAreTaken) {
     Raise({"error", "error", "error"});
     EXPECT_THAT(counts, ElementsAre());

@@ -25,7 +25,7 @@ struct Thing : Tally, Named {
     double weight = 0;
     Ref data;
 };
-// Longer than its base, with a script object of its own.
+// Larger than its base class, with its own script object.
 struct Crate : Thing {
     void VisitScripts(Visitor &visit) { Thing::VisitScripts(visit), visit(content); }
 
@@ -133,7 +133,7 @@ TEST_F(Type, CyclesAreCollected) {
         }
 }
 
-// With a thread of the scripts' own: the value outlasts the object until the main thread comes by.
+// A script thread drops the object. The value must live on until the main thread can delete it.
 TEST_F(Type, ValuesEndOnTheMainThread) {
     EXPECT_EQ(Execute("class child(thing): pass\nparent, orphan = thing(), child()\nparent.data = crate()\n"
                       "orphan.data = orphan\nr = weakref.ref(orphan)"),
@@ -215,7 +215,7 @@ TEST_F(Copying, TakesValuesWhole) {
     });
 }
 
-// A copy without its native object would fail later, and elsewhere.
+// A copy without a native object would only fail later, in another place.
 TEST_F(Copying, TakesAllElseByItsOwnRulesAlone) {
     for (const char *way : {"copy.copy", "copy.deepcopy", "pickle.dumps", "cPickle.dumps"})
         EXPECT_EQ(Evaluate(std::string(way) + "(own())"), "TypeError: own objects cannot be copied or pickled") << way;

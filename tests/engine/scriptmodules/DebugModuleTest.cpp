@@ -18,7 +18,7 @@ class DebugModule : public testing::Test {
 protected:
     void SetUp() override { ASSERT_EQ(Execute("import C_debug, sys, time"), ""); }
 
-    // "40 text" for each line of the scripts.
+    // Returns the level and the text of each line that scripts have logged, for example "40 text".
     std::vector<std::string> Lines() {
         std::vector<std::string> lines;
         for (const auto &line : log.Lines())
@@ -53,7 +53,7 @@ TEST_F(DebugModule, ThreadsDoNotPrintIntoEachOthersLines) {
     EXPECT_THAT(Lines(), UnorderedElementsAre("40 thinks", "40 and", "40 a b c"));
 }
 
-// Many programs of old begin so.
+// Many old programs begin with this.
 TEST_F(DebugModule, PrintsOnAfterAReloadOfSys) {
     EXPECT_EQ(Execute("sys.path = list(sys.path)\nown = sys.path\nreload(sys)\nassert sys.path is own\n"
                       "sys.setdefaultencoding('utf-8')\nprint 'heard'\nprint >> sys.stderr, 'this, too'"),
@@ -132,8 +132,8 @@ TEST_F(DebugModule, ProfilesOnRequest) {
     EXPECT_NE(folder.Read("profiler.dat").find("game.py"), std::string::npos);
 }
 
-// The watchdog asks from its own thread while the scripts' thread is busy: in a script, or in a function of the engine.
-// Whatever else the machine does, that lasts until the watchdog has its answer.
+// The watchdog asks from its own thread while the scripts' thread is busy in a script or in an engine function. Both
+// stay busy until the watchdog has its answer, so the speed of the machine does not matter.
 TEST_F(DebugModule, TellsWhereAHangingScriptStands) {
     for (const char *hang : {"while not select.select([answer], [], [], 0)[0]: pass", "os.read(answer, 1)"}) {
         log.Clear();

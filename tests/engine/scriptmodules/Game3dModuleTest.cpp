@@ -14,7 +14,7 @@ using namespace kivo::tests;
 
 namespace {
 
-// A game with a real queue of events.
+// A game with a real event queue.
 class QueueGame final : public ScriptGame {
 public:
     uint32_t RegisterEvent(common::IEvent *event) override { return queue_.Register(event); }
@@ -89,7 +89,7 @@ TEST_F(Game3dModule, TimersFireOnWholeFramesWhileTheyAreActive) {
 }
 
 TEST_F(Game3dModule, TimersCanGoBehindTheirIdsBack) {
-    // Event ids count up: the timer has the one between these two.
+    // Event ids are consecutive, so the timer has the id between these two.
     EXPECT_EQ(Execute("before = game3d.delay_exec(0, call)\n"
                       "game3d.register_timer(7, 1.0, call)\n"
                       "game3d.cancel_delay_exec(before + 1)\n"

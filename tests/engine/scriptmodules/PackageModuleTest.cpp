@@ -11,7 +11,7 @@ using namespace kivo::tests;
 
 namespace {
 
-// The game's file systems over one folder.
+// The game's file systems, with a single folder.
 class PackageModule : public testing::Test {
 protected:
     PackageModule() {

@@ -13,7 +13,7 @@ using common::g_interfaces;
 
 namespace {
 
-// Charts that write down what they are told.
+// Charts that record their calls.
 struct Charts final : utils::IChart, utils::IPerfGraph, utils::IChartMgr {
     void SetArea(int x, int y, int width, int height) override { area = {x, y, width, height}; }
     void SetScale(int range, int grid) override { scale = {range, grid}; }
@@ -41,7 +41,7 @@ struct ChartUtils final : utils::Utils {
     mutable Charts charts;
 };
 
-// One timer, one counter.
+// A profiler with one timer and one counter.
 struct PerfSystem final : utils::IPerfSystem {
     struct Timer final : utils::IPerfTimer {
         const char *GetName() const override { return "Render"; }

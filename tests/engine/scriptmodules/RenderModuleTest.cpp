@@ -1,4 +1,4 @@
-// What only the engine can hand to scripts. The games in tests/game try the rest of the module.
+// Values that only the engine can pass to scripts. The games in tests/game test the rest of the module.
 #include "engine/render/material/MaterialGroupDataMgr.h"
 #include "engine/scriptmodules/RenderValues.h"
 #include "engine/scriptmodules/ResourceValues.h"

@@ -29,7 +29,7 @@ TEST_F(TaggedDict, AnswersAsADictionary) {
     });
 }
 
-// Across the change between the two layouts, with keys that meet in one place.
+// Covers the change between the two memory layouts, and keys that collide.
 TEST_F(TaggedDict, FindsEveryKeyAtEverySize) {
     EXPECT_EQ(Execute("keys = [0, 15, 30, 1, 16, 31, 2, 60, 120, 'x', 'y', (1,), 1.5, 45, 75, 7, 22, 37, 52, 'z']\n"
                       "t = taggeddict()\n"
@@ -103,7 +103,7 @@ TEST_F(TaggedDict, IteratorsNoticeAnotherSize) {
     });
 }
 
-// Comparisons, hashes and the end of values run script code, which may change the dictionary meanwhile.
+// Comparing and hashing keys and deleting values runs script code, which may change the dictionary in the meantime.
 TEST_F(TaggedDict, SurvivesScriptsInItsMiddle) {
     EXPECT_EQ(Execute("class Key(object):\n"
                       "    def __init__(self, act): self.act = act\n"

@@ -19,7 +19,7 @@ TEST(TinyXmlModule, ReadsAndWritesDocuments) {
         {"type(root)()", "TypeError: Elements come from their document"},
         {"type(root).__new__(type(root))", "TypeError: Elements come from their document"},
     });
-    // An element keeps its document.
+    // An element keeps a reference to its document.
     EXPECT_EQ(Execute("made = TiXmlDocument().AddElement('made')\nmade.SetAttribute('k', '<v>')\n"
                       "made.AddElement('child').AddText('text')\n"
                       "d.RootElement().AddElement('new')\nsaved = d.SaveFile('out.xml')"),

@@ -1,4 +1,4 @@
-// Without a library. The game `social` has one.
+// Tests the module without a channel library. The game `social` tests it with one.
 #include "engine/kvimage/ImageLoader.h"
 #include "engine/kvimage/PixelFormats.h"
 #include "engine/kvimage/Surface.h"

@@ -119,7 +119,7 @@ TEST(ChunkFile, WaterLeavesOutTheCellsUnderTheGroundButNotHoles) {
     EXPECT_EQ(data.water->vertices[8].groundHeight, 4);
 }
 
-// A file has no end mark, so a cut between two blocks only takes the later ones away.
+// Files have no end mark. If a file is truncated between two blocks, only the later blocks are missing.
 TEST(ChunkFile, ACutInsideAnyBlockIsNoticed) {
     TerrainFiles land = {.dimension = 2, .layers = {{"a"}, {"b", [](float x, float) { return x; }, "n"}}};
     land.color = land.mask = [](float, float) { return 7u; };

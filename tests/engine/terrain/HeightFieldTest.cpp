@@ -18,7 +18,7 @@ using collision::ISceneCol;
 using common::Held;
 using math3d::Vector3;
 
-// The same hills with a hole twice: as a field, and as a mesh of its triangles.
+// The same hills with a hole, once as a height field and once as a triangle mesh.
 class SolidGround : public testing::Test {
 protected:
     static constexpr int kCells = 25;

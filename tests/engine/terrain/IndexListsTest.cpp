@@ -5,7 +5,8 @@
 namespace kivo::terrain {
 namespace {
 
-// Triangles that all turn one way cover the square once exactly when their inner edges cancel and the rest is its rim.
+// The triangles cover the square exactly once if all have the same winding order, their inner edges cancel each other
+// out, and the remaining edges are those of the square.
 void ExpectCover(int dimension, const Resolutions &resolutions) {
     const Indices indices = ListLevel(dimension, resolutions);
     const int side = dimension + 1;

@@ -12,7 +12,7 @@ namespace {
 using tests::Rgb;
 using tests::TerrainFiles;
 
-// The one chunk fills the middle half of the window: 4 x 4 letters of 2 x 2 cells.
+// A single chunk fills the center of the window: 4 x 4 letters, with 2 x 2 cells each.
 class TerrainPicture : public tests::TerrainStage {
 protected:
     TerrainPicture() { LookDown(); }
@@ -126,7 +126,7 @@ TEST_F(TerrainPicture, ItTakesShadowsAndThrowsThemIfItsFileSaysSo) {
     rig.renderer.EnableShadowMap(false);
 }
 
-// A slope rises behind a pond that lies 1 below the eye. The background is blue.
+// There is a slope behind the pond. The pond is 1 below the camera. The background is blue.
 TEST_F(TerrainPicture, MirrorsShowTheChunksWhoseFilesSaySo) {
     const char *mirror = "00000001-00000002-00000003-0000000A";
     Save("pond", tests::ModelFile::Of(tests::Shape::Quad({0, 0, 4.5f}, {10, 0, 0}, {0, 0, 2}),

@@ -9,7 +9,7 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using tests::TerrainFiles;
 
-// Keeps the loader thread busy for as long as it lives.
+// Blocks the loader thread as long as the object exists.
 class Jam {
 public:
     Jam() {
@@ -28,7 +28,7 @@ private:
     common::Held<Task> task_{new Task};
 };
 
-// Chunks are 2 wide.
+// Chunks are 2 units wide.
 class TerrainStreaming : public tests::TerrainStage {
 protected:
     ITerrain &Open(int first, int last, float range) {
@@ -192,7 +192,7 @@ TEST_F(TerrainStreaming, ACutFileCostsOneLine) {
     EXPECT_FALSE(terrain.GetRange() || terrain.GetViewRange());
 }
 
-// Two files with a flat ground, each also as a chunked scene.
+// Two terrain files with flat ground. Each also exists as a chunked scene.
 class Grounds : public TerrainStreaming {
 protected:
     Grounds() {
@@ -218,7 +218,7 @@ protected:
         files.SetViewerPosition(0, place), Settle();
         return id;
     }
-    // No number where there is no ground.
+    // Returns NaN if there is no ground.
     float GetHeight(const math3d::Vector2 &place) const {
         float found = NAN;
         if (const ITerrain *ground = scene->GetTerrain()) ground->GetHeight(place, &found);

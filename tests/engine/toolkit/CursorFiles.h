@@ -29,7 +29,7 @@ inline std::string CursorFileOf(int type, int bits, const std::string &palette, 
     return file.Take();
 }
 
-// From the upper left: red, clear, inverting, white.
+// From the top left: red, transparent, inverting, white.
 inline std::string TwoColorCursor() {
     using namespace std::string_literals;
     return CursorFileOf(2, 1, "\x00\x00\xFF\x00\xFF\xFF\xFF\x00"s,
@@ -39,7 +39,7 @@ inline std::string TwoColorCursor() {
                         "\x40\x00\x00\x00"s);
 }
 
-// The lower left pixel is half transparent blue, the others are clear.
+// The bottom left pixel is half-transparent blue, the others are transparent.
 inline std::string AlphaCursor() {
     return CursorFileOf(2, 32, "", "\xFF" + std::string(2, '\0') + "\x80" + std::string(12 + 8, '\0'));
 }
@@ -53,7 +53,8 @@ inline std::string Chunk(const std::string &name, const std::string &content) {
     return chunk.Take();
 }
 
-// The two of above in turns, beginning and ending with the first, which stands for half a second each time.
+// Alternates between the two cursors above. It begins and ends with the first one, which is shown for half a second
+// each time.
 inline std::string AnimatedCursor() {
     common::ByteWriter header, order, lengths;
     header.WriteZeros(28);

@@ -54,14 +54,14 @@ TEST(PickedImage, CopiesAreCutFromTheMiddle) {
 
 class PickedImageFiles : public testing::Test {
 protected:
-    // 32 x 16 pixels: red and green above, blue and white below.
+    // The image has 32 x 16 pixels: red and green at the top, blue and white at the bottom.
     static std::string Fixture(const char *name) { return std::string(KIVO_TEST_DATA "/") + name; }
     static std::shared_ptr<image::Image> Load(const std::string &path) {
         std::string file;
         EXPECT_TRUE(common::ReadWholeFile(path, file)) << path;
         return image::ImageLoader::Instance().Load(file.data(), uint32_t(file.size()));
     }
-    // Its size, and for each corner a digit with the bits red 4, green 2, blue 1.
+    // Returns the size of the image, and a digit for each corner: the sum of 4 for red, 2 for green, and 1 for blue.
     static std::string Describe(const std::string &path) {
         const auto pyramid = Load(path)->GetPyramid();
         pyramid->FlipVertical();

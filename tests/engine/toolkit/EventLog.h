@@ -8,7 +8,7 @@
 
 namespace kivo::toolkit {
 
-// Listens to everything and writes it down, one line a call.
+// Listens to all events, and records each call as a line.
 class EventLog final : public IKeyEventListener,
                        public ICharEventListener,
                        public IMouseEventListener,

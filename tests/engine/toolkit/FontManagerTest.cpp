@@ -24,7 +24,7 @@ protected:
         manager.Enable(false);
     }
 
-    // Under a name that the system does not know.
+    // Copies a system font to a file with an unknown name.
     void Copy(const char *name, bool bold) {
         std::filesystem::copy_file(platform::FindFont(kFamily, bold, false)->path, folder.Path() / name);
     }
@@ -80,7 +80,7 @@ TEST_F(Fonts, CharactersAreDrawn) {
     EXPECT_NEAR(letter->rows, 23, 2); // capitals are about 0.73 of the size
     EXPECT_EQ(letter->top, letter->rows);
     EXPECT_GT(Ink(*letter), 255 * 50);
-    // The face has no Chinese: a star stands for it.
+    // The font has no Chinese characters, so it shows a star.
     EXPECT_EQ(manager.GetGlyph(0x4E00, 65)->pixels, manager.GetGlyph('*', 65)->pixels);
 }
 

@@ -6,7 +6,7 @@
 
 namespace kivo::toolkit {
 
-// A window as the client has it: made by a host with a window procedure of its own.
+// A window like that of the client, which a host creates with its own window procedure.
 class HostedWindow {
 public:
     ~HostedWindow() {

@@ -10,7 +10,7 @@ namespace {
 
 using testing::ElementsAre;
 
-// A window that the desktop lets do everything.
+// A window for which the desktop allows everything.
 class PlainWindow : public KivoWindow {
 public:
     void PostWindowMessage(int, std::shared_ptr<void>) override {}
@@ -159,7 +159,7 @@ TEST_F(KivoWindowTest, KeepsGesturesThatTheGameDoesNotWant) {
 }
 
 TEST_F(KivoWindowTest, CountsTheTimeSinceTheLastInput) {
-    // An action that no listener hears is input all the same.
+    // An action without listeners still counts as input.
     auto unknown = std::make_shared<MouseEvent>();
     unknown->action = static_cast<MouseEvent::Action>(2);
     double earliest = 0;

@@ -36,7 +36,7 @@ TEST(Win32App, IsTheCurrentOneWhileItLives) {
     EXPECT_EQ(app.GetTypeId(), 6022u);
 }
 
-// One frame of its window, then another try to run, then the end.
+// Runs three frames. Each tries to run the application again, which must fail.
 TEST(Win32App, RunsFramesUntilItQuits) {
     Win32App app("");
     struct Listener : IWindowEventListener {
@@ -117,7 +117,7 @@ TEST(Win32App, TellsWhenNothingCanOpenAPage) {
     EXPECT_TRUE(tests::Eventually([&] { return folder.Read("opened") == page + '\n'; }));
 }
 
-// Runs in the process that has begun anew, and tells how it was called.
+// This test runs in the restarted process, and reports the command line.
 TEST(Win32App, Restarted) {
     const char *report = std::getenv("KIVO_TEST_REPORT");
     if (!report) GTEST_SKIP() << "not restarted";

@@ -56,7 +56,7 @@ TEST_F(Win32WindowTest, TurnsKeyMessagesIntoKeyEvents) {
     Post(message::KeyUp, 'W', platform::keybits::WasDown);
     EXPECT_THAT(Heard(), ElementsAre("key down 87 0 0", "key down 87 0 1", "key up 87 0"));
 
-    // Each key sees the ones that are held with it, also when all of them waited in one queue.
+    // Each event must contain the modifier keys that were held at that time, even if all messages waited in the queue.
     Post(message::KeyDown, key::Shift, platform::keybits::RightShift);
     Post(message::KeyDown, key::Control, platform::keybits::Extended);
     Post(message::SysKeyDown, key::Alt);
@@ -196,7 +196,7 @@ TEST_F(Win32WindowTest, LimitsTheSizeThatTheUserMayGiveIt) {
 
 // --- cursor
 
-// And an archive, which has its file under any root.
+// Also simulates an archive, which finds its file under any root.
 class Folders : public ResourceOpener {
 public:
     explicit Folders(std::vector<std::string> roots) : roots_(std::move(roots)) { current = this; }
@@ -334,7 +334,7 @@ TEST_F(Win32WindowTest, AnswersItsMessageBoxesWithoutADisplay) {
     EXPECT_THAT(answers, ElementsAre(0, 1, 5, 1, 0, 1));
 }
 
-// Last: from here on every window of the process tells clicks.
+// Must be the last test, because all windows of the process report clicks afterwards.
 TEST_F(Win32WindowTest, TellsClicksUnderItsOwnProcedureAndEndsTheLoop) {
     Open(WindowFlag::Visible, HostedWindow::Procedure::Toolkits);
     auto press = [&](int x) { Post(message::LeftButtonDown, held::Left, PackWords(x, 9)); };

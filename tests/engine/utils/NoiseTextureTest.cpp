@@ -11,7 +11,7 @@ namespace {
 using testing::Each;
 using Bytes = std::vector<uint8_t>;
 
-// Rounding may differ by one.
+// Allows a difference of one, because of rounding.
 testing::Matcher<Bytes> NearBytes(const std::vector<int> &expected) {
     return testing::ResultOf([](const Bytes &bytes) { return std::vector<int>(bytes.begin(), bytes.end()); },
                              testing::Pointwise(testing::Truly([](const auto &pair) {

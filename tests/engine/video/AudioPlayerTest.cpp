@@ -23,7 +23,7 @@ protected:
     }
     void AppendPlayedTime(double seconds) override { buffersDone += int(std::lround(seconds / kBufferSeconds)); }
 
-    // 1000 on the left, -2000 on the right.
+    // Writes 1000 to the left channel, and -2000 to the right one.
     bool Write(size_t bytes, std::stop_token stop = {}) {
         std::vector<int16_t> samples(bytes / 2, 1000);
         for (size_t i = 1; i < samples.size(); i += 2) samples[i] = -2000;
@@ -34,7 +34,7 @@ protected:
         mixer.Render(samples);
         return samples;
     }
-    // What is written waits for Hear: no device plays it.
+    // No device plays the sound. It waits until the test calls Hear.
     void OpenInMixer() {
         PcmStream::SetMixer([] { return true; });
         ASSERT_TRUE(mixer.Open() && mixer.Start(1) && output->Open(2, 48000, 2));
@@ -83,7 +83,7 @@ TEST_F(AudioPlayerTest, AWriterWaitsForRoomOrForItsStop) {
     EXPECT_EQ(Hear(4096)[0], 0);
 }
 
-// 1000 on the left, all the time: whatever is cut off makes a jump.
+// The left channel is constantly 1000, so if it is cut off anywhere, there is a jump.
 TEST_F(AudioPlayerTest, NothingThatIsDoneToAFilmClicks) {
     OpenInMixer();
     ASSERT_TRUE(Write(4 * 4096));

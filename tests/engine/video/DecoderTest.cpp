@@ -11,7 +11,7 @@ namespace {
 using namespace testing;
 using namespace tests;
 
-// A device that plays as much as it is told to, and keeps it.
+// An audio device that only plays when the test calls Play, and records what it plays.
 class SteppedOutput final : public IAudioPlayer {
 public:
     void SetCallback(IAudioPlayerCallback *callback) override { callback_ = callback; }
@@ -41,7 +41,7 @@ public:
         played_.wait(lock, stop, [this] { return waiting_.empty(); });
     }
 
-    // False when the decoder has not written so much yet.
+    // Returns false if the decoder has not written enough yet.
     bool Play(double seconds) {
         std::lock_guard lock(mutex_);
         const size_t wanted = 2 * size_t(std::lround(seconds * 48000)), count = std::min(wanted, waiting_.size());
@@ -72,7 +72,7 @@ std::vector<int> Numbers(int first, int end) {
     return numbers;
 }
 
-// The clock moves only when the test moves it.
+// The clock only advances when the test moves it.
 class DecoderTest : public VideoFolder, public IFrameListener, public FrameDecoderListener {
 protected:
     DecoderTest() { MakeDecoder({}); }
@@ -103,7 +103,7 @@ protected:
     void OnClosed() override { told += "closed "; }
     void OnVolumeChanged(double) override { told += "volume "; }
 
-    // True when a picture waits for its time.
+    // Returns true if a frame is waiting for its time.
     bool Refresh() {
         isOffered = hasEnded = false;
         decoder->Refresh();
@@ -114,7 +114,7 @@ protected:
         ASSERT_TRUE(decoder->Open(path));
         decoder->StartPlaying(false);
     }
-    // Time passes only while a picture waits for it, so none is ever late.
+    // The time only advances while a frame waits for it, so no frame is ever late.
     AssertionResult Watch(size_t count) {
         return Eventually([&] {
             if (Refresh()) now += 0.01;
@@ -283,7 +283,7 @@ TEST_F(DecoderTest, ShowsAPhonesClipUpright) {
     }
 }
 
-// Television and camcorders have pixels that are wider than high, or higher than wide.
+// Videos from television and camcorders can have pixels that are not square.
 TEST_F(DecoderTest, PicturesAreAsWideAsTheyAreMeant) {
     struct Case {
         const char *shape, *file;
@@ -294,7 +294,7 @@ TEST_F(DecoderTest, PicturesAreAsWideAsTheyAreMeant) {
                                                      {"2/3", "a.mkv", 64, 72},
                                                      {"1/9999", "a.mkv", 64, 48}}) {
         SCOPED_TRACE(std::string(file) + " " + shape);
-        // White, but for the last eight columns.
+        // The video is white, except for the last eight columns.
         Start(MakeClip(file, "-f lavfi -i color=white:s=56x48:d=0.2:r=25,format=yuv420p,pad=64:48,setsar=" +
                                  std::string(shape) + " -q 2"));
         ASSERT_TRUE(Watch(1));
@@ -317,7 +317,8 @@ TEST_F(DecoderTest, AMatroskaFileThatBeginsLateIsNoLonger) {
 TEST_F(DecoderTest, LatePicturesAreDroppedButNeverTheLast) {
     Start(MakeClip("a.mp4", CountingPictures(20)));
     ASSERT_TRUE(Watch(1));
-    // The clock then stands: were it to run on while the decoder works, the film would fall back instead of dropping.
+    // The clock stops during this. If it advanced while the decoder works, the video would slow down instead of
+    // dropping frames.
     now += 0.9;
     ASSERT_TRUE(Eventually([&] {
         Refresh();
@@ -363,7 +364,7 @@ TEST_F(DecoderTest, PicturesFollowADeviceThatRunsAtAnotherSpeed) {
     }
 }
 
-// Sound that is 45 ms early or 65 ms late is noticed.
+// People notice sound that is 45 ms early or 65 ms late.
 TEST_F(DecoderTest, PicturesComeWithTheirSound) {
     const std::string clip =
         MakeClip("a.mkv", CountingPictures(32) + Sound("0.25", 1.3) + "-c:a flac -frame_size 1024");
@@ -386,7 +387,7 @@ TEST_F(DecoderTest, PicturesComeWithTheirSound) {
     }
 }
 
-// One that has been damaged tells a time in eleven days.
+// A damaged video can contain a time that is eleven days ahead.
 TEST_F(DecoderTest, SoundThatBeginsLateAndRestsKeepsItsPlace) {
     for (const double rest : {0.4, 12.0}) {
         const std::string length = std::to_string(rest);

@@ -16,7 +16,7 @@ std::vector<std::string> FuzzSeeds() {
     return seeds;
 }
 
-// Opens it, plays a little by a clock that races, and seeks.
+// Opens the video, plays a part with a clock that runs very fast, and seeks.
 void FuzzOne(std::span<const uint8_t> input) {
     [[maybe_unused]] static const int silence = setenv("SDL_AUDIODRIVER", "dummy", 1);
     const tests::TempFolder folder;

@@ -11,7 +11,7 @@
 
 namespace kivo::tests {
 
-// A folder for clips, and what the video code logs.
+// A temporary folder for videos, and the log of the video code.
 class VideoFolder : public testing::Test {
 protected:
     VideoFolder() { media::g_log.Install(std::make_shared<common::LibraryMessages<>>()); }

@@ -82,7 +82,7 @@ protected:
         voice.playStateCallback = [](int state, int id) { states[id] += char('0' + state); };
         folder.Write("short.amr", Message(400, 0.2));
     }
-    // The states of that voice once the last one has come. Nothing is mixed meanwhile.
+    // Waits for the state `last`, and returns all states of the voice. Nothing is mixed in the meantime.
     std::string WaitFor(int id, char last) {
         tests::Eventually([&] {
             voice.Update();

@@ -56,7 +56,7 @@ protected:
         voice.SetAudio(&audio);
     }
 
-    // A tone on the left for that long, and a higher one on the right.
+    // Writes a tone to the left channel for `seconds`, and a higher one to the right channel.
     void Speak(double seconds, int rate, double level = 0.25) {
         auto wave = [&](double time, int side) {
             return level * std::sin(2 * std::numbers::pi * (side ? 900 : 400) * time);
@@ -69,7 +69,7 @@ protected:
             return std::filesystem::file_size(name) >= size;
         });
     }
-    // As another program hears it.
+    // Decodes the file with another program.
     Heard Decode(const std::string &name, int rate) {
         EXPECT_EQ(std::system(("ffmpeg -v error -y -i " + name + " -f s16le decoded.raw").c_str()), 0);
         return Heard::FromBytes(folder.Read("decoded.raw"), 1, rate);

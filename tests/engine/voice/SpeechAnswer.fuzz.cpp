@@ -1,4 +1,4 @@
-// What a speech service answers.
+// Reads any answer of a speech service.
 #include "engine/voice/speech/SpeechProtocol.h"
 #include "tests/support/Fuzz.h"
 

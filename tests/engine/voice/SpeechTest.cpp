@@ -10,7 +10,7 @@ namespace {
 using testing::HasSubstr;
 using tests::HttpServer;
 
-// "code|message|text|text"
+// Returns "code|message|text|text".
 std::string Show(const RecognizeResult &result) {
     std::string text = std::to_string(result.code) + '|' + result.message;
     for (const std::string &found : result.results) text += '|' + found;

@@ -1,4 +1,4 @@
-// Voice messages, in both kinds of AMR.
+// Reads voice messages in both kinds of AMR.
 #include "engine/voice/VoiceFile.h"
 
 #include "tests/support/Fuzz.h"

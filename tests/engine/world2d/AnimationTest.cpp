@@ -51,13 +51,13 @@ TEST_F(Animations, ATrackPlaysOnceInALoopAddingUpOrToAndFro) {
 
 TEST_F(Animations, EachEndIsToldOnceHoweverLongTheFramesAre) {
     ExpectResults({
-        // A long frame passes the end unannounced.
+        // The clock reports the end one frame ahead. A long frame can pass the end before that.
         {"slide(), run(8), run(1, 40), xs(5), len(told())", "(None, None, None, [100], 1)"},
         {"slide(cycle_type=2), run(8), run(1, 40), xs(1), len(told())", "(None, None, None, [70], 1)"},
         {"slide(cycle_type=1), run(8), run(1, 40), xs(1), len(told())", "(None, None, None, [30], 1)"},
-        // A short one announces it again.
+        // After a frame that was shorter than expected, the end must not be reported a second time.
         {"slide(cycle_type=1), run(9), run(1, 6), xs(1), len(told())", "(None, None, None, [6], 1)"},
-        // Each is half the way.
+        // Each frame covers half of the way.
         {"slide(cycle_type=2), run(9), run(5, 1000), len(told())", "(None, None, None, 3)"},
     });
 }

@@ -3,14 +3,15 @@
 #include "tests/engine/world2d/World2DRig.h"
 #include "tests/support/Fuzz.h"
 
-// What the fuzz targets of the 2D world's files share.
+// Shared code of the fuzz targets for files of the 2D world.
 namespace kivo::world2d {
 
 inline std::vector<std::string> InBothForms(const BinaryXmlNode &element) {
     return {tests::EncodeTextXml(tests::InFile(element)), EncodeBinaryXml(tests::InFile(element))};
 }
 
-// `load` gets a canvas and the name of a file with the input. What it leaves in the canvas plays short and long frames.
+// `load` gets a canvas, and the name of a file with the input. All objects that it adds to the canvas are then played
+// with short and long frames.
 template <class Load>
 void PlayInput(std::span<const uint8_t> input, Load load) {
     static World2DRig rig;

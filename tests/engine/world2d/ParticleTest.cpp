@@ -19,7 +19,7 @@ protected:
         emitter.Reset();
         return emitter;
     }
-    // One particle in the first frame of 10 ms, and no more.
+    // Creates an emitter that spawns a single particle, in the first frame of 10 ms.
     Emitter2D &StartOne(EmitterSettings settings, float x = 0, float y = 0) {
         settings.particlePerSec = 150, settings.emitTime = 15;
         settings.lifeTimeMin = settings.lifeTimeMax = 100;

@@ -19,7 +19,7 @@ inline const bool usesScripts = tests::UseInterpreter(python::CreateMath3dModule
                                 tests::UseInterpreter(python::CreateRenderModule) &&
                                 tests::UseInterpreter(CreateScriptModule);
 
-// Has events, and nothing else.
+// A game that only has events.
 struct EventGame final : tests::FakeGame {
     uint32_t RegisterEvent(common::IEvent *event) override { return events.Register(event); }
     void RemoveEvent(common::IEvent *event) override { events.Remove(event); }
@@ -34,7 +34,8 @@ struct EventGame final : tests::FakeGame {
     game::EventQueue events;
 };
 
-// Scripts with a canvas `c`, and run(frames, ms = 10). They leave nothing behind.
+// A script environment with a canvas `c`, and a function run(frames, ms = 10). At the end of a test, no object may be
+// left.
 class ScriptRig : public testing::Test, public World2DRig {
 protected:
     ScriptRig() {

@@ -12,7 +12,7 @@ using namespace tests;
 
 class Slips : public testing::Test, public World2DRig {
 protected:
-    // Each file is read twice. Of the right one nothing is told.
+    // Reads each file twice. For the correct file, nothing may be logged.
     template <class Object>
     void ExpectToldOnce(const BinaryXmlNode &element, std::set<std::string> freeNames = {}) {
         const BinaryXmlNode root = InFile(element);

@@ -9,8 +9,8 @@
 
 namespace kivo::world2d {
 
-// The 2D world on the real renderer, with a canvas. "rgbw.png" has those four pixels, two by two; the group "dots.txg"
-// has each as a clip of that name. A frame takes 10 ms.
+// The 2D world with the real renderer and a canvas. "rgbw.png" has these four pixels, in two rows. The group "dots.txg"
+// contains each of them as a clip, named after its color. A frame takes 10 ms.
 class World2DRig : public render::RendererRig {
 public:
     explicit World2DRig(int32_t width = 64, int32_t height = 32) : RendererRig(width, height) {
@@ -29,7 +29,7 @@ public:
 
     static void SetFrameTime(float milliseconds) { FrameTimeControl::Instance().SetFixedFrameTime(milliseconds); }
 
-    // The canvas is its only holder.
+    // The canvas owns the object.
     template <class Object>
     Object &Add(Object *made, float x = 0, float y = 0) {
         canvas->AddObject(*made);
@@ -41,7 +41,7 @@ public:
         return Add(world.CreateImage(*renderer.CreateTexture(texture), nullptr), x, y);
     }
 
-    // A frame as far as the filled pools.
+    // Runs a frame until the vertex pools are filled, without drawing it.
     void Queue() {
         renderer.BeginFrame();
         world.Update();

@@ -7,7 +7,7 @@ namespace kivo::props {
 using tests::Add;
 using tests::Assets;
 
-// One for each subject, in a file of its own, written with the builders of tests/support/.
+// One function for each group of props, defined in its own file. They use the builders in tests/support/.
 void AddCart(Assets &assets);
 void AddDazzle(Assets &assets);
 void AddFlight(Assets &assets);

@@ -12,7 +12,7 @@ MaterialFile Lacquer(std::vector<float> color) { return {.values = {{"DiffuseMtl
 
 ModelFile MakeCart() {
     constexpr Vector3 kHalf = {0.23f, 0.05f, 0.44f};
-    constexpr Vector3 kOnChassis = {0, -1, 0}; // a driven model's origin lies so far above
+    constexpr Vector3 kOnChassis = {0, -1, 0}; // the origin of a driven model is that far above the chassis
     Shape tray = Shape::Box(kHalf), lamps;
     for (const float side : {-1.f, 1.f}) {
         tray.Add(Shape::Box({0.02f, 0.07f, kHalf.z}).Moved({side * 0.21f, 0.12f, 0}));
@@ -25,7 +25,7 @@ ModelFile MakeCart() {
     return cart;
 }
 
-// A flattened ball, with a cross on it that shows it turn.
+// A flattened ball with a cross, which shows that it turns.
 ModelFile MakeWheel() {
     const Shape tyre = Shape::Ball(0.14f).With([](ShapeVertex &vertex) { vertex.position.x *= 0.3f; });
     const Shape spokes = Shape::Box({0.045f, 0.09f, 0.014f}).Add(Shape::Box({0.045f, 0.014f, 0.09f}));

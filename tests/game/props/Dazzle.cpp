@@ -6,7 +6,7 @@ namespace kivo::props {
 using namespace tests;
 
 void AddDazzle(Assets &assets) {
-    // A lamp that drifts round the yard and breathes.
+    // A lamp that drifts around the yard and pulsates.
     const SfxElement flare = SfxRecord("LensFlare", "flare", {{"FxLifeSpan", 3.f}},
                                        {SfxCurve("StrengthFrame", {{0, 0.7f}, {0.5f, 1}, {1, 0.7f}}, 3),
                                         SfxColorCurve("ColorFrame", {{0, 0xFFFFC080}})});
@@ -14,7 +14,7 @@ void AddDazzle(Assets &assets) {
         SfxFile({{"EndLessPlay", true}}, {WithTrack(flare, {"TrackCircle", {{"Radius", 2.2f}, {"TimeLen", 14.f}}})})
             .Text();
 
-    // A crate lands.
+    // The impact of a falling crate.
     const XmlAttributes thud = {{"MoveDirection", Xyz(0, 1, 0)}, {"MoveDuration", 0.35f}, {"Frequency", 3.f}};
     assets["dazzle/thud.sfx"] =
         SfxFile({}, {SfxRecord("FxCamera", "thud", thud, {SfxCurve("DistFrame", {{0, 0.07f}, {1, 0}})})}).Text();

@@ -6,7 +6,7 @@
 
 namespace kivo::props {
 
-// The camera's way: once round the crates, at which it looks, low where it is near and high where it is far.
+// A camera track: one round around the crates, always facing them, low where it is near and high where it is far.
 void AddFlight(Assets &assets) {
     constexpr int kSteps = 240;
     constexpr float kMilliseconds = 24000;

@@ -20,11 +20,11 @@ constexpr Vector3 kPond = {-5.2f, 0.03f, 7.0f}, kLamp = {-3.6f, 0, 9.9f}; // abo
 constexpr float kPondRadius = 2.5f, kLampHeight = 2.3f;
 constexpr const char *kMirror = "00000000-00000000-00000000-0000B0D1";
 
-// A .tga of blades, dark at their feet, with nothing between them.
+// Returns a .tga file of grass blades, dark at the bottom and transparent in between.
 std::string PaintBlades() {
     constexpr int kSide = 64, kBlades = 9;
     common::ByteWriter out;
-    out.WriteText(std::string_view("\0\0\2", 3)); // true colour
+    out.WriteText(std::string_view("\0\0\2", 3)); // true color
     out.WriteZeros(9);
     for (const int word : {kSide, kSide, 0x0820 /* 32 bits, from the bottom */}) out.Write<uint16_t>(uint16_t(word));
     for (int y = 0; y < kSide; ++y) {
@@ -45,7 +45,7 @@ std::string PaintBlades() {
     return out.Take();
 }
 
-// Three cards, which take the light as the ground does.
+// Three crossed quads that are lit like the ground.
 ModelFile MakeTuft() {
     Shape cards;
     for (const float angle : {0.f, kTurn / 3, 2 * kTurn / 3})
@@ -94,7 +94,7 @@ ModelFile MakeLampPost() {
              "globe");
 }
 
-// In patches round the yard, and not in the pond.
+// Places grass in patches around the yard, but not in the pond.
 void SowGrass(SceneFile &scene, float ground) {
     constexpr uint32_t kSeeds = 2600;
     scene.AdmitPlants("meadow/tuft.gim", kSeeds);

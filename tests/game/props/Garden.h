@@ -5,7 +5,8 @@
 
 namespace kivo::props {
 
-// What stands on the flat ground round the yard, at that height: grass, a pond that mirrors the sky, and a lamp.
+// Adds everything that stands on the flat ground around the yard: grass, a pond that reflects the sky, and a lamp.
+// `ground` is the height of that ground.
 void AddGarden(Assets &assets, tests::SceneFile &scene, float ground);
 
 } // namespace kivo::props

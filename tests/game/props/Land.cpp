@@ -13,17 +13,17 @@ namespace {
 
 constexpr float kLevel = -1.12f, kWaterLevel = kLevel - 0.2f;
 
-// From its middle; the shore lies at about 1.
+// Distance from the center of the pond. The shore is at about 1.
 float GetPondDistance(float x, float z) { return std::hypot((x + 3) / 8, (z + 14) / 5) + 0.14f * Noise(x / 3, z / 3); }
 
-// It winds through the yard, from hill to hill.
+// Distance from the path, which winds through the yard, from hill to hill.
 float GetPathDistance(float x, float z) {
     return std::abs(z + 0.45f * x - 5 * std::sin(x * 0.09f) * std::sin(x * 0.11f));
 }
 
 } // namespace
 
-// Flat around the yard, and hilly farther out.
+// The terrain is flat around the yard, and hilly farther away.
 float GetLandHeight(float x, float z) {
     const float waves = std::sin(x * 0.071f + 1) * std::cos(z * 0.057f) + 0.5f * std::sin(x * 0.13f - z * 0.11f);
     const float pond = GetPondDistance(x, z), distance = std::hypot(x, z);
@@ -44,7 +44,7 @@ void AddLand(Assets &assets) {
     tests::TerrainFiles land = {
         .dimension = 32,
         .unitSize = 1.25f,
-        .layerScales = {0.3125f, 0.25f, 0.5f, 0.125f}, // whole tiles a chunk, or its edges would show
+        .layerScales = {0.3125f, 0.25f, 0.5f, 0.125f}, // whole tiles per chunk, otherwise its edges would be visible
         .waterEffect = "common/shader/Water.fx",
         .height = GetLandHeight,
         .layers = {{"meadow/grass.dds"},
@@ -52,13 +52,13 @@ void AddLand(Assets &assets) {
                     [](float x, float z) { return Ramp(1.7f, 0.9f, GetPathDistance(x, z) + 0.35f * Noise(x, z)); }},
                    {"meadow/sand.dds", [](float x, float z) { return Ramp(1.25f, 1.05f, GetPondDistance(x, z)); }},
                    {"meadow/rock.dds", rock}},
-        // Patches of lush and of dry grass hide that the pictures repeat.
+        // Patches of lush and of dry grass hide that the textures repeat.
         .color =
             [](float x, float z) {
                 const float patch = 0.6f * Noise(x / 11, z / 11) + 0.4f * Noise(x / 3, z / 3);
                 return 0xFF000000 | uint32_t(218 + 36 * patch) << 16 | uint32_t(236 + 18 * patch) << 8 | 226;
             },
-        // Where the robot may go: near the yard, and not into the garden's pond or this one.
+        // The robot may only walk near the yard, and not into the two ponds.
         .mask =
             [](float x, float z) {
                 return uint32_t(std::hypot(x, z) < 18 && std::hypot(x + 5.2f, z - 7) > 2.2f &&

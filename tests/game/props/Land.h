@@ -3,15 +3,15 @@
 #include "tests/support/ModelFile.h"
 #include "tests/support/Pictures.h"
 
-// What the terrain shares with all that stands on it.
+// Properties of the terrain that the objects on it need.
 
 namespace kivo::props {
 
 float GetLandHeight(float x, float z);
-// Neither on the path nor by the pond.
+// True if the position is neither on the path nor near the pond.
 bool IsOpenLand(float x, float z);
 
-// With a box round its origin, which navigation meshes go round.
+// Adds a box around the origin as a collision shape. Navigation meshes leave it out.
 inline tests::ModelFile MakeSolid(tests::ModelFile model, const math3d::Vector3 &half, uint32_t color = 0xFFFFFFFF) {
     model.mesh.parts.push_back({.shape = tests::Shape::Box(half).Colored(color), .hasColors = true});
     return model;

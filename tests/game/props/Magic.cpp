@@ -17,7 +17,7 @@ MaterialFile Paint(std::vector<float> color, std::vector<float> glow = {0, 0, 0,
     return {.values = {{"DiffuseMtl", std::move(color)}, {"EmissiveMtl", std::move(glow)}}, .mode = 1};
 }
 
-// --- A wand, which points along z from the hand
+// --- A wand that points along z, away from the hand
 
 constexpr float kWandLength = 0.62f;
 
@@ -52,7 +52,7 @@ SfxFile MakeSpell() {
     return {{{"EndLessPlay", true}}, {wand, atTip(trail), atTip(light)}};
 }
 
-// --- Birds, which fly along z
+// --- Birds that fly along z
 
 enum : uint8_t { kBody, kLeftWing, kRightWing };
 const std::vector<Bone> kBones = {{"body"}, Bone::At("left", kBody, {}), Bone::At("right", kBody, {})};
@@ -88,7 +88,7 @@ AnimFile MakeFlight() {
     return {{flap}};
 }
 
-// They turn slowly for their speed, and so circle round their middle.
+// They turn slowly compared to their speed, so they circle around the center.
 SfxFile MakeFlock() {
     return {{{"EndLessPlay", true}},
             {SfxRecord("GroupCluster", "birds",

@@ -1,4 +1,4 @@
-// game_props FOLDER: writes the props there.
+// game_props FOLDER: writes all props to the folder.
 
 #include "tests/game/props/Assets.h"
 

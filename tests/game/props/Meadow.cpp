@@ -38,7 +38,7 @@ ModelFile MakeFir() {
         .Add(MakeCone(-0.3f, 0.2f, 2.5f), Paint({0.36f, 0.25f, 0.16f, 1}), "trunk");
 }
 
-// For the inside of a ball: blue above, the haze at the horizon, and clouds between.
+// A texture for the inside of a sphere: blue at the top, haze at the horizon, and clouds in between.
 std::string PaintSky() {
     return tests::PaintPicture(512, 256, false, [](float u, float v) {
         const float up = 1 - 2 * v, angle = kTurn * u;
@@ -57,7 +57,7 @@ SceneFile MakeScene() {
     scene.Add("Scene/Global/Sky", {{"Path", "meadow/sky.gim"}});
     scene.Add("Scene/Global/AmbientLight", {{"Color", "255,112,122,138"}});
     scene.Add("Scene/Global/Fog", {{"Mode", 4}, {"Color", "255,204,214,219"}, {"Start", 14.f}, {"End", kReach}});
-    // Whatever stands in a sphere ahead of the camera throws its shadow.
+    // Everything in a sphere in front of the camera casts shadows.
     scene.AddLight("Scene/Global",
                    {{"Name", "sun"},
                     {"Direction", Floats{0.45f, -0.7f, 0.55f}},
@@ -70,7 +70,7 @@ SceneFile MakeScene() {
 
     scene.Add("Scene/Terrain", {{"File", "meadow/land"}, {"DetourColor", 1}});
     for (const float distance : {50.f, 100.f, 160.f}) scene.Add("Scene/Terrain/LODs/LOD", {{"Distance", distance}});
-    // They become the instances of one model.
+    // These become instances of one model.
     std::minstd_rand dice(7);
     const auto roll = [&] { return float(dice() % 1000) / 1000; };
     for (int i = 0; i < 260; ++i) {
@@ -86,7 +86,7 @@ SceneFile MakeScene() {
 
 } // namespace
 
-// The land around the yard: a scene file with its sky, its light and its haze.
+// The terrain around the yard: a scene file with a sky, light and haze.
 void AddMeadow(Assets &assets) {
     const MaterialFile sky = {
         .technique = "common\\shader\\sky.fx::TShader", .values = {{"Tex0", "meadow/sky.dds"}}, .mode = 1};

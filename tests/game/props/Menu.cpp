@@ -5,9 +5,9 @@ namespace kivo::props {
 
 namespace {
 
-constexpr uint32_t kSide = 24; // pixels; a corner fits into the third that is never stretched
+constexpr uint32_t kSide = 24; // pixels; a corner is smaller than a third, so it is never stretched
 
-// A square with round corners and a rim of one pixel. Colours are 0xAARRGGBB.
+// A square with round corners and a border of one pixel. Colors are 0xAARRGGBB.
 std::string MakePlate(float radius, uint32_t fill, uint32_t rim) {
     const auto beyondStraight = [radius](float at) {
         return std::max(0.f, std::abs(at + 0.5f - kSide / 2.f) - (kSide / 2.f - radius));

@@ -6,8 +6,8 @@ namespace kivo::props {
 using tests::ModelFile;
 using tests::Shape;
 
-// A screen of 3 : 2, for a picture that a script gives it. It is there twice, since what a game draws into a texture
-// begins with its last row on some devices.
+// A 3 : 2 screen for a texture from a script. It exists twice, because render textures start with the last row on some
+// devices.
 void AddMonitor(Assets &assets) {
     const tests::MaterialFile glass = {.values = {{"Tex0", "yard/crate.png"}}, .mode = 1};
     const Shape screen = Shape::Quad({}, {1.5f, 0, 0}, {0, 1, 0});

@@ -11,10 +11,10 @@ using namespace tests;
 
 namespace {
 
-// White shapes, which the script tints, side by side in one picture.
+// White shapes, side by side in one texture. Scripts tint them.
 class Atlas {
 public:
-    // `getOpacity` is asked for the middle of each pixel, counted from that of the square.
+    // `getOpacity` is called with the center of each pixel, relative to the center of the square.
     void Paint(const std::string &name, uint32_t side, const std::function<float(float, float)> &getOpacity) {
         for (uint32_t y = 0; y < side; ++y)
             for (uint32_t x = 0; x < side; ++x) {
@@ -47,10 +47,10 @@ private:
     uint32_t left_ = 0;
 };
 
-// From 0 to 1 within a pixel of where `inside` is 0.
+// Anti-aliasing: changes from 0 to 1 within a pixel around `inside` = 0.
 float Edge(float inside) { return std::clamp(inside + 0.5f, 0.f, 1.f); }
 
-// How far the point lies inside a square with round corners.
+// Distance of the point from the edge of a square with round corners. Positive inside.
 float InSquare(float x, float y, float half, float radius) {
     const float across = std::abs(x) - half + radius, down = std::abs(y) - half + radius;
     return radius - std::hypot(std::max(across, 0.f), std::max(down, 0.f)) - std::min(std::max(across, down), 0.f);
@@ -65,7 +65,7 @@ void AddPanel(Assets &assets) {
         const float inside = InSquare(x, y, 11, 2);
         return Edge(inside) * (1 - 0.45f * Edge(inside - 2.5f));
     });
-    // Both look along x.
+    // Both point along x.
     atlas.Paint("arrow", 16, [](float x, float y) {
         return Edge(std::min((7 - x) * 0.38f - std::abs(y) * 0.92f, x + 3 + std::abs(y) * 0.6f));
     });
@@ -75,7 +75,7 @@ void AddPanel(Assets &assets) {
     });
     atlas.Paint("spark", 16, [](float x, float y) { return std::pow(std::max(1 - std::hypot(x, y) / 8, 0.f), 1.5f); });
 
-    // A ring that spreads and thins.
+    // A ring that grows and becomes thinner.
     constexpr int kPingFrames = 16;
     std::vector<std::string> ping;
     for (int frame = 0; frame < kPingFrames; ++frame) {

@@ -25,14 +25,14 @@ Shape On(uint8_t bone, const Shape &shape, const Vector3 &offset) {
     return shape.Moved(kBones[bone].bind.GetRow(3) + offset).OnBone(bone);
 }
 
-// A body on each bone, and a cone from the trunk to each of the others.
+// A body for each bone, and a cone joint between the trunk and each of the others.
 PhysicsElement MakeRagdoll() {
     constexpr Vector3 kTrunk = {0, 0.28f, 0};
     const struct {
         uint8_t bone;
         const char *type;
         Vector3 size;
-        float height, swing; // of its centre above the bone; radians from side to side
+        float height, swing; // height of the center above the bone; radians to each side
     } limbs[] = {
         {kHead, "Box", {0.2f, 0.16f, 0.17f}, 0.18f, 0.7f},   {kLeftArm, "Capsule", {0.08f, 0.45f}, -0.3f, 3.6f},
         {kRightArm, "Capsule", {0.08f, 0.45f}, -0.3f, 3.6f}, {kLeftLeg, "Capsule", {0.1f, 0.46f}, -0.35f, 2},
@@ -81,7 +81,7 @@ ModelFile MakeRobot(const std::string &animations = "robot/robot.gis") {
     return robot;
 }
 
-// `angle` gets the phase, from 0 to 1.
+// `angle` is called with the phase, from 0 to 1.
 template <class Angle>
 void AddSwing(Clip &clip, uint8_t bone, const Vector3 &axis, Angle angle) {
     KeyBlock keys = {{kBones[bone].bind.GetRow(3) - (bone == kHip ? Vector3{} : kBones[kHip].bind.GetRow(3))}, {}};
@@ -96,7 +96,7 @@ Clip MakeClip(std::string name, int length) {
     return clip;
 }
 
-// Legs and arms swing so far, and the body leans so far ahead.
+// `swing` is the angle of the legs and arms, `lean` how far the body leans forward.
 Clip MakeGait(std::string name, int length, float swing, float lean) {
     const auto wave = [](float size) { return [=](float phase) { return size * std::sin(kTurn * phase); }; };
     Clip gait = MakeClip(std::move(name), length);
@@ -137,7 +137,7 @@ void AddRobot(Assets &assets) {
     assets["robot/robot.gis"] = animations.Bytes();
     assets["robot/robot.ags"] = EncodeTextXml(animations.extras);
 
-    // The same, whose walk moves him.
+    // The same robot, but its walk animation moves the model.
     Add(assets, "robot/walker", MakeRobot("robot/walker.gis"));
     AnimFile walking = MakeAnimations();
     walking.version = 0x40005;

@@ -1,4 +1,4 @@
-// The yard's music, a music box over soft chords, and a bee.
+// The music of the yard (a music box over soft chords), and a bee.
 
 #include "tests/game/props/Assets.h"
 #include "tests/support/SoundFiles.h"
@@ -14,10 +14,10 @@ using tests::WavFile;
 constexpr int kRate = 24000;
 constexpr double kTurn = 2 * std::numbers::pi;
 
-// In seconds. Notes count in semitones from the A of 440 Hz.
+// In seconds. Notes are counted in semitones from A4 (440 Hz).
 constexpr double kBeat = 0.4, kBar = 8 * kBeat;
 constexpr int kChords[][4] = {{-21, -5, -2, 3}, {-24, -5, 0, 3}, {-28, -4, 0, 3}, {-26, -7, -2, 2}}; // C, Am, F, G
-constexpr int kPattern[] = {1, 2, 3, 2, 3, 1, 3, 2}; // of the chord's notes
+constexpr int kPattern[] = {1, 2, 3, 2, 3, 1, 3, 2}; // indices of the chord's notes
 
 std::string Compose() {
     SoundLoop score(std::size(kChords) * kBar);
@@ -38,7 +38,7 @@ std::string Compose() {
     return score.Bytes(2);
 }
 
-// Every wave in it fits the two seconds a whole number of times.
+// Two seconds contain a whole number of periods of each wave, so the loop has no seam.
 WavFile Buzz() {
     auto wings = [](double time, int) {
         const double phase = kTurn * 190 * time + 4 * std::sin(kTurn * 1.5 * time) + 0.6 * std::sin(kTurn * 7 * time);

@@ -1,5 +1,5 @@
-// A large land to walk and to fly over: hills round a lake, and a road with four camps round that. What stands in it is
-// the sample's.
+// A large terrain for walking and flying: hills around a lake, and a road around it with four camps. The objects in it
+// come from the sample.
 
 #include "tests/game/props/Assets.h"
 #include "tests/support/Pictures.h"
@@ -23,19 +23,19 @@ namespace {
 
 constexpr float kTurn = 2 * std::numbers::pi_v<float>;
 constexpr float kChunkSize = 64, kWaterLevel = -0.8f;
-constexpr int kReach = 7;                 // chunks on each side of the middle one
+constexpr int kReach = 7;                 // chunks on each side of the center chunk
 constexpr int kStations = 48, kCamps = 4; // along the road
 constexpr Vector2 kIsland = {18, -12};
 constexpr uint32_t kShaded = SceneFile::kModel | SceneFile::kFog | SceneFile::kReceivesShadow;
 
-// --- The lie of the land
+// --- The shape of the terrain
 
-// 0 in the middle, 1 at the shore.
+// 0 at the center of the lake, 1 at the shore.
 float GetLakeDistance(float x, float z) { return std::hypot(x / 115, z / 85) + 0.1f * Noise(x / 22, z / 22); }
 
 float GetRoadRadius(float angle) { return 158 + 16 * std::sin(3 * angle) + 7 * std::sin(5 * angle + 1); }
 float GetRoadDistance(float x, float z) { return std::abs(std::hypot(x, z) - GetRoadRadius(std::atan2(z, x))); }
-// So far along, from 0 to 1, and so far beside it.
+// Returns a point on the road. `way` goes from 0 to 1 for one round, `aside` is the distance from the center line.
 Vector2 GetRoad(float way, float aside = 0) {
     const float angle = kTurn * way, radius = GetRoadRadius(angle) + aside;
     return {radius * std::cos(angle), radius * std::sin(angle)};
@@ -60,7 +60,7 @@ void AddGround(Assets &assets) {
     tests::TerrainFiles land = {
         .dimension = 32,
         .unitSize = 2,
-        .layerScales = {0.5f, 0.625f, 0.75f, 0.25f}, // whole tiles a chunk, or its edges would show
+        .layerScales = {0.5f, 0.625f, 0.75f, 0.25f}, // whole tiles per chunk, otherwise its edges would be visible
         .waterEffect = "common/shader/Water.fx",
         .height = GetHeight,
         .layers = {{"land/grass.dds"},
@@ -69,14 +69,14 @@ void AddGround(Assets &assets) {
                    {"land/sand.dds", [](float x, float z) { return Ramp(1.1f, 1.01f, GetLakeDistance(x, z)); }},
                    {"land/rock.dds",
                     [](float x, float z) { return Ramp(0.55f, 0.85f, GetSlope(x, z) + 0.15f * Noise(x / 4, z / 4)); }}},
-        // Patches of lush and of dry grass hide that the pictures repeat.
+        // Patches of lush and of dry grass hide that the textures repeat.
         .color =
             [](float x, float z) {
                 const float patch = 0.6f * Noise(x / 37, z / 37) + 0.4f * Noise(x / 8, z / 8);
                 return 0xFF000000 | uint32_t(215 + 38 * patch) << 16 | uint32_t(232 + 16 * patch) << 8 |
                        uint32_t(200 - 34 * patch);
             },
-        .mask = [](float x, float z) { return uint32_t(GetLakeDistance(x, z) > 1.03f); }, // where one may walk
+        .mask = [](float x, float z) { return uint32_t(GetLakeDistance(x, z) > 1.03f); }, // where characters can walk
         .water =
             tests::TerrainFiles::Water{.height = kWaterLevel,
                                        .texture = "land/water.dds",
@@ -92,7 +92,7 @@ void AddGround(Assets &assets) {
     assets.merge(land.Files("wilds/land"));
 }
 
-// --- What stands in it
+// --- Objects in the terrain
 
 class Settler {
 public:
@@ -109,7 +109,7 @@ public:
             const float x = kSide * (2 * Roll() - 1), z = kSide * (2 * Roll() - 1), road = GetRoadDistance(x, z);
             if (Noise(x / 41, z / 41) + 0.5f * Roll() < 0.25f || road < 7 || GetLakeDistance(x, z) < 1.15f) continue;
             const char *tree = Noise(x / 60 + 9, z / 60) > 0.2f ? "land/birch.gim" : "land/fir.gim";
-            // Nobody who walks comes far from the road.
+            // Nobody walks far from the road, so the navigation mesh leaves out the trees there.
             Add(tree, {x, z}, 0.9f + 0.8f * Roll(), road < 30 ? kShaded | SceneFile::kDetour : kShaded);
         }
         for (int i = 0; i < 260; ++i) {
@@ -119,7 +119,7 @@ public:
         }
     }
 
-    // Thick beside the road, and in tufts farther out.
+    // The grass is dense beside the road, and grows in tufts farther away.
     void SowMeadows() {
         constexpr float kSide = kChunkSize * (kReach + 0.5f);
         for (int i = 0; i < 26000; ++i) {
@@ -139,7 +139,7 @@ public:
         for (const auto &[kind, count] : plants_) kind.first->AdmitPlants(kind.second, count);
     }
 
-    // A fire with all that makes a camp, and its sound.
+    // Adds the fires with everything else that belongs to a camp, and their sound.
     void PitchCamps() {
         for (int camp = 0; camp < kCamps; ++camp) {
             const float way = float(camp) / kCamps;
@@ -157,7 +157,7 @@ public:
 
     void Save(Assets &assets) {
         SceneFile &preload = world_.preload.emplace();
-        preload.AddModel("land/birch.gim", {kIsland.x, GetHeight(kIsland.x, kIsland.y), kIsland.y}, // seen from afar
+        preload.AddModel("land/birch.gim", {kIsland.x, GetHeight(kIsland.x, kIsland.y), kIsland.y}, // visible from afar
                          {{"Scale", Floats{6, 6, 6}}, {"Flag", kShaded}});
         preload.Add("Scene/Audio/Speakers/Speaker",
                     {{"Path", "wilds/waves"}, {"AreaShape", 0}, {"WorldMatrix", SceneFile::Placed({}, 125)}});
@@ -194,7 +194,7 @@ public:
 private:
     struct Region {
         SceneFile &file;
-        Vector3 place; // in it
+        Vector3 place; // position in the terrain
     };
 
     Region GetRegion(const Vector2 &place) {
@@ -219,7 +219,7 @@ private:
     std::minstd_rand dice_{5};
 };
 
-// --- Its air
+// --- Light and fog
 
 struct Hour {
     const char *name;
@@ -252,7 +252,7 @@ void AddHours(Assets &assets) {
     }
 }
 
-// Both repeat after four seconds without a jump: whole numbers of waves fit them.
+// Both sounds contain whole numbers of periods, so they can repeat every four seconds without a seam.
 void AddAmbience(Assets &assets) {
     const auto hiss = [](double low, double high, double swells) {
         return tests::WavFile::Of(

@@ -12,7 +12,7 @@ namespace {
 
 MaterialFile Stone(std::vector<float> color) { return {.values = {{"DiffuseMtl", std::move(color)}}, .mode = 1}; }
 
-// Slabs of two colours, whose tops lie at the height 0, within a circle.
+// Slabs in two colors, arranged in a circle. Their top is at height 0.
 ModelFile MakeFloor() {
     constexpr int kReach = 5;
     constexpr float kThickness = 0.1f;

@@ -1,4 +1,4 @@
-# Plays the sample as a player would, one step a drawn frame, and ends it with Escape.
+# Plays the sample like a player, one step per drawn frame, and ends it with Escape.
 import array
 import itertools
 
@@ -10,7 +10,7 @@ from math3d import vector
 
 def after(start, steps):
     def start_and_play():
-        render.set_sampler_filter(1, 8)  # some drivers took minutes over what is seen edge-on
+        render.set_sampler_filter(1, 8)  # some drivers took minutes to draw surfaces at a flat angle
         start()
 
         def step(*arguments):
@@ -20,12 +20,12 @@ def after(start, steps):
     return start_and_play
 
 
-MOUSE_MOVE, LEFT_DOWN, LEFT_UP, KEY_DOWN, KEY_UP = 0x200, 0x201, 0x202, 0x100, 0x101  # of the window
-ESCAPE, LEFT, UP, RIGHT, DOWN = 27, 37, 38, 39, 40                                     # keys
+MOUSE_MOVE, LEFT_DOWN, LEFT_UP, KEY_DOWN, KEY_UP = 0x200, 0x201, 0x202, 0x100, 0x101  # window messages
+ESCAPE, LEFT, UP, RIGHT, DOWN = 27, 37, 38, 39, 40                                     # key codes
 
 
 def click(x, y):
-    """It is heard in the next frame."""
+    """The game gets the click in the next frame."""
     place = desktop.words(int(x), int(y))
     desktop.post((MOUSE_MOVE, 0, place), (LEFT_DOWN, 1, place), (LEFT_UP, 0, place))
 
@@ -36,7 +36,7 @@ def on_screen(place):
 
 
 def begin():
-    """Waits until all is there, and goes where the game begins: clicks are aimed at what is seen from there."""
+    """Waits until everything is loaded, and goes to the start position. The clicks are aimed from there."""
     import crates, hero, view
     while not crates.crates or hero.hero.physics_enable:
         yield
@@ -57,14 +57,14 @@ def try_everything():
     while box.isSelected() == was_on:
         yield
     print("A click on the menu stays there: %s" % (not hero.way))
-    foot = render.texture("land/blades.png").get_data()[-64:]  # the lowest row
+    foot = render.texture("land/blades.png").get_data()[-64:]  # the bottom row
     print("The grass shows no foot above its tips: %s" % (max(foot) >> 24 == 0))
 
     goal = valley.on_ground(hero.hero.position + vector(1.4, 0, 1.5))
     click(*on_screen(goal))
     while not hero.way:
         yield
-    while hero.way or (view.target - hero.hero.position).length > 0.01:  # or the next click would miss
+    while hero.way or (view.target - hero.hero.position).length > 0.01:  # otherwise the next click would miss
         yield
     print("He comes to where the player clicks: %s" % ((hero.hero.position - goal).length < 1))
     side = vector(3, 0, 0)
@@ -73,10 +73,10 @@ def try_everything():
             yield
     print("His way leads round fire, tent and logs.")
 
-    for crate, body in crates.crates:  # in a later round they lie about, and he may see none
+    for crate, body in crates.crates:  # in a later round the crates are scattered, and may be hidden
         if valley.scene.pick(*on_screen(crate.position))[0] == crate:
             place = crate.position
-            while (crate.position - place).length < 0.5:  # one that leans on others may need more than one blow
+            while (crate.position - place).length < 0.5:  # a crate that leans on others may need several hits
                 click(*on_screen(crate.position))
                 yield
             print("A crate tumbles.")

@@ -1,5 +1,5 @@
-// Writes its calls into calls.txt. A new player makes all its callbacks at once, and fails for the address "bad". One
-// for the address "stuck" tells its process, and never closes.
+// A fake of clipdeck that logs its calls to calls.txt. A new player makes all its callbacks immediately. With the
+// address "bad" it reports a failure. With "stuck" it logs its process id, and never returns from closing.
 
 #include "lanternplay/clipdeck/clipdeck.h"
 

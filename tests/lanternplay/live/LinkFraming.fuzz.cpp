@@ -14,7 +14,7 @@ std::vector<std::string> FuzzSeeds() {
     return {{bytes.begin(), bytes.end()}};
 }
 
-// The key comes behind the first frame.
+// Splits the input into steps, and sets the key after the first frame.
 static std::vector<std::string> Read(std::span<const uint8_t> input, size_t step) {
     std::vector<uint8_t> bytes(input.begin(), input.end());
     std::vector<std::string> payloads;
@@ -29,7 +29,7 @@ static std::vector<std::string> Read(std::span<const uint8_t> input, size_t step
     return payloads;
 }
 
-// How the bytes are cut makes no difference.
+// The size of the steps must not change the result.
 void FuzzOne(std::span<const uint8_t> input) {
     if (Read(input, 7) != Read(input, input.size())) std::abort();
 }

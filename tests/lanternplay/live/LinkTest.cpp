@@ -89,7 +89,7 @@ protected:
     AssertionResult HasGot(size_t count) {
         return Until([&] { return fake.link.Messages().size() == count; });
     }
-    // Also of an answer that has come before it.
+    // Sends a text back and forth. Everything that was sent before it has arrived then.
     void AwaitEcho() {
         bool isBack = false;
         const std::string text = Format(R"({"context":%d})", table.NewCallbackId());

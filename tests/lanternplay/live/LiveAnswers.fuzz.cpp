@@ -15,7 +15,7 @@ std::vector<std::string> FuzzSeeds() {
         "http://1.2.3.4/5.6.7.8/host/live/a.flv?k=1"};
 }
 
-// Each text goes to every reader.
+// Passes each text to all readers.
 void FuzzOne(std::span<const uint8_t> input) {
     const std::string text(input.begin(), input.end());
     ColorEnhanceConfig colors;

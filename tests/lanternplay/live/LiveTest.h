@@ -13,7 +13,7 @@ using namespace testing;
 using namespace std::chrono_literals;
 using tests::Eventually;
 
-// The fake service, settings of the test's own, and a time that moves only when the test says so.
+// A fixture with the fake live service, settings in a temporary folder, and a clock that only the test advances.
 class LiveTest : public Test {
 protected:
     LiveTest() {
@@ -48,7 +48,7 @@ protected:
         }
         if (stepsLink) link.Step(clock);
     }
-    // Until the worker has done all that it has been given.
+    // Waits until the worker has finished all its tasks.
     void Settle() {
         struct Mark final : Task {
             void Run(std::stop_token) override { hasRun = true; }

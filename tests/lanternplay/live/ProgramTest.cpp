@@ -1,7 +1,7 @@
 #include "lanternplay/host/LanternPlayImpl.h"
 #include "tests/lanternplay/live/LiveTest.h"
 
-// The real LanternPlayApp with its libraries, in a copy of its folder.
+// Runs the real LanternPlayApp with its libraries, in a copy of its folder.
 
 namespace kivo::lanternplay {
 namespace {
@@ -29,7 +29,7 @@ protected:
     OSTREL_RUVO::LanternPlay *const player = CreatePlayer(nullptr, folder.Path());
 };
 
-// Left to itself, the start-up waits twenty seconds for each.
+// Without the stop, the program would wait 20 seconds for each request.
 TEST_F(ProgramTest, AStopEndsItWhicheverRequestItIsIn) {
     fake.link.Follow({.keyAnswer = ""});
     const std::pair<std::string, std::string> steps[] = {

@@ -2,7 +2,7 @@
 #include "lanternplay/util/PlayerText.h"
 #include "tests/lanternplay/live/LiveTest.h"
 
-// A session between the fake service and two libraries that only note what they are asked.
+// A session between the fake service and two fake libraries that only record their calls.
 
 namespace kivo::lanternplay {
 namespace {
@@ -70,7 +70,7 @@ protected:
         Dispatch();
     }
     void Play() { Notify("buffingPercentage", R"(,"value":100)"); }
-    // What each request for an address has behind the part that never changes.
+    // Returns the part of each address request that changes.
     Texts Wishes() const {
         Texts wishes = fake.Requests("/video_play_url");
         for (std::string &wish : wishes) wish.erase(0, wish.find("&uid=7") + 6);
@@ -188,7 +188,7 @@ TEST_F(SessionTest, AFailedLineGivesWayToTheNextUntilItHasRested) {
         ASSERT_TRUE(Opens());
         Offer(next);
         s_player.notify_cb(s_player.user, Format(R"({"type":"%s"})", type).c_str());
-        Play(); // of a player that is closed by then
+        Play(); // comes from a player that is already closed
         unixTime += 30001;
     }
     ASSERT_TRUE(Opens());

@@ -47,7 +47,7 @@ protected:
         if (text.ends_with("Failed\"}")) ff_close(player.exchange(nullptr));
         told.push_back(text);
     }
-    // The first that holds the text.
+    // Waits for the first message that contains `text`, and returns it.
     std::string Await(const std::string &text) {
         std::string found;
         EXPECT_TRUE(Eventually([&] {
@@ -58,7 +58,7 @@ protected:
         })) << text;
         return found;
     }
-    // Enough of both tracks for the opening to need no more.
+    // By default just long enough for both tracks to start.
     std::string MakeStream(const std::string &name, double seconds = 0.7) {
         return folder.Read(MakeClip(name, "-f lavfi -i color=r=100:s=20x10:d=" + std::to_string(seconds) +
                                               Sound("0", seconds, 44100) + "-c:a aac"));
@@ -92,9 +92,9 @@ TEST_F(TessplayTest, CountsAndTellsOfAStallInWhichItCanBeClosed) {
 }
 
 TEST_F(TessplayTest, LeavesOutWhatAStallHasHeldUp) {
-    const std::string stream = MakeStream("a.flv", 30); // two seconds come at once
+    const std::string stream = MakeStream("a.flv", 30); // the player receives two seconds of it immediately
     const size_t first = stream.size() / 15;
-    std::promise<void> isOver; // the stall
+    std::promise<void> isOver; // ends the stall
     const HttpServer server([&](auto &) {
         return HttpServer::Answer{.status = 200,
                                   .body = stream.substr(0, first),
@@ -103,7 +103,7 @@ TEST_F(TessplayTest, LeavesOutWhatAStallHasHeldUp) {
     });
     Open(server.Url());
     Await("onBuffering");
-    std::this_thread::sleep_for(1500ms); // more than the longest part that is left out at once
+    std::this_thread::sleep_for(1500ms); // longer than the player can skip at once
     isOver.set_value();
     Await("stopBuffering");
     const common::Json statistics = common::JsonParse(Await(R"("gforward":2)"));

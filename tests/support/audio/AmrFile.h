@@ -5,7 +5,7 @@
 
 namespace kivo::tests {
 
-// The file that a recording of these samples becomes, in any of the encoders' formats.
+// Encodes the samples like a recording. `format` is any format of the encoders.
 inline std::string Encode(const char *format, const WavFile &sound) {
     const auto encoder = audio::AudioEncoder::Create(format);
     std::string file(encoder->GetHeaderSize(), '\0');

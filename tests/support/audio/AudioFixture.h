@@ -11,7 +11,7 @@
 
 namespace kivo::tests {
 
-// What the audio service stands on: resources in a folder of their own, the utilities, and a log.
+// What the audio service needs: a resource folder, the utilities, and a log.
 class AudioGround {
 public:
     AudioGround() {
@@ -29,19 +29,19 @@ private:
     FakeGame clock_;
 };
 
-// The real service without a device: time passes in Hear, to the sample.
+// The real audio service without a device. Time only passes in Hear, with the precision of a sample.
 class QuietAudio : public AudioGround {
 public:
     explicit QuietAudio(int maxSounds = 16) { audio.Init(maxSounds); }
 
-    // One frame of the game, of that length.
+    // Runs one frame of the game that lasts `seconds`, and returns its sound.
     Heard Hear(double seconds) {
         audio.Update();
         Heard heard{std::vector<int16_t>(size_t(std::lround(seconds * 48000)) * 2)};
         audio.GetFModSystem()->Render(heard.samples);
         return heard;
     }
-    // The mixer glides to new levels.
+    // Waits until the mixer has faded to the new levels, and returns the sound after that.
     Heard HearSettled() {
         Hear(0.02);
         return Hear(0.1);
@@ -50,8 +50,8 @@ public:
     audio::Audio audio{false};
 };
 
-// While it lives, SDL takes this sound driver, or with null its own choice. "disk" writes what is heard to heard.raw in
-// the current folder, and its microphone reads spoken.raw.
+// Sets SDL's sound driver as long as the object exists; null lets SDL choose. "disk" writes the sound to heard.raw in
+// the current folder, and reads spoken.raw as its microphone.
 class SoundDriver {
 public:
     explicit SoundDriver(const char *name) {

@@ -9,7 +9,7 @@
 
 namespace kivo::tests {
 
-// A stretch of sound, and what an ear makes of it. Levels run from 0 to 1.
+// A piece of recorded sound, with measurements. Levels are from 0 to 1.
 struct Heard {
     static Heard FromBytes(std::string_view bytes, int channels = 2, int rate = 48000) {
         Heard heard{std::vector<int16_t>(bytes.size() / 2 / channels * channels), channels, rate};
@@ -27,7 +27,8 @@ struct Heard {
     double Left() const { return Peak(0); }
     double Right() const { return Peak(channels - 1); }
     double Peak() const { return std::max(Left(), Right()); }
-    // Of one tone in the first channel: the rises from clearly below zero to clearly above, a second.
+    // Frequency of a single tone in the first channel: counts how often the samples rise from clearly negative to
+    // clearly positive.
     double Frequency() const {
         const double clearly = Left() * 32768 / 4;
         std::vector<size_t> rises;
@@ -39,7 +40,7 @@ struct Heard {
         }
         return rises.size() < 2 ? 0 : double(rises.size() - 1) * rate / double(rises.back() - rises.front());
     }
-    // Without the silence before and after it.
+    // Returns the sound without silence at the start and the end.
     Heard Trimmed() const {
         auto sounds = [](int16_t sample) { return sample != 0; };
         const size_t first = (std::ranges::find_if(samples, sounds) - samples.begin()) / channels;

@@ -32,7 +32,7 @@ private:
     uint64_t hash_ = 0;
 };
 
-// Fails to be initialised.
+// A buffer whose initialization fails.
 class BrokenBuffer final : public RecordingVertexBuffer {
     bool DoInitialize(rm::ResourceUsage, const rm::VertexBufferDesc &) override { return false; }
 };

@@ -10,7 +10,7 @@
 
 namespace kivo::tests {
 
-// A pipeline that is known by the names of its sources.
+// A pipeline that can be recognized by the names of its source files.
 class RecordingPipeline final : public fx::IPipeline {
 public:
     explicit RecordingPipeline(std::string sources) : name(std::move(sources)) {}
@@ -22,11 +22,10 @@ public:
     void ExportParams(fx::Effect *) override {}
     std::shared_ptr<char> ToBinary(uint32_t *size) override;
 
-    fx::ParamVector committed; // with the last pass that was applied
+    fx::ParamVector committed; // parameters of the last pass that was applied
 };
 
-// A device that draws nothing and remembers everything. What is drawn above it is tested by looking at `draws`, and at
-// the order of `calls`:
+// A device that draws nothing and records everything. To test code that draws, check `draws`, and the order of `calls`:
 //
 //     RecordingDevice device;
 //     renderer.RenderFrame();
@@ -37,7 +36,7 @@ public:
     using Units = std::vector<std::shared_ptr<rm::KVResource>>;
     using SamplerStates = std::array<uint32_t, fx::kSamplerStateCount>;
 
-    // A draw with everything that was set when it came.
+    // A draw call, with all states that were set at that time.
     struct DrawCall {
         std::string operation; // "DrawIndice"
         std::shared_ptr<device::DrawParam> param;
@@ -52,30 +51,30 @@ public:
 
     static constexpr uint32_t kSamplerCount = 16;
 
-    // Initialised, with a swap chain of that size.
+    // Creates an initialized device, with a swap chain of this size.
     explicit RecordingDevice(uint32_t width = 640, uint32_t height = 480);
     ~RecordingDevice() override;
 
-    // What it was told, call by call: "Clear 7 ff102030 1 0", "DoSetRenderTarget 64x64", "Present". States, textures
-    // and pipelines stand in the draws only.
+    // The recorded calls, for example "Clear 7 ff102030 1 0", "DoSetRenderTarget 64x64", "Present". States, textures,
+    // and pipelines are only recorded in `draws`.
     std::vector<std::string> calls;
     std::vector<DrawCall> draws;
-    bool recording = true; // off: calls cost nothing, for measurements
+    bool recording = true; // false: records nothing, for measurements
 
-    // --- How it behaves ---
+    // --- Settings ---
 
     uint32_t defaultShadowCount = 1;
     bool needsMemoryCopy = false; // for buffers
-    bool finishesFrames = true;   // Present reports the frame as done; if not, the test does
+    bool finishesFrames = true;   // if false, Present does not report the frame as done, and the test has to
     bool acceptsSwapChains = true;
-    uint32_t failingCreation = 0; // the n-th resource from now on cannot be initialised; 1 is the next
+    uint32_t failingCreation = 0; // initializing the n-th resource from now on fails; 1 is the next
     bool compiles = true;
     std::set<image::PixelFormat> unsupportedFormats;
     device::DeviceKind kind = device::DeviceKind::OpenGL;
     device::DeviceState state = device::DeviceState::Ok;
     rm::RenderSurfaceImpl *systemColorSurface = nullptr;
-    std::shared_ptr<dyntex::IDynamicTexture> dynamicTexture; // the next one that is asked for
-    uint32_t frame = 0;                                      // the last that has ended
+    std::shared_ptr<dyntex::IDynamicTexture> dynamicTexture; // the next CreateDynamicTexture returns it
+    uint32_t frame = 0;                                      // the last frame that has ended
 
     // --- The device ---
 

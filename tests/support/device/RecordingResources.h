@@ -9,14 +9,14 @@
 #include <string>
 #include <vector>
 
-// Resources of the recording device: their contents lie in plain memory, where a test can look at them.
+// Resources of the recording device. They keep their contents in main memory, where tests can check them.
 
 namespace kivo::tests {
 
-// Off where a test counts what is allocated.
+// Set to false in tests that count allocations.
 inline bool recordsBufferWrites = true;
 
-// `Base`: rm::VertexBufferImpl or rm::IndexBufferImpl.
+// `Base` is rm::VertexBufferImpl or rm::IndexBufferImpl.
 template <class Base, class Desc>
 class RecordingBufferOf : public Base {
 public:
@@ -66,8 +66,8 @@ private:
 class RecordingTexture final : public rm::TextureImpl {
 public:
     std::vector<std::string> writes;          // "2D level 0 at 1,2: 4x4", "cube level 1 at 0,0,5: 2x2"
-    std::vector<uint8_t> lastBytes;           // of the last picture that was written, its rows without gaps
-    const RecordingTexture *viewed = nullptr; // whose largest level this shows
+    std::vector<uint8_t> lastBytes;           // the image that was written last, without padding between its rows
+    const RecordingTexture *viewed = nullptr; // the texture whose largest level this one is a view of
 
     void InitTopLevelView(const RecordingTexture &texture) {
         viewed = &texture;
@@ -90,7 +90,7 @@ protected:
 class RecordingSurface final : public rm::RenderSurfaceImpl {
 public:
     RecordingSurface() = default;
-    // A view of a texture's level.
+    // Creates a view of a texture's level.
     RecordingSurface(const rm::TextureImpl &texture, uint32_t level) {
         desc_ = {texture.GetLevelWidth(level), texture.GetLevelHeight(level), texture.GetPixelFormat()};
     }

@@ -1,5 +1,6 @@
-// Keeps properties, answers from a thread of its own, and writes to sdk.txt what it is given and, at the very end, how
-// many of its blocks are left. After exitApp it talks on for as long as the process lives.
+// A fake of the publishing channel's library. It stores properties, and calls back on its own thread. It writes what it
+// receives to sdk.txt, and at the very end how many of its memory blocks have not been freed. After exitApp it keeps
+// calling back until the process ends.
 #include "engine/social/farrowsdk/QzFarrowSdk.h"
 
 #include <atomic>
@@ -110,7 +111,7 @@ private:
         delegate_->onOrderCheckDone(&order);
         Take(order.orderId), Take(order.channelProductId);
     }
-    // Each on a new thread, after the one before.
+    // Runs each answer on a new thread, after the one before has ended.
     void Later(std::function<void()> answer) {
         last_ = std::thread([before = std::move(last_), answer]() mutable {
             if (before.joinable()) before.join();

@@ -54,7 +54,7 @@ std::unique_ptr<device::KivoDevice> MakeDevice(HeadlessDevice::Drawing drawing) 
 } // namespace
 
 HeadlessWindow::HeadlessWindow(uint32_t width, uint32_t height) {
-    setenv("SDL_VIDEODRIVER", "offscreen", false); // for a test or benchmark that is started by hand
+    setenv("SDL_VIDEODRIVER", "offscreen", false); // for tests and benchmarks that are started by hand
     platform::RegisterWindowClass({.name = kWindowClass, .procedure = platform::DefaultWindowProc});
     handle_ = platform::CreateWindow(kWindowClass, "", platform::style::Visible, {0, 0, int(width), int(height)});
 }
@@ -109,7 +109,7 @@ void HeadlessDevice::DrawTexture(const std::shared_ptr<rm::KVResource> &texture)
             .states = "RS_ZTest = false; SamplerTexture[0] = picture; SS_MinFilter[0] = FilterNearest;"
                       "SS_MagFilter[0] = FilterNearest;",
         });
-    constexpr float corners[][3] = {{-1, -1}, {3, -1}, {-1, 3}}; // one triangle covers everything
+    constexpr float corners[][3] = {{-1, -1}, {3, -1}, {-1, 3}}; // one triangle that covers the whole viewport
     const device::SharedAssignment layout = device::GetPosStreamAssignment();
     auto triangle = std::make_shared<device::DrawVerticeParam>();
     triangle->format = device_->CreateVertexFormat(*layout);

@@ -11,7 +11,7 @@ class Effect;
 
 namespace kivo::tests {
 
-// A small window that needs no display, for whoever makes the device himself.
+// A small window that needs no display. For code that creates the device itself.
 class HeadlessWindow {
 public:
     explicit HeadlessWindow(uint32_t width = 64, uint32_t height = 32);
@@ -25,29 +25,30 @@ private:
     platform::WindowHandle handle_;
 };
 
-// A real device on such a window, with depth and stencil. It is the current device for as long as it lives.
+// A real device on a HeadlessWindow, with depth and stencil. It is the current device as long as the object exists.
 //
 //     HeadlessDevice gpu;
 //     const Picture picture = gpu.Show([&] { ... draws ... });
 class HeadlessDevice {
 public:
-    enum class Drawing { AtOnce, OnRenderThread, Direct3D9 }; // the first two by OpenGL
+    enum class Drawing { AtOnce, OnRenderThread, Direct3D9 }; // the first two use OpenGL
 
-    // AtOnce, or Direct3D9 in a test that kivo_test_on_direct3d runs.
+    // Returns AtOnce, or Direct3D9 in tests that are run by kivo_test_on_direct3d.
     static Drawing GetUsualDrawing();
 
-    // Throws when there is no OpenGL.
+    // Throws if OpenGL is not available.
     explicit HeadlessDevice(uint32_t width = 64, uint32_t height = 32, Drawing drawing = GetUsualDrawing());
 
     device::KivoDevice &operator*() const { return *device_; }
     device::KivoDevice *operator->() const { return device_.get(); }
 
-    // One frame on black, and what the window shows then.
+    // Draws one frame on a black background, and returns the window's content.
     Picture Show(const std::function<void()> &draw);
 
-    // An effect of one pass that culls nothing, from the device's language. In GLSL the vertex shader's inputs have the
-    // engine's names: position, normal, diffuse, blendIndices, texcoord0 to texcoord7. `declarations` stands before the
-    // technique, `states` in the pass. Throws when it does not compile.
+    // Compiles an effect with one pass and without culling, from source text in the device's shader language. In GLSL
+    // the inputs of the vertex shader have the engine's names: position, normal, diffuse, blendIndices, texcoord0 to
+    // texcoord7. `declarations` are inserted before the technique, `states` into the pass. Throws if the effect does
+    // not compile.
     struct Shaders {
         std::string vertex;
         std::string pixel;
@@ -55,9 +56,9 @@ public:
         std::string states;
     };
     std::shared_ptr<fx::Effect> Compile(const Shaders &shaders);
-    // The next draws use it.
+    // Uses the effect for the next draws.
     void Use(fx::Effect &effect);
-    // Fills the viewport with a 2D texture, upright if it was drawn into. OpenGL only.
+    // Fills the viewport with a 2D texture. It is upright if it is a render texture. OpenGL only.
     void DrawTexture(const std::shared_ptr<rm::KVResource> &texture);
 
 private:

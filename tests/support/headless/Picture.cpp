@@ -45,7 +45,7 @@ std::ostream &operator<<(std::ostream &out, const Rgb &color) {
 
 Picture::Picture(const image::SurfaceData &pixels)
     : width_(pixels.GetWidth()), height_(pixels.GetHeight()), pixels_(size_t(width_) * height_) {
-    const auto converted = pixels.Convert(image::PF_A8R8G8B8); // empty when it is that already
+    const auto converted = pixels.Convert(image::PF_A8R8G8B8); // empty if the format is already right
     const image::SurfaceData &argb = converted ? *converted : pixels;
     for (uint32_t y = 0; y < height_; ++y)
         std::memcpy(&pixels_[y * width_], argb.GetData() + y * argb.GetPitch(), 4 * width_);

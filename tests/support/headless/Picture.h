@@ -15,8 +15,8 @@ class SurfaceData;
 
 namespace kivo::tests {
 
-// 0xRRGGBB; an alpha in front of it is dropped. Two are equal when no channel differs by more than either one's
-// tolerance.
+// A color, 0xRRGGBB; ignores alpha in the top byte. Two colors are equal if no channel differs by more than the larger
+// of their tolerances.
 struct Rgb {
     uint32_t value;
     int tolerance;
@@ -26,7 +26,7 @@ struct Rgb {
     friend std::ostream &operator<<(std::ostream &out, const Rgb &color);
 };
 
-// What was drawn, in pixels from the top left:
+// An image of what was drawn. Pixels count from the top left:
 //
 //     EXPECT_EQ(picture.At(10, 4), Rgb(0xff8000, 2));
 //     EXPECT_EQ(picture.Letters(4, 2), "rr.. ..bb");
@@ -34,20 +34,20 @@ class Picture {
 public:
     Picture() = default;
     explicit Picture(const image::SurfaceData &pixels);
-    // Empty until the device presents its next frame.
+    // Requests a picture of the next frame. The result stays empty until the device presents that frame.
     static std::shared_ptr<Picture> Request(device::KivoDevice &device);
 
     uint32_t GetWidth() const { return width_; }
     uint32_t GetHeight() const { return height_; }
-    // These throw outside the picture, which fails the test.
+    // These throw if the pixel is outside of the picture, which fails the test.
     Rgb At(uint32_t x, uint32_t y) const { return Argb(x, y); }
     uint32_t Argb(uint32_t x, uint32_t y) const;
-    // Pixels of that colour.
+    // Counts the pixels of this color.
     uint32_t Count(Rgb color) const;
-    // The middles of so many equal parts, row by row: r, g, b, c, m, y, w for the full colours, '.' for black and '?'
-    // for all else.
+    // Divides the picture into a grid, and returns a letter for the color at the center of each cell, row by row: r, g,
+    // b, c, m, y, w for pure colors, '.' for black, '?' for anything else.
     std::string Letters(uint32_t columns, uint32_t rows) const;
-    // As PNG, to look at.
+    // Saves a PNG file, for debugging.
     bool Save(const std::string &path) const;
 
 private:

@@ -4,7 +4,7 @@
 
 namespace kivo::tests {
 
-// How often this program has asked the heap for an object so far.
+// How many heap allocations this thread has made so far.
 extern thread_local size_t heapCalls;
 
 } // namespace kivo::tests

@@ -1,7 +1,7 @@
-// The fake live service for a game, in whose folder it runs until its input ends. It names itself in
-// ruvolive_bin/ruvoplayer.xml. Broadcaster 33 has the bit rates "low" and "high", which are low.flv and high.flv, and
-// three lines: a broken one, which is offered first, a peer-to-peer one and a good one. Each line of input has it write
-// what it has been told into told.txt.
+// The fake live service for a game. It runs in the game's folder until its standard input ends, and writes its address
+// to ruvolive_bin/ruvoplayer.xml. Broadcaster 33 has the bit rates "low" and "high" (low.flv and high.flv), and three
+// lines: one that does not work, which is offered first, a peer-to-peer line, and a good one. For each line on standard
+// input, it writes all reports and messages so far to told.txt.
 
 #include "engine/common/WholeFile.h"
 #include "tests/support/FakeLiveService.h"

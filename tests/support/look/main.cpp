@@ -1,5 +1,5 @@
-// look WORD ARGUMENTS...: checks one line about pictures of a game's file `expected` (tests/game/play tells the words).
-// Ends with 0 when it holds; else says what there is to see.
+// look WORD ARGUMENTS...: checks a line about images in a game's file `expected`. See tests/game/play for the words.
+// Exits with 0 if the line is true. Otherwise prints what the image contains instead.
 #include "engine/common/WholeFile.h"
 #include "engine/kvimage/Image.h"
 #include "engine/kvimage/ImageLoader.h"
@@ -38,7 +38,7 @@ private:
     size_t next_ = 0;
 };
 
-// Empty when there is none.
+// Returns an empty string if the pictures are alike.
 std::string FindDifference(const Picture &a, const Picture &b, int tolerance) {
     if (a.GetWidth() != b.GetWidth() || a.GetHeight() != b.GetHeight()) return "their sizes differ";
     for (uint32_t y = 0; y < a.GetHeight(); ++y)
@@ -49,7 +49,7 @@ std::string FindDifference(const Picture &a, const Picture &b, int tolerance) {
     return {};
 }
 
-// Empty when the line holds.
+// Returns an empty string if the line is true.
 std::string Check(Line line) {
     const std::string word = line.Word();
     const Picture picture = line.File();

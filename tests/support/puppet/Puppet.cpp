@@ -1,7 +1,8 @@
-// A player program that tells its id and its video information, and then each command, as events. It also obeys these:
+// A player program for tests. It first sends its process id and its video information as an event, and then repeats
+// each command as an event. These commands also do something:
 //
-//     Frames "count width height"   60 a second, each filled with its number; a large one begins with the
-//                                   processor time that sending the one before has taken
+//     Frames "count width height"   sends 60 frames per second, each filled with its number. If they are wider than 100
+//                                   pixels, the first pixel is the processor time that sending the last one has taken
 //     Error, Huge, Deaf, Die, Stop
 
 #include "lanternplay/app/PlayerApp.h"

@@ -1,5 +1,5 @@
-// The client, with what only native code can give it: a recorder, the sandbox for scripts (`import sandbox_rig`), and
-// a way to lose the Direct3D device (`import device_rig`).
+// The client, with additions for tests that need native code: a recorder, the sandbox for scripts (`import
+// sandbox_rig`), and a way to lose the Direct3D device (`import device_rig`).
 //
 //     client_rig [record FILE | replay FILE [DUMP]]
 #include "client/Client2.h"
@@ -21,7 +21,7 @@ namespace {
 template <auto operation>
 struct Operation;
 
-// What it leaves pending is printed and cleared.
+// Prints and clears any exception that the operation leaves pending.
 template <class Result, class... Parameters, Result (ISandbox::*operation)(Parameters...)>
 struct Operation<operation> {
     static Result Call(Parameters... parameters) {
@@ -68,7 +68,8 @@ game::IEventRecorder *OpenRecorder(bool replays, const char *path, const char *d
     recorder.SetRecordDebug(debugs);
     if (dump && !replayer.OpenDump(dump)) return nullptr;
     if (!chosen.Open(path)) return nullptr;
-    // A replay's window begins as the recorded one did. Recorder and replayer each ignore the other's call.
+    // A replay uses the window size of the recorded run. The recorder ignores GetClientSize, and the replayer
+    // SetClientSize.
     int width, height;
     config->GetAttributeInt("client", "WindowClientWidth", width, 800);
     config->GetAttributeInt("client", "WindowClientHeight", height, 600);
@@ -85,7 +86,7 @@ int main(int count, char **arguments) {
     const std::string_view mode = count > 2 ? arguments[1] : "";
     const bool replays = mode == "replay";
     if ((replays && count <= 4) || (mode == "record" && count == 3)) {
-        const char *dump = arguments[3]; // null behind the last
+        const char *dump = arguments[3]; // null if there is no such argument, because argv ends with null
         client::Client2::Instance().UseRecorder(std::bind_front(OpenRecorder, replays, arguments[2], dump));
     } else if (count != 1) {
         std::fputs("usage: client_rig [record FILE | replay FILE [DUMP]]\n", stderr);

@@ -1,4 +1,4 @@
-// What it is sent waits to be fetched.
+// Keeps the last message that it receives, until it is fetched.
 
 #include <cstring>
 #include <string>

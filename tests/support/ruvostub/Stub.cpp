@@ -1,7 +1,7 @@
 #include <cstdlib>
 #include <fstream>
 
-// Its version is what the environment says. It lacks IPCSetRoomConfig and IPCStartRuvoEx.
+// The environment variable STUB_VERSION sets its version. IPCSetRoomConfig and IPCStartRuvoEx are missing on purpose.
 #define EXPORT extern "C" __attribute__((visibility("default")))
 #define ANSWER(name, result)                                                                                           \
     EXPORT int name() { return result; }

@@ -6,11 +6,12 @@
 
 #include <zlib.h>
 
-// The files that the UI kit reads, as bytes.
+// Generates files that the UI kit reads. All functions return the file's bytes.
 
 namespace kivo::tests {
 
-// Rows of letters from the top down, "rg bw": r, g, b, y and w are opaque, 'h' is half-transparent white, '-' is clear.
+// An image from letters, for example "rg bw" for two rows. r, g, b, y, and w are opaque colors, 'h' is half-transparent
+// white, '-' is transparent.
 inline std::string PictureFile(std::string_view rows, image::ImageFileType type = image::ImageFileType::PNG) {
     static const std::map<char, uint32_t> colours = {{'r', 0xffff0000}, {'g', 0xff00ff00}, {'b', 0xff0000ff},
                                                      {'y', 0xffffff00}, {'w', 0xffffffff}, {'h', 0x80ffffff},
@@ -60,7 +61,7 @@ struct CczFile {
     }
 };
 
-// What is empty is left out.
+// A sprite sheet. Empty members are not written.
 struct SheetFile {
     struct Frame {
         std::string name, frame;
@@ -83,7 +84,8 @@ struct SheetFile {
     }
 };
 
-// A bitmap font as text. A character's numbers: id, x, y, width, height, xoffset, yoffset, xadvance, page.
+// A bitmap font in text format. The numbers of a character are: id, x, y, width, height, xoffset, yoffset, xadvance,
+// page.
 struct BitmapFontFile {
     int lineHeight = 0;
     std::vector<std::string> pages;

@@ -22,7 +22,7 @@ inline void PrintTo(const Rect &r, std::ostream *out) {
 
 MATCHER_P2(IsNear, x, y, "") { return std::abs(arg.x - float(x)) < 1e-3f && std::abs(arg.y - float(y)) < 1e-3f; }
 
-// The kit without a device: a frame of 640 x 480 at one point a pixel, and a scene that is running.
+// The UI kit without a device. It has a window of 640 x 480 pixels, one point per pixel, and a running scene.
 class KitTest : public testing::Test {
 protected:
     KitTest() {
@@ -45,7 +45,7 @@ protected:
         setLogLevel(0);
     }
 
-    // As the director's tick does it.
+    // Does the same as the director in each tick.
     static void tick(float seconds) {
         Scheduler::getInstance()->update(seconds);
         AutoreleasePool::getCurrent()->clear();
@@ -56,7 +56,7 @@ protected:
         parent->addChild(child, zOrder, name);
         return child;
     }
-    // How many lines hold this text.
+    // Counts the log lines that contain `text`.
     static auto logged(std::string_view text) {
         return std::ranges::count_if(log, [&](const std::string &line) { return line.find(text) != line.npos; });
     }

@@ -7,7 +7,7 @@
 
 namespace kivo::tests {
 
-// The ".csb" of a layout, made as an author makes it. Link kivo_layout_files.
+// Compiles a layout to ".csb" with flatc, as game authors do. Link kivo_layout_files.
 inline std::string CompiledLayout(std::string_view json) {
     const TempFolder folder;
     folder.Write("layout.json", json);
@@ -17,8 +17,8 @@ inline std::string CompiledLayout(std::string_view json) {
     return folder.Read("layout.csb");
 }
 
-// A layout with every class and every field. It names "square.png", "dot.png", "sheet.plist" with the frame "frame",
-// "sparks.plist", and the layout "nested.json".
+// A layout that uses every class and every field. It needs the files "square.png", "dot.png", "sheet.plist" with the
+// frame "frame", "sparks.plist", and the layout "nested.json".
 inline constexpr char kLayoutWithEverything[] = R"({
   "textures": ["sheet.plist"],
   "nodeTree": {"classname": "Layout", "name": "root", "width": 600, "height": 400, "clip": true, "touchEnabled": true,

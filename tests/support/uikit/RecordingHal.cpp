@@ -70,7 +70,7 @@ void listUniforms(std::string text, std::vector<hal::Uniform> &uniforms) {
     }
 }
 
-// The uniforms that the kit's own shader of that name has.
+// Returns source text that declares the uniforms of the kit's own shader with this name.
 std::string makeStandIn(const RecordingHalShader &shader) {
     auto says = [&](const char *part) { return shader.name.find(part) != std::string::npos; };
     std::string text;
@@ -90,7 +90,7 @@ RecordingHalShader &own(const std::shared_ptr<hal::Shader> &shader) {
 
 } // namespace
 
-// --- Its objects
+// --- Textures, shaders, and targets
 
 hal::TextureFormat RecordingHalTexture::getFormat() const { return hal::TextureFormat(image::PixelFormatToId(format)); }
 

@@ -13,7 +13,7 @@ namespace hal = cocos2d::hal;
 
 class RecordingHal;
 
-// The objects of the recording renderer keep their contents in plain memory, where a test can look at them.
+// The objects of the recording renderer. They keep their contents in main memory, where tests can check them.
 
 class RecordingHalTexture final : public hal::Texture2D, public std::enable_shared_from_this<RecordingHalTexture> {
 public:
@@ -23,7 +23,7 @@ public:
     const int width, height;
     const image::PixelFormat format;
     bool renderable = false;
-    std::vector<uint8_t> pixels;      // of level 0, without gaps; empty until something is written there
+    std::vector<uint8_t> pixels;      // level 0, without padding; empty until it is written for the first time
     std::vector<std::string> uploads; // "level 0 at 1,2: 4x4"
     hal::TextureFilter filter = hal::TextureFilter::TRILINEAR;
     hal::TextureWrap wrapS = hal::TextureWrap::CLAMP_TO_EDGE, wrapT = hal::TextureWrap::CLAMP_TO_EDGE;
@@ -64,7 +64,8 @@ private:
 using RecordingHalVertexBuffer = RecordingHalBuffer<hal::VertexBuffer>;
 using RecordingHalIndexBuffer = RecordingHalBuffer<hal::IndexBuffer>;
 
-// Its constants are the "uniform TYPE NAME;" of its text, without the samplers. A text with "#error" does not compile.
+// The constants are all "uniform TYPE NAME;" in the shader's text, except samplers. A text with "#error" does not
+// compile.
 class RecordingHalShader final : public hal::Shader, public std::enable_shared_from_this<RecordingHalShader> {
 public:
     explicit RecordingHalShader(hal::ShaderStage shaderStage) : stage(shaderStage) {}
@@ -72,7 +73,7 @@ public:
     const hal::ShaderStage stage;
     std::string name, text;
     std::map<std::string, bool> defines;
-    std::map<std::string, std::vector<float>> constants; // of a vertex shader: the values of its pair
+    std::map<std::string, std::vector<float>> constants; // of the whole program; only the vertex shader has them
 
     bool setSource(const std::string &source) override;
     bool loadFromFile(const std::string &path) override;
@@ -88,7 +89,8 @@ public:
     bool setColorTexture(const std::shared_ptr<hal::Texture2D> &color) override;
 };
 
-// A render interface that draws nothing and remembers everything. It is the kit's current one for as long as it lives:
+// A render interface that draws nothing and records everything. It is the UI kit's current renderer as long as the
+// object exists:
 //
 //     RecordingHal renderer(800, 600);
 //     ...
@@ -96,7 +98,7 @@ public:
 //     EXPECT_EQ(renderer.draws[0].getVertices<V3F_C4B_T2F>()[0].vertices.x, 10);
 class RecordingHal final : public hal::Renderer {
 public:
-    // What the device has been told; a state that was changed in place and not sent is not here.
+    // The states that the device has received. States that were changed but not sent yet are not included.
     struct State {
         hal::DepthState depth;
         hal::StencilState stencil;
@@ -108,12 +110,12 @@ public:
         std::shared_ptr<RecordingHalTarget> target;
     };
 
-    // A draw with everything that was set when it came.
+    // A draw call, with all states that were set at that time.
     struct Draw : State {
         hal::PrimitiveType type;
         int primitiveCount;
         std::map<std::string, std::vector<float>> constants;
-        std::vector<uint8_t> vertexBytes; // those that it uses, in their order: the indices are followed
+        std::vector<uint8_t> vertexBytes; // only the vertices that are drawn, in the order of the indices
 
         template <class Vertex>
         std::vector<Vertex> getVertices() const {
@@ -125,25 +127,26 @@ public:
 
     explicit RecordingHal(int width = 640, int height = 480);
     ~RecordingHal();
-    // The one that lives.
+    // Returns the existing object.
     static RecordingHal &current();
 
     State state;
     std::vector<Draw> draws;
-    // "clear 2", "viewport 0,0 640x480", "scissor 1,2 3x4", "target 64x64", "target frame", "draw 2", "supports 27"
+    // For example "clear 2", "viewport 0,0 640x480", "scissor 1,2 3x4", "target 64x64", "target frame", "draw 2",
+    // "supports 27".
     std::vector<std::string> calls;
-    bool recording = true; // off: draws and calls are not kept and nothing is allocated for them, for measurements
-    int drawCount = 0;     // counted either way, like the two below
+    bool recording = true; // false: does not record draws and calls, and allocates nothing for them. For measurements
+    int drawCount = 0;     // this and the next two also count when `recording` is false
     int buffersCreated = 0;
     int texturesCreated = 0;
 
-    // --- How it behaves ---
+    // --- Settings ---
 
     int frameWidth, frameHeight;
     int maxTextureSize = 4096;
     std::set<image::PixelFormat> unsupportedFormats;
-    std::map<std::string, std::string> shaderFiles; // by the path as it is asked for
-    bool hasKitShaders = true; // any other file below "common/" is there, too, with the uniforms of the kit's own
+    std::map<std::string, std::string> shaderFiles; // source text by path, as the code under test spells it
+    bool hasKitShaders = true; // all other files in "common/" exist too, with the uniforms of the kit's own shaders
 
     // --- The interface ---
 
@@ -172,7 +175,7 @@ public:
     void setOffscreenRenderTarget(const std::shared_ptr<hal::OffscreenRenderTarget> &target) override;
     std::shared_ptr<hal::OffscreenRenderTarget> getOffscreenRenderTarget() override { return state.target; }
     void getTargetSize(int *width, int *height) override;
-    // The bytes of the target's texture, which a test may fill.
+    // Returns the bytes of the target's texture. Tests can set them.
     std::vector<cocos2d::Color4B> readPixels(const std::shared_ptr<hal::OffscreenRenderTarget> &target) override;
     bool areRenderTexturesBottomUp() override { return true; }
     void clear(uint32_t flags, const cocos2d::Color4F &, float, int) override { record("clear %u", flags); }
@@ -192,7 +195,7 @@ public:
 
 private:
     [[gnu::format(printf, 2, 3)]] void record(const char *format, ...);
-    // A draw that leaves its buffers throws, and so fails the test.
+    // Throws if the draw reads beyond its buffers, which fails the test.
     void recordDraw(hal::PrimitiveType type, hal::BufferSlots &slots, const RecordingHalIndexBuffer *indices, int first,
                     int primitiveCount);
 

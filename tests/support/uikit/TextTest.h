@@ -8,9 +8,9 @@
 
 namespace cocos2d {
 
-// The kit with a folder of its own, and a bitmap font whose numbers are easy to follow. "blocks.fnt" has lines of 20,
-// and its letters advance by 10: 'a' is 8 x 8 at (1, 6) from the pen and the line's top, 'b' is 8 x 16 at (1, 0) on a
-// second page, the blank has no pixels, and a 'b' after an 'a' is 2 nearer.
+// The UI kit with a folder of its own and a simple bitmap font, "blocks.fnt". The line height is 20, and each letter
+// advances by 10. 'a' is 8 x 8 pixels, drawn at (1, 6) from the pen and the top of the line. 'b' is 8 x 16 pixels,
+// drawn at (1, 0), and on a second page. The space has no pixels. The kerning between 'a' and 'b' is -2.
 class TextTest : public KitTest {
 protected:
     static constexpr char kSans[] = "DejaVu Sans";
@@ -30,7 +30,7 @@ protected:
     }
     ~TextTest() override { g_kitSettings = {}; }
 
-    // A frame of the fixture's scene.
+    // Draws a frame of the fixture's scene.
     void draw() {
         renderer.draws.clear();
         scene->visit();

@@ -10,15 +10,15 @@
 
 namespace kivo::tests {
 
-// The UI as the client has it, on the real renderer and device, with a scene that runs from the first frame on. Link
-// kivo_zidaruz and what RendererRig asks for.
+// The UI as the client uses it, with the real renderer and device, and a scene that runs from the first frame. Link
+// kivo_zidaruz and the libraries that RendererRig needs.
 //
 //     UiRig rig(64, 32);
 //     rig.scene->addChild(...);
 //     EXPECT_EQ(rig.ShowUi().Letters(2, 1), "r.");
 class UiRig : public render::RendererRig {
 public:
-    // `section` is kivo.xml's element "zidaruz", `settings` are the attributes of its "render".
+    // `section` is the element "zidaruz" of kivo.xml, `settings` are the attributes of its element "render".
     explicit UiRig(int32_t width = 64, int32_t height = 64, const std::string &section = {},
                    const std::string &settings = {})
         : RendererRig(width, height, settings) {
@@ -27,7 +27,7 @@ public:
         game::SetCurrent(&game_);
         renderer.SetBackgroundColor(0xff000000);
         ui.Init();
-        game_.config = {}; // as the game lets go of it
+        game_.config = {}; // the game also releases its configuration after the start
         cocos2d::Director::getInstance()->runWithScene(scene = cocos2d::Scene::create());
     }
     ~UiRig() {
@@ -36,7 +36,7 @@ public:
         game::SetCurrent(nullptr);
     }
 
-    // A tick and a frame. `before` and `after` queue what the game draws round the UI.
+    // Updates the UI and draws a frame. `before` and `after` can draw below and above the UI.
     Picture ShowUi(
         const std::function<void()> &before = [] {}, const std::function<void()> &after = [] {}) {
         ui.Update();
@@ -48,7 +48,7 @@ public:
             after();
         });
     }
-    // The whole road of a change of the mode.
+    // Changes the resolution of the game, the window, and the renderer.
     void Resize(int32_t width, int32_t height) {
         game_.SetResolution({width, height, width, height});
         platform::ResizeWindow(GetWindow(), {width, height});
@@ -56,7 +56,7 @@ public:
     }
 
     zidaruz::ZidarUZ &ui = zidaruz::ZidarUZ::Instance();
-    cocos2d::Scene *scene = nullptr; // the director holds it
+    cocos2d::Scene *scene = nullptr; // owned by the director
 
 private:
     struct Game : FakeGame {

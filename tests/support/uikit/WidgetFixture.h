@@ -5,7 +5,7 @@
 
 namespace cocos2d::ui {
 
-// The kit with the pictures "wide.png" (8 x 2), "square.png" (4 x 4) and "dot.png" (2 x 2), and a finger.
+// The UI kit with the images "wide.png" (8 x 2), "square.png" (4 x 4), and "dot.png" (2 x 2). Also simulates touches.
 class WidgetFixture : public TextTest {
 protected:
     static constexpr float kFrame = 1 / 50.f; // seconds
@@ -16,7 +16,7 @@ protected:
         folder.Write("dot.png", kivo::tests::PictureFile("ww ww"));
     }
 
-    // In the world.
+    // `at` is in world space.
     bool press(const Vec2 &at, int finger = 0) { return touch(&GLView::handleTouchesBegin, at, finger); }
     bool moveTo(const Vec2 &at, int finger = 0) { return touch(&GLView::handleTouchesMove, at, finger); }
     bool lift(const Vec2 &at, int finger = 0) { return touch(&GLView::handleTouchesEnd, at, finger); }
@@ -24,7 +24,7 @@ protected:
         press(at);
         lift(at);
     }
-    // In equal moves, each followed by a frame.
+    // Moves the finger in equal steps, one for each frame.
     void drag(const Vec2 &from, const Vec2 &to, int frames) {
         press(from);
         for (int frame = 1; frame <= frames; ++frame) {
@@ -37,7 +37,7 @@ protected:
         while (frames-- > 0) tick(kFrame);
     }
 
-    // In the scene, with its bottom left corner at the origin.
+    // Adds the widget to the scene, with its bottom left corner at the origin.
     template <class T>
     T *show(T *widget, const Size &size = {}) {
         if (size != Size::ZERO) widget->setContentSize(size);
@@ -51,7 +51,7 @@ protected:
         widget->setName(name);
         return widget;
     }
-    // A listener that adds the mark and the number to `heard`.
+    // Returns a listener that appends `mark` and its number to `heard`.
     auto note(std::string mark = "") {
         return [this, mark](Widget *, auto number) { heard += mark + std::to_string(int(number)); };
     }

@@ -7,7 +7,7 @@
 
 namespace kivo::tests {
 
-// Bones that are not turned, each so far from its parent.
+// A bone without rotation. `offset` is relative to its parent.
 struct Joint {
     std::string name;
     uint8_t parent = world::kNoBone;
@@ -28,7 +28,7 @@ inline world::Skeleton MakeSkeleton(const std::vector<Joint> &joints) {
     return skeleton;
 }
 
-// A track that goes evenly from one place to another, or stays.
+// A track that moves at constant speed from one position to another. Stay returns one that does not move.
 inline Clip::Track Slide(std::string bone, const math3d::Vector3 &from, const math3d::Vector3 &to) {
     return {std::move(bone), {.positions = {from, to}}};
 }
@@ -36,7 +36,7 @@ inline Clip::Track Stay(std::string bone, const math3d::Vector3 &place) {
     return {std::move(bone), {.positions = {place}}};
 }
 
-// A player without a model, in a world whose frames take 100 ms. Its bones, unless the test has others:
+// An animator without a model, in a world whose frames take 100 ms. By default it has these bones:
 //
 //     hip (0) - spine (1) - arm (2)
 //             \ leg (3)
@@ -51,7 +51,7 @@ protected:
         file.Save(folder.Path() / stem);
         return world::SkelAnimsDataMgr::Instance().Load((stem + ".gis").c_str());
     }
-    // The library, if it has clips, is the second file.
+    // Loads the animations into the player. If `library` has clips, it becomes the second file.
     void Use(const AnimFile &file, const AnimFile &library = {}, world::AnimSets sets = {}) {
         sets.files.push_back(LoadAnims(file));
         if (!library.clips.empty()) sets.files.push_back(LoadAnims(library));
@@ -61,7 +61,7 @@ protected:
     bool Play(const char *name, const world::PlayOptions &options = {}) {
         return player.PlayAnimation(player.GetRig().FindAnim(name), options);
     }
-    // Gives the names of the events that they have passed, each followed by a blank.
+    // Advances by `count` frames. Returns the names of the animation events in them, each followed by a space.
     std::string Frames(int count = 1) {
         std::string names;
         while (count-- > 0) {
@@ -72,7 +72,7 @@ protected:
         }
         return names;
     }
-    // In its parent's space, and in the model's.
+    // Position of a bone: Local relative to its parent, Place relative to the model.
     math3d::Vector3 Local(uint8_t bone) const { return player.GetBonePrs(bone)->position; }
     math3d::Vector3 Place(uint8_t bone) const { return player.GetBoneMatrices()[bone].GetRow(3); }
 

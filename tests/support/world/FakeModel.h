@@ -10,7 +10,7 @@
 
 namespace kivo::tests {
 
-// A model without a mesh: all that a scene asks of it is a field. Rays hit it as a ball around its node.
+// A model without a mesh. Tests set its properties as fields. Rays hit it like a sphere around its node.
 class FakeModel : public BasicProbe<world::IModel, world::Model> {
 public:
     static constexpr uint32_t kHitSubmesh = 3, kHitTriangle = 7;
@@ -23,7 +23,7 @@ public:
     world::InstanceBatch batch;
     bool isInstanced = false;
     bool isInstancingAllowed = true;
-    std::vector<render::IRenderContext *> draws; // borrowed; submitted in the opaque pass
+    std::vector<render::IRenderContext *> draws; // not owned; submitted in the opaque pass
     bool isPickable = true;
     float preciseRadius = 1, coarseRadius = 2;
     float farAway = -1, maxVisible = -1;
@@ -31,7 +31,7 @@ public:
     int lodChoices = 0;
     math3d::Vector3 lodCamera;
 
-    void Release() override { VisibleObject::Release(); } // no factory knows it
+    void Release() override { VisibleObject::Release(); } // it was not created by a factory
     void OnAttach(world::ISpaceNode &node) override { VisibleObject::OnAttach(node); }
     void Render(render::ISceneContext &context, world::RenderPass pass) override {
         if (pass == world::RenderPass::Opaque)
@@ -40,7 +40,7 @@ public:
     }
 
     uint32_t GetFlag() const override { return flags; }
-    bool WatchDraw() override { return false; } // tests write the fields
+    bool WatchDraw() override { return false; } // tests set the fields instead
     void SetMacro(const char *name, const char *value) override { macros[name] = value; }
 
     int GetInstanceCount() const override { return int(instances.size()); }

@@ -12,10 +12,10 @@
 
 namespace kivo::tests {
 
-// Real models from files in a folder of the test's own, in a black scene that the real renderer draws. The light is
-// white and comes from everywhere, so that a surface shows its colour. The camera stands at the origin and looks along
-// z; at a depth of 4 the window is 16 wide and 8 high, and a Shape::Square() fills one of its 8 x 4 letters. A test
-// fails if anything is left alive, or if errors or warnings have been logged that it has not taken.
+// Draws real models, loaded from a temporary folder, in a black scene with the real renderer. The only light is white
+// and ambient, so surfaces show their own color. The camera is at the origin and looks along z. At a depth of 4, the
+// window shows an area of 16 x 8 units, and a Shape::Square() fills one of the 8 x 4 letters of Picture::Letters. A
+// test fails if a mesh is still alive at the end, or if there are errors or warnings in the log that it has not taken.
 //
 // Link kivo_assets, kivo_game, kivo_headless, kivo_render and kivo_world.
 class ModelStage : public testing::Test {
@@ -45,18 +45,18 @@ protected:
         return made;
     }
 
-    // Blended if the colour is not opaque.
+    // A material with one color. It is blended if the color is not opaque.
     static MaterialFile Paint(math3d::Color32 color) {
         const std::vector<float> channels = {color.Red() / 255.f, color.Green() / 255.f, color.Blue() / 255.f,
                                              color.Alpha() / 255.f};
         return {.values = {{"DiffuseMtl", channels}}, .mode = color.Alpha() == 255 ? 1 : 2};
     }
-    // Gives the path of the description.
+    // Saves a model and returns the path of its .gim file.
     std::string Save(const std::string &stem, const ModelFile &file) const {
         file.Save(rig.folder.Path() / stem);
         return stem + ".gim";
     }
-    // Loaded, or failed.
+    // Waits until the mesh is loaded, or has failed to load.
     static world::MeshDataPtr LoadMesh(const std::string &path) {
         return world::MeshDataPtr(
             world::MeshData::Of(common::g_interfaces.asyncLoader->LoadImmediate(path.c_str(), ResType::Mesh)));
@@ -70,16 +70,16 @@ protected:
     world::Model &Add(const ModelFile &file, const math3d::Vector3 &position = {0, 0, 4}) {
         return Add(Save("model" + std::to_string(saved_++), file), position);
     }
-    // The middle of a letter.
+    // Position of the center of a letter.
     static math3d::Vector3 Cell(int column, int row = 0) { return {float(2 * column - 7), float(3 - 2 * row), 4}; }
 
     Picture Show() {
         world.Update(0);
         return rig.Show([&] { world.Render(0); });
     }
-    // The top row of letters.
+    // Draws a frame, and returns the top row of letters.
     std::string Row() { return Show().Letters(8, 4).substr(0, 8); }
-    // Errors and warnings since the last time.
+    // Returns the errors and warnings since the last call.
     std::string TakeComplaints() {
         std::string text = rig.GetComplaints();
         rig.log.Clear();
@@ -88,7 +88,7 @@ protected:
 
     render::RendererRig rig{128, 64};
     world::World &world = world::World::Instance();
-    world::Scene *scene; // a test that releases it sets this to null
+    world::Scene *scene; // set this to null if the test releases the scene
     world::ICamera *camera;
 
 private:

@@ -7,7 +7,7 @@
 
 namespace kivo::tests {
 
-// A TerrainStage whose scene has a navigation with one mesh, "main", that is not initialised. Link kivo_detour too.
+// A TerrainStage whose scene has a navigation system with an uninitialized mesh, "main". Link kivo_detour too.
 class NavStage : public TerrainStage {
 protected:
     ~NavStage() override {
@@ -23,12 +23,12 @@ protected:
         WriteNav(nav, stem);
         return navigation.Load("main", (stem + ".nav").c_str(), offset);
     }
-    // Ready to be built, with the settings of such files.
+    // Loads the settings of such files, so that the mesh can be built.
     bool Configure(const NavFiles &nav = {}) {
         Write("config.xml", nav.Config());
         return navigation.LoadMeshConfig("main", "config.xml");
     }
-    // With a shape for collisions, and marked for navigation.
+    // Adds a box with a collision shape that counts for navigation.
     world::Model &AddBlock(const math3d::Vector3 &center, const math3d::Vector3 &half, int32_t role = 0,
                            int32_t area = 0) {
         world::Model &model = Add(MakeBlock(half), center);
@@ -42,7 +42,7 @@ protected:
         file.mesh.parts.push_back({.shape = Shape::Box(half)});
         return file;
     }
-    // "0,0 1,0", sorted.
+    // Returns the loaded tiles, sorted, for example "0,0 1,0".
     std::string ListTiles() const {
         std::set<detour::Cell> cells;
         for (const auto &entry : mesh.GetTiles()->GetTiles()) cells.insert(entry.GetCell());

@@ -7,7 +7,8 @@
 
 namespace kivo::tests {
 
-// Water in the view of a scene that draws anything: it mirrors and refracts what the scene gives it.
+// Adds water to a scene that draws at least one object. The water reflects and refracts the objects that the scene
+// assigns to it.
 class Pond final : render::ISceneContext::IHooker {
 public:
     Pond(render::IRenderer &renderer, render::ISceneContext &scene)

@@ -10,29 +10,29 @@
 
 namespace kivo::tests {
 
-// What test objects have been told, as "name.event" with blanks between.
+// Records the events of test objects as "name.event", separated by spaces.
 class Journal {
 public:
     void Write(std::string_view name, std::string_view event) {
         text_.append(text_.empty() ? "" : " ").append(name).append(".").append(event);
     }
-    // Since the last time.
+    // Returns the events since the last call.
     std::string Take() { return std::exchange(text_, {}); }
 
 private:
     std::string text_;
 };
 
-// An object that tells of what happens to it. I is IVisibleObject or an interface derived from it.
+// A scene object that reports what happens to it. I is IVisibleObject or an interface derived from it.
 template <class I, class Base = world::VisibleObject<I>>
 class BasicProbe : public Base {
 public:
     explicit BasicProbe(const char *name = "probe") { this->SetName(name); }
 
-    // Hears "enter", "leave", "update", "prepare", "lights", "opaque", "extra", "transparent" and "end". It may
-    // destroy the object.
+    // Called with "enter", "leave", "update", "prepare", "lights", "opaque", "extra", "transparent" or "end". May
+    // delete the object.
     std::function<void(std::string_view event)> onEvent;
-    // Has these events written there.
+    // Records these events in the journal.
     void Record(Journal &journal, std::vector<std::string_view> events) {
         onEvent = [=, &journal, name = this->GetName()](std::string_view event) {
             for (std::string_view wanted : events)
@@ -80,7 +80,7 @@ protected:
 
 using Probe = BasicProbe<world::IVisibleObject>;
 
-// Adds the object to the scene as a cube around that place.
+// Adds the object to the scene, with the bounds of a cube around `position`.
 template <class Object>
 Object &Place(world::IScene &scene, Object *object, const math3d::Vector3 &position, float half = 1) {
     world::ISpaceNode *node = scene.AddObject(object);

@@ -9,9 +9,9 @@
 
 namespace kivo::tests {
 
-// What must outlast the world of a SceneStage.
+// Services that must outlive the world of a SceneStage.
 struct SceneServices {
-    // Stands until the test moves it, or lets each look at it take a while.
+    // A clock that only advances when the test sets `now`. With a lookTime, each query takes that many milliseconds.
     struct Clock : utils::Utils {
         double GetTimeMs() const override { return now += lookTime; }
         mutable std::atomic<double> now = 0;
@@ -25,7 +25,7 @@ struct SceneServices {
     Clock clock;
 };
 
-// A ModelStage for scene files, with a sound service and a clock of its own. "red.gim", "green.gim", "blue.gim" and
+// A ModelStage for scene files, with a fake sound service and clock. The models "red.gim", "green.gim", "blue.gim", and
 // "white.gim" are squares.
 class SceneStage : public SceneServices, public ModelStage {
 protected:
@@ -43,7 +43,7 @@ protected:
     }
 
     void Write(const std::string &path, const std::string &bytes) const { rig.folder.Write(path, bytes); }
-    // The id of its layer; -1 when it has failed.
+    // Returns the id of the layer, or -1 if loading has failed.
     int32_t Load(const SceneFile &file, const math3d::Matrix *placement = nullptr) {
         const std::string path = "maps/town" + std::to_string(saved_++) + ".scn";
         Write(path, file.Bytes());
@@ -51,7 +51,7 @@ protected:
         files.LoadFile(path.c_str(), &id, placement);
         return id;
     }
-    // With an environment that keeps the stage black, its light white, and the log quiet.
+    // A scene file with environment settings that keep the scene black, the light white, and the log empty.
     static SceneFile WithEnvironment() {
         SceneFile file;
         file.Add("Scene/Global/BakeInfoTex");

@@ -4,11 +4,11 @@
 
 namespace kivo::tests {
 
-// An SfxStage with textures, for the kinds that are drawn. At a depth of 4 a unit is 8 pixels.
+// An SfxStage with textures, for effects that draw something. At a depth of 4, a unit is 8 pixels.
 //
-//   white.png     plain
-//   corners.png   red, green, blue and white, from the top left, row by row
-//   frames.spr    red, green, blue and white, a quarter of a second each
+//   white.png     white
+//   corners.png   red, green, blue, and white quarters, from the top left, row by row
+//   frames.spr    red, green, blue, and white, a quarter of a second each
 class SfxPictureStage : public SfxStage {
 protected:
     SfxPictureStage() {
@@ -22,17 +22,17 @@ protected:
     static SfxElement Tint(std::string curve, math3d::Color32 color) {
         return SfxColorCurve(std::move(curve), {{0, color}});
     }
-    // Unless the fields say otherwise: white, one letter large, blended by its alpha, for 100 seconds.
+    // A sprite. By default it is white, as large as a letter, alpha blended, and lives for 100 seconds.
     static SfxElement Sprite(XmlAttributes fields = {}, SfxElements children = {}) {
         fields.insert({{"Texture", "white.png"}, {"Radius", 1.f}, {"BlendMode", 0}, {"FxLifeSpan", 100.f}});
         return SfxRecord("Sprite", "sprite", std::move(fields), std::move(children));
     }
-    // An emitter named "emitter" of any kind. Unless the fields say otherwise, one particle is born at its node in the
-    // first frame, and rests there for 10 seconds.
+    // An emitter of any kind, named "emitter". By default it spawns one particle at its node in the first frame, which
+    // stays there for 10 seconds.
     static SfxElement Emitting(std::string kind, XmlAttributes fields = {}, SfxElements children = {}) {
         for (const auto &[name, usual] :
              {std::pair{"SpriteVelocity", 0.f}, {"SpriteLifespan", 10.f}, {"Radius", 1.f}}) {
-            // "Radius" stands for both "MinRadius" and "MaxRadius", and so on.
+            // "Radius" sets both "MinRadius" and "MaxRadius". The same applies to the other names.
             const auto value = fields.insert({name, usual}).first->second;
             for (const char *end : {"Min", "Max"}) fields.insert({end + std::string(name), value});
         }
@@ -40,41 +40,41 @@ protected:
         fields.insert({{"ParticlesPerSecond", 1.f}, {"EmitEven", false}, {"EmitUnevenTime", 100.f}});
         return SfxRecord(std::move(kind), "emitter", std::move(fields), std::move(children));
     }
-    // Such an emitter, whose particles look like that sprite.
+    // An emitter whose particles look like Sprite().
     static SfxElement Quads(XmlAttributes fields = {}, SfxElements children = {}) {
-        children.push_back(SfxCurve("SpriteScaleFrame", {{0, 1}})); // of two curves the first counts
+        children.push_back(SfxCurve("SpriteScaleFrame", {{0, 1}})); // ignored if `children` has this curve
         return Emitting("ParticleSystem", std::move(fields), std::move(children));
     }
-    // Fields for it: the particles set out in that direction.
+    // Fields for Quads: the particles fly in this direction.
     static XmlAttributes Flying(float speed, std::vector<float> direction, XmlAttributes fields = {}) {
         fields.insert({{"EmissionType", 2}, {"PlaneDir", std::move(direction)}, {"SpriteVelocity", speed}});
         return fields;
     }
 
-    // Updates and draws so many frames, and gives the last.
+    // Updates and draws `frames` frames. Returns the last one.
     Picture Run(int frames = 1) {
         Picture picture;
         while (frames-- > 0) picture = Show();
         return picture;
     }
     std::string Letters(int frames = 1) { return Run(frames).Letters(8, 4); }
-    // The four letters in the middle.
+    // Returns the four letters in the middle, as two rows.
     std::string Square(int frames = 1) {
         const std::string letters = Letters(frames);
         return letters.substr(12, 2) + ' ' + letters.substr(21, 2);
     }
     Rgb Middle(int frames = 1) { return Run(frames).At(64, 32); }
-    // Pixels, of two pictures of this stage.
+    // Counts the pixels that differ. Both pictures must be from this stage.
     static uint32_t CountDifferences(const Picture &a, const Picture &b, int tolerance = 0) {
         uint32_t count = 0;
         for (uint32_t y = 0; y < a.GetHeight(); ++y)
             for (uint32_t x = 0; x < a.GetWidth(); ++x) count += a.At(x, y) != Rgb(b.Argb(x, y), tolerance);
         return count;
     }
-    // Of effects, in the last frame.
+    // Number of draw calls for effects in the last frame.
     int GetDraws() const { return rig.renderer.GetDrawCount(2); }
     void Remove(world::SfxGroup &effect) { effect.GetSpaceNode()->Release(); }
-    // At where effects are played.
+    // Moves the camera to `eye`, and points it at the place where effects are played.
     void LookFrom(const math3d::Vector3 &eye, const math3d::Vector3 &up = {0, 1, 0}) {
         camera->GetSpaceNode()->SetWorldOrientation(eye, math3d::Vector3{0, 0, 4} - eye, up);
     }

@@ -11,7 +11,7 @@
 
 namespace kivo::tests {
 
-// A ModelStage on which effects play, in frames of an eighth of a second.
+// A ModelStage for effects. Each frame lasts 1/8 second.
 class SfxStage : public ModelStage {
 protected:
     static constexpr float kFrame = 0.125f;
@@ -29,13 +29,13 @@ protected:
 
     static void SetFrameTime(float seconds) { FrameTimeControl::Instance().SetFixedFrameTime(seconds * 1000); }
 
-    // Gives the path.
+    // Saves the effect and returns its path.
     std::string SaveSfx(const SfxFile &file, std::string path = {}) {
         if (path.empty()) path = "effect" + std::to_string(savedEffects_++) + ".sfx";
         rig.folder.Write(path, file.Text());
         return path;
     }
-    // In the scene, before its first frame.
+    // Adds the effect to the scene. Its first frame comes with the next update.
     world::SfxGroup &Play(const SfxFile &file, const math3d::Vector3 &position = {0, 0, 4},
                           int level = world::SfxLevel::kHigh) {
         world::ISfxBase *effect = world::SfxFactory::Instance().CreateFromFile(SaveSfx(file).c_str(), {level});

@@ -9,7 +9,7 @@
 
 namespace kivo::tests {
 
-// A kind of object: a square of one colour, 2 wide, that faces down its node's z axis.
+// A scene object that draws a square in one color. The square has sides of 2 and faces down the z axis of its node.
 template <class Base = Probe>
 class Square final : public Base {
 public:

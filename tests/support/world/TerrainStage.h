@@ -7,7 +7,8 @@
 
 namespace kivo::tests {
 
-// A SceneStage with the terrain module. "r.png", "g.png", "b.png" and "w.png" are of one colour. Link kivo_terrain too.
+// A SceneStage with the terrain module. "r.png", "g.png", "b.png", and "w.png" have one color each. Link kivo_terrain
+// too.
 class TerrainStage : public SceneStage {
 protected:
     TerrainStage() {
@@ -25,7 +26,7 @@ protected:
     void WriteLand(const TerrainFiles &land) const {
         for (const auto &[path, bytes] : land.Files("land")) Write(path, bytes);
     }
-    // Through a scene file. No chunk is loaded yet.
+    // Opens the terrain through a scene file. No chunk is loaded yet.
     terrain::ITerrain &OpenLand(XmlAttributes more = {}) {
         SceneFile file;
         more.insert({"File", "land"});
@@ -34,7 +35,7 @@ protected:
         if (!scene->GetTerrain()) throw std::runtime_error("No terrain: " + rig.GetComplaints());
         return *scene->GetTerrain();
     }
-    // With all its chunks loaded.
+    // Opens the terrain and loads all chunks.
     terrain::ITerrain &LoadLand(const TerrainFiles &land, XmlAttributes more = {}) {
         WriteLand(land);
         terrain::ITerrain &opened = OpenLand(more);
@@ -43,7 +44,7 @@ protected:
         Settle();
         return opened;
     }
-    // Frames as the game makes them, until nothing is on its way.
+    // Runs frames like the game, until nothing is left to load.
     void Settle() {
         do {
             rig.renderer.UpdateFrameTime();
@@ -52,11 +53,11 @@ protected:
             std::this_thread::yield();
         } while (files.GetLoadingProgress() < 1);
     }
-    // From there the window shows x from -8 to 8 and z from 4 down to -4 of the ground at height 0.
+    // Looks straight down. From the default position, the window shows x from -8 to 8 and z from 4 to -4 at height 0.
     void LookDown(const math3d::Vector3 &from = {0, 4, 0}) {
         camera->GetSpaceNode()->SetWorldOrientation(from, {0, -1, 0}, {0, 0, 1});
     }
-    // Null unless it is active.
+    // Returns null if the chunk is not active.
     terrain::ChunkLod *FindChunk(int column, int row) const {
         return terrain::ChunkLod::Of(
             scene->GetTerrain()->FindObject(terrain::ChunkLod::GetNameOf({column, row}).c_str()));

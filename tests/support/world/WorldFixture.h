@@ -17,8 +17,8 @@
 
 namespace kivo::tests {
 
-// A scene in a world whose game has a real queue of events, whose clock stands until the test moves it, and whose
-// renderer has no device. When the test ends, the world shuts down and no node may be left.
+// A scene in a world with three fakes: a game with a real event queue, a clock that only advances when the test sets
+// it, and a renderer without a device. At the end of a test the world shuts down, and no scene node may be left.
 class WorldTest : public testing::Test {
 protected:
     struct Game : FakeGame {
@@ -55,7 +55,7 @@ protected:
     }
 
     world::Scene *NewScene() { return world::Scene::Of(world.CreateScene({1000, 1000, 1000})); }
-    // The active one, at the origin and looking along z, 90 degrees wide and high.
+    // Creates the active camera. It is at the origin, looks along z, and has a field of view of 90 degrees.
     world::ICamera &AddCamera() {
         world::ICamera &camera = *scene->CreateCamera(true);
         camera.SetPerspect(90, 1, 1, 1000);
@@ -68,7 +68,7 @@ protected:
     Clock clock;
     Renderer renderer;
     world::World &world = world::World::Instance();
-    world::Scene *scene = NewScene(); // a test that releases it sets this to null
+    world::Scene *scene = NewScene(); // set this to null if the test releases the scene
 };
 
 } // namespace kivo::tests

@@ -76,7 +76,7 @@ TEST_F(ActionTest, MovesAddUp) {
     tick(2);
     EXPECT_EQ(node->getPosition(), (Vec2{107, 50}));
 
-    node->setRotation(360e6); // after days of turning
+    node->setRotation(360e6); // as large as after turning for days
     node->runAction(RotateBy::create(1, 3));
     tick(0.5f);
     EXPECT_EQ(node->getRotation(), 360e6 + 1.5);
@@ -225,7 +225,7 @@ TEST_F(ActionTest, ACallbackMayDestroyItsNode) {
     node->runAction(say("never"));
     tick(0.5f);
     EXPECT_EQ(said, "");
-    EXPECT_EQ(held.use_count(), 2); // this test's own two
+    EXPECT_EQ(held.use_count(), 2); // the two references of this test
 }
 
 TEST_F(ActionTest, WhatFollowsRemoveSelfStillHappens) {

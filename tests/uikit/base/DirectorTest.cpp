@@ -13,7 +13,7 @@ using testing::ElementsAre;
 
 std::string g_story;
 
-// Tells the story: + entered, - left, ! cleaned up, ~ destroyed.
+// Logs the events of a scene: + entered, - left, ! cleaned up, ~ destroyed.
 struct NamedScene : Scene {
     explicit NamedScene(const char *name) { setName(name); }
     ~NamedScene() override { tell('~'); }
@@ -76,7 +76,7 @@ TEST_F(DirectorTest, PoppingTheLastSceneFromInsideAFrameEndsItAtTheNextTick) {
     EXPECT_TRUE(FileUtils::hasInstance() && FileUtils::getInstance() == files);
 
     renderer.calls.clear();
-    director().doRender(); // it has no view
+    director().doRender(); // the new director has no view
     EXPECT_THAT(renderer.calls, testing::IsEmpty());
 }
 
@@ -118,7 +118,7 @@ TEST_F(DirectorTest, NoTimePassesInAPauseButScenesAreSwitched) {
         director().passTime(0.25);
         director().updateLogic();
     }
-    director().updateLogic(); // as a script may
+    director().updateLogic(); // scripts may call it directly
     EXPECT_THAT(steps, ElementsAre(0, 0.25f, 0));
     EXPECT_EQ(director().getAnimationInterval(), 1 / 60.);
 }
@@ -152,7 +152,7 @@ TEST_F(DirectorTest, ANewOneReadsTheConfiguration) {
               std::tuple(0.05, true, Director::Projection::_2D));
 }
 
-// A game's scripts run when there is one already.
+// Scripts can load settings when the configuration already exists.
 TEST_F(DirectorTest, AFileOfSettingsReachesTheOneThatRuns) {
     const kivo::tests::TempFolder folder;
     auto load = [&](const std::string &data) {

@@ -61,7 +61,7 @@ TEST_F(RefTest, TheScriptEngineIsToldOnceOfAnObjectThatGoes) {
     wrapped->onEnd = [&] { EXPECT_EQ(engine.told.size(), 1u) << "before any destructor runs"; };
     wrapped = nullptr;
     makeRef<Item>();
-    std::optional<Item>(std::in_place)->_scriptWrapper = &wrapper; // on the stack
+    std::optional<Item>(std::in_place)->_scriptWrapper = &wrapper; // an object on the stack
     engine.type = kScriptTypeLua;
     makeRef<Item>();
     EXPECT_THAT(engine.told, testing::ElementsAre(&wrapper, nullptr, &wrapper));

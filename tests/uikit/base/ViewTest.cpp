@@ -63,7 +63,7 @@ TEST_F(ViewTest, AScissorRectangleIsScaledAsThePictureIsAndFlippedOnce) {
     EXPECT_EQ(renderer.state.scissor, (PixelRect{21, 480 - 40 - 82, 61, 82}));
     EXPECT_FALSE(view->isScissorEnabled());
 
-    view->setDesignResolutionSize(160, 240, SHOW_ALL); // the picture is stretched all the same
+    view->setDesignResolutionSize(160, 240, SHOW_ALL); // the UI still fills the frame, stretched
     view->setScissorInPoints(0, 0, 160, 10);
     EXPECT_EQ(renderer.state.scissor, (PixelRect{0, 460, 640, 20}));
 

@@ -10,7 +10,7 @@ namespace cocos2d {
 namespace {
 
 struct EventTest : KitTest {
-    // For the event "e": writes its name, then does what else it is given.
+    // Listens to the event "e". Appends `name` to `heard`, and then calls `then`.
     EventListener *listen(std::string name, std::variant<int, Node *> place, EventListenerCustom::Callback then = {}) {
         EventListener *listener = EventListenerCustom::create("e", [this, name, then](EventCustom *event) {
             heard += name;
@@ -154,7 +154,7 @@ TEST_F(EventTest, KeysAndTheMouseReachTheirCallbacks) {
 }
 
 struct TouchTest : EventTest {
-    // Claims the touches left of `edge`; writes its name and the phase.
+    // Claims touches with x below `edge`. Appends `name` and the phase to `heard`.
     EventListenerTouchOneByOne *follow(const std::string &name, Node *node, float edge, bool swallows) {
         auto *listener = EventListenerTouchOneByOne::create();
         auto note = [this, name](const char *phase) { return [=, this](Touch *, Event *) { heard += name + phase; }; };
@@ -169,7 +169,7 @@ struct TouchTest : EventTest {
         dispatcher.addEventListenerWithSceneGraphPriority(listener, node);
         return listener;
     }
-    // What was heard, and '!' when the event was stopped.
+    // Sends a touch event. Returns what the listeners have written, with '!' at the end if the event was swallowed.
     std::string touch(bool (GLView::*handle)(std::span<const TouchPoint>), std::vector<TouchPoint> points) {
         const bool stopped = std::invoke(handle, view, points);
         return std::exchange(heard, {}) + (stopped ? "!" : "");

@@ -11,11 +11,11 @@ namespace {
 
 using testing::IsEmpty;
 
-// Files as editors write them, with much that the kit does not need.
+// Contains files as editors write them, with many keys that the kit ignores.
 struct MisspeltFiles : KitTest {
     MisspeltFiles() { folder.Write("square.png", kivo::tests::PictureFile("rg bw")); }
 
-    // Reads the file as it is, and then once for each of the names with a letter changed.
+    // Reads the file unchanged, and then once for each name with one wrong letter in it. Expects a warning for each.
     void expectEachToBeTold(const std::string &ending, const std::string &bytes, std::vector<std::string> names,
                             void (*read)(const std::string &file)) {
         folder.Write("right" + ending, bytes);

@@ -14,7 +14,7 @@
 
 static int s_loadedLetters = 0;
 
-// In place of FreeType's own, for this program.
+// Replaces FreeType's function in this program, to count its calls.
 FT_Error FT_Load_Glyph(FT_Face face, FT_UInt glyph, FT_Int32 flags) {
     static const auto load = reinterpret_cast<decltype(&FT_Load_Glyph)>(dlsym(RTLD_NEXT, "FT_Load_Glyph"));
     ++s_loadedLetters;
@@ -27,7 +27,7 @@ namespace {
 using Fonts = TextTest;
 using enum TextHAlignment;
 
-// Cells of 10 x 10, as rows of a picture: '.' where a blank or nothing is.
+// Lays out text in cells of 10 x 10. Returns the rows as text, with '.' for spaces and empty cells.
 std::u16string layOut(std::u16string_view text, TextBox box) {
     std::vector<TextCell> cells;
     for (const char16_t code : text) cells.push_back({code, 10});
@@ -81,7 +81,7 @@ TEST_F(Fonts, ATrueTypeFontIsAFileAFamilyOrTheDefault) {
     ASSERT_TRUE(FileUtils::getInstance()->getFontPathByName(kSans, path));
     std::filesystem::copy_file(path, "own.ttf");
     folder.Write("cut.ttf", folder.Read("own.ttf").substr(0, 300));
-    std::string today = folder.Read("own.ttf"); // fonts of today have no such table, and keep their kerning in another
+    std::string today = folder.Read("own.ttf"); // newer fonts have no "kern" table: they store kerning in "GPOS"
     today.replace(today.find("kern"), 4, "kerm");
     folder.Write("today.ttf", today);
     for (const std::string &name : {path, std::string("own.ttf"), std::string(kSans), std::string("today.ttf")}) {
@@ -90,7 +90,7 @@ TEST_F(Fonts, ATrueTypeFontIsAFileAFamilyOrTheDefault) {
         EXPECT_EQ(std::tuple(font->getFontMaxHeight(), font->getFontAscender(), font->getKerning('A', 'V')),
                   std::tuple(23, 19, -1));
     }
-    // Windows' fonts of symbols know no Unicode.
+    // Symbol fonts of Windows have no Unicode table.
     std::string symbols = folder.Read("own.ttf");
     kivo::common::ByteReader reader(symbols.data(), symbols.size(), kivo::common::ByteOrder::Big);
     reader.Seek(symbols.find("cmap") + 8);
@@ -101,7 +101,7 @@ TEST_F(Fonts, ATrueTypeFontIsAFileAFamilyOrTheDefault) {
     EXPECT_EQ(symbolFont->findFontFor('A'), symbolFont.get());
 
     EXPECT_TRUE(FontFreeType::get("", 20));
-    for (const char *name : {"dejavu sans", "WenQuanYi Micro Hei", "文泉驿微米黑"}) // each in one of a family's names
+    for (const char *name : {"dejavu sans", "WenQuanYi Micro Hei", "文泉驿微米黑"}) // families can have several names
         EXPECT_TRUE(FontFreeType::get(name, 20)) << name;
     EXPECT_TRUE(log.empty());
     EXPECT_FALSE(FontFreeType::get("cut.ttf", 20) || FontFreeType::get("none.ttf", 20) ||
@@ -152,7 +152,7 @@ TEST_F(Fonts, TheSystemDrawsWhiteTextIntoItsBox) {
     EXPECT_GT(findInk(Device::getTextureDataForText("中", {"No Such Family", 20})).size.width, 10);
 }
 
-// Lines are as high as the font asks, which is less than its letters need at some sizes.
+// The font's line height is smaller than its letters at some sizes.
 TEST_F(Fonts, LettersThatReachBeyondTheirLineAreDrawnWhole) {
     int higher = 0, lower = 0;
     for (int size = 8; size < 33; ++size)
@@ -169,7 +169,7 @@ TEST_F(Fonts, LettersThatReachBeyondTheirLineAreDrawnWhole) {
             EXPECT_EQ(lowBox.above, bare.above) << text << size;
             EXPECT_LE(findInk(lowBox).getMaxY(), float(lowBox.above) + height - 1) << text << size;
 
-            // And the label is as large as ever, with its base line where it was.
+            // The size of the label and the position of the baseline must not change.
             const Label &label = *Label::createWithSystemFont(text, kSans, float(size));
             EXPECT_EQ(label.getContentSize().height, height);
             EXPECT_EQ(LabelNew::create(text, kSans, float(size))->getContentSize(), label.getContentSize());

@@ -17,7 +17,7 @@ struct GlyphPages : TextTest {
     static RefPtr<FontAtlas> getAtlas(const TTFConfig &config = {kSans, 20}) {
         return FontAtlasCache::getFontAtlasTTF(config);
     }
-    // What the texture has at a letter's place, row by row.
+    // Returns the texture's content at the position of a letter, row by row.
     static std::vector<uint8_t> read(const FontAtlas &atlas, char16_t code, int texelSize = 1) {
         GlyphPageSet::flushAll();
         const GlyphPlacement at = atlas.findLetter(code)->placement.value();
@@ -97,7 +97,7 @@ TEST_F(GlyphPages, AFlushSendsTheChangedRowsOnceAndAPageWithoutACopyIsWrittenDir
     const GlyphPlacement old = place(direct, 18, 10, 12);
     direct.releaseGlyph(old);
     EXPECT_EQ(place(direct, 18, 4, 4), (GlyphPlacement{0, 1019, 1004, 4, 4, 20}));
-    // What is left of the old one lies apart from the new.
+    // The new glyph has a clear border. Remains of the old glyph must not touch it.
     const auto &texels = recordOf(direct.getTexture(0)).pixels;
     for (int y = 1003; y < 1009; ++y)
         for (int x = 1018; x < 1024; ++x)

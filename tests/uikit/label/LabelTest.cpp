@@ -9,7 +9,7 @@
 #include "uikit/sprite/LabelAtlas.h"
 #include "uikit/sprite/SpriteFrameCache.h"
 
-// What the pixels of labels are, tests/game/ui_text tells.
+// The pixels of labels are tested by the game tests/game/ui_text.
 
 namespace cocos2d {
 namespace {
@@ -26,7 +26,7 @@ struct Labels : TextTest {
             SpriteFrameCache::getInstance()->addSpriteFrame(SpriteFrame::create("icon.png", {float(frame), 0, 1, 2}),
                                                             RichDetail::getEmoteFrameName(7, frame));
     }
-    // So that its space is the world's.
+    // With the anchor at 0, 0, the label's space is the same as world space.
     template <class T>
     T *show(T *label) {
         label->setAnchorPoint({});
@@ -36,7 +36,7 @@ struct Labels : TextTest {
     Label *showBlocks(const std::string &text) { return show(Label::createWithBMFont(kBlocks, text)); }
     Label *showSans(const std::string &text, float size = 20) { return show(Label::createWithTTF(text, kSans, size)); }
 
-    // Of the quads of a frame: what `get` makes of each one's top left and bottom right vertex.
+    // Draws a frame. Calls `get` with the top left and bottom right vertex of each quad, and returns the results.
     auto listDrawn(auto get) {
         draw();
         std::vector<decltype(get(V3F_C4B_T2F(), V3F_C4B_T2F()))> list;
@@ -118,7 +118,7 @@ TEST_F(Labels, ASoftHyphenShowsAtALinesEndAlone) {
     EXPECT_EQ(Label::createWithSystemFont(text, kSans, 20)->getContentSize(),
               Label::createWithSystemFont("Donaudampfschiff", kSans, 20)->getContentSize());
 
-    label = showBlocks("ab\u00adab"); // which has neither
+    label = showBlocks("ab\u00adab"); // the bitmap font has no soft hyphen and no hyphen
     EXPECT_EQ(label->getContentSize().width, showBlocks("abab")->getContentSize().width);
 }
 
@@ -409,7 +409,7 @@ TEST_F(Labels, MarkupGivesColoursPicturesAndRuns) {
     EXPECT_EQ(label->getClickEvent({15, 10}) + "," + label->getClickEvent({5, 10}), "buy,");
     EXPECT_EQ(label->getLastCharPosition(), (Vec2{36, 14}));
 
-    // Opacity shows at once, a colour with the next layout.
+    // A new opacity is visible immediately, a new color only after the next layout.
     label->setRichColorDef("");
     label->setOpacity(51);
     const Color4B blue(0, 0, 255, 51), red(255, 0, 0, 51), white(255, 255, 255, 51);
@@ -504,7 +504,7 @@ TEST_F(Labels, LabelRichDrawsLettersAsWideAsTheirInk) {
     EXPECT_EQ(label->getContentSize(), (Size{30, 23 + 2 + 1}));
     EXPECT_EQ(label->getLastCharPosition(), (Vec2{30, 23}));
     EXPECT_EQ(label->getClickEvent({25, 4}) + "," + label->getClickEvent({25, 2}), "run,");
-    // The stem is centred in its half an em, and ends on the baseline.
+    // The stem of the letter is centered in an advance of half an em, and ends at the baseline.
     const auto &texture = recordOf(label->getTexture());
     auto at = [&](int x, int y) { return reinterpret_cast<const Color4B *>(texture.pixels.data())[y * 30 + x]; };
     EXPECT_EQ(std::vector({at(4, 22), at(24, 22), at(24, 23), at(15, 15)}),
@@ -574,7 +574,7 @@ TEST_F(Labels, AFieldTakesWholeCharactersWhileItIsAttached) {
     EXPECT_EQ(field->getString(), "aéb");
     EXPECT_EQ(listColors(), std::vector(3, kRed));
 
-    // What is composed is seen behind the text, where the caret goes with it, and is gone when the typing ends.
+    // Text that is being composed appears after the typed text, and moves the caret. It disappears when typing ends.
     field->attachWithIME();
     const float typedEnd = player.findCaret()->getMinX();
     player.dispatchComposition("ni hao");

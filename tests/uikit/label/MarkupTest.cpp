@@ -7,7 +7,7 @@ namespace {
 
 using StringUtils::format;
 
-// Characters as they are, the rest in brackets; without the first colour, which is 0x010203.
+// Returns plain characters unchanged, and everything else in brackets. Leaves out the initial color, 0x010203.
 std::string spell(std::u16string_view text, Dialect dialect) {
     Pen pen;
     const Markup markup = parseMarkup(text, dialect, {1, 2, 3}, pen);
@@ -62,7 +62,7 @@ TEST(Markup, ThePenOutlastsAParseAndPalettesGoByName) {
     EXPECT_EQ(parseMarkup(u"#l", Dialect::Atlas, {}, pen).atoms[1].color, (Color3B{0, 0, 0x11}));
 }
 
-// Characters are 10 x 8, and their ink begins 3 below the line's top; pictures are 15 x 30.
+// Characters are 10 x 8, and start 3 below the top of the line. Images are 15 x 30.
 Markup measure(std::u16string_view text) {
     Pen pen;
     Markup markup = parseMarkup(text, Dialect::Atlas, {}, pen);

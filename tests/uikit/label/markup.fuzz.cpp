@@ -9,7 +9,7 @@ std::vector<std::string> FuzzSeeds() {
 }
 
 void FuzzOne(std::span<const uint8_t> input) {
-    // The upper bytes stand for units of all kinds: wide ones, halves of pairs, those with an ASCII low byte.
+    // Bytes from 0x80 on become other UTF-16 units: wide characters, surrogates, and units with an ASCII low byte.
     std::vector<char16_t> units;
     for (const uint8_t byte : input) units.push_back(char16_t(byte < 0x80 ? byte : byte << 8 | (byte & 0x7F)));
     units.shrink_to_fit();

@@ -11,10 +11,10 @@ namespace {
 struct DeferredTest : LayoutFixture {
     DeferredTest() {
         CSLoader::setIsLoadTexture(false);
-        CSLoader::setLoadTextureLimit(60, 15); // a busy machine must not show
+        CSLoader::setLoadTextureLimit(60, 15); // long enough for a busy machine
     }
 
-    // Each waits for a picture, and notes a letter when it has come.
+    // Creates images that load a texture later. Each appends a letter to `heard` when its texture has arrived.
     std::vector<ImageView *> queueImages(int count) {
         std::vector<ImageView *> images;
         for (int index = 0; index < count; ++index) {

@@ -6,7 +6,7 @@
 
 namespace cocos2d::ui {
 
-// "ui/all.json" has everything, and all that it names lies beside it and nowhere else.
+// "ui/all.json" is a layout with every class and field. The files that it needs are in the same folder, and only there.
 class LayoutFixture : public WidgetFixture {
 protected:
     LayoutFixture() {
@@ -24,7 +24,7 @@ protected:
         CSLoader::setLoadTextureLimit(0.01f, 15);
     }
 
-    // In the form that the name has.
+    // The extension chooses the format, text or binary.
     void writeLayout(const std::string &name, const std::string &json) {
         folder.Write(name, name.ends_with(".csb") ? kivo::tests::CompiledLayout(json) : json);
     }
@@ -32,7 +32,7 @@ protected:
         writeLayout(name, R"({"nodeTree": )" + root + "}");
     }
 
-    // At any depth; null when there is none of that class.
+    // Searches all descendants. Returns null if there is none with this name and class.
     template <class T = Node>
     static T *find(const Node *root, std::string_view name) {
         for (Node *child : root->getChildren())

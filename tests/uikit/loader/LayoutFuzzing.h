@@ -11,7 +11,7 @@
 
 namespace cocos2d {
 
-// Builds the input as a file of that name, plays its timeline and draws a clone. No other file is there.
+// Loads the input as a layout file with this name, plays its timeline, and draws a clone. No other file exists.
 inline void fuzzLayout(const std::string &name, std::span<const uint8_t> input) {
     struct OneFile : FileUtils {
         bool isFileExistInternal(const std::string &path) const override { return path == name; }

@@ -19,7 +19,7 @@ namespace cocos2d::ui {
 namespace {
 
 struct LoaderTest : LayoutFixture {
-    // Alone in the scene, and drawn.
+    // Replaces all other content of the scene, and draws a frame.
     Node *showLayout(const std::string &name) {
         scene->removeAllChildren();
         Node *root = CSLoader::createNode(name);
@@ -273,7 +273,7 @@ TEST_F(LoaderTest, ASmallFileCannotBuildMillionsOfNodes) {
     EXPECT_FALSE(CSLoader::createNode("0.json"));
     EXPECT_EQ(logged("nested too deeply"), 1);
 
-    // Each half is within the bound; the whole is not, also when one half comes from the cache.
+    // Each half is below the depth limit, but both together are not, even if one half comes from the cache.
     writeTree("half.csb", nest("50.json"));
     CSLoader::addPreloadNodeToCache("half.csb");
     writeTree("49.json", nest("half.csb"));

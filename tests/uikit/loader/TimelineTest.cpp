@@ -84,13 +84,14 @@ TEST_F(TimelineTest, TheCacheReadsAFileOnceAndBadTracksAreLeftOut) {
     EXPECT_EQ(CSLoader::createTimeline("endless.json")->getDuration(), 8);
 }
 
-// The layout's own waits for the game. The nested one knows its root by the name in its file.
+// The timeline of the loaded layout only plays when the game starts it. Nested ones play by themselves. They find their
+// root by the name in their own file, although the outer layout has renamed it.
 TEST_F(TimelineTest, ThoseOfNestedLayoutsPlayByThemselvesAlsoFromTheNodeCache) {
     writeLayout("lamp.csb", R"({"nodeTree": {"name": "lamp", "children": [{"name": "light"}]},
         "timeline": {"duration": 10, "tracks": [
             {"node": "lamp", "property": "x", "keys": [{}, {"frame": 10, "value": 100}]},
             {"node": "light", "property": "y", "keys": [{}, {"frame": 10, "value": 50}]}]}})");
-    writeTree("post.csb", R"({"classname": "ProjectNode", "file": "lamp.csb", "y": 3})"); // its root is the lamp
+    writeTree("post.csb", R"({"classname": "ProjectNode", "file": "lamp.csb", "y": 3})"); // its root is lamp.csb
     writeLayout("street.csb", R"({"nodeTree": {"name": "street", "children": [
             {"classname": "ProjectNode", "file": "lamp.csb", "name": "first"},
             {"classname": "ProjectNode", "file": "post.csb", "name": "second"}]},
@@ -101,7 +102,7 @@ TEST_F(TimelineTest, ThoseOfNestedLayoutsPlayByThemselvesAlsoFromTheNodeCache) {
         CSLoader::addPreloadNodeToCache(cached);
         Node *street = CSLoader::createNode("street.csb");
         scene->addChild(street);
-        play(14); // of 10
+        play(14); // frames; the timeline has 10
         for (const char *name : {"first", "second"}) {
             const Node *lamp = street->getChildByName(name);
             ASSERT_TRUE(lamp);

@@ -8,5 +8,5 @@ std::vector<std::string> FuzzSeeds() {
                 {classname: "Text", text: "\u00e9\n", rich: true, fontSize: 0x1p3}, {classname: "Widget", tag: null}]}})"};
 }
 
-// Under this name the seed is nested in itself.
+// The seed refers to "nested.json", so with this name it contains itself.
 void FuzzOne(std::span<const uint8_t> input) { cocos2d::fuzzLayout("nested.json", input); }

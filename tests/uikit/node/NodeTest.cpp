@@ -11,7 +11,7 @@ namespace {
 
 std::string g_trace;
 
-// Writes its name when it is drawn, with '+' when it enters and with '-' when it leaves.
+// Appends its name to the trace when it is drawn, "+name" when it enters, and "-name" when it leaves.
 struct Probe : ProtectedNode {
     void draw(IRenderer *, const Mat4 &transform, uint32_t drawFlags) override {
         g_trace += getName();
@@ -104,7 +104,7 @@ TEST_F(NodeTest, AVisitMultipliesOnlyWhereSomethingMoved) {
     child->setPosition(1, 2);
     frame();
     parent->setPosition(0, 0);
-    scene->visit(nullptr, Mat4::createTranslation(500, 0, 0), 0); // it would show, were anything multiplied
+    scene->visit(nullptr, Mat4::createTranslation(500, 0, 0), 0); // this would be visible if anything were multiplied
     EXPECT_EQ(child->origin, (Vec2{1, 2}));
     EXPECT_EQ(child->flags, 0u);
 
@@ -180,7 +180,7 @@ TEST_F(NodeTest, CallbacksMayChangeTheTree) {
     };
     scene->addChild(parent);
     EXPECT_EQ(g_trace, "+p+a+d+c");
-    tick(0); // from here on only parents hold them
+    tick(0); // from now on only the parents own them
 
     a->whenDrawn = [&] { a->removeFromParent(); };
     a->whenLeft = [&] { a->removeFromParent(); };
@@ -269,7 +269,7 @@ TEST_F(NodeTest, ACloneHasThePropertiesAndTheChildren) {
               std::tuple(9, 6, false));
 }
 
-// Notes where the projection puts the point (10, 10) at each pass.
+// Records where the projection puts the point (10, 10) in each pass.
 struct PassCounter : IRenderer {
     void render() override {
         g_trace += '|';
@@ -311,7 +311,7 @@ TEST_F(NodeTest, EachCameraDrawsWhatItSeesAndTheDefaultOneComesLast) {
     scene->render(&passes);
     EXPECT_EQ(g_trace, "b|a|");
     EXPECT_THAT(passes.places, testing::ElementsAre(IsNear(0, -1), IsNear(10 / 320. - 1, 10 / 240. - 1)));
-    EXPECT_TRUE(plain->flags & Node::FLAGS_TRANSFORM_DIRTY); // although the first pass had multiplied
+    EXPECT_TRUE(plain->flags & Node::FLAGS_TRANSFORM_DIRTY); // although the first pass already updated the transform
     EXPECT_EQ(frame(), "ab");
 }
 

@@ -23,8 +23,8 @@ std::vector<int32_t> group(const Commands &commands) {
     return map.drawOf;
 }
 
-// The rule, the slow way: each command that is left takes in the later ones of its material, unless they overlap
-// something that is left between.
+// A slow but simple reference. Each remaining command takes in all later ones with the same material, except those that
+// overlap another remaining command in between.
 std::vector<int32_t> groupByTheRule(const Commands &commands) {
     std::vector<int32_t> drawOf(commands.size(), MergeMap::kCulled);
     std::list<size_t> left;
@@ -52,9 +52,9 @@ TEST(DrawGrouping, ACommandMovesForwardPastWhatItDoesNotOverlap) {
     EXPECT_THAT(group({at(1, 0), at(2, 5), at(1, 20)}), ElementsAre(0, 1, 0));
     EXPECT_THAT(group({at(1, 0), at(2, 5), at(1, 10)}), ElementsAre(0, 1, 2));
     EXPECT_THAT(group({at(1, 0), at(2, 5), at(1, 14.95f)}), ElementsAre(0, 1, 0));
-    // What it overlaps has moved forward itself.
+    // The second command of material 1 overlaps one of material 2, which has moved forward itself.
     EXPECT_THAT(group({at(1, 0), at(2, 50), at(1, 100), at(2, 100)}), ElementsAre(0, 1, 0, 1));
-    // Material 0 joins nothing, and is in the way like any other.
+    // Commands with material 0 are never merged. Others cannot move past them if they overlap.
     EXPECT_THAT(group({at(1, 0), at(0, 0), at(1, 0), at(0, 50), at(0, 70)}), ElementsAre(0, 1, 2, 3, 4));
     EXPECT_THAT(group({at(1, -10, 0, 10.09f), at(1, -10, 0, 10.2f), at(1, 0, 480), at(1, NAN)}),
                 ElementsAre(-1, 0, -1, -1));

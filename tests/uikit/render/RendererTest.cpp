@@ -18,7 +18,7 @@ struct RendererTest : KitTest {
         command.func = [this, text] { renderer.calls.push_back(text); };
         return command;
     }
-    // So many quads of 10 x 10 points at that place.
+    // Adds `count` quads of 10 x 10 points at x.
     QuadCommand &quadsAt(float x, int count = 1, const BlendFunc &blend = BlendFunc::ADDITIVE) {
         QuadCommand &command = quadCommands.emplace_back();
         command.init(0, nullptr, state, blend, quads.data(), count, Mat4::createTranslation(x, 0, 0));

@@ -13,7 +13,7 @@ using testing::ElementsAre;
 
 std::string toHex(const Color4B &c) { return StringUtils::format("%02X%02X%02X%02X", c.r, c.g, c.b, c.a); }
 
-// A text with what is not plain about it.
+// Returns the text of an element, with all attributes that differ from the default.
 std::string describe(const RichElement &element) {
     if (element.getType() == RichElement::Type::BR) return "br";
     if (const auto *custom = dynamic_cast<const RichElementCustomNode *>(&element))
@@ -34,7 +34,7 @@ std::string describe(const RichElement &element) {
 }
 
 struct RichTextTest : WidgetFixture {
-    // With the bottom left corner of its rows at the origin.
+    // The bottom left corner of the text is at the origin.
     RichText *makeText(const std::string &markup, float width, const char *font = kSans) {
         RichText *text = show(RichText::create(markup, font, 20, {width, 0}));
         text->formatText();
@@ -172,7 +172,7 @@ TEST_F(RichTextTest, ADisabledTextIsNotDrawnAndComesBackWithItsNewElements) {
 TEST_F(RichTextTest, EachStepOfATouchOnAnElementThatTakesThemIsReported) {
     RichText *text = show(RichText::create());
     text->setAnchorPoint({1, 0});
-    text->setPosition(300, 0); // so the elements lie left of the widget's own content
+    text->setPosition(300, 0); // so the elements are to the left of the widget's own content
     text->setTouchEnabled(true);
     for (const int tag : {1, 2, 3}) {
         text->pushBackElement(makeBlock(50, 50));

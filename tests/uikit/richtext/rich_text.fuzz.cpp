@@ -10,7 +10,7 @@ std::vector<std::string> FuzzSeeds() {
             "<link=\"x\"><u=FF0000FF>link</u></link><br><img=\"a.png\" scale=0.5><fontname=\"Serif\">w w<b></"};
 }
 
-// The layout too, for the markup chooses its fonts and sizes.
+// Also lays the text out, because the markup chooses fonts and sizes.
 void FuzzOne(std::span<const uint8_t> input) {
     static auto *const device = new kivo::tests::RecordingHal;
     device->recording = false;

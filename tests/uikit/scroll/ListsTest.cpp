@@ -8,14 +8,14 @@ namespace cocos2d::ui {
 namespace {
 
 struct ListsTest : WidgetFixture {
-    // 100 wide, with an item of 80 x 50 for each letter.
+    // Creates a list with a width of 100 and an item of 80 x 50 for each letter.
     template <class List>
     List *makeList(float height, std::string_view names) {
         List *list = show(List::create(), {100, height});
         for (const char name : names) list->pushBackCustomItem(makeBlank({80, 50}, {name}));
         return list;
     }
-    // 400 high, with its pointer at 100.
+    // The list is 400 high, and its pointer is at 100.
     StepListView *makeStepList(int pointed) {
         auto *list = makeList<StepListView>(400, "abcde");
         list->SetPointer({0, 100});
@@ -26,13 +26,13 @@ struct ListsTest : WidgetFixture {
         return list;
     }
 
-    // Pads are '_'.
+    // Returns the names of all items, with '_' for pads.
     static std::string spell(const ListView *list) {
         std::string names;
         for (const Widget *item : list->getItems()) names += item->getName().empty() ? "_" : item->getName();
         return names;
     }
-    // In the world.
+    // Returns the center of an item in world space.
     static Vec2 findMiddle(const ListView *list, const char *name) {
         return list->getChildByName(name)->convertToWorldSpace({40, 25});
     }
@@ -74,7 +74,7 @@ TEST_F(ListsTest, MarginGravityAndDirectionPlaceTheItems) {
     EXPECT_EQ(findMiddle(list, "b"), (Vec2{125, 25}));
 }
 
-// Each layout is one scroll step.
+// Each layout sends one scroll event.
 TEST_F(ListsTest, AThousandItemsAreLaidOutOnce) {
     auto *list = makeList<ListView>(100, "");
     list->addEventListener([&](Widget *, int event) { heard += event == 4 ? "layout" : ""; });
@@ -151,14 +151,15 @@ TEST_F(ListsTest, WhatIsSeenStaysWhenItemsComeGoOrGrowAboveIt) {
         }
 }
 
-// Wherever the row is touched, also when it is partly hidden, and when a server is asked first.
+// The row can be anywhere in the view, even partly hidden. The list may also change later, for example after a server
+// has answered.
 TEST_F(ListsTest, ATapLeavesTheRowUnderTheHandOrBringsTheNext) {
     const auto insert = [](ListView *list, ssize_t index, int count) {
         while (count-- > 0) list->insertCustomItem(makeBlank({80, 50}, "new"), index);
     };
     const struct {
-        std::function<void(ListView *, ssize_t)> change; // by a tap on the item of that index
-        ptrdiff_t under;                                 // so many rows below the tapped one
+        std::function<void(ListView *, ssize_t)> change; // what a tap on the item with this index does
+        ptrdiff_t under;                                 // rows from the tapped one to the one under the finger then
     } cases[] = {
         {[](ListView *list, ssize_t index) { list->removeItem(index); }, 1},
         {[](ListView *list, ssize_t index) { list->removeItem(index), list->removeItem(index); }, 2},
@@ -175,7 +176,7 @@ TEST_F(ListsTest, ATapLeavesTheRowUnderTheHandOrBringsTheNext) {
     };
     for (const auto &[isHorizontal, frames] : {std::pair(false, 0), {true, 0}, {false, 40}})
         for (const auto &[change, under] : cases)
-            for (const float place : {5.f, 25.f, 60.f, 120.f, 195.f}) { // in the view
+            for (const float place : {5.f, 25.f, 60.f, 120.f, 195.f}) { // distance from the beginning of the view
                 SCOPED_TRACE(
                     testing::PrintToString(std::tuple(isHorizontal, frames, &change - &cases[0].change, place)));
                 ListView *list = show(ListView::create(), {200, 200});
@@ -203,7 +204,7 @@ TEST_F(ListsTest, ATapLeavesTheRowUnderTheHandOrBringsTheNext) {
                 };
                 const ptrdiff_t touched = findTouched();
                 click(at);
-                if (!frames) tick(2); // the machine is busy
+                if (!frames) tick(2); // a long frame, as on a busy machine
                 pass(frames);
                 if (frames) change(list, clicked);
                 draw();
@@ -231,7 +232,7 @@ TEST_F(ListsTest, APartlyHiddenRowLeavesTheNextInPlaceUnlessATapClosesIt) {
         row->setTouchEnabled(true);
         row->setContentSize({80, 300});
         list->forceDoLayout();
-        list->getInnerContainer()->setPositionY(340 - 650); // 60 are seen
+        list->getInnerContainer()->setPositionY(340 - 650); // the last 60 points of the row are visible
         if (isTapped) click({40, 70});
         row->setContentSize({80, 50});
         draw();
@@ -239,7 +240,7 @@ TEST_F(ListsTest, APartlyHiddenRowLeavesTheNextInPlaceUnlessATapClosesIt) {
     }
 }
 
-// Also when the game makes the whole list anew for it.
+// The game may also replace the whole list to show more.
 TEST_F(ListsTest, ShowMorePutsTheNewRowsWhereItWas) {
     for (const bool isAnew : {false, true}) {
         auto *list = makeList<ListView>(100, "abcdefghij");
@@ -256,7 +257,8 @@ TEST_F(ListsTest, ShowMorePutsTheNewRowsWhereItWas) {
     }
 }
 
-// It is at its end or beginning again when the finger lets go, also when that has slipped off the row.
+// When the finger is released, the list returns to its end or beginning. This also works if the finger has left the
+// row.
 TEST_F(ListsTest, APressedRowStaysUnderTheFingerAsOthersComeAndGo) {
     for (const bool isChat : {true, false})
         for (const float slip : {0.f, 4.f, 40.f}) {
@@ -279,7 +281,7 @@ TEST_F(ListsTest, APressedRowStaysUnderTheFingerAsOthersComeAndGo) {
         }
 }
 
-// Whatever has become of what was pressed, and though its scroll bar asks for the size at each change.
+// This must not depend on what happened to the pressed item, or on a scroll bar that queries the size at each change.
 TEST_F(ListsTest, AChatIsAtItsEndAgainAfterAPressOnBareGroundOrOnWhatGoes) {
     for (const bool isBare : {true, false}) {
         auto *list = makeList<ListView>(100, "abcdefghij");
@@ -307,7 +309,7 @@ TEST_F(ListsTest, AChatIsAtItsEndAgainAfterAPressOnBareGroundOrOnWhatGoes) {
     }
 }
 
-// A link looks for its words there.
+// Links look up their text at the touched position.
 TEST_F(ListsTest, AClickFindsItsRowUnderTheFingerThoughALineHasComeMeanwhile) {
     auto *list = makeList<ListView>(100, "abcdefghij");
     float height = 0;
@@ -355,7 +357,7 @@ TEST_F(ListsTest, RowsThatGrowAndShrinkMoveNothingForGoodWhateverWasTapped) {
 
 TEST_F(ListsTest, OneLeavesItsBeginningSlowlyThoughARowGrowsInEachFrame) {
     auto *list = makeList<ListView>(100, "abcdefghij");
-    list->scrollToPercent({.y = 100}, 8, false); // a point a frame
+    list->scrollToPercent({.y = 100}, 8, false); // one point per frame
     for (int frame = 0; frame < 40; ++frame) {
         list->getItem(1)->setContentSize({float(frame + 1), 50});
         pass(1);
@@ -400,7 +402,7 @@ TEST_F(ListsTest, AtTheBeginningWhatComesIsSeenAndAFilledListIsAsFarFromItAsBefo
     draw();
     EXPECT_EQ(getScrolled(), 0);
 
-    // It is at its end, too, but no full chat.
+    // The list is at its end here too, but its content does not fill the view.
     list->removeItem(0);
     for (const char name : std::string("rstuv")) list->pushBackCustomItem(makeBlank({80, 50}, {name}));
     draw();
@@ -553,7 +555,7 @@ TEST_F(ListsTest, DraggingTheTouchedItemOnByOneIsToldAndSoIsLeavingTheFirstPoint
     list->getItem(3)->setTouchEnabled(true);
     drag({40, 100}, {40, 150}, 2);
     EXPECT_EQ(takeHeard(), "1:3 ");
-    EXPECT_EQ(list->getCurSelectedIndex(), 3); // where "c" stands among all
+    EXPECT_EQ(list->getCurSelectedIndex(), 3); // index of "c" among all items, including pads
     pass(10);
     click({40, 150});
     EXPECT_EQ(takeHeard(), "");
@@ -563,7 +565,7 @@ TEST_F(ListsTest, DraggingTheTouchedItemOnByOneIsToldAndSoIsLeavingTheFirstPoint
 }
 
 TEST_F(ListsTest, BothEndsCanBeSelectedWhateverWasRemovedAndInAClone) {
-    // Without a pad, an edge keeps the last item from the pointer.
+    // Without a pad, the edge of the list keeps the last item away from the pointer.
     for (const auto &[removed, lastY] : {std::pair(0, 175), {3, 100}, {6, 75}, {7, 100}}) {
         StepListView *original = makeStepList(1);
         original->addChild(makeBlank({80, 50}, "x"));
@@ -618,7 +620,7 @@ TEST_F(ListsTest, APageThatTurnsAsItsViewLeavesTheSceneHasTurned) {
         pass(3);
         pages->removeFromParent();
         scene->addChild(pages);
-        if (!byHand) pass(20); // it goes on
+        if (!byHand) pass(20); // the scrolling continues
         EXPECT_EQ(pages->getInnerContainer()->getPositionX(), byHand ? -200 : -400);
         takeHeard();
         click({50, 50});

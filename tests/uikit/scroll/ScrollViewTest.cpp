@@ -9,10 +9,10 @@ namespace {
 
 using Direction = ScrollView::Direction;
 
-// A view of 300 x 300 on a content of 2300 x 2300, whose top left it shows.
+// A view of 300 x 300 with a content of 2300 x 2300, scrolled to the top left.
 struct ScrollViewTest : WidgetFixture {
     ScrollViewTest() { scroll->setInnerContainerSize({2300, 2300}); }
-    // From the top.
+    // Returns the distance from the top.
     float getScrolled() const { return inner->getPositionY() + 2000; }
 
     const RefPtr<ScrollView> scroll = show(ScrollView::create(), {300, 300});
@@ -57,7 +57,7 @@ TEST_F(ScrollViewTest, TheTopStaysWhereItIsWhenContentOrViewChange) {
     EXPECT_EQ(inner->getBoundingBox(), Rect(0, 0, 200, 100));
 }
 
-// It goes on for speed squared over twice the deceleration, less a part of the last frame.
+// Expected distance: speed^2 / (2 * deceleration), minus a part of the last frame.
 TEST_F(ScrollViewTest, AGlideBeginsWithTheDragsSpeed) {
     const struct {
         float way;
@@ -96,7 +96,7 @@ TEST_F(ScrollViewTest, TheLastAverageForgetsWhatWasLongAgoAndSurvivesAFrameWitho
         pass(100);
         return getScrolled() - lastMove;
     };
-    EXPECT_NEAR(glideAfter(32, 0, kFrame), 320, 0.3); // 16 points a frame
+    EXPECT_NEAR(glideAfter(32, 0, kFrame), 320, 0.3); // 16 points per frame
     EXPECT_NEAR(glideAfter(32, 3, kFrame), 5, 0.3);
     EXPECT_EQ(glideAfter(0, 0, 0), 0);
 }
@@ -179,11 +179,11 @@ TEST_F(ScrollViewTest, ATouchThatStopsAGlideIsNoClickButOneAfterAClickIs) {
         EXPECT_EQ(takeHeard(), "03");
         EXPECT_NEAR(getScrolled(), caught, 0.5);
         for (int count = 0; count < 3; ++count) {
-            drag({50, 50}, {53, 53}, 2); // a hand that slips
+            drag({50, 50}, {53, 53}, 2); // a finger that slips a little
             EXPECT_EQ(takeHeard(), "0112");
         }
     }
-    // It is a drag from the first point on.
+    // After a touch that stops a glide, dragging starts with the first point of motion.
     drag({50, 50}, {50, 150}, 5);
     pass(3);
     const float caught = getScrolled();
@@ -192,7 +192,8 @@ TEST_F(ScrollViewTest, ATouchThatStopsAGlideIsNoClickButOneAfterAClickIs) {
     EXPECT_EQ(getScrolled(), caught + 2);
 }
 
-// Whatever a view that glides brings under the finger. At rest it is used, and keeps its drags.
+// Widgets that a gliding view moves under the finger must not react to the touch that stops it. When the view is at
+// rest, they react and can be dragged.
 TEST_F(ScrollViewTest, ATouchThatStopsAGlideIsHeardByNothingThatActsAtOnce) {
     const auto makeCard = [&](const Vec2 &place) {
         Widget *card = makeBlank({300, 2300});
@@ -217,7 +218,7 @@ TEST_F(ScrollViewTest, ATouchThatStopsAGlideIsHeardByNothingThatActsAtOnce) {
             slider->setPropagateTouchEvents(true);
             return slider;
         },
-        [&](const Vec2 &place) { // through which the card below it is touched, too
+        [&](const Vec2 &place) { // passes touches through to the card below it
             Widget *card = makeCard(place), *glass = makeBlank({300, 2300});
             glass->setAnchorPoint(Vec2::ZERO);
             glass->setTouchEnabled(true);
@@ -325,7 +326,7 @@ TEST_F(ScrollViewTest, AGlideGoesByWholePixelsOfTheWindow) {
 
     scroll->setPosition({10.3f, 20.7f});
     const Size full = inner->getContentSize();
-    for (int way = 4; way < 30; ++way) { // in mid-glide it is emptied
+    for (int way = 4; way < 30; ++way) { // the content shrinks during the glide
         scroll->setInnerContainerSize(full);
         inner->setPosition({0, -200});
         drag({50, 120}, {50, 120.f - way}, 40);
@@ -347,7 +348,7 @@ TEST_F(ScrollViewTest, AfterAGlideItRestsOnAPixelOfTheWindowAndBeyondNoEdge) {
         pass(100);
         EXPECT_NEAR(getPixel(), std::round(getPixel()), 1e-3f);
     }
-    for (const float rest : {0.1f, 0.4f, 0.7f, 1.f, 1.3f}) { // points to the end
+    for (const float rest : {0.1f, 0.4f, 0.7f, 1.f, 1.3f}) { // distance from the end in points
         inner->setPosition(0, -rest);
         takeHeard();
         click({50, 50});
@@ -427,7 +428,8 @@ TEST_F(ScrollViewTest, TheExtensionsViewScrollsItsContainer) {
     EXPECT_EQ(copy->getContentOffset(), (Vec2{0, -600}));
 }
 
-// Two of 100 x 300 and 100 x 100, each on a content that is 200 longer, one in the other.
+// Two nested views: the outer one is 100 x 300, the inner one 100 x 100. The content of each is 200 longer than the
+// view.
 struct NestedViews : WidgetFixture {
     NestedViews() {
         outer->setInnerContainerSize({100, 500});
@@ -440,7 +442,7 @@ struct NestedViews : WidgetFixture {
         inner->addChild(row);
         for (ScrollView *each : {outer, inner}) each->setInertiaScrollEnabled(false);
     }
-    // How far both are from the top.
+    // Returns the distance of both views from the top.
     Vec2 getScrolled() const {
         return {outer->getInnerContainer()->getPositionY() + 200, inner->getInnerContainer()->getPositionY() + 200};
     }
@@ -451,16 +453,16 @@ struct NestedViews : WidgetFixture {
 
 TEST_F(NestedViews, OneAloneFollowsATouchToItsEnd) {
     const struct {
-        Vec2 from;                // scrolled
-        std::vector<float> moves; // upwards, from the touch's beginning
+        Vec2 from;                // scroll positions of the outer and the inner view
+        std::vector<float> moves; // positions of the finger, upwards from where it started
         Vec2 to;
     } cases[] = {
-        {{50, 0}, {40}, {50, 40}},         // the inner has room
-        {{50, 190}, {5, 40}, {50, 200}},   // and less than the hand wants
-        {{50, 0}, {40, -40}, {50, 0}},     // it keeps the touch at its end
-        {{50, 0}, {-40}, {10, 0}},         // it has none
+        {{50, 0}, {40}, {50, 40}},         // the inner view can scroll
+        {{50, 190}, {5, 40}, {50, 200}},   // the inner view can scroll, but not that far
+        {{50, 0}, {40, -40}, {50, 0}},     // the inner view keeps the touch at its end
+        {{50, 0}, {-40}, {10, 0}},         // the inner view cannot scroll
         {{50, 200}, {40}, {90, 200}},      //
-        {{50, 200}, {40, -10}, {40, 200}}, // the outer keeps it, too
+        {{50, 200}, {40, -10}, {40, 200}}, // the outer view keeps the touch too
     };
     for (const bool byRow : {true, false}) {
         row->setTouchEnabled(byRow);

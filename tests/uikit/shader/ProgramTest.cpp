@@ -174,7 +174,7 @@ TEST_F(ProgramTest, ValuesOutlastANewCompilation) {
     EXPECT_TRUE(isBound(2, texture));
 
     const uint32_t version = program.getUniformsVersion();
-    program.addDefine("A"); // which drops the compiled pair
+    program.addDefine("A"); // this discards the compiled shaders
     program.use();
     EXPECT_NE(program.getUniformsVersion(), version);
 }
@@ -186,7 +186,7 @@ TEST_F(ProgramTest, ASamplersLastDigitIsItsStageInEveryState) {
     second->setUniformTexture("mask", newTexture());
     EXPECT_EQ(logged("hal::Uniform not found: mask"), 1);
     const RefPtr held(second);
-    tick(0); // the texture goes; its pixels stay
+    tick(0); // deletes the texture object; its pixels stay on the device
     apply(second);
     EXPECT_TRUE(renderer.state.textures[3] && !renderer.state.textures[1]);
 }

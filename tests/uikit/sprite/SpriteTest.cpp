@@ -10,7 +10,7 @@
 #include "uikit/sprite/SpriteFrameCache.h"
 #include "uikit/texture/TextureCache.h"
 
-// What the pixels of sprites are, tests/engine/zidaruz/frame/ tells.
+// The pixels of sprites are tested in tests/engine/zidaruz/frame/.
 
 namespace cocos2d {
 namespace {
@@ -150,7 +150,7 @@ TEST_F(SpriteTest, ALabelsLettersAreCellsAndWhatIsNoneLeavesAGap) {
     LabelAtlas *label = LabelAtlas::create("1", "ui/sheet.png", 2, 2, '0');
     scene->addChild(label);
     scene->visit();
-    label->setString("3 41"); // while it is queued
+    label->setString("3 41"); // while its draw command is queued
     Director::getInstance()->doRender();
     EXPECT_EQ(label->getContentSize(), (Size{8, 2}));
     const auto vertices = renderer.draws.at(0).getVertices<V3F_C4B_T2F>();
@@ -163,7 +163,7 @@ TEST_F(SpriteTest, ALabelsLettersAreCellsAndWhatIsNoneLeavesAGap) {
     EXPECT_EQ(topLeft(1), std::tuple(6, 0.5f, 0));
 }
 
-// As that of a panel does which is given to another parent while it is drawn.
+// The queue of a panel runs twice if the panel gets another parent while it is drawn.
 TEST_F(SpriteTest, APictureIsSavedOnceThoughItsQueueRunsTwice) {
     Director &director = *Director::getInstance();
     GroupCommand group;
@@ -177,7 +177,7 @@ TEST_F(SpriteTest, APictureIsSavedOnceThoughItsQueueRunsTwice) {
     EXPECT_EQ(saved, 1);
 }
 
-// Infinity over infinity: the sanitizers see what the count of cells makes of it.
+// The number of cells is infinity divided by infinity. The sanitizers check how that is converted.
 TEST_F(SpriteTest, AnEndlessSheetOfEndlessCellsShowsNoLetter) {
     folder.Write("large.png", PictureFile("wwwww wwwww wwwww wwwww wwwww"));
     Texture2D *texture = Director::getInstance()->getTextureCache()->addImage("large.png");

@@ -138,7 +138,7 @@ TEST_F(TextureTest, RedStaysRedOnADeviceThatHasOnlyTheOtherByteOrder) {
 
 TEST_F(TextureTest, BlocksBecomePixelsOnADeviceThatLacksThem) {
     renderer.unsupportedFormats = {PF_ETC1};
-    const uint8_t blocks[32] = {0xFF, 0xFF, 0xFF}; // white, and three of the darkest grey
+    const uint8_t blocks[32] = {0xFF, 0xFF, 0xFF}; // white, and three blocks of the darkest gray
     Texture2D texture;
     ASSERT_TRUE(texture.initWithData(blocks, sizeof blocks, KitFormat::ETC, 8, 8));
     for (const auto &[x, y, value] : {std::tuple(0, 0, 255), {3, 3, 255}, {4, 3, 2}, {3, 4, 2}, {7, 7, 2}})
@@ -221,7 +221,7 @@ struct TextureCacheTest : KitTest {
         cache.addImageAsync(path,
                             [this, path](Texture2D *texture) { heard.push_back(path + (texture ? "" : " null")); });
     }
-    // Answers the most textures that one tick has made.
+    // Waits for all textures. Returns the largest number that was created in one tick.
     int deliverAll() {
         int most = 0;
         while (Scheduler::getInstance()->isScheduled("deliver", &cache)) {
@@ -257,7 +257,7 @@ TEST_F(TextureCacheTest, AFileIsOneTextureUnderItsFullPath) {
 TEST_F(TextureCacheTest, WhatAFileHasBehindItsClearPixelsShowsAtNoEdge) {
     folder.Write("ui/soft.png", PictureFile("h-"));
     EXPECT_THAT(stored(*cache.addImage("soft.png")).pixels, ElementsAre(255, 255, 255, 128, 255, 255, 255, 0));
-    cocos2d::Image image; // of which scripts read the file's own
+    cocos2d::Image image; // scripts read the original pixels through this
     ASSERT_TRUE(image.initWithImageFile("soft.png"));
     EXPECT_THAT(std::vector(image.getData() + 4, image.getData() + 8), ElementsAre(0, 0, 0, 0));
 }

@@ -13,6 +13,7 @@ std::vector<std::string> FuzzSeeds() {
 void FuzzOne(std::span<const uint8_t> input) {
     constexpr size_t limit = 4096;
     if (cocos2d::unpack(input, limit).getSize() > limit) std::abort();
-    // The decoders have a target of their own; a mutated stream seldom passes its checksum.
+    // Only packed files: the image decoders have their own fuzz target, and mutations of packed data rarely pass the
+    // checksum.
     if (cocos2d::isPacked(input)) cocos2d::Image().initWithImageData(input);
 }

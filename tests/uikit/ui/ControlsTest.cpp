@@ -11,7 +11,7 @@
 #include "uikit/ui/Text.h"
 #include "uikit/ui/TextField.h"
 
-// What these widgets look like is tested by the game ui_widgets.
+// The appearance of these widgets is tested by the game ui_widgets.
 
 namespace cocos2d::ui {
 namespace {
@@ -72,7 +72,7 @@ TEST_F(ControlsTest, ABoxIsTickedByAClickAlone) {
     click({2, 2});
     box->setSelected(true);
     EXPECT_EQ(takeHeard(), "0g01g1");
-    // A game may make all of its widgets ready anew while one is pressed.
+    // Games may disable and enable all of their widgets while one is pressed.
     for (const bool isReady : {true, false}) {
         press({2, 2});
         box->setEnabled(false);
@@ -92,11 +92,11 @@ TEST_F(ControlsTest, ASliderFollowsTheFingerWithinItsEndsAndTellsOnlyChanges) {
     slider->addEventListener([&](Widget *, int event) { heard += std::to_string(slider->getPercent() + event) + " "; });
     EXPECT_FALSE(press({150, 104}));
     lift({150, 104});
-    EXPECT_TRUE(press({150, 102.5f})); // above the bar, as the ball is
+    EXPECT_TRUE(press({150, 102.5f})); // above the bar, but still on the ball
     for (const float x : {150.5f, 250.f, 600.f, 630.f, 0.f}) moveTo({x, 300});
     EXPECT_EQ(heard, "25 75 100 0 ");
     lift({0, 300});
-    press({101.5f, 101}); // the ball, beside its middle
+    press({101.5f, 101}); // on the ball, but not at its center
     EXPECT_EQ(slider->getPercent(), 0);
     moveTo({201.5f, 101});
     EXPECT_EQ(slider->getPercent(), 50);
@@ -128,7 +128,7 @@ TEST_F(ControlsTest, AFieldTakesWhatIsTypedBetweenATapOnItAndOneElsewhere) {
     keyboard.dispatchDeleteBackward();
     click({5, 5});
     EXPECT_EQ(takeHeard(), "0223");
-    click({220, 20}); // which the button swallows
+    click({220, 20}); // the button swallows this touch
     keyboard.dispatchInsertText("x");
     EXPECT_EQ(takeHeard(), "1");
 
@@ -251,7 +251,7 @@ TEST_F(ControlsTest, OnlyAFieldThatCanBeSeenAndUsedKeepsTheKeyboard) {
         open(true);
         keyboard.dispatchInsertText("c");
         EXPECT_EQ(takeHeard(), "021");
-        click({5, 5}); // and a game that makes all of its widgets ready anew takes nothing away
+        click({5, 5}); // enabling all widgets again must not change anything
         open(false);
         open(true);
         pass(1);

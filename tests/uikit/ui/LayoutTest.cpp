@@ -79,14 +79,14 @@ TEST_F(LayoutTest, RelativePlacesGoByTheEdgesAndByNeighboursThatComeLater) {
         {Align::LOCATION_BELOW_RIGHTALIGN, {86, 34}},
     };
     for (const auto &[align, corner] : cases) {
-        Layout *box = show(RelativeBox::create(), {201, 101}); // the middle is a whole point all the same
+        Layout *box = show(RelativeBox::create(), {201, 101}); // odd sizes; the center must still be at whole points
         const Widget *widget = addRelative(box, "", align, "middle");
         const Widget *middle = addRelative(box, "middle", Align::CENTER_IN_PARENT);
         box->forceDoLayout();
         ASSERT_EQ(middle->getBoundingBox().origin, (Vec2{89, 46}));
         EXPECT_EQ(widget->getBoundingBox().origin, corner) << int(align);
     }
-    Director::getInstance()->setContentScaleFactor(1.5f); // then it is a whole pixel
+    Director::getInstance()->setContentScaleFactor(1.5f); // now the center must be at whole pixels
     Layout *box = show(RelativeBox::create(), {201, 101});
     const Widget *middle = addRelative(box, "", Align::CENTER_IN_PARENT);
     box->forceDoLayout();

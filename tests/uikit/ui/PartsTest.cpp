@@ -1,4 +1,4 @@
-// A widget is one thing to whoever sees it: what is set on it shows as if each of its parts had been set.
+// A property that is set on a widget must look as if it had been set on each of its parts.
 
 #include "tests/support/uikit/WidgetFixture.h"
 #include "uikit/node/Camera.h"
@@ -19,11 +19,11 @@ namespace cocos2d::ui {
 namespace {
 
 struct PartsTest : WidgetFixture {
-    // All that the device is told of a draw, but for which textures it uses.
+    // Everything that the device receives for a draw, except which textures it uses.
     using Draw = std::tuple<const void *, bool, std::vector<std::pair<int, int>>, std::vector<uint8_t>,
                             std::map<std::string, std::vector<float>>>;
 
-    // A frame for two cameras, with a cover over all that has no order of its own.
+    // Draws a frame with two cameras, and with a cover above everything that has no global order of its own.
     std::vector<Draw> see(Widget *widget) {
         if (!widget->isRunning()) {
             scene->removeAllChildren();
@@ -64,7 +64,7 @@ void fillPanel(Layout &panel) {
     panel.setBackGroundImage("square.png");
 }
 
-// What makes each show all that it can.
+// Makes each widget show all kinds of parts that it has.
 const std::map<std::string, std::function<void(Widget &)>> kFillers = {
     {"ImageView", on<ImageView>([](ImageView &view) { view.loadTexture("wide.png"); })},
     {"LoadingBar", on<LoadingBar>([](LoadingBar &bar) {
@@ -93,7 +93,7 @@ const std::map<std::string, std::function<void(Widget &)>> kFillers = {
     {"TextField", on<TextField>([](TextField &field) {
          field.setFontName("DejaVu Sans");
          field.setString("typed");
-         field.attachWithIME(); // which brings the caret
+         field.attachWithIME(); // this shows the caret
      })},
     {"RichText", on<RichText>([](RichText &text) {
          text.initWithStr("a <u>line</u> <img=\"square.png\">", "DejaVu Sans", 12, {200, 0});
@@ -129,9 +129,10 @@ TEST_F(PartsTest, OrderProgramAndCameraMaskReachAllThatAWidgetShowsAndWillShow) 
             };
             const RefPtr apart = make(), before = make(), after = make();
             fill(*apart);
-            see(apart); // lays it out, and leaves the textures bound that a plain colour then draws with
+            see(apart); // for the layout, and because draws in a plain color still have the textures of the draw before
             const std::vector<Draw> plain = see(apart);
-            // A raised panel shows its contents: its background stays below them. One that clips rises as a whole.
+            // If a panel gets a global order, its background still stays below its contents. A panel that clips moves
+            // as a whole.
             const auto *raisedPanel = look == "order" ? dynamic_cast<Layout *>(apart.get()) : nullptr;
             raisedPanel ? set(*apart) : forEach(*apart, set);
             const std::vector<Draw> wanted = see(apart);
@@ -151,7 +152,7 @@ TEST_F(PartsTest, OrderProgramAndCameraMaskReachAllThatAWidgetShowsAndWillShow) 
             see(after);
             EXPECT_TRUE(see(after) == plain) << "taken back";
             set(*after);
-            if (name == "TextField") continue; // its clone has no caret
+            if (name == "TextField") continue; // a cloned field has no caret
             EXPECT_TRUE(see(after->clone()) == wanted) << "cloned";
         }
 }

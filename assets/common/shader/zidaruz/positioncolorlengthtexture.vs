@@ -1,4 +1,4 @@
-// Shapes, which blend as premultiplied colours.
+// For shapes with premultiplied colors.
 
 #include "colored.inc"
 

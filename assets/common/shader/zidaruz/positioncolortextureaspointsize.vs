@@ -1,4 +1,4 @@
-// Points, whose size in pixels comes as their first texture coordinate.
+// For points. The first texture coordinate is the size in pixels.
 
 #define HAS_POINT_SIZE 1
 #include "colored.inc"

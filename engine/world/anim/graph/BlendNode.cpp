@@ -83,7 +83,7 @@ BlendNode::StateRef BlendNode::AddChild(ObjectRef<IAnimationNode> child) {
 
 void BlendNode::SetActive(bool active) {
     active_ = active;
-    if (!active) timing_.phase = 0; // as that of its children
+    if (!active) timing_.phase = 0; // like the phase of its children
     for (const StateRef &child : children_)
         if (!deactivateZeroWeightChild_ || child->weight > 0)
             active ? child->node->Activate() : child->node->Deactivate();
@@ -102,7 +102,7 @@ void BlendNode::SetPhase(float phase) {
     timing_.phase = phase;
 }
 
-// --- A frame
+// --- Every frame
 
 void BlendNode::GlideWeight(BlendNodeChildState &child, float seconds) {
     const float rate = child.weightRate_, old = child.weight;
@@ -133,7 +133,7 @@ float BlendNode::GetMeanDuration() const {
 
 void BlendNode::Update(float rate) {
     const float speed = timeScale_ * rate;
-    // Weights reach their targets when it plays backwards, too.
+    // Weights also move towards their targets when the node plays backwards.
     const float seconds = std::abs(float(FrameTimeControl::GetFrameTime()) * speed * 0.001f);
     if (!std::isfinite(seconds)) return;
     for (const StateRef &child : children_) GlideWeight(*child.Get(), seconds);
@@ -157,7 +157,7 @@ void BlendNode::Update(float rate) {
     if (leader && leader->IsActive()) OnPhaseMoved(before, timing_.phase, speed < 0);
 }
 
-// Each child takes its share of the weights so far, which leaves the mean of all.
+// Each child is blended with its share of the weights so far, which results in the weighted average of all.
 void BlendNode::Evaluate(PoseBuffer &out, const float *phase) {
     const uint32_t boneCount = GetBoneCount();
     float total = 0;

@@ -8,8 +8,9 @@ namespace kivo::world {
 
 class BlendNode;
 
-// A child as its parent sees it: its weight, the target that this glides to, and its mask. A script may keep it longer
-// than the parent lives; what needs that then does nothing. Wrong values raise.
+// The settings of a child in its parent: the current weight, the target weight, and a mask for bones. A script may keep
+// this object after the parent is gone. Functions that need the parent then do nothing. Invalid values raise Python
+// exceptions.
 class BlendNodeChildState : public PyObjectPlus {
 public:
     BlendNodeChildState(BlendNode &parent, python::ObjectRef<IAnimationNode> child,
@@ -19,8 +20,8 @@ public:
     float GetTargetWeight() const { return targetWeight_; }
     void SetTargetWeight(float target);
     void SetBoneWeight(const std::string &bone, float value) { boneWeights[CheckBoneWeight(bone, value)] = value; }
-    void SetBoneTreeWeight(const std::string &bone, float value); // with all below it
-    // The parent then has this child's duration and phase.
+    void SetBoneTreeWeight(const std::string &bone, float value); // including all bones below it
+    // The parent then has the duration and phase of this child.
     void SetAsSyncMaster();
 
     void VisitScripts(python::Visitor &visit) { visit.Show(node.Get()); }
@@ -35,11 +36,12 @@ private:
 
     BlendNode *parent_;
     float targetWeight_ = 0;
-    float startWeight_ = 0; // from which the next update goes on
-    float weightRate_ = 0;  // a second of the parent's time; 0 when it has settled
+    float startWeight_ = 0; // where the next update continues
+    float weightRate_ = 0;  // per second of the parent's time; 0 at the target
 };
 
-// The weighted mean of its children, bone by bone. Unless it keeps them in step, its duration and phase are 0.
+// Computes the weighted average of its children for each bone. The duration and phase are 0, unless the children are
+// synchronized.
 class BlendNode : public IAnimationNode {
 public:
     using StateRef = python::ObjectRef<BlendNodeChildState>;
@@ -60,14 +62,15 @@ public:
         for (const StateRef &child : children_) visit.Show(child.Get());
     }
 
-    // With a weight of 0. It raises for a child that holds this node, or that makes a tree too deep.
+    // The new child has weight 0. Raises a Python exception if the child contains this node, or if the tree would be
+    // too deep.
     StateRef AddChild(python::ObjectRef<IAnimationNode> child);
-    // From now on they all take the same time for a cycle: their time scales are this node's to set.
+    // From now on, all children take the same time for a cycle. This node sets their time scales.
     void SynchronizeChildren() { synchronizeChildren_ = true; }
     bool GetDeactivateZeroWeightChild() const { return deactivateZeroWeightChild_; }
     void SetDeactivateZeroWeightChild(bool on);
 
-    // Seconds in which a weight reaches its target. At 0 the next update has it there, also while time stands still.
+    // Seconds until a weight reaches its target. If this is 0, the next update sets the weight, even if time is paused.
     float smoothWeightsDuration = 0;
 
 protected:
@@ -82,8 +85,9 @@ private:
     void SetActive(bool active);
     void GlideWeight(BlendNodeChildState &child, float seconds);
     float GetMeanDuration() const;
-    // In nodes, to the farthest leaf and to the farthest root. The second raises when it meets `below`.
-    // Each node is counted once: where nodes are shared, the number of ways can double with every level.
+    // The number of nodes to the farthest leaf, and to the farthest root. The second function raises a Python exception
+    // if it finds `below`. `known` makes sure that each node is counted once. Otherwise the number of paths could
+    // double with every level if nodes are shared.
     using Levels = std::map<const IAnimationNode *, int>;
     static int CountLevelsDown(const IAnimationNode &node, Levels &known);
     static int CountLevelsUp(const IAnimationNode &node, const IAnimationNode &below, Levels &known);

@@ -9,7 +9,7 @@ namespace kivo::world {
 static std::vector<python::PyCallback> s_due;
 
 void CallDueExitCallbacks() {
-    // What these bring about in their turn waits for the next frame.
+    // Callbacks that become due during these calls wait for the next frame.
     const size_t count = s_due.size();
     for (size_t i = 0; i < count; ++i) std::exchange(s_due[i], {nullptr, nullptr}).Invoke();
     s_due.erase(s_due.begin(), s_due.begin() + ptrdiff_t(count));

@@ -7,21 +7,21 @@ namespace kivo::world {
 
 class Animator;
 
-// A node of an animation graph, and a script object: its animator, its parents and scripts hold it. Whether it is
-// active decides whether it is updated; its weight with a parent, whether it is evaluated. It may outlive its animator,
-// and then writes nothing. Main thread only. Numbers that are not finite are ignored.
+// A node of an animation graph, which is also a script object. Its animator, its parents, and scripts hold references
+// to it. Only active nodes are updated, and only nodes with a weight in their parent are evaluated. A node may outlive
+// its animator, but no longer writes anything after that. Main thread only. Values that are not finite are ignored.
 class IAnimationNode : public PyObjectPlus {
 public:
     struct Timing {
         float duration = 0; // seconds
-        float phase = 0;    // of the duration
+        float phase = 0;    // fraction of the duration
     };
 
     virtual ~IAnimationNode() = default;
 
-    // One frame, at its own time scale times this rate. Hot, like Evaluate.
+    // Advances by one frame, at the node's time scale multiplied by `rate`. Hot path, like Evaluate.
     virtual void Update(float rate) = 0;
-    // With a phase, as it would be then; its clocks stay.
+    // If `phase` is not null, computes the pose at that phase. The clocks do not change.
     virtual void Evaluate(PoseBuffer &out, const float *phase) = 0;
     virtual void SetPhase(float phase) = 0;
     virtual void Activate() = 0;
@@ -31,7 +31,8 @@ public:
     bool IsActive() const { return active_; }
     float GetTimeScale() const { return timeScale_; }
     void SetTimeScale(float scale) { timeScale_ = std::isfinite(scale) ? scale : timeScale_; }
-    // Called each time the phase passes the mark. It raises for what is not callable, and the node then has none.
+    // The callback is called each time the phase passes `exitPhase`. If it is not callable, this raises a Python
+    // exception, and the node has no callback.
     void SetExitTimeCallback(float exitPhase, python::Ref callable);
 
     virtual void VisitScripts(python::Visitor &visit) { visit(exitCallable_); }
@@ -44,7 +45,7 @@ protected:
     IAnimationNode(Animator *animator, Type *type);
 
     uint32_t GetBoneCount() const;
-    // A phase that lies against the direction of play has gone round the end.
+    // If the phase has moved against the direction of playing, it has wrapped around at the end.
     void OnPhaseMoved(float from, float to, bool isBackwards) const;
 
     bool active_ = false;
@@ -55,7 +56,7 @@ private:
 
     Animator *animator_;
     std::weak_ptr<Animator> link_;
-    std::vector<IAnimationNode *> parents_; // once for each time that they hold it
+    std::vector<IAnimationNode *> parents_; // one entry for each reference
     float exitPhase_ = 0;
     python::Ref exitCallable_;
 };

@@ -7,7 +7,7 @@ class SourceNode;
 const PoseBuffer &LayerNodeChildState::GetAdditiveBasePose() {
     if (!basePose_) basePose_ = std::make_unique<PoseBuffer>();
     if (cachedBasePhase_ != additiveBasePhase) node->Evaluate(*basePose_, &additiveBasePhase);
-    // A source that has no clip yet has written nothing worth keeping.
+    // A source that has no clip yet has not written a pose, so there is nothing to keep.
     const bool lasts = Py_TYPE(node.Get()) == &python::g_objectType<SourceNode> && basePose_->weights[0] > 0;
     cachedBasePhase_ = lasts ? std::optional(additiveBasePhase) : std::nullopt;
     return *basePose_;
@@ -25,7 +25,8 @@ static float GetShare(const LayerNodeChildState &layer, const PoseBuffer &pose, 
     return std::min(layer.boneWeights[bone] * layer.weight * pose.weights[bone], open);
 }
 
-// From the top down: each layer makes its pose, and one that overrides takes its share of what is open.
+// Goes from the top layer down. Each layer computes its pose, and overriding layers take their share of what is still
+// free.
 void LayerNode::ShareOutBones(const float *phase) {
     const uint32_t boneCount = GetBoneCount();
     std::fill_n(GetLayer(children_.size() - 1).openMask_.begin(), boneCount, 1.f);
@@ -40,7 +41,7 @@ void LayerNode::ShareOutBones(const float *phase) {
     }
 }
 
-// The coverage of a bone is the mask under which the layers so far have written it; 0 where none has.
+// The coverage of a bone is the mask with which the previous layers have written it, or 0 if none has.
 void LayerNode::EvaluateLayer(LayerNodeChildState &layer, PoseBuffer &out) {
     const PoseBuffer *base = layer.blendingMode == LayerBlendingMode::Additive ? &layer.GetAdditiveBasePose() : nullptr;
     BoneMixer mix;

@@ -5,8 +5,8 @@
 namespace kivo::world {
 
 enum class LayerBlendingMode {
-    Override, // takes the place of the layers below, within its weight and mask
-    Additive, // adds to them how it differs from its own base pose
+    Override, // replaces the layers below, according to its weight and mask
+    Additive, // adds its difference from its own base pose to them
 };
 
 class LayerNodeChildState final : public BlendNodeChildState {
@@ -14,7 +14,8 @@ public:
     LayerNodeChildState(BlendNode &parent, python::ObjectRef<IAnimationNode> child)
         : BlendNodeChildState(parent, std::move(child), &python::g_objectType<LayerNodeChildState>) {}
 
-    // The child at additiveBasePhase. A source is sampled again only when that has changed.
+    // The pose of the child at additiveBasePhase. For a SourceNode, it is only computed again when that phase has
+    // changed.
     const PoseBuffer &GetAdditiveBasePose();
 
     LayerBlendingMode blendingMode = LayerBlendingMode::Override;
@@ -23,13 +24,13 @@ public:
 private:
     friend class LayerNode;
 
-    BoneShares openMask_; // what the layers above have left of each bone
+    BoneShares openMask_; // how much of each bone the layers above leave free
     PoseBuffer pose_;
     std::optional<float> cachedBasePhase_;
     std::unique_ptr<PoseBuffer> basePose_;
 };
 
-// Lays each child over those before it. The first is taken whole, whatever its weight above 0.
+// Blends each child over the previous ones. The first child always counts fully if its weight is above 0.
 class LayerNode final : public BlendNode {
 public:
     explicit LayerNode(Animator *animator) : BlendNode(animator, &python::g_objectType<LayerNode>) {}

@@ -8,16 +8,18 @@
 
 namespace kivo::world {
 
-// From 0 to 1 for each bone. Only as many count as the skeleton has.
+// A value from 0 to 1 for each bone. Entries beyond the skeleton's bones are not used.
 using BoneShares = std::array<float, Rig::kMostBones>;
 
-// What a node of an animation graph makes: each bone in its parent's space, and how much of it the node has written.
+// The result of an animation node: the transform of each bone relative to its parent, and how much of it the node has
+// written.
 struct PoseBuffer {
     std::array<TransInfo, Rig::kMostBones> bones;
     BoneShares weights{};
 };
 
-// Lerp and TransInfoAdd for the bones of a pose, one after the other, most of which move by the same fraction. Hot.
+// Lerp and TransInfoAdd for all bones of a pose, one after the other. Most bones use the same fraction, so the
+// preparation for it is reused. Hot path.
 class BoneMixer {
 public:
     void operator()(TransInfo &to, const TransInfo &other, float t) {
@@ -31,7 +33,7 @@ public:
             to.scale += (other.scale - to.scale) * t;
         }
     }
-    // Adds so much of the way from `base` to `other`.
+    // Adds the difference between `base` and `other`, multiplied by `t`.
     void Add(TransInfo &to, const TransInfo &base, const TransInfo &other, float t) {
         if (to.eulerOrder | base.eulerOrder | other.eulerOrder) [[unlikely]] {
             TransInfo way = other;
@@ -49,7 +51,7 @@ public:
 private:
     typedef float Float4 __attribute__((vector_size(16)));
 
-    // UnitProduct in two halves that stay in registers, so that a chain of products is normalised once.
+    // UnitProduct in two parts that stay in registers, so that a chain of products only has to be normalized once.
     static Float4 Product(Float4 p, Float4 q) {
         return p[3] * q + p[0] * Float4{1, -1, 1, -1} * __builtin_shufflevector(q, q, 3, 2, 1, 0) +
                p[1] * Float4{1, 1, -1, -1} * __builtin_shufflevector(q, q, 2, 3, 0, 1) +

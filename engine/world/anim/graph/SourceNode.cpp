@@ -6,7 +6,8 @@ namespace kivo::world {
 
 Animator *SourceNode::GetPlayer() const {
     Animator *player = clipMissing_ || !playState_.place ? nullptr : GetAnimator();
-    return player && playState_.place.set < player->GetRig().GetSetCount() ? player : nullptr; // none without a model
+    // Without a model, the rig has no sets.
+    return player && playState_.place.set < player->GetRig().GetSetCount() ? player : nullptr;
 }
 
 void SourceNode::BindClip() {
@@ -18,7 +19,7 @@ void SourceNode::BindClip() {
         clipMissing_ = true;
         return;
     }
-    // One that had nothing to play when it was activated begins now.
+    // If the node had nothing to play when it was activated, it starts now.
     const bool couldPlay = !clipMissing_ && playState_.clock.GetLength() > 0;
     const bool plays = couldPlay ? playState_.clock.IsPlaying() : active_;
     player->TouchAnim(place, false);
@@ -46,10 +47,10 @@ void SourceNode::Update(float rate) {
     clock.reverse = speed < 0;
     clock.SetSpeed(std::abs(speed));
     const utils::PlayClock before = clock;
-    // In another model's tree nobody would ever take its events.
+    // If the node is in another model's tree, nothing would read its events.
     if (clock.Update() && !ignoreEvent && player->IsUpdating()) player->QueueEvents(playState_, before);
     OnPhaseMoved(phase, GetPhase(), clock.reverse);
-    if (std::exchange(clock.reverse, false)) clock.Play(); // at its start it has not finished
+    if (std::exchange(clock.reverse, false)) clock.Play(); // at its start, it has not finished
 }
 
 void SourceNode::Evaluate(PoseBuffer &out, const float *phase) {

@@ -5,8 +5,8 @@
 
 namespace kivo::world {
 
-// The leaf of an animation graph: plays one clip on a clock of its own. Bones that the clip does not drive stand as the
-// skeleton has them. Without a clip it writes nothing.
+// A leaf of an animation graph, which plays one clip on its own clock. Bones that the clip does not drive have their
+// reference pose. Without a clip, the node does not write anything.
 class SourceNode final : public IAnimationNode {
 public:
     explicit SourceNode(Animator *animator) : IAnimationNode(animator, &python::g_objectType<SourceNode>) {}
@@ -18,8 +18,8 @@ public:
     void Deactivate() override;
     Timing GetDurationAndPhase() const override;
 
-    // To the clip of that name, from its start and with its own loop flag. It raises for one that the model lacks,
-    // unless that is allowed.
+    // Selects the clip named `clipName`, which starts at its beginning, with its own loop flag. Raises a Python
+    // exception if the model does not have this clip, unless allowMissingAsset is set.
     void BindClip();
     float GetLength() const; // seconds
     void SetLoop(bool loop);

@@ -18,7 +18,7 @@ Model *ModelCtrlSfx::FindHost() {
 
 bool ModelCtrlSfx::Claim(ISpaceObject &object) {
     if (const auto known = claims_.find(&object); known != claims_.end() && known->second.object) return false;
-    // Those that have left are swept out now and then.
+    // Every now and then, remove the entries of objects that are gone.
     if (claims_.size() % 64 == 63) std::erase_if(claims_, [](const auto &entry) { return !entry.second.object; });
     Claimed &claim = claims_.try_emplace(&object, *this).first->second;
     claim.object.Watch(&object);
@@ -32,7 +32,7 @@ void ModelCtrlSfx::RestoreAll() {
 }
 
 void ModelCtrlSfx::ResetLayer(Model &model) {
-    IMaterialGroup &materials = model.GetMaterialGroup(); // without tints that wait, which would only be lost
+    IMaterialGroup &materials = model.GetMaterialGroup(); // not GetEffectMaterials: waiting tints would only be lost
     if (!materials.IsCopyEnabled()) return;
     render::IMaterialController &layer = *materials.GetController(IMaterialGroup::kEffectController);
     const std::vector<OwnLook> &looks = claims_.at(&model).ownLooks;
@@ -43,8 +43,8 @@ void ModelCtrlSfx::ResetLayer(Model &model) {
     });
 }
 
-// They are those that change when the layers are applied as they stand. While another effect is at work, they are gone
-// already, and that effect has them.
+// Applies the layers as they are: what changes was set by a script. While another effect controls the materials, that
+// effect has already found these values, and keeps them.
 std::vector<ModelCtrlSfx::OwnLook> ModelCtrlSfx::FindOwnLooks(IMaterialGroup &materials) {
     std::vector<OwnLook> looks;
     if (!materials.IsChanged()) return looks;

@@ -8,30 +8,31 @@
 
 namespace kivo::world {
 
-// The base of the effects that change the look of the model that they hang under, and of what that carries. Whatever
-// they have claimed is given back once: when the effect stops or loses its model, or when the object leaves the scene.
+// Base class of effects that change the look of the model above them, and of everything that model carries. Each object
+// is restored once: when the effect stops or loses its model, or when the object leaves the scene.
 class ModelCtrlSfx : public ControlSfxBase {
 public:
     void DetachTargets() override { host_.Drop(); }
     void ReleaseResources() override { DetachTargets(); }
-    // The model that it has changed in its last frame, until it lets go of that.
+    // The model that was changed in the last update, or null once the effect has let go of it.
     const Model *GetHost() const { return host_.Get(); }
 
 protected:
     using ControlSfxBase::ControlSfxBase;
 
     void OnStateChanged(SfxState old) override;
-    // The model that it hangs under, or null. Hot.
+    // Finds the model above the effect and keeps it as the host. Null if there is none. Hot path.
     Model *FindHost();
-    // Before the object is changed. True when it has not been claimed yet. Hot.
+    // Call before changing an object, so that it is restored later. True the first time. Hot path.
     bool Claim(ISpaceObject &object);
-    // Takes back what was done to it.
+    // Undoes what the effect did to the object.
     virtual void Restore(ISpaceObject &object) = 0;
-    // For that: the effects' layer of a model's materials.
+    // For use in Restore: resets the effect layer of the model's materials.
     void ResetLayer(Model &model);
 
 private:
-    // What a script has set on a material itself, and the group of materials forgets when it applies its layers.
+    // Values that a script has set on a material directly. They would be lost when the material group applies its
+    // layers.
     struct OwnLook {
         int32_t material;
         render::TransparentMode mode;
@@ -48,7 +49,7 @@ private:
     static void SetOwnLooks(render::IMaterialGroup &materials, std::span<const OwnLook> looks);
     void RestoreAll();
 
-    std::unordered_map<const ISpaceObject *, Claimed> claims_; // the key is never followed
+    std::unordered_map<const ISpaceObject *, Claimed> claims_; // keys are only compared, never dereferenced
     ObjectWatch<Model> host_{[this](Model &) { RestoreAll(); }};
 };
 

@@ -18,19 +18,19 @@ using Record = MtlCtrlFxData;
 
 namespace {
 
-// Of this frame, numbered from 1. Many effects may hang under one model, each with models of its own: if every tint
-// went over all of them at once, that would be quadratic.
+// The tints of this frame, numbered from 1. They are collected first and applied later. If many effects hang under one
+// model, each with models of its own, applying every tint to all of them at once would take quadratic time.
 struct Tints {
     struct Note {
-        const Model *host; // followed only while the effect has it
+        const Model *host; // only valid while the effect still has it
         MtlCtrlSfx *effect;
         math3d::Color32 color;
-        size_t before; // the number of the host's last one, or 0
+        size_t before; // number of the host's previous tint, or 0
 
         bool IsValid() const { return effect && effect->GetHost() == host; }
     };
 
-    // The number of the newest that the model and all below it are to have, or 0.
+    // Number of the newest valid tint for a model and everything below it, or 0.
     size_t FindNewest(const Model &host) {
         const auto found = newest.find(&host);
         if (found == newest.end()) return 0;
@@ -41,7 +41,7 @@ struct Tints {
 
     std::vector<Note> notes;
     std::unordered_map<const Model *, size_t> newest;
-    std::unordered_map<const Model *, size_t> known; // so many notes there were when the model got its tint
+    std::unordered_map<const Model *, size_t> known; // notes.size() when the model was last tinted
 } g_tints;
 
 } // namespace
@@ -51,7 +51,7 @@ bool MtlCtrlSfx::InitFromData(const SfxBaseData &base, int level) {
     const Record &record = GetRecord<Record>();
     if (record.switchEffect && !record.decalTech.empty())
         technique_ = common::g_interfaces.renderer->CreateTechniqueByName(record.decalTech);
-    // It works all the same; the line sends artists to the shader control.
+    // The effect still works. The message is there to move artists to the shader control.
     if (common::ToldLines::OfFiles().Add(std::string("MtlCtrlSfx:") + root_->GetFileName().c_str()))
         common::LogPrint(common::LogLevel::Info, "MtlCtrlSfx:%s is not support now", record.name.c_str());
     return true;
@@ -80,7 +80,7 @@ void MtlCtrlSfx::NoteTint(Model &host) {
     const math3d::Color32 color = GetRecord<Record>().colorFrame.SampleNormalized(LifeFraction());
     g_tints.notes.push_back({&host, this, color, newest});
     newest = g_tints.notes.size();
-    if (technique_) ApplyTintsBelow(*host.GetSpaceNode()); // which later tints leave
+    if (technique_) ApplyTintsBelow(*host.GetSpaceNode()); // now, because later tints leave the technique alone
 }
 
 void MtlCtrlSfx::ApplyTints(Model &model) {
@@ -113,7 +113,7 @@ void MtlCtrlSfx::FinishTints() {
 void MtlCtrlSfx::Tint(Model &model, math3d::Color32 color) {
     Claim(model);
     render::IMaterialController &layer = GetEffectLayer(model);
-    if (technique_) layer.SetTechnique(technique_.get()); // else another effect's stays
+    if (technique_) layer.SetTechnique(technique_.get()); // otherwise keep that of another effect
     SetEffectMode(model, GetRecord<Record>().transparentMode);
     SetEffectAlpha(model, color.Alpha() / 255.f);
     layer.SetVector4("Alpha", math3d::ToChannels(color));
@@ -142,7 +142,7 @@ void MtlCtrlSfx::Restore(ISpaceObject &object) {
     Model &model = *Model::Of(&object);
     if (record.enableModelCtrl) {
         ResetLayer(model);
-        g_tints.known.erase(&model); // another one's shows again
+        g_tints.known.erase(&model); // so that another effect's tint is applied again
     }
     if (&model != glowing_) return;
     glowing_ = nullptr;

@@ -28,7 +28,7 @@ void ShaderCtrlSfx::ReleaseResources() {
     fading_ = {};
 }
 
-// --- Its life
+// --- Life cycle
 
 void ShaderCtrlSfx::Restart() {
     ModelCtrlSfx::Restart();
@@ -47,7 +47,7 @@ void ShaderCtrlSfx::AdvanceTime() {
     Model *model = IsPlaying() || leavesItsValues ? FindHost() : nullptr;
     if (!model || !model->IsPresent()) return;
 
-    // Once the fade has begun, the first set does not come back, not even for the last frame.
+    // Once the fade has begun, keep using its parameters, even in the last frame.
     const bool isFading = fade_.GetShare() > 0;
     Params &params = isFading ? fading_ : main_;
     const double time = isFading ? fade_.GetShare() : LifeFraction();

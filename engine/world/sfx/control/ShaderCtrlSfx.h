@@ -6,8 +6,8 @@
 
 namespace kivo::world {
 
-// Animates the shader parameters of its model and of the models below that inherit material control, and with them the
-// alpha of the effects that they carry. A second set of parameters takes over while it fades out.
+// Animates the shader parameters of the model above it, and of the models below that one which inherit material
+// control. Can also animate the alpha of the effects they carry. While fading out it uses a second set of parameters.
 class ShaderCtrlSfx final : public ModelCtrlSfx {
 public:
     ShaderCtrlSfx() : ModelCtrlSfx(SfxType::ShaderCtrl) {}
@@ -32,7 +32,7 @@ private:
 
     Params main_, fading_;
     EndFade fade_;
-    const Model *top_ = nullptr; // the one that it hangs under; never followed
+    const Model *top_ = nullptr; // the model above the effect; only compared
     int32_t extKind_ = 0;        // 0: none
 };
 

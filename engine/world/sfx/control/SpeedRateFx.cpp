@@ -11,9 +11,10 @@ namespace kivo::world {
 
 namespace {
 
-// Of the game's three factors: the one that it changes, and the one that its clock does not heed.
+// Indices into the game's speed factors: the one that this effect sets, and the one that its own clock ignores.
 constexpr int kOwnFactor = 0, kUnheededFactor = 1;
-// Its clock runs at the rate that it sets. Below this one it would never come to its end.
+// The effect's clock slows down with the game. At rates below this it would never reach its end, so it ignores its own
+// factor instead.
 constexpr float kStandstill = 0.001f;
 
 SpeedRequests g_ofGame;

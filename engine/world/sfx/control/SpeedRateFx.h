@@ -4,8 +4,8 @@
 
 namespace kivo::world {
 
-// Asks the game for another speed while it plays, or the model that it hangs under for its animations. From its start
-// on it keeps a clock of its own, which the group's play rate does not touch.
+// Changes the speed of the game while it plays, or only that of the animations of the model above it. Once started it
+// runs on its own clock, which ignores the group's play rate.
 class SpeedRateFx final : public ControlSfxBase {
 public:
     SpeedRateFx() : ControlSfxBase(SfxType::SpeedRate) {}
@@ -16,7 +16,7 @@ public:
 private:
     void AdvanceTime() override;
 
-    float rate_ = 1; // that it has asked for
+    float rate_ = 1; // the speed it requests
 };
 
 } // namespace kivo::world

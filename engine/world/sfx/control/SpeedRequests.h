@@ -6,12 +6,12 @@
 
 namespace kivo::world {
 
-// Of the speeds that effects ask of the game, or of one character, the lowest holds. A request is made anew in every
-// frame, so whatever ends, is hidden or rests with its scene asks for nothing any more.
+// Collects the speeds that effects request for the game, or for one character. The lowest one wins. A request is only
+// valid for a frame, so an effect that ends, is hidden or pauses with its scene needs no cleanup.
 class SpeedRequests {
 public:
     void Ask(float rate) { lowest_ = std::min(rate, lowest_.value_or(rate)); }
-    // What has been asked for since the last call; 1 if nothing has.
+    // The lowest speed requested since the last call, or 1 if there was no request.
     float Take() { return std::exchange(lowest_, std::nullopt).value_or(1.f); }
 
 private:

@@ -8,26 +8,26 @@ namespace kivo::world {
 
 class CameraShakeSfxData final : public SfxBaseData {
 public:
-    // Any other number is noise, as is a type with a track when that is missing.
+    // Any other value means noise, and so does a track type whose track is missing.
     enum class Type : int32_t { Noise = 0, Sine = 1, TrackFile = 2, ZoomOnly = 3, OwnTrack = 4, Custom = 5 };
     enum class Space : int32_t { World = 0, Camera = 1, Group = 2 };
 
     CameraShakeSfxData() : SfxBaseData(SfxType::CameraShake) {}
     bool IsControl() const override { return !isAttenuated; }
 
-    math3d::Vector3 moveDirection; // of the sine
+    math3d::Vector3 moveDirection; // for Type::Sine
     Space moveSpace = Space::World;
-    float moveDuration = 0.1f; // also its life span, unless it only zooms
-    float frequency = 1;       // swings in that time
+    float moveDuration = 0.1f; // also the life span, except for ZoomOnly
+    float frequency = 1;       // oscillations per moveDuration
     Type shakeType = Type::Sine;
     bool isAttenuated = false;
-    math3d::Vector3 attenuation = {0.5f, 0.001f, 0.0005f}; // 1 / (x + y d + z d d) is left at the distance d
-    int32_t atteType = 0;                                  // not 0: by `customAtteFrame` instead
+    math3d::Vector3 attenuation = {0.5f, 0.001f, 0.0005f}; // factor at distance d: 1 / (x + y*d + z*d*d)
+    int32_t atteType = 0;                                  // not 0: use customAtteFrame instead
     std::string trackName;
     KeyCurve distFrame; // the amplitude
     KeyCurve customAtteFrame;
     KeyCurve fovScaleFrame;
-    KeyCurve lockDistFrame; // nothing reads it
+    KeyCurve lockDistFrame; // unused
 
 private:
     bool Load(const utils::XmlDoc &element) override;
@@ -93,9 +93,9 @@ public:
     SfxShaderComponent shaderComponent;
     SfxShaderComponent modelPostProcessComponent;
     float smoothShutdownTime = 0;
-    SfxShaderComponent shaderSmoothComponent; // both only with such a time
+    SfxShaderComponent shaderSmoothComponent; // this and the next: only with smoothShutdownTime
     SfxShaderComponent postProcessSmoothComponent;
-    render::TechniquePtr technique; // of `decalTech`; null without one
+    render::TechniquePtr technique; // named by decalTech, or null
 
 private:
     bool Load(const utils::XmlDoc &element) override;

@@ -16,7 +16,7 @@ using math3d::Vector2;
 namespace {
 
 constexpr float kCellsPerDensity = 20;
-constexpr float kMostEdgeTests = 1 << 24; // a grid is thinned until it needs no more
+constexpr float kMostEdgeTests = 1 << 24; // finer grids are coarsened to stay below this
 
 TrackPtr LoadSampledTrack(const std::string &path) {
     TrackPtr track = TrackFactory::Instance().LoadTrack(path.c_str());
@@ -25,7 +25,7 @@ TrackPtr LoadSampledTrack(const std::string &path) {
     return nullptr;
 }
 
-// Touching counts.
+// Segments that only touch count as intersecting.
 bool SegmentsIntersect(Vector2 a, Vector2 b, Vector2 c, Vector2 d) {
     const auto overlap = [&](float Vector2::*axis) {
         return std::max(a.*axis, b.*axis) >= std::min(c.*axis, d.*axis) &&
@@ -66,7 +66,7 @@ struct Shape {
     float area = 0;
 };
 
-// Its whole part.
+// Rounds down. Logs a warning if the count is above `most`.
 int CutCount(float count, float most) {
     if (count > most) common::LogWarning("An emitter cannot have %g points, and has %g", count, most);
     return count >= 1 ? int(std::min(count, most)) : 0;

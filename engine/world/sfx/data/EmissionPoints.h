@@ -5,28 +5,28 @@
 #include <string>
 #include <vector>
 
-// Where an emitter's particles are born when a track file tells it. Both are empty, with an error in the log, for a
-// file that is no sampled track. Any thread.
+// Spawn points that an emitter takes from a track file. If the file is not a sampled track, the result is empty and an
+// error is logged. Thread-safe.
 
 namespace kivo::world {
 
 inline constexpr int kMostEmissionPoints = 16384;
 
-// The middles of the cells of a grid that lie inside the outline of the keys' x and y, column by column.
+// Centres of the grid cells inside the outline that the x and y of the track's keys describe, column by column.
 struct ShapeSamples {
     std::vector<math3d::Vector2> points;
     math3d::Vector2 halfCell;
 };
-// About 20 cells for each step of density.
+// Each step of density adds about 20 cells.
 ShapeSamples BuildShapeSamples(const std::string &trackFile, int density);
 
-// Places along the track, each with the track's downward direction there.
+// Points along the track, each with the track's down direction.
 struct TrackPoints {
     std::vector<math3d::Vector3> positions, directions;
 };
 struct TrackSampling {
     float count;
-    float step, start; // shares of the track's duration
+    float step, start; // fractions of the track's duration
 };
 TrackPoints SampleTrackPoints(const std::string &trackFile, const TrackSampling &sampling);
 

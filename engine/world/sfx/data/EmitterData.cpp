@@ -13,9 +13,9 @@ namespace {
 constexpr float kHighestRate = 10'000'000;
 constexpr float kShortestBurstTime = 0.001f;
 constexpr float kLongestPreEmitTime = 3;
-constexpr float kNoLifespan = 0.01f; // below it a particle lives for as long as its sheet runs
+constexpr float kNoLifespan = 0.01f; // particles with less live for one run of their sheet
 
-// Each run of digits is a number, of which the low 16 bits count.
+// Every run of digits is a bone index, of which only the low 16 bits are kept.
 std::vector<uint16_t> ParseBindBones(std::string_view text) {
     std::vector<uint16_t> bones;
     bool isInNumber = false;
@@ -96,7 +96,8 @@ void EmitterData::LoadRotation(const XmlDoc &element) {
                                        {"RotDegreeSpeed", spin, kDegrees},
                                        {"RotDegreeSpeedRandom", spinRandom, kDegrees},
                                    });
-    // Older files tell between which angles a particle begins and ends. The rest of a newer one is no slip.
+    // Older files give the range of the start and end angles instead. Reading the newer attributes marks them as known,
+    // so that no warning calls them misspelt.
     for (const char *field : {"OrigDegreeRandom", "RotDegreeSpeed", "RotDegreeSpeedRandom"})
         element->HasAttribute({}, field);
     const auto angle = [&](std::string_view field) { return ReadField(element, field, 0.f, kDegrees); };

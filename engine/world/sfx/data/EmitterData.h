@@ -6,13 +6,13 @@
 
 namespace kivo::world {
 
-// What the records of the four kinds of particles share.
+// Base class of the records of the four kinds of particle emitters.
 class EmitterData : public GeometrySfxBaseData {
 public:
     // The emission types that need more than numbers.
     static constexpr uint32_t kFromBones = 7, kFromShape = 9, kFromTrack = 10;
 
-    // --- Where particles are born
+    // --- Where particles start
     uint32_t emissionType = 0;
     float refThickerLen = 0;
     float emissionHeight = 5;
@@ -22,11 +22,11 @@ public:
     KeyCurve emissionDirDegreeFrame = ConstantCurve(0.f); // degrees
     ShapeSamples shapeSamples;                            // for kFromShape
     TrackPoints trackPoints;                              // for kFromTrack
-    bool emitsInTrackOrder = false;                       // else at any of those points
+    bool emitsInTrackOrder = false;                       // otherwise at random points
     std::vector<uint16_t> bindBones;                      // for kFromBones
     bool bindBonesHead = false;
 
-    // --- When
+    // --- Timing
     float particlesPerSecond = 0;
     bool emitEven = true;
     float emitUnevenTime = 1; // between bursts, above 0
@@ -41,17 +41,17 @@ public:
     float minSpriteLifespan = 1;
     float maxSpriteLifespan = 1;
 
-    // --- How they move
+    // --- Motion
     float minSpriteVelocity = 100;
     float maxSpriteVelocity = 100;
     float gravity = 0;
-    math3d::Vector3 accelForward = {0, 1, 0}; // of length 1
+    math3d::Vector3 accelForward = {0, 1, 0}; // unit vector
     float friction = 0;
     bool alongMoveDir = false;
-    math3d::Vector3 planeDir = {0, 1, 0}; // of length 1
+    math3d::Vector3 planeDir = {0, 1, 0}; // unit vector
     math3d::Vector3 randomSum;
     int32_t randomSumInterval = 0; // 0 or more
-    EmissionReach reach;           // by the fields above
+    EmissionReach reach;           // computed from the fields above
     int32_t anchorSum = 0;
     uint32_t trackActionType = 0;
     bool isDerive = false;
@@ -60,11 +60,11 @@ public:
     float collisionPlaneOffset = 0;
     float reboundAttenuation = 0.5f;
 
-    // --- How they look
+    // --- Appearance
     uint32_t colorType = 1;
     bool disableBB = false;
     bool randomOrigRotate = false;
-    float origRotation = 0, origRotationRandom = 0; // the random share reaches as far to either side
+    float origRotation = 0, origRotationRandom = 0; // the start angle is origRotation +/- origRotationRandom
     float spin = 0, spinRandom = 0;
 
 protected:

@@ -8,12 +8,12 @@
 #include <cfloat>
 #include <initializer_list>
 
-// The one reader of the fields of effect records. A record's Load is a table of names in the file, members and rules:
+// Reads the fields of effect records. A record's Load is a table of field names, members and rules:
 //
 //     ReadFields(element, {{"Width", width}, {"TwistAngle", twistAngle, kDegrees}, {"ColorFrame", colorFrame}});
 //
-// The member's type says how it is read, and its initial value is the default: a member stays as it is when its field
-// is missing, malformed or not finite.
+// The type of the member decides how the field is read. The member's initial value is the default, which stays if the
+// field is missing, malformed or not finite.
 
 namespace kivo::world {
 
@@ -22,11 +22,11 @@ struct SfxShaderComponent;
 namespace fields {
 
 struct Rule {
-    float factor = 1;                    // of a float
-    float min = -FLT_MAX, max = FLT_MAX; // of a number, which is cut to them with a warning
-    size_t longest = 259;                // of a text, which is cut to it
-    bool isDirection = false;            // of a vector: it gets the length 1, and one without a length is 0,1,0
-    bool isNeeded = false;               // of a curve: without keys the record shows nothing, which is told
+    float factor = 1;                    // for floats: multiplies the value
+    float min = -FLT_MAX, max = FLT_MAX; // for numbers: clamps the value, with a warning
+    size_t longest = 259;                // for strings: cuts the text to this length
+    bool isDirection = false;            // for vectors: normalizes the value; 0,0,0 becomes 0,1,0
+    bool isNeeded = false;               // for curves: warns that the record shows nothing without keys
 };
 
 constexpr Rule Times(float factor) { return {.factor = factor}; }
@@ -43,7 +43,7 @@ void Read(const utils::XmlDoc &element, std::string_view name, uint32_t &value, 
 void Read(const utils::XmlDoc &element, std::string_view name, float &value, const Rule &rule);
 void Read(const utils::XmlDoc &element, std::string_view name, std::string &value, const Rule &rule);
 void Read(const utils::XmlDoc &element, std::string_view name, math3d::Vector3 &value, const Rule &rule);
-// These are children of the element.
+// These read child elements, not attributes.
 void Read(const utils::XmlDoc &element, std::string_view name, KeyCurve &value, const Rule &rule);
 void Read(const utils::XmlDoc &element, std::string_view name, ColorKeyCurve &value, const Rule &);
 void Read(const utils::XmlDoc &element, std::string_view name, VectorKeyCurve &value, const Rule &);
@@ -79,20 +79,20 @@ private:
     void (*read_)(const Field &, const utils::XmlDoc &);
 };
 
-// In their order.
+// Reads the fields in this order.
 void ReadFields(const utils::XmlDoc &element, std::initializer_list<Field> fields);
 
-// One field that the record does not keep as it is.
+// Reads a single field, for values that the record does not store as they are.
 template <class T>
 T ReadField(const utils::XmlDoc &element, std::string_view name, T fallback = {}, const Rule &rule = {}) {
     Read(element, name, fallback, rule);
     return fallback;
 }
 
-// Numbers that are joined by commas, as far as the text has them.
+// Reads numbers separated by commas, up to the first malformed one.
 struct FloatListRead {
     size_t count = 0;
-    bool isWhole = false; // the text says nothing else
+    bool isWhole = false; // the text contains nothing else
 };
 FloatListRead ReadFloatList(std::string_view text, std::span<float> out);
 void ReadFloatList(const utils::XmlDoc &element, std::string_view name, std::span<float> out);

@@ -4,7 +4,7 @@
 
 namespace kivo::world {
 
-// What moves the particles of other records.
+// Base class of the records of forces, which act on the particles of other records.
 class ParticleForceBaseData : public SfxBaseData {
 public:
     std::string affectEmitters; // names of records

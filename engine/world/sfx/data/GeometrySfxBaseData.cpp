@@ -63,7 +63,7 @@ bool GeometrySfxBaseData::CanBeSoft(uint32_t dirType) {
     return dirType == 0 && g_interfaces.renderer->IsSoftParticleSupported();
 }
 
-// Another technique may draw where the texture is transparent.
+// A custom technique may also draw where the texture is transparent, so it needs the whole quad.
 void GeometrySfxBaseData::LoadOutline(const utils::XmlDoc &element, TextureTrimInfo &outline) const {
     if (!decalTech.empty()) return;
     if (const utils::XmlDoc child = element.FindChild("Texture_TexTrimInfo")) outline.Load(child);

@@ -7,8 +7,7 @@
 
 namespace kivo::world {
 
-// The outline of what is not transparent in a texture, which is drawn in place of the whole square. Either it is sound,
-// or it is empty.
+// Outline of the opaque part of a texture, which is drawn instead of the full quad. Either valid or empty.
 struct TextureTrimInfo {
     static constexpr size_t kMostVertices = 17, kRingVertices = 8;
 
@@ -16,10 +15,10 @@ struct TextureTrimInfo {
 
     bool insideTrimming = false; // a ring of four outer and four inner corners; else a convex polygon
     std::vector<math3d::Vector2> vertices;
-    std::vector<uint32_t> indices; // of triangles
+    std::vector<uint32_t> indices; // triangle list
 };
 
-// What the records of all drawn kinds share.
+// Base class of the records of all drawn effects.
 class GeometrySfxBaseData : public SfxBaseData {
 public:
     bool HasSheet() const { return texture && texture->GetType() == render::TextureKind::Sprite; }
@@ -31,7 +30,7 @@ public:
     uint32_t blendMode = 1;
     render::TexturePtr texture; // null when it names none
     std::string decalTech;
-    render::TechniquePtr technique; // of that name; null without one
+    render::TechniquePtr technique; // named by decalTech, or null
     SfxShaderComponent shaderComponent;
 
 protected:

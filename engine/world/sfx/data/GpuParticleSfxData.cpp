@@ -14,7 +14,7 @@ using utils::XmlDoc;
 
 namespace {
 
-// A curve, or else an attribute of the same name.
+// Reads a curve. If there is none, an attribute of the same name gives a constant.
 KeyCurve ReadStrength(const XmlDoc &element, std::string_view name, float fallback) {
     return ReadField(element, name, ConstantCurve(ReadField(element, name, fallback)));
 }

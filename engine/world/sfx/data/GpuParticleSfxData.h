@@ -4,7 +4,7 @@
 
 namespace kivo::world {
 
-// Particles in vector fields and voxels. No effect draws them.
+// Particles driven by vector fields and voxels. The record is read, but no effect draws it.
 class GpuParticleSfxData final : public GeometrySfxBaseData {
 public:
     GpuParticleSfxData() : GeometrySfxBaseData(SfxType::GpuParticle) {}

@@ -8,7 +8,7 @@
 
 namespace kivo::world {
 
-// Loaded. Null for an empty path, and when there is neither the model nor its replacement.
+// Loads a mesh. Null if the path is empty, or if neither the model nor its replacement exists.
 common::Held<IMeshData> LoadSfxMesh(const std::string &path);
 
 class ModelFxData final : public SfxBaseData {
@@ -37,7 +37,7 @@ private:
     bool Load(const utils::XmlDoc &element) override;
 };
 
-// Many copies of a model that move about in a region.
+// Base class of the records of swarms: many copies of a model that move about in a region.
 class ClusterSfxBaseData : public SfxBaseData {
 public:
     static constexpr int32_t kMostModels = 2000;

@@ -31,11 +31,11 @@ public:
     KeyCurve spriteScaleFrame;
     KeyCurve spriteHeightFrame;
     int32_t scaleStyle = 0;
-    float rotationSign = 1; // -1 for a `dirType` above 1; `textureClockRotate` has been multiplied by it
+    float rotationSign = 1; // -1 if dirType is above 1; already applied to textureClockRotate
     KeyCurve hwRatio;
-    KeyCurve sizeRatio; // `spriteHeightFrame` for the scale style 1, else `hwRatio`
+    KeyCurve sizeRatio; // spriteHeightFrame if scaleStyle is 1, otherwise hwRatio
     TextureTrimInfo outline;
-    LifeCurves curves; // `colorFramePar`, `spriteScaleFrame` and `sizeRatio`
+    LifeCurves curves; // built from colorFramePar, spriteScaleFrame and sizeRatio
 
 private:
     bool Load(const utils::XmlDoc &element) override;
@@ -47,14 +47,14 @@ public:
     ParticleModelFxData() : EmitterData(SfxType::ParticleModel) {}
 
     std::string modelName;
-    bool hookAsParticle = false; // copies of the model that it hangs under
+    bool hookAsParticle = false; // emits copies of the model above the effect
     bool particleAnimate = false;
     float minModelSize = 1;
     float maxModelSize = 1;
     math3d::Vector3 spinAxis = {0, 1, 0};
     bool initRotation = true;
     KeyCurve alphaFrame;
-    common::Held<IMeshData> mesh; // null when it is hooked, or missing
+    common::Held<IMeshData> mesh; // null if hookAsParticle is set, or if the file is missing
     int32_t transparentMode = 2;
     bool shaderCtrlEnable = false;
     int32_t postProcessKind = 0;
@@ -74,7 +74,7 @@ public:
     std::string sfxName;
     math3d::Vector3 spinAxis = {0, 1, 0};
     bool initRotation = true;
-    common::Held<SfxFileData> file; // null when it is missing, or leads back to this one
+    common::Held<SfxFileData> file; // null if missing, or if it contains this record's file
 
 private:
     bool Load(const utils::XmlDoc &element) override;

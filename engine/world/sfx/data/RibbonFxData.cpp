@@ -73,12 +73,12 @@ bool LeadingExFxData::Load(const XmlDoc &element) {
                             {"ColorFrame", colorFrame},
                         });
 
-    // Whole turns come off the start until it fits.
+    // Subtract whole turns from the start angle until it is not above the end angle.
     if (leadingStartAngle > leadingEndAngle) {
         const double rest = std::fmod(double(leadingStartAngle) - leadingEndAngle, 360);
         leadingStartAngle = float(leadingEndAngle + (rest > 0 ? rest - 360 : 0));
     }
-    constexpr float kRadiansPerDegree = 0.017453307f; // a little too large, and files are made for it
+    constexpr float kRadiansPerDegree = 0.017453307f; // slightly too large, but existing files rely on it
     leadingStartAngle *= kRadiansPerDegree;
     leadingEndAngle *= kRadiansPerDegree;
 

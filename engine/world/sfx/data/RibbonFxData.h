@@ -4,7 +4,7 @@
 
 namespace kivo::world {
 
-// What runs from the effect to an end point.
+// Base class of the records of effects that run from their node to an end point.
 class LeadingFxBaseData : public GeometrySfxBaseData {
 public:
     math3d::Vector3 endPos = {5, 0, 0};
@@ -23,12 +23,12 @@ public:
 
     LeadingFxData() : LeadingFxBaseData(SfxType::Leading) {}
 
-    float startAngle = 0; // degrees, as is the speed
+    float startAngle = 0; // degrees, like rotSpeed
     bool faceCamera = false;
     float rotSpeed = 0;
     float twistAngle = 0;
     int32_t pieceCount = 1;
-    int32_t segCount = 0; // -1 leaves no quad
+    int32_t segCount = 0; // -1 draws nothing
     float width = 1;
     float torquePercent = 0;
     float torqueInterval = 0;
@@ -59,12 +59,12 @@ public:
     int32_t polyMovement = 0;
     std::string leadingTrack;
     float leadingStartAngle = 0; // not above the end angle
-    float leadingEndAngle = 360; // degrees until it is read
+    float leadingEndAngle = 360; // the default is in degrees; Load converts it
     float noiseScale = 0;
     float noiseDensity = 0;
     float polyLifeStart = 3;
     float polyLifeEnd = 3;
-    float polyStartTime = 0; // with the end time at most `polyLifeStart`
+    float polyStartTime = 0; // at most polyLifeStart, together with polyEndTime
     float polyEndTime = 0;
     float polyMaxSize = 1;
     float polyMinSize = 1;

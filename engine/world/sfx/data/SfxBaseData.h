@@ -6,11 +6,12 @@
 
 #include <memory>
 
-// The records of an effect file, one for each element that names a kind. All effects of the file share them: they are
-// filled once, on any thread, and only read afterwards.
+// The records of an effect file, one for each element whose name is a kind of effect. All effects of the file share
+// them: they are filled once, on any thread, and read-only afterwards.
 //
-// A member bears the name of its field in the file, spelt right, and starts as that field's default. Times are seconds
-// and angles radians unless a comment says otherwise; a curve whose name ends in "Frame" runs over a life fraction.
+// Each member is named after its field in the file (spelt correctly), and its initial value is the field's default.
+// Times are in seconds and angles in radians unless a comment says otherwise. A curve whose name ends in "Frame" is
+// sampled by life fraction, 0 to 1.
 
 namespace kivo::utils {
 class XmlDoc;
@@ -35,20 +36,20 @@ public:
     SfxBaseData &operator=(const SfxBaseData &) = delete;
 
     SfxType GetKind() const { return kind_; }
-    // Its effect has no node, and the group updates it.
+    // Whether its effect is a control effect, which has no node and is updated by the group.
     virtual bool IsControl() const { return false; }
 
     common::SharedString name = Unknown();
     bool mode2d = false;
     bool canMergeRender = true;
     bool inheritEndLessPlay = true;
-    bool ignore = false; // it gets no effect, nor do its children
+    bool ignore = false; // no effects are created for it and its children
     bool inheritPrsOnce = false;
-    float startTime = 0; // on the clock of the top group, however deep the record lies
+    float startTime = 0; // on the top group's clock, at any depth
     float lifeSpan = 0;
-    math3d::Vector3 posOffset; // of its track; without one it means nothing
-    int32_t renderOrder = 0;   // taken off its squared distance when effects are sorted
-    int32_t renderLevel = 0;   // the lowest effect level that has it, or one of its children
+    math3d::Vector3 posOffset; // offset of the track; ignored without one
+    int32_t renderOrder = 0;   // subtracted from the squared distance when effects are sorted
+    int32_t renderLevel = 0;   // lowest quality level that shows it, or one of its children
     int32_t renderBias = 0;    // its effect's render level
     int32_t socketType = 0;
     std::string socketName;
@@ -59,8 +60,8 @@ public:
 protected:
     explicit SfxBaseData(SfxType kind) : kind_(kind) {}
 
-    // The record's own fields, those of its base first. False when a resource is missing: the fields after that keep
-    // their defaults, and the record stays in the tree.
+    // Reads the fields, those of the base class first. Returns false if a resource is missing. The fields after that
+    // keep their defaults, and the record stays in the tree.
     virtual bool Load(const utils::XmlDoc &element);
 
 private:
@@ -79,10 +80,11 @@ class FxGroupData final : public SfxBaseData {
 public:
     FxGroupData() : SfxBaseData(SfxType::Group) {}
 
-    // The tree of a document's root element. The records of the companion, which may hold nothing, follow the root's.
+    // Builds the tree of records below the document's root element. Appends the records of the companion, which may be
+    // empty.
     static std::unique_ptr<FxGroupData> LoadFile(const utils::XmlDoc &document, const utils::XmlDoc &companion);
 
-    bool loop = false; // never when it is endless
+    bool loop = false; // never if endLessPlay is set
     bool endLessPlay = false;
     float displayPercent = 1; // the chance, from 0 to 1, that it plays at all
 

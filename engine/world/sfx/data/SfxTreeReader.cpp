@@ -1,4 +1,4 @@
-// From a document to its tree of records.
+// Builds the tree of records from an effect file's XML document.
 
 #include "engine/common/Hash.h"
 #include "engine/common/log/LogPrint.h"
@@ -24,7 +24,7 @@ std::unique_ptr<SfxBaseData> New() {
     return std::make_unique<Record>();
 }
 
-// Elements count by the hash of their name.
+// Element names are compared by their hashes.
 constexpr struct Kind {
     uint32_t nameHash;
     std::unique_ptr<SfxBaseData> (*create)();
@@ -40,7 +40,7 @@ constexpr struct Kind {
     {0x1A076019, New<LeadingExFxData>},         // LeadingEx
     {0x00446F00, New<LightingFxData>},          // LightingFx
     {0x4BFD9245, New<SoundWavFxData>},          // FxSound
-    {0xC79CE6F3, New<SoundFmodFxData>},         // no name is known; Zrigvjdy has its hash
+    {0xC79CE6F3, New<SoundFmodFxData>},         // name unknown; "Zrigvjdy" has the same hash
     {0x133296D5, New<PolytubeFxData>},          // PolyTube
     {0x511984AD, New<PolytubeExFxData>},        // PolyTubeEx
     {0xF29CF5B0, New<DummyFxData>},             // Dummy
@@ -84,7 +84,7 @@ public:
         record.billboardType = fields::ReadField<int32_t>(element, "BillboardType");
         if (!record.track) record.track = ReadTrackRecord(element);
 
-        // All are found before the first is read: a document finds children fastest in one run.
+        // Find all children before reading the first: a document finds them fastest in one go.
         std::vector<std::pair<const Kind *, XmlDoc>> found;
         for (int i = 0; i < count; ++i)
             if (const Kind *kind = FindKind(element, i); kind && HasRoom(depth))
@@ -92,7 +92,7 @@ public:
         for (const auto &[kind, childElement] : found) {
             SfxBaseData &child = *record.children.emplace_back(kind->create());
             LoadTree(child, childElement, depth + 1);
-            // A child that plays at a level needs its parent there.
+            // A child can only exist at levels where its parent does.
             if (!child.ignore) record.renderLevel = std::min(record.renderLevel, child.renderLevel);
         }
     }

@@ -21,13 +21,13 @@ public:
 
     float volume = 0.5f;
     bool isStream = true;
-    bool isHDAccelerate = true; // without a meaning: everything is mixed in software
+    bool isHDAccelerate = true; // unused: everything is mixed in software
 
 private:
     bool Load(const utils::XmlDoc &element) override;
 };
 
-// An event of the project in that file.
+// An event of the audio project in `fileName`.
 class SoundFmodFxData final : public SoundBaseFxData {
 public:
     SoundFmodFxData() : SoundBaseFxData(SfxType::SoundFmod) {}

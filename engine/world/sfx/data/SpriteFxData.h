@@ -10,7 +10,7 @@ public:
     SpriteFxData() : GeometrySfxBaseData(SfxType::Sprite) {}
 
     uint32_t dirType = 0;
-    math3d::Vector3 direction = {0, 1, 0}; // of length 1
+    math3d::Vector3 direction = {0, 1, 0}; // unit vector
     float directionRotate = 0;
     float radius = 0;
     bool softSprite = false;

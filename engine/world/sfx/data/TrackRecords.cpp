@@ -79,7 +79,7 @@ SfxTrackData Read(const XmlDoc &element) {
     return track;
 }
 
-// By "TrackType".
+// Indexed by "TrackType".
 constexpr struct {
     std::string_view element;
     SfxTrackData (*read)(const XmlDoc &);

@@ -10,7 +10,7 @@ class XmlDoc;
 
 namespace kivo::world {
 
-// From the child of a record's element that its "TrackType" names. Null when there is none.
+// Reads the child element that the record's "TrackType" selects. Null if there is none.
 std::unique_ptr<SfxTrackData> ReadTrackRecord(const utils::XmlDoc &record);
 
 } // namespace kivo::world

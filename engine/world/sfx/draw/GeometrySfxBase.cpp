@@ -43,8 +43,8 @@ void Offer(render::ISceneContext &context, render::IRenderContext &item, render:
     instances ? context.AddRenderContextEx(item, instances, false) : context.AddRenderContext(item);
 }
 
-// To one of the 16 steps between two powers of two. A software driver compiles code for each depth bias that it meets,
-// and keeps some of it for good, so a bias that follows the camera must not be new in each frame.
+// Rounds to one of 16 steps between two powers of two. Software drivers compile code for every new depth bias and keep
+// some of it for good, so a bias that depends on the camera must not change in every frame.
 float RoundToStep(float bias) {
     constexpr uint32_t kStep = 1 << 19;
     return std::bit_cast<float>((std::bit_cast<uint32_t>(bias) + kStep / 2) & ~(kStep - 1));
@@ -61,7 +61,7 @@ float GetRoundDepthBias(const render::ICameraBase &viewer, math3d::Vector3 place
     return RoundToStep(project(place.z - radius) - project(place.z));
 }
 
-// --- Making and ending
+// --- Creation and release
 
 GeometrySfxBase::GeometrySfxBase(SfxType type) : SfxBase(type) {}
 GeometrySfxBase::~GeometrySfxBase() = default;
@@ -83,7 +83,7 @@ void GeometrySfxBase::DescribeRenderItem(const ItemDesc &desc) {
     layer_ = render::layer::Transparent;
     const render::TexturePtr &texture = GetRecord<Record>().texture;
     changesPicture_ = texture && !texture->IsSingleTexture();
-    GetTechnique(passKind_); // the first one loads it, which is not to wait for the first draw
+    GetTechnique(passKind_); // loads it now instead of at the first draw
 }
 
 render::IRenderContext *GeometrySfxBase::GetRenderItem() {
@@ -136,7 +136,8 @@ float GeometrySfxBase::WithinSheet(double time) const {
     return std::fmod(time, GetRecord<Record>().texture->GetFrameTimeLength());
 }
 
-// Of a sheet the whole picture: the vertices choose the frame, and not the clock that all its users share.
+// For a sheet, binds the whole picture. The vertices select the frame, because the texture's own clock is shared by all
+// its users.
 void GeometrySfxBase::BindPictures(float sheetTime) {
     render::TextureFrame frame, next;
     if (render::ITexture *texture = GetRecord<Record>().texture.get()) {
@@ -147,7 +148,7 @@ void GeometrySfxBase::BindPictures(float sheetTime) {
     if (blendsFrames_) material_->SetTexture("TexBlend", changesPicture_ ? next.texture : frame.texture);
 }
 
-// The depth of a 2D effect means nothing in the scene.
+// A 2D effect has no meaningful depth in the scene, so it is drawn without a depth test.
 void GeometrySfxBase::ApplyDepthState() {
     using enum render::DepthPreset;
     const bool tests = GetRecord<Record>().enableZBuffer && !is2D_;
@@ -161,7 +162,7 @@ void GeometrySfxBase::ReleaseResources() {
     material_.reset();
 }
 
-// --- Its settings
+// --- Settings
 
 void GeometrySfxBase::SetPassKind(int kind) {
     passKind_ = SfxPassKind(kind);
@@ -176,7 +177,7 @@ void GeometrySfxBase::SetLayer(bool isAfterPostProcess, int level) {
     ForgetBatchKey();
 }
 
-// The layer also takes a level that is out of range: files reach the neighbouring bands by it.
+// The level is not clamped: files use values out of range to reach the neighbouring layers.
 void GeometrySfxBase::SetRenderLevel(int level) {
     SetLayer(is2D_, level);
     SfxBase::SetRenderLevel(level);
@@ -243,7 +244,8 @@ uint64_t GeometrySfxBase::GetBatchKey() {
     return batchKey_;
 }
 
-// Everything that a batch takes from its first member. Shader parameters are alike only within one record.
+// Hashes everything that a batch takes from its first member. Effects with shader parameters only match others of the
+// same record.
 uint64_t GeometrySfxBase::ComputeBatchKey() {
     const Record &record = GetRecord<Record>();
     const bool isPlain = record.texture && shaderParams_.IsEmpty();
@@ -266,7 +268,7 @@ uint64_t GeometrySfxBase::ComputeBatchKey() {
     return HashOf(parts);
 }
 
-// --- A frame
+// --- Every frame
 
 void GeometrySfxBase::AdvanceTime() {
     SfxBase::AdvanceTime();
@@ -351,7 +353,7 @@ void GeometrySfxBase::SubmitRenderItem(render::ISceneContext &context, const Mat
     if (hasGlow_ && !instances) SubmitGlow(context, world ? *world : math3d::kIdentity);
 }
 
-// The glow belongs to the main view.
+// Leaves out the glow, which only the main view has.
 void GeometrySfxBase::DrawAgain(render::ISceneContext &context) {
     for (render::IInstanceInfo *instances : draws_) Offer(context, *item_, instances);
 }

@@ -15,25 +15,26 @@ class IInstanceInfo;
 
 namespace kivo::world {
 
-// By how much the projected depth of a place changes when it comes that much nearer, but no nearer than the near plane.
+// By how much the projected depth of a place changes if it moves closer by `radius`, but not past the near plane.
 float GetRoundDepthBias(const render::ICameraBase &viewer, math3d::Vector3 place, float radius);
 
-// The base of the kinds that draw triangles of their own. The kind says what they are; this decides how they are drawn:
-// material, states, layer, fog, depth bias, and whether alone or in a batch. A kind
+// Base class of effects that draw triangles of their own. The subclass provides the triangles. This class decides how
+// they are drawn: material, render states, layer, fog, depth bias, and whether alone or in a batch. A subclass
 //
-//   - calls DescribeRenderItem in its InitFromData,
-//   - brings its shapes up to date in UpdateGeometry, and hands their number to Submit in Draw,
-//   - writes them in FillVertices, which comes at once or, in a batch, after the scene's other transparent objects.
+//   - calls DescribeRenderItem in InitFromData,
+//   - updates its shapes in UpdateGeometry, and passes their number to Submit in Draw,
+//   - writes the vertices in FillVertices. That is called at once or, for a batch, after the scene's other transparent
+//     objects.
 //
-// Its record is a GeometrySfxBaseData. SpriteFx is the smallest to copy from.
+// Its record must be a GeometrySfxBaseData. SpriteFx is the smallest example.
 class GeometrySfxBase : public SfxBase {
 public:
     bool InitFromData(const SfxBaseData &record, int level) override;
     void ReleaseResources() override;
 
     bool IsTransparent() override { return rule_ != nullptr; }
-    // In the transparent pass, while it plays: UpdateGeometry for its camera, then Draw. Where the list of batches
-    // repeats a frame, it offers what it has drawn alone once more.
+    // Calls UpdateGeometry for the active camera, then Draw. Only in the transparent pass, and while the effect plays.
+    // If the frame is repeated for another view (see SameSfxList), submits the last draws again instead.
     void Render(render::ISceneContext &context, RenderPass pass) override;
     void SetRenderLevel(int level) override;
     void SetAffectByCamera(bool affected) override;
@@ -43,20 +44,20 @@ public:
     void Set2D(bool is2D) override;
     void SetPassKind(int kind) override;
 
-    // Equal for effects that may share a draw.
+    // Effects with equal keys may be drawn in one batch.
     uint64_t GetBatchKey();
-    // For SameSfxList: the members, of which this is the first, have `count` shapes in all.
+    // Called by SameSfxList on the first member of a batch. `count` is the number of shapes of all members.
     void DrawBatch(render::ISceneContext &context, std::span<const SfxDraw> members, uint32_t count);
-    // The last draws, alone or for a batch, in another view of the same frame.
+    // Submits the last draws again, for another view of the same frame.
     void DrawAgain(render::ISceneContext &context);
 
-    // Made when it is first asked for: most members of a batch never need theirs. Null for a kind that draws nothing
+    // Created on first use, because most members of a batch never need their own. Null if the effect draws nothing
     // itself.
     render::IRenderContext *GetRenderItem();
 
 protected:
     struct ItemDesc {
-        const SfxBatchRule &rule; // it outlives the effect
+        const SfxBatchRule &rule; // must outlive the effect
         SfxShape shape = SfxShape::Quad();
         bool blendsFrames = false;
         bool clampsTexture = false;
@@ -65,55 +66,59 @@ protected:
     explicit GeometrySfxBase(SfxType type);
     ~GeometrySfxBase() override;
 
-    // The rest comes from the record: technique, texture, blend mode and depth test.
+    // Technique, texture, blend mode and depth test come from the record.
     void DescribeRenderItem(const ItemDesc &desc);
     virtual void CreateRenderItem();
-    // In its node's space. While it is 2D it has none.
+    // In the node's local space. Ignored while the effect is 2D.
     void SetBounds(const AABB &box);
 
-    // --- A frame. Hot
+    // --- Called every frame (hot path)
 
     void AdvanceTime() override;
-    // Not with animated shader parameters or changing pictures, nor with a depth bias that depends on its place.
+    // False if shader parameters are animated, if the sheet consists of several textures, or if the depth bias depends
+    // on the position.
     bool CanMergeRender() const override;
     virtual void Draw(render::ISceneContext &) {}
-    // Writes as many shapes as `out` holds, and answers how many. `first` is 0 unless the rule is divisible.
+    // Writes as many shapes as fit into `out`, from shape `first` on, and returns their number. `first` is 0 unless the
+    // batch rule is divisible.
     virtual uint32_t FillVertices(std::span<std::byte> /*out*/, uint32_t /*first*/) { return 0; }
 
-    // Draws so many shapes, or lets a batch do so. With a matrix they are not in the world's space, and stay alone.
+    // Draws `count` shapes, or leaves them to a batch. With a matrix the vertices are in its local space, and not
+    // batched.
     void Submit(render::ISceneContext &context, uint32_t count, const math3d::Matrix *world = nullptr);
-    // One effect or a batch, through blocks of the pool. False when there is no room.
+    // Writes and draws the shapes of one effect or a batch. False if SfxGeometryPool has no room.
     virtual bool DrawShapes(render::ISceneContext &context, std::span<const SfxDraw> members, uint32_t count,
                             const math3d::Matrix *world);
-    // As it stands, with the depth bias, the fog and the glow.
+    // Draws the render item as it is, with its depth bias and its glow.
     void SubmitRenderItem(render::ISceneContext &context, const math3d::Matrix *world,
                           render::IInstanceInfo *instances = nullptr);
-    // The scene's, or that of 2D effects. Null in a scene without one.
+    // The scene's active camera, or the 2D camera for 2D effects. Null if the scene has none.
     const render::ICameraBase *GetViewer() const;
-    // Gives the colour to the parameter that the record names, if it names one.
+    // Sets the shader parameter that the record names for this, if any.
     void SetEffectColor(math3d::Color32 color);
-    // What is added to the picture looks the same in any order, and is drawn last.
+    // Whether the effect is additive. It then looks the same in any order, and is drawn last.
     bool IsOrderless() const;
 
-    // --- What it is drawn with
+    // --- Material
 
     virtual render::ITechnique *GetTechnique(SfxPassKind kind);
-    // Gives a new material, or an old one with another technique, all that no frame gives it.
+    // Sets everything that does not change from frame to frame. Called for a new material, and when its technique
+    // changes.
     virtual void ApplyLook();
-    // Milliseconds. Of a sheet with several pictures, all its shapes wear the one of that time.
+    // Time within the sheet in milliseconds. If the sheet consists of several textures, all shapes use the same one.
     virtual float GetSheetTime() const { return WithinSheet(curTime_ * 1000); }
-    // Where the record's sheet stands after so many milliseconds, which may be those of days.
+    // Wraps a time in milliseconds to the length of the sheet. Double, because endless effects run for days.
     float WithinSheet(double time) const;
-    // What the key takes beyond the item's states. Whoever changes it calls ForgetBatchKey.
+    // What the subclass adds to the batch key. Call ForgetBatchKey when it changes.
     virtual uint64_t GetOwnBatchKey() const { return 0; }
     void ForgetBatchKey();
-    // Of the render item's material.
+    // Parameters of the render item's material.
     render::IParamTable &GetParams();
     bool HasGlow() const { return hasGlow_; }
     const SfxShape &GetShape() const { return shape_; }
 
     ShaderParamSet shaderParams_;
-    float roundRadius_ = 0; // the record's, unless the kind has another
+    float roundRadius_ = 0; // from the record, unless the subclass changes it
 
 private:
     void BindPictures(float sheetTime);
@@ -125,7 +130,7 @@ private:
 
     std::unique_ptr<render::IRenderContext> item_;
     render::MaterialPtr material_;
-    std::vector<render::IInstanceInfo *> draws_; // the frame's, each with its instances or null
+    std::vector<render::IInstanceInfo *> draws_; // draws of this frame, each with its instances or null
     const SfxBatchRule *rule_ = nullptr;         // null: it draws nothing itself
     SfxShape shape_ = SfxShape::Quad();
     uint64_t batchKey_ = 0; // 0: to be computed

@@ -7,10 +7,11 @@
 
 namespace kivo::world {
 
-// How a picture lies on a ribbon. Hot.
+// Maps a picture onto a ribbon. Hot path.
 class RibbonUv {
 public:
-    // Unturned, the ribbon runs from the frame's left to its right. Turns other than 1 to 3 count as none.
+    // Without rotation, the ribbon runs from the left to the right of the frame. Values other than 1 to 3 mean no
+    // rotation.
     RibbonUv(const math3d::Rect &frame, uint32_t quarterTurns) {
         const math3d::Vector2 right = {frame.right - frame.left, 0}, down = {0, frame.bottom - frame.top};
         switch (quarterTurns) {
@@ -31,7 +32,7 @@ public:
     void FlipAlong() { origin_ = origin_ + along_, along_ = -along_; }
     void FlipAcross() { origin_ = origin_ + across_, across_ = -across_; }
 
-    // On the ribbon's first side, and the way from there to the other.
+    // Texture coordinates on the first edge of the ribbon, and the offset from there to the other edge.
     math3d::Vector2 At(float along) const { return origin_ + along_ * along; }
     const math3d::Vector2 &GetAcross() const { return across_; }
 

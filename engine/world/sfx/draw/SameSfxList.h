@@ -17,31 +17,31 @@ struct SfxDraw {
     uint32_t count;
 };
 
-// How the effects of one kind share a draw. A kind has one, whose address tells its batches from the others'.
+// How effects of one kind are batched. There is one object for each kind, and its address identifies the kind.
 struct SfxBatchRule {
-    const char *name = nullptr;       // of its batches, for the log. Null: they fail in silence
-    uint32_t mostShapes = UINT32_MAX; // an effect that would bring more begins a new batch
+    const char *name = nullptr;       // for the log; null: errors are not logged
+    uint32_t mostShapes = UINT32_MAX; // per batch; an effect that would exceed it starts a new one
     uint32_t mostEffects = UINT32_MAX;
-    bool waitsWhenFull = false; // else a full batch is drawn at once, amid the sorted effects
-    bool isDivisible = false;   // FillVertices can begin at any shape, so that one effect may fill several blocks
-    const char *tooLarge = "vertex count"; // what the log blames for a block that is refused
+    bool waitsWhenFull = false;            // otherwise a full batch is drawn at once, among the sorted effects
+    bool isDivisible = false;              // FillVertices can start at any shape, so one effect may fill several blocks
+    const char *tooLarge = "vertex count"; // named in the error message if a block is refused
 };
 
-// A scene's batches of effects that look alike, each drawn through the render item of its first member. They borrow
-// their effects until the scene has been drawn. Main thread only. Hot: their memory serves again in the next frame.
+// Collects effects that look alike into batches, each drawn with the render item of its first member. Keeps pointers to
+// the effects until the scene has been drawn. Main thread only. Its memory is reused in every frame.
 class SameSfxList {
 public:
-    // The one that takes effects now, or null.
+    // The list that accepts effects at the moment, or null.
     static SameSfxList *GetOpen() { return s_open; }
 
-    // Before the scene's transparent objects are drawn. Nothing while merging is switched off.
+    // Call before the scene's transparent objects are drawn. Does nothing if merging is switched off.
     void Open();
     void Add(const SfxDraw &draw, const SfxBatchRule &rule, uint64_t key, render::ISceneContext &context);
-    // After them: draws the batches in the order of their coming, and closes the list.
+    // Call after they have been drawn. Draws the batches in the order in which they were started, and closes the list.
     void Render(render::ISceneContext &context);
 
-    // The frame's other views, a mirror for one, show the same draws: between these two, effects offer what they have
-    // drawn alone, and the second adds the batches.
+    // Other views of the frame, such as mirrors, reuse its draws. Between these two calls, effects submit again what
+    // they have drawn alone. The second call adds the batches.
     void BeginRepeat() { s_isRepeating = true; }
     void Repeat(render::ISceneContext &context);
     static bool IsRepeating() { return s_isRepeating; }
@@ -63,8 +63,8 @@ private:
     static inline SameSfxList *s_open = nullptr;
     static inline bool s_isRepeating = false;
     std::vector<Label> labels_;            // of this frame's batches
-    std::vector<Batch> batches_;           // at least as many
-    std::vector<GeometrySfxBase *> drawn_; // the first members, in the order of the draws
+    std::vector<Batch> batches_;           // at least one for each label
+    std::vector<GeometrySfxBase *> drawn_; // first members of the batches, in drawing order
 };
 
 } // namespace kivo::world

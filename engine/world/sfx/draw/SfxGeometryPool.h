@@ -14,23 +14,23 @@ class IVertexSource;
 
 namespace kivo::world {
 
-// Where all effects write the vertices of a frame. It is built at its first use and lasts until the world stops. Main
-// thread only. Hot.
+// The vertex buffers that all effects write to. Created on first use, and kept until the world stops. Main thread only.
 class SfxGeometryPool {
 public:
-    static constexpr uint32_t kMostVertices = 8000; // of the plain layout, in one block
+    static constexpr uint32_t kMostVertices = 8000; // per block, in the plain layout
     static constexpr uint32_t kMostIndices = 23994;
 
-    // One draw. It is gone with the frame.
+    // The vertices of one draw. Valid only in this frame.
     struct Block {
-        int32_t record; // of the source
+        int32_t record; // index of the draw in GetSource()
         std::span<std::byte> vertices;
     };
 
     static SfxGeometryPool &Instance();
     static uint32_t GetMostShapes(const SfxShape &shape);
 
-    // Room for so many shapes, whose indices are written. Nothing for more than GetMostShapes.
+    // Reserves room for `count` shapes and writes their indices. Nothing if there is no room, or if `count` is above
+    // GetMostShapes().
     std::optional<Block> GetVertexBlock(const SfxShape &shape, uint32_t count);
     // Null before the first block.
     render::IVertexSource *GetSource() const;
@@ -41,7 +41,7 @@ private:
 
     common::Held<render::IVertexPoolDynamic> pool_;
     render::IVertexFormat *formats_[std::size(kSfxVertexSizes)] = {};
-    std::vector<uint16_t> quadIndices_; // of a full block
+    std::vector<uint16_t> quadIndices_; // for a full block
 };
 
 } // namespace kivo::world

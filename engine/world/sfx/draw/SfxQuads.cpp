@@ -32,7 +32,7 @@ SheetFrame SheetFrame::At(render::ITexture &sheet, float time, bool blends) {
 }
 
 float GetStartPhase(const render::ITexture &sheet, int32_t startFrame, bool runsByTime) {
-    constexpr float kWellInside = 0.01f; // frames; rounding must not give the one before
+    constexpr float kWellInside = 0.01f; // frames; keeps rounding from selecting the previous one
     return (float(startFrame) + (runsByTime ? kWellInside : 0)) / float(std::max(sheet.GetFrameCount(), 1));
 }
 

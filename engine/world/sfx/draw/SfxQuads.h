@@ -8,7 +8,7 @@
 #include <cstring>
 #include <vector>
 
-// What sprites and particles share: a picture on a parallelogram, in one of the three layouts or cut to its outline.
+// Textured quads for sprites and particles, in one of the three vertex layouts or trimmed to an outline.
 
 namespace kivo::render {
 class IParamTable;
@@ -20,46 +20,46 @@ class GeometrySfxBaseData;
 class ShaderParamSet;
 struct TextureTrimInfo;
 
-// The part of a texture that shows.
+// The visible part of a texture. For sheets also the next frame, if the two are blended.
 struct SheetFrame {
-    // Milliseconds. The next frame is only found where it is blended in.
+    // `time` is in milliseconds. The next frame is only set if `blends` is.
     static SheetFrame At(render::ITexture &sheet, float time, bool blends);
 
     math3d::Rect uv = render::kWholeTexture, nextUv = render::kWholeTexture;
-    float weight = 1; // of the first
+    float weight = 1; // of the first frame
 };
 
-// Where a sheet begins that starts at that frame, as a share of its length.
+// The phase at which a sheet starts with the given frame, from 0 to 1.
 float GetStartPhase(const render::ITexture &sheet, int32_t startFrame, bool runsByTime);
 
 struct SfxQuad {
     Float4 center;
-    Float4 right, up; // from there to the picture's edges
-    uint32_t color;   // of ToVertexColor
+    Float4 right, up; // from the centre to the edges of the picture
+    uint32_t color;   // from ToVertexColor
     SheetFrame frame;
 };
 
-// Writes the quads of one effect. Hot.
+// Writes the quads of one effect. Hot path.
 class SfxQuadWriter {
 public:
-    // The outline is borrowed.
+    // The outline must outlive the writer.
     void Init(const GeometrySfxBaseData &record, const TextureTrimInfo &outline, bool blendsFrames);
-    // The layout Fade carries the first four of the table's floats, by their names.
+    // For SfxLayout::Fade, whose vertices carry the first four float parameters of the table, in alphabetical order.
     void FindFadeParams(const render::IParamTable &table);
-    // For the quads from now on: as the parameters are at that time of a life, or else as they stand in the table.
+    // Sets the parameters of the quads that follow: from `params` at the life fraction `time`, or else from the table.
     void SampleFadeParams(const render::IParamTable &table, const ShaderParamSet *params, float time);
 
     const SfxShape &GetShape() const { return shape_; }
     bool IsPlain() const { return shape_.layout == SfxLayout::Plain && outline_.empty(); }
 
-    // GetShape().GetBytes() of them.
+    // Writes GetShape().GetBytes() bytes.
     void Write(const SfxQuad &quad, std::byte *out) const;
-    // What that does where IsPlain.
+    // The same for the case that IsPlain() is true.
     static void WritePlain(Float4 center, Float4 right, Float4 up, uint32_t color, const math3d::Rect &uv,
                            std::byte *bytes) {
         const Float4 rising = up + right, falling = up - right;
         const Float4 colors = _mm_castsi128_ps(_mm_cvtsi32_si128(int(color)));
-        // Each store but the last reaches into the next vertex, which comes after it.
+        // Each store but the last overlaps the next vertex, which is written afterwards.
         const auto write = [&](size_t vertex, Float4 position, float u, float v) {
             std::byte *out = bytes + vertex * sizeof(SfxVertex);
             Store4(out, position);

@@ -18,7 +18,7 @@ namespace {
 
 constexpr const char *kGpuParticleEffect = "shader\\gpu_particle.fx";
 
-// By SfxSharedRes::Entry.
+// Indexed by SfxSharedRes::Entry.
 constexpr struct {
     const char *file, *name;
     const char *hsv = nullptr;

@@ -12,18 +12,18 @@ class IRenderContext;
 
 namespace kivo::world {
 
-// What drawn effects show, by SfxFactory::passKind. Any other number is Normal.
+// Debug view of drawn effects, as in SfxFactory::passKind. Any other value means Normal.
 enum class SfxPassKind : int { Normal = 0, Wireframe = 1, Overdraw = 2 };
 
-// The techniques that all effects draw with. Each is loaded when it is first asked for, so that a game without effects
-// compiles none, and is borrowed until the next Release. Main thread only.
+// The shader techniques that all effects share. Each is loaded on first use, so that a game without effects compiles
+// none. The pointers are valid until the next Release. Main thread only.
 class SfxSharedRes {
 public:
     static SfxSharedRes &Instance();
 
     void Init();
     void Release();
-    // And has the files read again.
+    // Like Release, but the shader files are read again.
     void Forget();
 
     // With `wantsHsv`, the vertex colour shifts the texture's hue, saturation and value.
@@ -42,11 +42,11 @@ private:
     render::ITechnique *Get(Entry entry);
 
     std::array<render::TechniquePtr, kCount> techniques_;
-    std::map<std::array<uint32_t, 3>, render::TechniquePtr> gpuTechniques_; // by what they were asked for with
+    std::map<std::array<uint32_t, 3>, render::TechniquePtr> gpuTechniques_; // by the arguments of GetGpuTechnique
 };
 
 constexpr bool IsHsvBlendMode(uint32_t mode) { return mode >= 100; }
-// The item's blend state, and the material's "blend_mode" and "color_mul".
+// Sets the blend state of the item, and "blend_mode" and "color_mul" of the material.
 void ApplySfxBlendMode(uint32_t mode, render::IRenderContext &item, render::IMaterial &material);
 
 } // namespace kivo::world

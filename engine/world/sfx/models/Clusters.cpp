@@ -18,19 +18,19 @@ using math3d::Vector3;
 
 namespace {
 
-// The pitch counts from straight up.
+// `pitch` is measured from straight up.
 Vector3 ToDirection(float yaw, float pitch) {
     return {std::cos(yaw) * std::sin(pitch), std::cos(pitch), std::sin(yaw) * std::sin(pitch)};
 }
 
-// What has no direction leaves it as it is.
+// Leaves `forward` unchanged if `direction` is zero or not finite.
 void Face(Vector3 &forward, const Vector3 &direction) {
     if (const float length = direction.Length(); length > 0 && std::isfinite(length)) forward = direction / length;
 }
 
 } // namespace
 
-// --- Making
+// --- Creation
 
 bool ClusterSfxBase::InitFromData(const SfxBaseData &base, int level) {
     if (!SfxBase::InitFromData(base, level)) return false;
@@ -72,7 +72,7 @@ void ClusterSfxBase::Reset(size_t index) {
     members_[index].speed = root_->GetRandom().NextFloat(record.speedMin, record.speedMax) * kUpdate;
 }
 
-// --- Its models
+// --- Models
 
 void ClusterSfxBase::ShowModels() {
     for (size_t i = 0; i < members_.size(); ++i) Show(models_[i].Get(), IsPlaying() && IsVisible());
@@ -84,7 +84,7 @@ void ClusterSfxBase::SetPlayRate(float rate) {
         if (ModelSkeletal *character = ModelSkeletal::Of(models_[i].Get())) character->SetPlayRate(rate);
 }
 
-// --- Its region
+// --- Region
 
 void ClusterSfxBase::SetClusterTarget(IModel *model, int socket) {
     followed_.Watch(Model::Of(model));
@@ -104,14 +104,15 @@ void ClusterSfxBase::AdvanceTime() {
     if (SfxFrame::GetTime() > 0) MoveMembers();
 }
 
-// The distance to the nearest face; not above 0 outside.
+// Distance to the nearest face of the box, or 0 outside.
 float ClusterSfxBase::GetDepth(const Vector3 &position) const {
     const Vector3 offset = position - center_;
     const Vector3 room = GetRecord<ClusterSfxBaseData>().regionSize - Abs(offset);
     return room.x > 0 && room.y > 0 && room.z > 0 ? std::min({room.x, room.y, room.z}) : 0;
 }
 
-// On the ball round the region, flattened to what it can climb, facing the middle.
+// Puts the member on a sphere around the box, facing the centre. The sphere is flattened, so that the way in is not too
+// steep.
 void ClusterSfxBase::Respawn(size_t index) {
     const Vector3 &half = GetRecord<ClusterSfxBaseData>().regionSize;
     Member &member = members_[index];
@@ -140,7 +141,7 @@ bool ClusterSfxBase::Settle(size_t index) {
     return depth > 0;
 }
 
-// The axis is not given the length 1, so a turn slows down as it nears its end.
+// The rotation axis is not normalized, so a turn slows down towards its end.
 bool ClusterSfxBase::TurnPartly(Member &member, const Vector3 &direction) const {
     if (direction.Dot(member.forward) >= turnCosine_) return false;
     math3d::Matrix3 turn;
@@ -149,7 +150,7 @@ bool ClusterSfxBase::TurnPartly(Member &member, const Vector3 &direction) const 
     return true;
 }
 
-// --- A flock
+// --- GroupCluster
 
 void GroupCluster::Reset(size_t index) {
     ClusterSfxBase::Reset(index);
@@ -206,7 +207,7 @@ void GroupCluster::Steer() {
     }
 }
 
-// --- Wanderers
+// --- WanderCluster
 
 void WanderCluster::Reset(size_t index) {
     ClusterSfxBase::Reset(index);

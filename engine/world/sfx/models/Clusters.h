@@ -7,16 +7,16 @@
 
 namespace kivo::world {
 
-// Copies of a model that move about in a box round the effect, or round a socket that it follows. They fade towards its
-// border, and one that has crossed it comes in again somewhere else. They move by the update, which counts as a
-// thirtieth of a second however long it took, and rest while the game's time does. Places are in the space of the
+// Base class of swarms: copies of a model that move about in a box around the effect, or around a socket that it
+// follows. They fade towards the border, and reappear somewhere else after crossing it. Each update moves them by 1/30
+// second, however long the frame was, but not while the game is paused. Positions are in the local space of the
 // effect's node.
 class ClusterSfxBase : public SfxBase {
 public:
     struct Member {
         math3d::Vector3 position, forward;
         float scale = 1;
-        float speed = 0; // an update
+        float speed = 0; // distance per update
     };
 
     bool InitFromData(const SfxBaseData &record, int level) override;
@@ -35,19 +35,21 @@ protected:
     void OnShown(bool) override { ShowModels(); }
     void OnStateChanged(SfxState) override { ShowModels(); }
     virtual void MoveMembers() = 0;
-    // It has a new place, direction and size.
+    // Called when a member has been given a new position, direction and size.
     virtual void Reset(size_t index);
 
-    // After it has moved: brings it back if it is outside, fades it and places its model. False if it was outside.
+    // Call after moving a member. Fades it and places its model. If it has left the box, brings it back and returns
+    // false.
     bool Settle(size_t index);
     math3d::Vector3 DrawHeading() const;
-    // By no more than an update allows. False, and nothing happens, when it can turn all the way at once.
+    // Turns the member towards `direction`, as far as one update allows. Does nothing and returns false if it could
+    // turn all the way.
     bool TurnPartly(Member &member, const math3d::Vector3 &direction) const;
     bool IsFollowing() const { return bool(followed_); }
 
     std::vector<Member> members_;
     math3d::Vector3 center_;
-    float steepest_ = 0; // the sine of a climb or dive
+    float steepest_ = 0; // sine of the steepest climb or dive
 
 private:
     void ShowModels();
@@ -58,15 +60,15 @@ private:
     std::unique_ptr<ObjectWatch<Model>[]> models_; // one for each member
     ObjectWatch<Model> followed_{[](Model &) {}};
     int socket_ = -1;
-    float turnAngle_ = 0, turnCosine_ = 1; // in this update
+    float turnAngle_ = 0, turnCosine_ = 1; // largest turn in this update, and its cosine
 };
 
-// A flock: each makes for a point ahead of them all, takes up their heading, and keeps off its neighbours.
+// A flock. Members head for a point in front of the group, take up its direction, and avoid their neighbours.
 class GroupCluster final : public ClusterSfxBase {
 public:
     GroupCluster() : ClusterSfxBase(SfxType::GroupCluster) {}
 
-    // For the next update.
+    // Applied in the next update.
     const math3d::Vector3 &GetSteering(size_t index) const { return steerings_[index]; }
 
 private:
@@ -76,20 +78,20 @@ private:
     void Steer();
 
     std::vector<math3d::Vector3> steerings_;
-    std::vector<uint32_t> flock_;         // the members that are inside
-    std::vector<math3d::Vector3> places_; // of those
+    std::vector<uint32_t> flock_;         // the members inside the box
+    std::vector<math3d::Vector3> places_; // their positions
     NeighbourGrid grid_;
 };
 
-// Each goes its own way: it turns towards a direction near its own, and then chooses another.
+// Members that wander on their own: each turns towards a direction close to its own, and then picks the next.
 class WanderCluster final : public ClusterSfxBase {
 public:
     WanderCluster() : ClusterSfxBase(SfxType::WanderCluster) {}
 
 private:
     struct Wandering {
-        math3d::Vector3 goal; // a direction
-        float radius, length; // of the ball ahead on which the next one lies, and the way to that
+        math3d::Vector3 goal; // the direction to turn to
+        float radius, length; // the next goal lies on a sphere of this radius, this far ahead
     };
 
     void MoveMembers() override;

@@ -23,11 +23,11 @@ using Record = ModelFxData;
 
 namespace {
 
-enum DirType : int32_t { kFacesCamera, kUpright, kFixed, kTurnedAtRandom }; // files know the numbers
+enum DirType : int32_t { kFacesCamera, kUpright, kFixed, kTurnedAtRandom }; // stored in files
 constexpr const char *kPortalPoints[] = {"PortalPoint0", "PortalPoint1"};
 constexpr const char *kPortalNormals[] = {"PortalNormal0", "PortalNormal1"};
 
-// Of its vertex frames and of its sub-meshes' tracks.
+// Visits the clocks of the model's morph and track animations.
 template <class Visit>
 void ForEachClock(const Model &model, Visit visit) {
     for (const AnimType type : {AnimType::Morph, AnimType::Track})
@@ -44,7 +44,7 @@ AnimIndex FindAnim(const ModelSkeletal &character, const Record &record) {
 
 } // namespace
 
-// --- Making and ending
+// --- Creation and release
 
 bool ModelFx::InitFromData(const SfxBaseData &base, int level) {
     if (!SfxBase::InitFromData(base, level)) return false;
@@ -87,7 +87,7 @@ void ModelFx::ReleaseResources() {
     extParams_.Clear();
 }
 
-// --- What it passes on
+// --- Forwarded calls
 
 void ModelFx::SetPostProcessEnable(bool enable) {
     hasPostProcess_ = enable;
@@ -107,7 +107,7 @@ void ModelFx::Set2D(bool is2D) {
     UpdateBounds();
 }
 
-// --- Its animations
+// --- Animations
 
 void ModelFx::SetPlayRate(float rate) {
     SfxBase::SetPlayRate(rate);
@@ -131,11 +131,11 @@ void ModelFx::SetCurTime(float time) {
 void ModelFx::SeekCharacter(float time) {
     ModelSkeletal *character = ModelSkeletal::Of(model_.Get());
     const SkelAnimation *anim = character ? character->GetAnimPlayer().GetAnim(kNoAnim) : nullptr;
-    // A round begins a little after 0, and an event there is still to come.
+    // A loop starts slightly after 0. Round down, so that events at 0 still fire.
     if (anim && anim->length > 0) character->ShowAnimTime(std::fmod(std::floor(time * 1000), anim->length));
 }
 
-// In the next round of a loop what still scrolls goes on without a jump.
+// In the next round of a loop, texture animations that still run simply continue, to avoid a jump.
 void ModelFx::StartAnimations(bool isNextRound) {
     ForEachTexTrans(*model_.Get(), [&](render::IMaterialTexTrans &motion) {
         if (!isNextRound || !motion.IsUPlaying()) motion.PlayU();
@@ -146,13 +146,13 @@ void ModelFx::StartAnimations(bool isNextRound) {
     StartCharacter();
 }
 
-// No character plays outside a scene.
+// Skeletal animations only play in a scene. Without one, AdvanceTime tries again later.
 void ModelFx::StartCharacter() {
     const Record &record = GetRecord<Record>();
     ModelSkeletal *character = ModelSkeletal::Of(model_.Get());
     characterWaits_ = character && !GetScene();
     if (!character || characterWaits_) return;
-    character->GetSpaceNode()->SetLocalTransform(start_); // his last way has led him off
+    character->GetSpaceNode()->SetLocalTransform(start_); // the last animation may have moved it
     if (!record.animSeqName.empty())
         character->PlayAnimSeq(record.animSeqName.c_str());
     else
@@ -169,11 +169,11 @@ void ModelFx::OnStateChanged(SfxState old) {
     if (!model_) return;
     if (!IsPlaying())
         StopAnimations();
-    else if (state_ == SfxState::Active || old != SfxState::Active) // not anew for its last frame
+    else if (state_ == SfxState::Active || old != SfxState::Active) // do not restart for the last frame
         StartAnimations(false);
 }
 
-// --- A frame
+// --- Every frame
 
 void ModelFx::ShowModel() {
     Show(model_.Get(), IsPlaying() && IsVisible());
@@ -203,8 +203,8 @@ void ModelFx::UpdateBounds() {
                                 BoundsSpace::World);
 }
 
-// The model's shader takes it in place of the one that the texture's own clock is at. A sheet of several pictures runs
-// by that clock.
+// Gives the model's shader the current frame of its sheet, instead of that of the texture's own clock. A sheet that
+// consists of several textures keeps using that clock.
 void ModelFx::ShowSheetFrame() {
     render::IMaterialGroup &materials = model_->GetMaterialGroup();
     render::ITexture *sheet = params_.FindTexture("Tex0");

@@ -52,10 +52,10 @@ private:
     ObjectWatch<Model> model_;
     Transform start_; // of the model's node
     ShaderParamSet params_, extParams_;
-    std::optional<Portal> portals_[2]; // those that follow the model, in its space
+    std::optional<Portal> portals_[2]; // only those that follow the model; in its space
     int32_t extKind_ = 0;
     bool hasPostProcess_ = true;
-    bool characterWaits_ = false; // it began to play outside a scene
+    bool characterWaits_ = false; // started outside a scene, where it cannot play
 };
 
 } // namespace kivo::world

@@ -10,14 +10,13 @@
 
 namespace kivo::world {
 
-// Finds the points that may lie within a distance of each other, without trying all pairs. Hot: its memory serves
-// again.
+// Finds points that are close to each other without testing all pairs. Reuses its memory in every build.
 class NeighbourGrid {
 public:
-    // The points are finite.
+    // The points must be finite.
     void Build(std::span<const math3d::Vector3> points, float reach);
 
-    // By their indices: all within the reach of that point, itself among them, and some more.
+    // Visits the indices of all points within reach of `point`, including itself, and of some that are further away.
     template <class Visit>
     void ForEachNear(uint32_t point, Visit visit) const {
         const auto [x, y, z] = cells_[point];
@@ -34,9 +33,9 @@ private:
     size_t Number(const Cell &cell) const { return size_t((cell[2] * size_[1] + cell[1]) * size_[0] + cell[0]); }
 
     Cell size_ = {};
-    std::vector<Cell> cells_;      // of each point
-    std::vector<uint32_t> sorted_; // the points, cell after cell
-    std::vector<uint32_t> starts_; // of each cell in there, and the end of the last
+    std::vector<Cell> cells_;      // cell of each point
+    std::vector<uint32_t> sorted_; // indices of the points, sorted by cell
+    std::vector<uint32_t> starts_; // where each cell starts in sorted_, and the end of the last
 };
 
 } // namespace kivo::world

@@ -11,7 +11,7 @@ using math3d::kTolerance;
 
 namespace {
 
-constexpr float kLargestWholeBurst = 3; // up to here a burst ignores the share
+constexpr float kLargestWholeBurst = 3; // larger bursts are scaled by `share`
 constexpr float kJitterPeriod = 0.5f;
 
 uint32_t ToCount(float value) { return value > 0 ? uint32_t(std::min(value, 1e9f)) : 0; }
@@ -52,7 +52,7 @@ void EmissionSchedule::BeginPhase(bool isAwake, SkippingRandom &random) {
                          : random.Get().NextFloat(record_->emitSleepMin, record_->emitSleepMax);
 }
 
-// How much of the step it is awake.
+// Returns how much of the step falls into active phases.
 float EmissionSchedule::PassPhases(float step, SkippingRandom &random) {
     if (!HasPhases()) return step;
     float awake = 0;
@@ -70,7 +70,7 @@ uint32_t EmissionSchedule::Count(float step, float share, SkippingRandom &random
     const float rate = rate_ * share;
     if (!record_->emitEven) {
         const bool isDue = accumulator_ >= record_->emitUnevenTime;
-        // The rest counts for the next one: else the fewer frames there are, the fewer bursts.
+        // Keep the remainder, or a low frame rate would give fewer bursts.
         if (isDue) accumulator_ = std::fmod(accumulator_, record_->emitUnevenTime);
         accumulator_ += step;
         return isDue ? ToCount(rate_ > kLargestWholeBurst ? rate : rate_) : 0;
@@ -85,7 +85,7 @@ void EmissionSchedule::Skip(float time, double now, SkippingRandom &random) {
     if (!record_->emitEven) {
         accumulator_ = now > 0 ? std::fmod(now, record_->emitUnevenTime) : record_->emitUnevenTime;
     } else if (HasPhases()) {
-        // After many phases any moment of them is as likely as another.
+        // After many random phases any point of the cycle is equally likely, so whole cycles can be left out.
         const float sleepAndWork =
             (record_->emitSleepMin + record_->emitSleepMax + record_->emitActiveMin + record_->emitActiveMax) / 2;
         PassPhases(std::fmod(time, sleepAndWork), random);
@@ -96,7 +96,7 @@ double EmissionSchedule::GetLastBirth(double end) const {
     return record_->emitEven ? end : end - std::fmod(end, record_->emitUnevenTime);
 }
 
-// By between a half and the whole of the record's share, up or down.
+// Changes the rate by 50 to 100 % of the record's emitEvenRandom, up or down.
 void EmissionSchedule::Waver(float step, float rate, SkippingRandom &random) {
     jitterClock_ += step;
     if (!(jitterClock_ >= kJitterPeriod && jitterClock_ * rate >= 1)) return;

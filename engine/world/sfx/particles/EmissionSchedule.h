@@ -7,22 +7,23 @@ namespace kivo::world {
 class EmitterData;
 class SkippingRandom;
 
-// How many particles are due: at a steady rate, which may waver and sleep, or in bursts. Times are seconds.
+// Decides how many particles an emitter spawns: at a steady rate, optionally with variations and pauses, or in bursts.
+// Times are in seconds.
 class EmissionSchedule {
 public:
-    // How many live at once at most, of an emitter that works for so long.
+    // Largest number of particles alive at once, for an emitter that runs for `workingTime`.
     static double EstimateCapacity(const EmitterData &record, float workingTime);
 
-    // The record is borrowed. `rate` stands for its own: particles a second, or in a burst.
+    // The record must outlive the schedule. `rate` replaces its own rate, in particles per second or per burst.
     void Init(const EmitterData &record, float rate, SkippingRandom &random);
     void Reset(SkippingRandom &random);
-    // The next step brings a burst, if it has bursts.
+    // If the emitter works in bursts, the next step is one.
     void Rearm();
-    // `share` scales the rate.
+    // Returns how many particles are due in this step. `share` scales the rate.
     uint32_t Count(float step, float share, SkippingRandom &random);
-    // Passes over time in which nobody counts, up to `now` of the emitter's own time.
+    // Skips time without spawning, up to `now` on the emitter's own clock.
     void Skip(float time, double now, SkippingRandom &random);
-    // When particles were last due, of an emitter that has worked until then.
+    // When the last particles were due, for an emitter that ran until `end`.
     double GetLastBirth(double end) const;
 
 private:
@@ -34,7 +35,7 @@ private:
 
     const EmitterData *record_ = nullptr;
     float rate_ = 0;
-    float accumulator_ = 0; // the time that has not been turned into particles
+    float accumulator_ = 0; // time not yet turned into particles
     float jitter_ = 0, jitterClock_ = 0;
     float phaseLeft_ = 0;
     bool isAwake_ = true;

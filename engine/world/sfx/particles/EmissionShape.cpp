@@ -6,8 +6,8 @@
 #include "engine/world/sfx/data/EmitterData.h"
 #include "engine/world/space/Transform.h"
 
-// Recorded games rely on the order of the random numbers, and a compiler may order arguments and operands as it likes:
-// so each statement draws at most once.
+// Recorded games depend on the order of the random numbers, but compilers may evaluate arguments and operands in any
+// order. So each statement draws at most one number.
 
 namespace kivo::world {
 
@@ -19,7 +19,7 @@ namespace {
 constexpr Vector3 kDown = {0, -1, 0};
 constexpr float kFewestSamples = 128, kMostSamples = 16384; // for the bounds
 
-// Roughly, how far one comes in the longest life.
+// Roughly how far a particle gets in the longest life.
 Vector3 EstimateWay(const EmitterData &record, const Vector3 &velocity) {
     const float life = std::max(record.maxSpriteLifespan, 0.f), friction = record.friction;
     const Vector3 gravity = record.accelForward * record.gravity;
@@ -75,7 +75,7 @@ Vector3 EmissionShape::DrawOnRing(float radius, Random &random) const {
     return outwards * DrawShellRadius(radius, random);
 }
 
-// A direction from its tip.
+// Direction from the tip of the cone.
 Vector3 EmissionShape::DrawInCone(float radius, Random &random) const {
     const float alongV = random.NextFloat(-1, 1);
     const float alongU = random.NextFloat(-1, 1);
@@ -156,7 +156,7 @@ SpawnPoint EmissionShape::Draw(float radius, Random &random) {
     return point;
 }
 
-// Each particle of a record takes as many.
+// Number of random numbers that one particle takes. The same for all particles of a record.
 uint32_t EmissionShape::CountNumbersOfOne() const {
     Random drawn = SeededRandom(1), counted = drawn;
     EmissionShape(*this).Draw(1, drawn);

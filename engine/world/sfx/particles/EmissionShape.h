@@ -14,31 +14,31 @@ struct SpawnPoint {
     math3d::Vector3 position, velocity;
 };
 
-// How far a record's particles get, roughly.
+// Estimated bounds of a record's particles.
 struct EmissionReach {
     AABB box;
-    uint32_t drawnNumbers = 0; // for the estimate
+    uint32_t drawnNumbers = 0; // random numbers that the estimate took
 };
 
-// Each component is drawn from -1 to 1 before it is given the length 1.
+// A random unit vector. Not uniform: it points to a random place in a cube.
 math3d::Vector3 DrawDirection(utils::Random &random);
 
-// Where a record's particles are born and how they set out, in the space of the emitter's node.
+// Chooses where a record's particles start and how fast, in the local space of the emitter's node.
 class EmissionShape {
 public:
-    // Files know the numbers. Bones are the emitter's business, and a point here.
+    // These values are stored in files. For Bones the emitter chooses the position; here it is the same as Point.
     enum Type : uint32_t { Sphere, Point, Ring, Cone, Cylinder, Radial, Fan, Bones, Box, Outline, Track, kTypeCount };
 
-    // The record is borrowed. False, with the reason in the log, when it lacks the points of its track file.
+    // The record must outlive this. False if the points of its track file are missing; logs an error.
     bool Init(const EmitterData &record);
     bool Exists() const;
-    // Its second row is the record's plane direction.
+    // Axes of the emission plane. The second row is the record's plane direction.
     math3d::Matrix3 GetFrame() const;
 
     float GetRadius(double lifeFraction) const;
-    // Hot.
+    // Chooses the start of one particle. Hot path.
     SpawnPoint Draw(float radius, utils::Random &random);
-    // Around the places where some particles begin, and about where they end.
+    // Bounds of some sample particles, from where they start to roughly where they end.
     EmissionReach EstimateReach() const;
 
 private:
@@ -52,7 +52,7 @@ private:
     uint32_t CountNumbersOfOne() const;
 
     const EmitterData *record_ = nullptr;
-    math3d::Vector3 u_, v_; // across the record's plane direction
+    math3d::Vector3 u_, v_; // perpendicular to the record's plane direction
     uint32_t nextTrackPoint_ = 0;
 };
 

@@ -17,7 +17,7 @@
 #include <atomic>
 #include <bit>
 
-// Births are in EmitterSpawn.cpp, and what an emitter makes up for in EmitterCatchUp.cpp.
+// Spawning is in EmitterSpawn.cpp, and the simulation of missed time in EmitterCatchUp.cpp.
 
 namespace kivo::world {
 
@@ -26,10 +26,10 @@ using math3d::Vector3;
 
 namespace {
 
-constexpr uint32_t kGroundPlane = 1; // of the collision planes, the only one
-constexpr float kLeap = 3;           // metres in a frame, beyond those that it has travelled
+constexpr uint32_t kGroundPlane = 1; // the only collision plane
+constexpr float kLeap = 3;           // metres per frame above normal speed; counts as a teleport
 
-// With the entry beyond the last particle; see Particles.
+// Includes the spare entry after the last particle, see Particles.
 void Copy(const std::vector<Vector3> &from, uint32_t count, std::vector<Vector3> &to) {
     to.assign(from.begin(), from.begin() + std::min(ptrdiff_t(count) + 1, std::ssize(from)));
 }
@@ -37,7 +37,7 @@ void Copy(const std::vector<Vector3> &from, uint32_t count, std::vector<Vector3>
 AABB BoxAround(const Vector3 *places, uint32_t count) {
     Vector3 low = places[0], high = low;
     uint32_t i = 0;
-    // Four places are three times four floats.
+    // Four positions fill three vectors of four floats.
     const auto load = [&](int part) { return Load4(&places[i].x + 4 * part); };
     if (count >= 4) {
         Float4 lows[] = {load(0), load(1), load(2)}, highs[] = {lows[0], lows[1], lows[2]};
@@ -60,7 +60,7 @@ bool Contains(const AABB &outer, const AABB &inner) {
 
 } // namespace
 
-// --- Making and ending
+// --- Creation and release
 
 bool Emitter::InitFromData(const SfxBaseData &base, int level) {
     if (!GeometrySfxBase::InitFromData(base, level)) return false;
@@ -72,7 +72,7 @@ bool Emitter::InitFromData(const SfxBaseData &base, int level) {
     return shape_.Init(record);
 }
 
-// Answers the share of its rate that it keeps.
+// Returns the factor for the emission rate, which is below 1 if emitterParticleCap applies.
 float Emitter::ChooseCapacity() {
     const auto &record = GetRecord<EmitterData>();
     const bool worksForGood = root_->IsLoop() || isEndless_;
@@ -92,13 +92,13 @@ float Emitter::ChooseCapacity() {
 void Emitter::EstimateBounds(float margin) {
     const auto &record = GetRecord<EmitterData>();
     if (record.disableBB) return;
-    // Recorded games rely on it that the particles begin with the numbers after those of an estimate.
+    // Recorded games expect that the estimate has used up its random numbers before the first particle.
     root_->GetSkippingRandom().Skip(record.reach.drawnNumbers);
     margin_ = std::abs(margin);
     SetBounds(GetReach());
 }
 
-// Of what is born where its node is, in the node's space.
+// Bounds of the particles that start at the node's current position, in its local space.
 AABB Emitter::GetReach() const { return Grown(GetRecord<EmitterData>().reach.box, Vector3{1, 1, 1} * margin_); }
 
 void Emitter::AddForce(const ParticleForceBase &force) {
@@ -115,7 +115,7 @@ void Emitter::ReleaseResources() {
     GeometrySfxBase::ReleaseResources();
 }
 
-// --- Its life
+// --- Life cycle
 
 void Emitter::Restart() {
     GeometrySfxBase::Restart();
@@ -140,7 +140,7 @@ void Emitter::SetCurTime(float time) {
 void Emitter::AdvanceTime() {
     GeometrySfxBase::AdvanceTime();
     const float step = root_->GetTimeStep();
-    // Where it is put before it begins is its place.
+    // Moving it before it begins does not count as motion.
     restTime_ = std::exchange(hasMoved_, false) && curTime_ > step ? 0 : restTime_ + step;
     if (state_ != SfxState::Shutdown && curTime_ > 0 && step > 0) {
         if (unspentTime_ < kCountedTime) ++unspentFrames_;
@@ -165,7 +165,7 @@ bool Emitter::IsLifeOver() const {
     return GeometrySfxBase::IsLifeOver() && (lifeSpan_ <= 0 || curTime_ > root_->GetTimeStep());
 }
 
-// What sleeps unseen neither is born nor ages, so it also goes by the clock.
+// An emitter that sleeps off screen does not simulate its particles, so it also has to check the time.
 bool Emitter::CanFinish() const {
     if (particles_.count == 0 && (unspentTime_ == 0 || capacity_ == 0)) return true;
     const double end = stopTime_ >= 0 ? stopTime_ : curTime_;
@@ -195,7 +195,7 @@ void Emitter::MoveParticles(const Vector3 &offset) {
         for (Vector3 &place : *places) place += offset;
 }
 
-// --- Where they are
+// --- Positions and bounds
 
 const Vector3 *Emitter::GetDrawnPositions() const {
     return (isBent_ ? particles_.drawnPosition : particles_.position).data();
@@ -217,7 +217,7 @@ void Emitter::NoteTrail() {
         trail_.valid = 0;
 }
 
-// What has stayed behind, or is blown away, is to be seen there as well.
+// Extends the node's bounds to particles that were left behind or blown away, so that they are not culled.
 void Emitter::FollowTrail() {
     if (unspentTime_ > GetLongestLife()) trail_.valid = 0;
     SpaceNode &node = *SpaceNode::Of(GetSpaceNode());
@@ -233,20 +233,20 @@ void Emitter::FollowTrail() {
     SetBounds(box);
 }
 
-// --- A step
+// --- Simulation
 
 void Emitter::Step() {
     if (!(unspentTime_ > 0)) return;
     const Stride stride = CatchUp();
     Emit(stride.step);
-    std::atomic_ref(g_worldCounters.totalParticles) += int(particles_.count); // others may step meanwhile
+    std::atomic_ref(g_worldCounters.totalParticles) += int(particles_.count); // other threads may do the same
     Simulate(stride);
     ForgetMissedTime();
     NoteTrail();
 }
 
 bool Emitter::LiveUnseen() {
-    // Who is put elsewhere takes his smoke along, unless the camera still sees it.
+    // After a teleport, take the particles along, unless the camera can see them where they are.
     const Vector3 leap = (root_->GetVelocity() - root_->GetTravelVelocity()) * SfxFrame::GetTime();
     if (leap.Length() > kLeap && trail_.valid && !is2D_) {
         const ICamera *camera = GetSceneCamera();
@@ -282,7 +282,7 @@ void Emitter::Emit(float step) {
 void Emitter::Simulate(Stride stride) {
     const auto &record = GetRecord<EmitterData>();
     const auto [step, frames] = stride;
-    // Where each frame turns them anew, they come less far than on one long way.
+    // The record changes their direction in each frame. One long step would carry them too far.
     if (frames > 1 && !record.randomSum.IsZero()) {
         constexpr int kMostParts = 60; // in slow motion a step may take thousands of frames
         const int parts = std::min(frames, kMostParts);

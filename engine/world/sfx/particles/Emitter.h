@@ -14,14 +14,16 @@ namespace kivo::world {
 class ModelSkeletal;
 class ParticleForceBase;
 
-// What a particle's place is measured in: it stays behind, follows its emitter, or follows the whole effect.
+// The space that particles move in. In World they stay behind, in Local they follow their emitter, in Group the whole
+// effect.
 enum class EmitterSpace : uint8_t { World, Local, Group };
 
-// The base of the four kinds of particles: it bears them, moves them and lets them die. The kind calls Step and shows
-// them. Its record is an EmitterData.
+// Base class of the four particle emitters: spawns particles, moves them and removes them. The subclass calls Step and
+// draws the particles. Its record is an EmitterData.
 //
-// A kind that just calls Step in each frame bears nothing while no camera sees it. One that calls LiveUnseen, and Step
-// when it is drawn, looks as if it had always been watched, and costs next to nothing meanwhile if it stands still.
+// A subclass that only calls Step in every frame spawns nothing while it is off screen. One that calls LiveUnseen, and
+// Step when it is drawn, looks as if it had been simulated all the time, but costs next to nothing while it is off
+// screen and does not move.
 class Emitter : public GeometrySfxBase, public ISceneFollower {
 public:
     static constexpr uint32_t kMostParticles = 100'000;
@@ -35,29 +37,29 @@ public:
     void Restart() override;
     void SetCurTime(float time) override;
     int GetParticleMaxCount() const override { return int(capacity_); }
-    // Spreads the births of a frame along it. Only in the world's space.
+    // Spreads the particles of a frame along this velocity. Only in world space.
     void SetEmitterSpeed(const math3d::Vector3 &speed) override;
     void SetSpritePercent(float share) override { spritePercent_ = share; }
     float GetSpritePercent() const override { return spritePercent_; }
     void SetCollisionPlaneY(float y) override { planeHeight_ = y; }
     utils::XmlDoc WriteDebugInfo(const utils::XmlDoc &parent) const override;
 
-    // Of the same group. One in its own space takes none.
+    // The force must be in the same group. Ignored if the particles are in Local space.
     void AddForce(const ParticleForceBase &force);
 
-    // Works off the time that has passed since the last call. Hot.
+    // Simulates the time since the last call. Hot path.
     void Step();
-    // Of the next call: how many particles it moves, each as often as it does so.
+    // Cost of the next Step: the number of particles times the number of steps.
     uint32_t EstimateWork() const;
-    // A step reads nothing that belongs to other objects or to the scene, so it can be done on any thread.
+    // Whether Step touches neither other objects nor the scene, so that it can run on any thread.
     bool StepsAlone() const;
-    // Whose emitters share one sequence of random numbers.
+    // All emitters of a group share one sequence of random numbers.
     const SfxGroup &GetGroup() const { return *root_; }
     const Particles &GetParticles() const { return particles_; }
-    // As the forces have bent them, by the particles' indices.
+    // Positions and sizes for drawing, after forces have been applied. By particle index.
     const math3d::Vector3 *GetDrawnPositions() const;
     const math3d::Vector3 *GetDrawnScales() const;
-    // From the particles' space into the world.
+    // Transform from the particles' space to the world.
     const Transform &GetReferencePlacement() const;
     bool IsInWorldSpace() const { return space_ == EmitterSpace::World; }
 
@@ -66,39 +68,39 @@ protected:
 
     void AdvanceTime() override;
     void OnStateChanged(SfxState old) override;
-    // Not in the frame in which it begins: a burst is there however long that takes.
+    // Never true in the first frame, so that a burst is seen even if that frame is long.
     bool IsLifeOver() const override;
     bool CanFinish() const override;
 
-    // After the kind's AdvanceTime: steps what no camera has seen since the last one. What has stood still for as long
-    // as its particles live sleeps, and makes up for it when it is drawn. Answers whether a camera has seen it, so that
-    // it is still to be stepped.
+    // Call from the subclass's AdvanceTime. Returns true if a camera has seen the emitter since the last call: then the
+    // subclass has to call Step. Otherwise it is simulated here. If it has not moved for as long as a particle lives,
+    // it is not simulated at all, and catches up when it is drawn again.
     bool LiveUnseen();
-    // Gives the node a box that reaches so far beyond the particles' places, also beyond those that stay behind when
-    // it moves on. Every kind calls it in InitFromData.
+    // Gives the node bounds that contain all particles, grown by `margin`. Later they also follow particles that are
+    // left behind. Every subclass calls this in InitFromData.
     void EstimateBounds(float margin);
-    // Of its node, in the particles' space.
+    // Transform of the node in the particles' space.
     Transform GetPlacement() const;
     const EmissionShape &GetEmissionShape() const { return shape_; }
 
-    // The particle has its place, its velocity, its scale and its life.
+    // Called for each new particle, when its position, velocity, scale and life are set.
     virtual void InitParticle(uint32_t /*index*/) {}
-    // Before it gives up its index. Not when all are cleared at once.
+    // Called before a dead particle is removed. Not called when all are cleared at once.
     virtual void OnParticleDead(uint32_t /*index*/) {}
     virtual void ClearParticles();
-    // In the world's space, with the scene or with who is put elsewhere.
+    // Moves the particles in world space, with the whole scene or after a teleport.
     virtual void MoveParticles(const math3d::Vector3 &offset);
-    // All have moved for so long. Hot.
+    // Called after each simulation step. Hot path.
     virtual void OnStepped(float /*step*/) {}
 
     Particles particles_;
-    uint32_t mostParticles_ = kMostParticles; // a kind may lower it before InitFromData
-    bool keepsPrevious_ = false;              // Particles::previous
+    uint32_t mostParticles_ = kMostParticles; // subclasses may lower it before InitFromData
+    bool keepsPrevious_ = false;              // fill Particles::previous
 
 private:
-    static constexpr float kCountedTime = 1000; // seconds; after days a frame is lost in a float
+    static constexpr float kCountedTime = 1000; // seconds; in longer times a float loses single frames
 
-    // A spawn point that serves again for as long as its first particle lives.
+    // A spawn point that is used again as long as its first particle lives.
     struct Anchor {
         SpawnPoint point;
         uint32_t slot;
@@ -109,7 +111,8 @@ private:
     AABB GetReach() const;
     void NoteTrail();
     void FollowTrail();
-    // What it does at a time. A frame is one step; what is made up for has longer ones, or shorter ones.
+    // A simulation step, and how many frames it covers. Normally that is one, but steps that catch up are longer or
+    // shorter.
     struct Stride {
         float step;
         int frames = 1;
@@ -140,25 +143,25 @@ private:
     EmissionShape shape_;
     std::vector<const ParticleForceBase *> forces_;
     std::vector<Anchor> anchors_;
-    std::vector<uint32_t> anchorOfSlot_; // good where that anchor names the slot
+    std::vector<uint32_t> anchorOfSlot_; // only valid if that anchor has the same slot
     math3d::Vector3 emitterSpeed_;
     uint32_t capacity_ = 0;
-    uint32_t pending_ = 0;       // counted, but not born yet
-    float unspentTime_ = 0;      // by Step
-    uint32_t unspentFrames_ = 0; // of its first kCountedTime
-    AABB trail_ = {.valid = 0};  // around the living after the last step, in the world's space
-    float margin_ = -1;          // of its node's box; below 0 it has none
+    uint32_t pending_ = 0;       // due, but not spawned yet
+    float unspentTime_ = 0;      // seconds that Step has not simulated yet
+    uint32_t unspentFrames_ = 0; // frames in the first kCountedTime of that
+    AABB trail_ = {.valid = 0};  // world bounds of the particles after the last step
+    float margin_ = -1;          // of the node's bounds; negative if it has none
     float preEmittedTime_ = 0;
     float spritePercent_ = 1;
-    double stopTime_ = -1;     // while it dies out: since when
-    float restTime_ = FLT_MAX; // since it has moved
+    double stopTime_ = -1;     // when it began to die out, or negative
+    float restTime_ = FLT_MAX; // seconds since it last moved
     float planeHeight_ = 0;
     EmitterSpace space_ = EmitterSpace::World;
     bool mayEmit_ : 1 = false;
-    bool isBent_ : 1 = false;      // by a force that changes what is drawn
-    bool isStretched_ : 1 = false; // its node's box, by the trail
+    bool isBent_ : 1 = false;      // a force changes how the particles are drawn
+    bool isStretched_ : 1 = false; // the node's bounds include the trail
     bool hasMoved_ = false;        // since its last update
-    bool isSeen_ = true;           // by a camera, since then
+    bool isSeen_ = true;           // by a camera, since the last update
 };
 
 } // namespace kivo::world

@@ -1,4 +1,4 @@
-// What an emitter makes up for: the time before it has begun, and that in which nobody has seen it.
+// Simulation of missed time: before the effect began (preEmitTime), and while no camera saw the emitter.
 
 #include "engine/world/sfx/SfxGroup.h"
 #include "engine/world/sfx/data/EmitterData.h"
@@ -8,12 +8,12 @@ namespace kivo::world {
 
 namespace {
 
-// It does so in steps about as long as frames are, for on their length depends how particles move.
+// The steps are about as long as normal frames, because the motion of particles depends on the step.
 constexpr float kShortestStep = 1.f / 60, kLongestStep = 1.f / 30;
 constexpr float kMostMissedSteps = 100;
-constexpr float kShortestFrame = 1.f / 240; // the first one may take no time at all
+constexpr float kShortestFrame = 1.f / 240; // the first frame may have no length
 
-// Tells how many frames have passed in steps that are not as long.
+// Converts steps into whole frames when the two differ in length.
 class FrameCount {
 public:
     explicit FrameCount(float frame) : frame_(frame) {}
@@ -32,7 +32,7 @@ private:
 
 } // namespace
 
-// Does all but the step that is due in this frame, and answers that.
+// Simulates everything except the last step, which it returns.
 Emitter::Stride Emitter::CatchUp() {
     if (HasMissedTime()) return LiveThroughMissedTime();
     if (IsToPlayAhead()) PlayAhead(std::max(unspentTime_, kShortestStep), std::max(unspentTime_, kShortestFrame));
@@ -54,7 +54,7 @@ uint32_t Emitter::EstimateWork() const {
 
 float Emitter::GetUsualStep() const { return std::clamp(root_->GetTimeStep(), kShortestStep, kLongestStep); }
 
-// --- Before it has begun
+// --- Before the effect began
 
 bool Emitter::IsToPlayAhead() const { return GetRecord<EmitterData>().preEmitTime > preEmittedTime_ && IsEmitting(); }
 
@@ -71,12 +71,12 @@ void Emitter::PlayAhead(float step, float frame) {
     mayEmit_ = mayEmit;
 }
 
-// --- While nobody looked
+// --- Time off screen
 
-// A long frame is one step, and so are short ones of which not each is drawn.
+// Not true for a single long frame, or for a few short ones that were not drawn.
 bool Emitter::HasMissedTime() const { return unspentTime_ > std::max(root_->GetTimeStep(), kLongestStep); }
 
-// Whatever is older than the longest life has died.
+// Particles older than the longest life are dead, so earlier time need not be simulated.
 float Emitter::GetMissedTime() const { return std::clamp(GetLongestLife(), kLongestStep, unspentTime_); }
 
 uint32_t Emitter::CountMissedSteps() const {
@@ -99,7 +99,7 @@ Emitter::Stride Emitter::LiveThroughMissedTime() {
         if (const float ahead = GetRecord<EmitterData>().preEmitTime; ahead > preEmittedTime_)
             skipped += preEmittedTime_ = ahead + GetUsualStep();
     }
-    // An effect that has begun anew has set its schedule to its beginning.
+    // After a restart the schedule is at its beginning, and has to catch up as well.
     if (skipped > 0 || now < unspentTime_)
         schedule_.Skip(skipped, curTime_ + (round > 0 ? 0 : preEmittedTime_), root_->GetSkippingRandom());
     const float frame = std::min(unspentTime_, kCountedTime) / float(unspentFrames_);

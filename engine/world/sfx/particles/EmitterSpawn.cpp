@@ -1,4 +1,4 @@
-// Where and how an emitter's particles are born.
+// Spawning of an emitter's particles.
 
 #include "engine/detour/ISceneDetour.h"
 #include "engine/world/anim/Animator.h"
@@ -17,7 +17,7 @@ using math3d::Vector3;
 
 namespace {
 
-// The height of the scene's first navigation mesh there.
+// Height of the scene's first navigation mesh at this position.
 std::optional<float> FindGroundHeight(IScene *scene, float x, float z) {
     const detour::ISceneDetour *navigation = scene ? scene->GetDetourScene(false) : nullptr;
     float height;
@@ -30,7 +30,7 @@ void Emitter::Spawn(uint32_t count, float step) {
     const auto &record = GetRecord<EmitterData>();
     utils::Random &random = root_->GetRandom();
     const Transform placement = GetPlacement();
-    // Speeds do not grow with the bearer, but below a mirrored one all flies the other way.
+    // The node's scale does not change the speed, but a mirrored node mirrors the direction.
     const Vector3 signs = {std::copysign(1.f, placement.scale.x), std::copysign(1.f, placement.scale.y),
                            std::copysign(1.f, placement.scale.z)};
     const Vector3 inherited = GetInheritedVelocity(placement);
@@ -109,7 +109,7 @@ void Emitter::DropAnchor(uint32_t slot) {
 
 // --- Bones
 
-// The model that the effect hangs under, if one of its bones has a parent.
+// The model above the effect, if any of its bones has a parent.
 ModelSkeletal *Emitter::FindBones() const {
     ModelSkeletal *model = ModelSkeletal::Of(GetParentModel());
     if (!model) return nullptr;
@@ -117,7 +117,7 @@ ModelSkeletal *Emitter::FindBones() const {
     return rig.GetLinks().size() > rig.GetRootBones().size() ? model : nullptr;
 }
 
-// In the world: between a bone and its parent, or at one of the two.
+// A world-space position between a bone and its parent, or at one of them.
 Vector3 Emitter::DrawOnBones(ModelSkeletal &model) {
     const auto &record = GetRecord<EmitterData>();
     utils::Random &random = root_->GetRandom();
@@ -126,7 +126,7 @@ Vector3 Emitter::DrawOnBones(ModelSkeletal &model) {
 
     uint32_t bone;
     if (record.bindBones.empty()) {
-        // The generator may run in a circle that has only roots.
+        // Give up at some point: the random numbers may repeat a cycle of root bones.
         int tries = 1000;
         do bone = random.NextInt(0, uint32_t(links.size()));
         while (!hasParent(bone) && --tries > 0);

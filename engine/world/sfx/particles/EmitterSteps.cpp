@@ -10,9 +10,9 @@ namespace kivo::world {
 
 namespace {
 
-// Particles to be moved. It takes about as long to wake the crew as to move half as many.
+// In particles to be moved. Waking the threads takes about as long as moving half as many.
 constexpr uint64_t kWorthSharing = 200'000;
-constexpr uint32_t kMostHelpers = 3; // the loader, the sound and the driver want to work, too
+constexpr uint32_t kMostHelpers = 3; // the loader, the sound and the driver need cores, too
 
 std::unique_ptr<framework::Crew> g_crew;
 

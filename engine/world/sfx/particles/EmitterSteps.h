@@ -9,17 +9,17 @@ class Emitter;
 class ISfxBase;
 class SfxGroup;
 
-// Moves the particles of all effects that a frame is about to draw. Where they are many, as when a hundred fires begin
-// with some seconds behind them, groups of effects are stepped side by side; else each emitter steps when it is drawn.
-// Either way the particles are the same: the emitters of a group share its random numbers, and take their turns in the
-// order in which they are drawn. Main thread only. Hot: its memory serves again.
+// Simulates the particles of all effects that are about to be drawn. If there are very many, for instance when a
+// hundred fires have missed some seconds, it uses several threads; otherwise each emitter steps when it is drawn. The
+// particles are the same either way: emitters of one group share its random numbers, and always step in the order in
+// which they are drawn. Main thread only.
 class EmitterSteps {
 public:
-    // The threads that help.
+    // Start and stop the worker threads.
     static void StartCrew();
     static void StopCrew();
 
-    // In the order in which they will be drawn.
+    // Add the effects in the order in which they will be drawn.
     void Add(ISfxBase &effect);
     void Run();
 
@@ -34,7 +34,7 @@ private:
     };
 
     std::vector<Turn> turns_;
-    std::vector<uint32_t> firstTurns_; // of the groups that can be stepped on any thread
+    std::vector<uint32_t> firstTurns_; // first turn of each group that can step on any thread
     uint64_t work_ = 0;
 };
 

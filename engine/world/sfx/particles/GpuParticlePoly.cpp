@@ -35,7 +35,7 @@ void SetRows(render::IParamTable &params, const char *name, const Row *rows, siz
     params.SetFloats(name, rows->data(), uint32_t(4 * count));
 }
 
-// The plain one, and the one whose picture is flipped.
+// One normal quad, and one with a flipped picture.
 auto &g_unitQuads = *new std::array<common::Held<render::IVertexBuffer>, 2>;
 
 common::Held<render::IVertexBuffer> CreateUnitQuad(bool isFlipped) {
@@ -67,7 +67,7 @@ const GpuParticlePoly &SystemOf(const SfxDraw &member) { return static_cast<GpuP
 
 } // namespace
 
-// --- Making and ending
+// --- Creation and release
 
 void GpuParticlePoly::ReleaseUnitQuads() { g_unitQuads = {}; }
 
@@ -76,7 +76,7 @@ bool GpuParticlePoly::CanDrawOnGpu() const {
     const device::KivoDevice *device = device::KivoDevice::Current();
     if (!device || !device->GetCaps().instancing || !record.decalTech.empty()) return false;
     if (record.isSprBlend || record.alongMoveDir || record.depthBiasWorld != 0) return false;
-    // The shader knows no outline, and the glow's pass no instances.
+    // The shader does not support outlines, and the glow pass does not support instances.
     if (!record.outline.vertices.empty() || HasGlow()) return false;
     if (record.texture->IsSingleTexture()) return record.texture->GetFrameCount() <= int(kMostFrames);
     LogError("spr file %s used in fx %s not standard", record.texture->GetName(), root_->GetFileName().c_str());
@@ -141,7 +141,7 @@ void GpuParticlePoly::SetTables() {
 
 // --- Drawing
 
-// A batch has one set of tables, and one alpha.
+// All members of a batch share one set of tables and one alpha.
 uint64_t GpuParticlePoly::GetOwnBatchKey() const {
     return IsOnGpu() ? uintptr_t(&GetRecord()) ^ uint64_t(std::bit_cast<uint32_t>(alphaPercent_)) << 32 : 0;
 }
@@ -172,7 +172,7 @@ bool GpuParticlePoly::DrawShapes(render::ISceneContext &context, std::span<const
                                  const math3d::Matrix *world) {
     if (!IsOnGpu()) return ParticlePoly::DrawShapes(context, members, count, world);
     SetSystems(members);
-    // Only a system that is alone has more than one draw takes.
+    // Only a single large system needs more than one draw.
     for (uint32_t done = 0; done < count; done += kMostInstances) {
         const uint32_t drawn = std::min(count - done, kMostInstances);
         render::IInstanceInfo &instances = *g_interfaces.renderer->GetInstanceInfo(true);

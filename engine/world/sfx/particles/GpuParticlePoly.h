@@ -4,27 +4,28 @@
 
 namespace kivo::world {
 
-// What the graphics card gets of one particle.
+// What the GPU needs to know about a particle.
 struct ParticleInstance {
     math3d::Vector3 position; // in the emitter's space
     float phase;
-    float width, height; // halves, before the curves
+    float width, height; // half the size, before the curves
     float lifeFraction, age;
     float rotation, spin;
     float unused[2];
 };
 static_assert(sizeof(ParticleInstance) == 48 && offsetof(ParticleInstance, lifeFraction) == 24);
 
-// A particle system whose quads are made by "gpu_particle.fx", each an instance of one unit quad. The particles still
-// move on the processor, and the picture is the same. Where the shader cannot follow the record, it is a ParticlePoly.
+// A particle system whose quads are built on the GPU by "gpu_particle.fx", as instances of a unit quad. The particles
+// are still simulated on the CPU, and the picture is the same. If the shader does not support the record, it works like
+// ParticlePoly.
 class GpuParticlePoly final : public ParticlePoly {
 public:
-    // They are made for the first system that needs them.
+    // Releases the quads that all systems share. They are created on first use.
     static void ReleaseUnitQuads();
 
     bool IsOnGpu() const { return isOnGpu_; }
 
-    // Of the living particles from `first` on. Hot.
+    // Writes the particles from `first` on. Hot path.
     void FillInstances(std::span<ParticleInstance> out, uint32_t first) const;
 
 private:

@@ -21,7 +21,7 @@ Value LookUp(const std::vector<Value> &cache, const BasicKeyCurve<Value> &curve,
     return cache[share > 0 ? size_t(std::max(std::min(share, 1.f) * float(cache.size()) - 0.48f, 0.f)) : 0];
 }
 
-// The height also by the width's factor.
+// Multiplies the height by the width's factor.
 Float4 WithHeightTimesWidth(Float4 size) { return size * Float4(_mm_unpacklo_ps(Float4{1, 1, 1, 1}, size)); }
 
 } // namespace
@@ -78,12 +78,12 @@ void LifeCurves::Read(const float *ages, const float *lives, uint32_t count, con
     }
 }
 
-// Most curves go straight from the birth to the death, and many a particle keeps its size.
+// Optimized for the common cases: curves without keys between birth and death (isStraight), and a constant size.
 template <bool isStraight>
 void LifeCurves::ReadPieces(const float *ages, const float *lives, uint32_t count, const ParticleTint &tint,
                             Block &out) const {
     const Piece *pieces = pieces_.data();
-    const ParticleTint paint = tint; // a copy, which no write to `out` can change
+    const ParticleTint paint = tint; // a local copy, because writes to `out` might alias `tint`
     const Value last = {tint.Apply(pieces[0].last.color), pieces[0].last.size},
                 slope = {tint.factor * pieces[0].slope.color, pieces[0].slope.size};
     const bool isHeightARatio = isHeightARatio_, grows = !isStraight || IsAny(slope.size != Float4{});

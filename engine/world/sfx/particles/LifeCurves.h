@@ -11,38 +11,39 @@ namespace kivo::world {
 
 class ParticlePolyFxData;
 
-// A particle's colour is its curve's times the first, plus the second.
+// Tints a particle: the colour from its curve * factor + offset.
 struct ParticleTint {
     Float4 Apply(Float4 color) const { return color * factor + offset; }
     Float4 factor, offset;
 };
 
-// The three curves that run over a particle's life, made ready to be read together.
+// The curves for colour, width and height over a particle's life, prepared for fast lookup.
 class LifeCurves {
 public:
     struct Value {
-        Float4 color; // from 0 to 255, in the order of a vertex colour's bytes
+        Float4 color; // 0 to 255, in the byte order of a vertex colour
         Float4 size;  // the factors of the width and of the height
     };
 
-    // The record is borrowed.
+    // The record must outlive this.
     void Init(const ParticlePolyFxData &record);
 
-    // What some particles have of their curves at once.
+    // The values of the curves for up to kMost particles.
     struct Block {
         static constexpr uint32_t kMost = 64;
         alignas(16) uint32_t colors[kMost]; // tinted and packed
         Float4 sizes[kMost];
     };
 
-    // For at most Block::kMost particles. Hot: without a search, and mostly without a branch that is hard to foresee.
+    // For up to Block::kMost particles. Hot path: needs no search, and hardly any unpredictable branch.
     void Read(const float *ages, const float *lives, uint32_t count, const ParticleTint &tint, Block &out) const;
     Value Sample(float lifeFraction) const;
 
 private:
     static constexpr int kCells = 128;
 
-    // From one key of any curve to the next, all three are straight. The height is as the record has it.
+    // The part between two neighbouring keys of any of the curves, where all three are linear. The height is as in the
+    // record.
     struct Piece {
         Value last, slope;
         float end;
@@ -55,9 +56,9 @@ private:
     void BuildCaches();
 
     const ParticlePolyFxData *record_ = nullptr;
-    bool isHeightARatio_ = false;                       // to the width
-    std::vector<Piece> pieces_;                         // none where a curve repeats, or the record asks for caches
-    std::array<uint16_t, kCells + 1> firstPieces_ = {}; // for equal parts of a life
+    bool isHeightARatio_ = false;                       // the height is relative to the width
+    std::vector<Piece> pieces_;                         // empty if a curve repeats, or if the record uses caches
+    std::array<uint16_t, kCells + 1> firstPieces_ = {}; // first piece for each of kCells equal parts of a life
     std::vector<math3d::Color32> colorCache_;
     std::vector<float> widthCache_, heightCache_;
 };

@@ -30,7 +30,7 @@ void ObjectEmitter::OnShown(bool visible) {
     for (uint32_t i = 0; i < particles_.count; ++i) Show(GetObject(particles_.slot[i]), visible && IsPlaying());
 }
 
-// --- Deaths
+// --- Dead particles
 
 void ObjectEmitter::Retire(IVisibleObject &object) { Show(&object, false); }
 
@@ -43,7 +43,7 @@ void ObjectEmitter::ClearParticles() {
     Emitter::ClearParticles();
 }
 
-// --- Births
+// --- New particles
 
 void ObjectEmitter::Shape(uint32_t index, const Transform *pattern) {
     const auto &record = GetRecord<EmitterData>();
@@ -82,7 +82,7 @@ Matrix3 ObjectEmitter::DrawOrientation(float rotation, const Transform *pattern)
     return orientation;
 }
 
-// --- A frame
+// --- Every frame
 
 void ObjectEmitter::Place(uint32_t index) {
     auto &[object, orientation] = slots_[particles_.slot[index]];

@@ -5,15 +5,15 @@
 
 namespace kivo::world {
 
-// The base of the emitters whose particles are objects of the scene, which draw themselves. Each slot keeps its object
-// from one particle to the next. They hang below the emitter's node, and take nothing of its placement.
+// Base class of emitters whose particles are scene objects that draw themselves. Each slot keeps its object and reuses
+// it for later particles. The objects are children of the emitter's node, but do not inherit its transform.
 class ObjectEmitter : public Emitter {
 public:
-    // Of a slot. Null when it has none, or a script has destroyed it.
+    // The object in a slot. Null if there is none, or if a script has destroyed it.
     IVisibleObject *GetObject(uint32_t slot) const { return slots_[slot].object.Get(); }
 
 protected:
-    // What the kinds' records have alike.
+    // Settings that the records of all subclasses have in common.
     struct Birth {
         math3d::Vector3 spinAxis;
         bool takesEmitterRotation;
@@ -22,16 +22,16 @@ protected:
 
     using Emitter::Emitter;
 
-    // After the base's InitFromData. An object of size 1 reaches so far.
+    // Call after the base's InitFromData. `radius` is that of an object of size 1.
     void InitSlots(const Birth &birth, float radius);
     uint32_t GetSlotCount() const { return slots_ ? uint32_t(GetParticleMaxCount()) : 0; }
-    // False as for AddHidden.
+    // Puts an object into a slot. Returns the result of AddHidden.
     bool Fill(uint32_t slot, IVisibleObject *object);
-    // Gives a new particle its size and its first orientation: those of the pattern, if there is one.
+    // Chooses the size and orientation of a new particle, based on `pattern` if there is one.
     void Shape(uint32_t index, const Transform *pattern = nullptr);
-    // Shows the particle's object where the particle is. Hot.
+    // Moves the particle's object to the particle and shows it. Hot path.
     void Place(uint32_t index);
-    // Its particle has died.
+    // Called when the object's particle has died.
     virtual void Retire(IVisibleObject &object);
 
     void OnShown(bool visible) override;

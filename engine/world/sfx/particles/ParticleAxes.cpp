@@ -24,7 +24,7 @@ ParticleAxes StoodUp(const ParticleAxes &axes) {
     return {axes.right, Turned(axes.up, turn), Turned(axes.facing, turn)};
 }
 
-// The direction is in the space that the rotation turns.
+// `direction` is in the local space of `rotation`.
 ParticleAxes Facing(const Vector3 &direction, const Matrix3 &rotation) {
     if (IsNoDirection(direction)) return {};
     const Vector3 facing = Turned(direction, rotation).Normalized();

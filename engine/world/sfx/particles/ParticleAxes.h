@@ -6,9 +6,9 @@ namespace kivo::world {
 
 class ParticlePolyFxData;
 
-// How the quads of one particle system lie in the world before each turns by its own angle. All have the length 1.
+// World-space axes of the quads of a particle system, before the rotation of each particle. All are unit vectors.
 struct ParticleAxes {
-    // The record's "DirType". Files know the numbers.
+    // The record's "DirType". These values are stored in files.
     enum Type : uint32_t { Camera, Upright, NodePlane, NodeDirection, WorldDirection, AlongDirection };
 
     static ParticleAxes Of(const ParticlePolyFxData &record, const math3d::Matrix &view,

@@ -16,7 +16,7 @@ namespace {
 
 Vector3 Flat(const Vector3 &v) { return {v.x, 0, v.z}; }
 
-// What is left of a magnet or a vortex at that distance.
+// Strength of a magnet or a vortex at a distance, from 0 to 1.
 float GetReach(const auto &record, float distance) {
     enum { kLinear = 1, kSquared = 2 };
     if (record.affectRangeType != kLinear && record.affectRangeType != kSquared) return 1;

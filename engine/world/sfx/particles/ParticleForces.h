@@ -9,27 +9,27 @@ namespace kivo::world {
 
 struct Particles;
 
-// The largest component and a quarter of the others. Forces and tubes measure by it.
+// Fast approximation of a vector's length: the largest component plus a quarter of the others.
 float EstimateLength(const math3d::Vector3 &v);
 
 class ParticleForceBase : public SfxBase {
 public:
     void UpdateForces() final;
 
-    // It changes where and how large particles are drawn, and not how they move on.
+    // Whether the force only changes how particles are drawn, not how they move.
     bool IsPositionForce() const { return GetSfxType() == SfxType::ForceScale || GetSfxType() == SfxType::ForceWave; }
-    // In each step of an emitter, and only while it is active. Hot.
-    // `reference` leads from the particles' space into the world. In each frame it acts once, however long that is.
+    // Called in each step of an emitter. Does nothing unless the force is active. `reference` is the transform from the
+    // particles' space to the world. The force acts once per frame, however long the frame is. Hot path.
     void Apply(Particles &particles, const Transform &reference, int frames) const;
 
 protected:
     using SfxBase::SfxBase;
 
-    // With its own placement in the particles' space and its LifeFraction.
+    // `placement` is the force's own transform in the particles' space, and `life` its LifeFraction().
     virtual void ApplyAt(Particles &particles, const Transform &placement, double life, float frames) const = 0;
 };
 
-// Draws them towards itself.
+// Pulls particles towards itself.
 class ParticleForceMagnet final : public ParticleForceBase {
 public:
     ParticleForceMagnet() : ParticleForceBase(SfxType::ForceMagnet) {}
@@ -38,7 +38,7 @@ private:
     void ApplyAt(Particles &particles, const Transform &placement, double life, float frames) const override;
 };
 
-// Swirls them about its upright axis, and draws them towards that.
+// Swirls particles around its vertical axis, and pulls them towards it.
 class ParticleForceVortex final : public ParticleForceBase {
 public:
     ParticleForceVortex() : ParticleForceBase(SfxType::ForceVortex) {}
@@ -47,7 +47,7 @@ private:
     void ApplyAt(Particles &particles, const Transform &placement, double life, float frames) const override;
 };
 
-// Enlarges their picture about itself.
+// Scales the drawn size of particles, and their drawn distance from itself.
 class ParticleForceScale final : public ParticleForceBase {
 public:
     ParticleForceScale() : ParticleForceBase(SfxType::ForceScale) {}
@@ -56,7 +56,7 @@ private:
     void ApplyAt(Particles &particles, const Transform &placement, double life, float frames) const override;
 };
 
-// Ripples their picture in spheres, in rings or along its forward axis.
+// Moves the drawn particles in waves: spherical, circular, or along its forward axis.
 class ParticleForceWave final : public ParticleForceBase {
 public:
     ParticleForceWave() : ParticleForceBase(SfxType::ForceWave) {}

@@ -29,7 +29,7 @@ void CopyLayers(Model &from, Model &to) {
 
 } // namespace
 
-// --- Making and ending
+// --- Creation and release
 
 bool ParticleModel::InitFromData(const SfxBaseData &base, int level) {
     if (!ObjectEmitter::InitFromData(base, level)) return false;
@@ -75,7 +75,8 @@ void ParticleModel::SetPostProcessEnable(bool enable) {
 
 // --- Copies of the host
 
-// False when none may be made now. A copy that the slot has serves again, if it still has the host's meshes.
+// Puts a copy of the host model into the slot. Keeps the slot's old copy if that still has the same meshes. False if no
+// copy may be made now.
 bool ParticleModel::CopyHost(uint32_t slot) {
     host_.Watch(Model::Of(GetParentModel()));
     if (!host_ || g_sfxFrame.effectModels >= kMostCopies || g_sfxFrame.modelsCopied >= kMostCopiesInFrame) return false;
@@ -88,7 +89,7 @@ bool ParticleModel::CopyHost(uint32_t slot) {
 
     ReleaseCopy(slot);
     ++g_sfxFrame.modelsCopied;
-    // Without what its sockets carry, which may be this very effect.
+    // Do not copy what is attached to its sockets, which may be this very effect.
     Model *copy = Model::Of(host_->CopyModel(false));
     if (!AddModel(slot, copy)) return false;
     pose.isCopy = true;
@@ -108,7 +109,7 @@ void ParticleModel::ReleaseCopies() {
     for (uint32_t slot = 0; slot < poses_.size(); ++slot) ReleaseCopy(slot);
 }
 
-// --- Its particles
+// --- Particles
 
 void ParticleModel::InitParticle(uint32_t index) {
     const uint32_t slot = particles_.slot[index];
@@ -118,7 +119,7 @@ void ParticleModel::InitParticle(uint32_t index) {
     ShowPose(index, true);
 }
 
-// The model's own clocks stand still, and the emitter sets them.
+// The model's own clocks are stopped, and the emitter sets the time.
 void ParticleModel::ShowPose(uint32_t index, bool isNew) {
     Model *model = GetModel(particles_.slot[index]);
     if (!model) return;

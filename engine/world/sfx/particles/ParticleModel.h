@@ -6,9 +6,9 @@
 
 namespace kivo::world {
 
-// Particles that are models: of the record's file, all made at the start; or, when it is hooked, copies of the model
-// that the effect hangs under, in the pose that this has at their birth. Copying is dear, and rationed for all
-// emitters.
+// An emitter whose particles are models. Normally these show the record's mesh, and are all created at the start. With
+// hookAsParticle they are copies of the model above the effect, in its current pose. Copying is expensive, so there is
+// a limit for all emitters together.
 class ParticleModel final : public ObjectEmitter {
 public:
     static constexpr uint32_t kMostModels = 2000;
@@ -22,11 +22,11 @@ public:
     void SetPostProcessEnable(bool enable) override;
 
 private:
-    // Of a slot.
+    // For each slot.
     struct Pose {
         AnimIndex anim = 0;
         float time = 0;      // milliseconds
-        bool isCopy = false; // it counts as one, even if a script has destroyed its model
+        bool isCopy = false; // still counts after a script has destroyed the model
     };
 
     void AdvanceTime() override;

@@ -15,14 +15,14 @@ namespace {
 
 constexpr SfxBatchRule kRule = {.name = "SameParticlePolies", .mostShapes = 1999, .isDivisible = true};
 constexpr float kLeastMergedAlpha = 0.9f;
-constexpr float kAgainstTruncation = 0.002f; // 200 / 255 * 255 is to be 200
+constexpr float kAgainstTruncation = 0.002f; // so that 200 / 255 * 255 gives 200
 
 bool MayTurn(const Record &record) {
     return record.randomOrigRotate || record.textureClockRotate != 0 || record.origRotation != 0 ||
            record.origRotationRandom != 0 || record.spin != 0 || record.spinRandom != 0;
 }
 
-// The sines and the cosines of at most LifeCurves::Block::kMost particles' angles. Hot.
+// Sines and cosines of the rotations of up to LifeCurves::Block::kMost particles. Hot path.
 struct Turns {
     void Read(const ParticleLook *looks, const float *ages, uint32_t count) {
         constexpr float kTurnsPerRadian = 0.15915494f;
@@ -44,7 +44,7 @@ struct Turns {
 
 } // namespace
 
-// --- Making
+// --- Creation
 
 bool ParticlePoly::InitFromData(const SfxBaseData &base, int level) {
     if (!Emitter::InitFromData(base, level)) return false;
@@ -96,7 +96,7 @@ void ParticlePoly::InitParticle(uint32_t index) {
     }
 }
 
-// --- A frame
+// --- Every frame
 
 void ParticlePoly::AdvanceTime() {
     Emitter::AdvanceTime();
@@ -151,7 +151,7 @@ SheetFrame ParticlePoly::GetFrame(uint32_t index, float lifeFraction) const {
     return SheetFrame::At(*record.texture, time, record.isSprBlend);
 }
 
-// In the world, of the length 1. One that has come to rest keeps the last that it had.
+// World-space unit vector. A particle that has stopped keeps its last direction.
 Vector3 ParticlePoly::FindMoveDirection(uint32_t index) {
     Vector3 direction = particles_.velocity[index];
     Vector3 &last = lastDirections_[particles_.slot[index]];
@@ -167,10 +167,10 @@ Vector3 ParticlePoly::GetSideOf(const Vector3 &moveDirection) const {
     return moveDirection.Cross(axes_.up).Cross(moveDirection).Normalized();
 }
 
-// Simple quads are plain, show all of their texture, and do not lie along their way.
+// Simple quads have plain vertices, show the whole texture, and are not aligned with the motion.
 template <bool isSimple, bool turns>
 void ParticlePoly::WriteQuads(std::byte *out, uint32_t first, uint32_t end) {
-    // Copies: for all that the compiler knows, writing a vertex changes any member.
+    // Local copies, because the compiler has to assume that writing a vertex changes any member.
     const Record &record = GetRecord<Record>();
     const bool hasSheet = record.HasSheet(), isInWorld = IsInWorldSpace();
     const ParticleTint tint = GetTint();
@@ -183,8 +183,7 @@ void ParticlePoly::WriteQuads(std::byte *out, uint32_t first, uint32_t end) {
     const float flip = record.textureFlip ? -1 : 1;
     const size_t stride = isSimple ? SfxShape::Quad().GetBytes() : GetShape().GetBytes();
 
-    // The curves and angles are read ahead, in loops that are short enough for the processor to overlap many of their
-    // rounds.
+    // Look up curves and angles first, in short loops whose iterations the processor can overlap.
     LifeCurves::Block curves;
     Turns angles;
     for (uint32_t count; first < end; first += count) {
@@ -241,7 +240,7 @@ uint32_t ParticlePoly::FillVertices(std::span<std::byte> out, uint32_t first) {
     else
         write(std::false_type());
 
-    // The last particle's. ToVertexColor is its own inverse.
+    // The colour of the last particle. ToVertexColor is its own inverse.
     if (!record.effectColorName.empty() && end > first)
         SetEffectColor(ToVertexColor(PackBytes(
             GetTint().Apply(record.curves.Sample(particles_.age[end - 1] / particles_.life[end - 1]).color))));

@@ -7,7 +7,7 @@
 
 namespace kivo::world {
 
-// Particles that are quads, which the processor writes straight into the frame's pool.
+// An emitter whose particles are quads. The CPU writes them straight into SfxGeometryPool.
 class ParticlePoly : public Emitter {
 public:
     ParticlePoly() : Emitter(SfxType::ParticlePoly) {}
@@ -20,15 +20,15 @@ public:
 protected:
     void AdvanceTime() override;
 
-    // The record's "ColorType" and "SprWorkMode". Files know the numbers.
+    // The record's "ColorType" and "SprWorkMode". These values are stored in files.
     enum ColorType : uint32_t { kOfEffect, kOfParticle, kProduct, kAverage };
     enum SheetMode : uint32_t { kOnceInALife, kByTime, kLastFrame };
 
-    // The last step of InitFromData.
+    // Called at the end of InitFromData.
     virtual void PrepareDrawing();
     bool CanMergeRender() const override;
 
-    // As UpdateGeometry has found them.
+    // Set by UpdateGeometry.
     ParticleAxes axes_;
     Transform reference_;
     math3d::Color32 effectColor_;
@@ -47,7 +47,7 @@ private:
     void WriteQuads(std::byte *out, uint32_t first, uint32_t end);
 
     SfxQuadWriter writer_;
-    std::vector<math3d::Vector3> lastDirections_; // by slot, for quads that lie along their way
+    std::vector<math3d::Vector3> lastDirections_; // by slot, for quads aligned with the motion
 };
 
 } // namespace kivo::world

@@ -16,7 +16,7 @@ namespace {
 
 constexpr SfxBatchRule kRule;
 
-// Files know the numbers.
+// These values are stored in files.
 enum ColorType : uint32_t { kOfEffect, kOverLife, kAlongTrail };
 enum ScaleStyle : uint32_t { kWidthOverLife, kWidthAlongTrail };
 enum DirType : uint32_t { kFacesCamera, kFixedSide };
@@ -24,11 +24,11 @@ enum SheetMode : uint32_t { kOnceInALife, kByTime };
 
 } // namespace
 
-// --- Making
+// --- Creation
 
 bool ParticlePolyTube::InitFromData(const SfxBaseData &base, int level) {
     const auto &record = static_cast<const Record &>(base);
-    // The lowest level has half the points, for the same time.
+    // The lowest quality level has half the points, but they cover the same time.
     ringSize_ = std::max(uint32_t(GetLevelShare(level) * float(record.steps) + 0.5f), 1u);
     stepTime_ = float(record.steps) * record.stepFrameCount / float(ringSize_);
     mostParticles_ = std::min(kMostParticles, kMostPoints / ringSize_);
@@ -94,7 +94,7 @@ void ParticlePolyTube::RecordPoint(uint32_t index) {
     Trail &trail = trails_[slot];
     trail.head = (trail.head + ringSize_ - 1) % ringSize_;
     trail.count = std::min(trail.count + 1, ringSize_);
-    trail.timer = std::min(trail.timer - stepTime_, stepTime_); // a long step leaves no debt
+    trail.timer = std::min(trail.timer - stepTime_, stepTime_); // after a long step, at most one more point is due
     points_[slot * ringSize_ + trail.head] = {particles_.previous[index], length};
 }
 
@@ -105,7 +105,7 @@ const ParticlePolyTube::Point &ParticlePolyTube::GetPoint(uint32_t slot, uint32_
 // --- Drawing
 
 void ParticlePolyTube::UpdateGeometry(const math3d::Matrix &, const math3d::Matrix &) {
-    Step(); // if it has slept
+    Step(); // catch up if the emitter was asleep
     sight_ = Sight(*GetViewer()).From(GetReferencePlacement());
 }
 
@@ -121,7 +121,7 @@ void ParticlePolyTube::Draw(render::ISceneContext &context) {
 Color32 ParticlePolyTube::GetHeadColor(float lifeFraction) const {
     const Record &record = GetRecord<Record>();
     switch (record.colorType) {
-    case kOfEffect: // the script's alpha counts twice in it
+    case kOfEffect: // the alpha set by scripts is applied twice
         return WithAlphaTimes(record.colorFrame.Sample(LifeFraction()), alphaPercent_);
     case kOverLife:
         return record.colorFrame.Sample(std::clamp(lifeFraction, 0.f, 1.f));
@@ -142,7 +142,7 @@ math3d::Rect ParticlePolyTube::GetFrame(float age, float lifeFraction) const {
     return SheetFrame::At(*record.texture, time, false).uv;
 }
 
-// About 1 long; nothing for a piece that shows no length.
+// The direction across a piece of the ribbon, about 1 long. Zero if the piece is seen end-on.
 Vector3 ParticlePolyTube::GetSide(const Vector3 &from, const Vector3 &to) const {
     if (GetRecord<Record>().dirType == kFixedSide) return GetRecord<Record>().polytubeDir;
     const Vector3 side = sight_.GetSide(from, from - to);
@@ -150,7 +150,8 @@ Vector3 ParticlePolyTube::GetSide(const Vector3 &from, const Vector3 &to) const 
     return length > 0 ? side / length : side;
 }
 
-// One at the particle and one at each point. Where two pieces meet, they share the middle of their sides.
+// Finds the cross-sections at the particle and at each point. Where two pieces meet, they use the average of their
+// sides.
 void ParticlePolyTube::FindEdges(uint32_t index) {
     const Record &record = GetRecord<Record>();
     const uint32_t slot = particles_.slot[index];

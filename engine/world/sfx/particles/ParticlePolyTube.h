@@ -6,7 +6,7 @@
 
 namespace kivo::world {
 
-// Particles that each draw a ribbon through the places where they have lately been.
+// An emitter whose particles each draw a ribbon through their recent positions.
 class ParticlePolyTube final : public Emitter {
 public:
     static constexpr uint32_t kMostPoints = 1'000'000; // of all its trails
@@ -19,19 +19,19 @@ public:
 private:
     struct Point {
         math3d::Vector3 position;
-        float length; // about that of the way to the one before it
+        float length; // approximate distance from the point before it
     };
-    // Its points lie in a ring.
+    // The points of a trail are a ring buffer.
     struct Trail {
         uint32_t head; // the newest; the older ones follow
         uint32_t count;
-        float timer; // seconds since that one
+        float timer; // seconds since the newest point
     };
-    // Across the ribbon.
+    // A cross-section of the ribbon.
     struct Edge {
         math3d::Vector3 center, side;
         uint32_t color;
-        float along; // from the particle
+        float along; // distance from the particle, along the ribbon
     };
 
     void InitParticle(uint32_t index) override;
@@ -53,8 +53,8 @@ private:
     uint32_t ringSize_ = 1;
     float stepTime_ = 0;
     std::vector<Trail> trails_;           // by slot
-    std::vector<Point> points_;           // a ring for each of them
-    std::vector<math3d::Color32> colors_; // along a whole trail, where the record asks for that
+    std::vector<Point> points_;           // ringSize_ points for each trail
+    std::vector<math3d::Color32> colors_; // along a whole trail; only if the record uses them
     std::vector<float> widths_;
     std::vector<Edge> edges_; // of the trail that is being drawn
     Sight sight_;             // in the particles' space

@@ -32,7 +32,7 @@ bool ParticleRes::IsLimitHit() {
     return true;
 }
 
-// --- Making and ending
+// --- Creation and release
 
 ParticleRes::ParticleRes() : ObjectEmitter(SfxType::ParticleRes) {
     mostParticles_ = SfxFrame::kMostEffectParticles;
@@ -67,7 +67,7 @@ void ParticleRes::ReleaseResources() {
     g_sfxFrame.effectParticles -= std::exchange(created_, 0);
 }
 
-// --- What it passes on
+// --- Forwarded calls
 
 void ParticleRes::OnAlphaChanged() {
     for (uint32_t slot = 0; slot < GetSlotCount(); ++slot)
@@ -79,7 +79,7 @@ void ParticleRes::SetControlFlag(bool forbidsShakes) {
         if (ISfxBase *effect = GetEffect(slot)) effect->SetControlFlag(forbidsShakes);
 }
 
-// --- Its particles
+// --- Particles
 
 void ParticleRes::InitParticle(uint32_t index) {
     Shape(index);

@@ -4,10 +4,11 @@
 
 namespace kivo::world {
 
-// Particles that are whole effects. All are made at the start, and each begins anew with its particle.
+// An emitter whose particles are whole effects. All are created at the start, and restarted for each new particle.
 class ParticleRes final : public ObjectEmitter {
 public:
-    // All emitters together hold so many effects that no further one is made. The first time it tells the log who does.
+    // Whether all emitters together hold so many effects that no more are created. The first time, the log lists the
+    // emitters.
     static bool IsLimitHit();
 
     ParticleRes();

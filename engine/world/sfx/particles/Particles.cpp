@@ -12,7 +12,7 @@ using math3d::Vector3;
 namespace {
 
 constexpr size_t kFewest = 16;
-constexpr float kLastMoment = 0.0001f; // the living stay so much younger than their life is long
+constexpr float kLastMoment = 0.0001f; // particles stay at least this much younger than their life
 
 void ForEachProperty(Particles &all, auto action) {
     for (auto *numbers : {&all.age, &all.life}) action(*numbers);
@@ -60,7 +60,7 @@ void Particles::Age(float step) {
 
 void Particles::Move(float step, float damping, const Vector3 &gain) {
     const auto [x, y, z] = gain;
-    // Four particles are three times four floats.
+    // Four particles fill three vectors of four floats.
     const Float4 first = {x, y, z, x}, second = {y, z, x, y}, third = {z, x, y, z};
     const auto move = [=](float *places, float *speeds, Float4 gains) {
         const Float4 speed = Load4(speeds);

@@ -23,14 +23,14 @@ namespace {
 constexpr SfxBatchRule kRule = {.isDivisible = true};
 constexpr uint32_t kGuidesPerPoint = 5;
 constexpr uint32_t kSeeds = 1'000'000;
-constexpr float kNoiseUnit = 100; // the length for which the record gives the number of cells
+constexpr float kNoiseUnit = 100; // noiseDensity is the number of cells in this length
 
-// Files know the numbers.
+// These values are stored in files.
 enum Movement : int32_t { kFlies, kLaidOut, kAnywhere };
 enum ColorType : int32_t { kOfEffect, kByHead, kByPlace };
-constexpr int32_t kRepeatsByLength = 1; // of the texture styles
+constexpr int32_t kRepeatsByLength = 1; // a value of textureStyle
 
-// Both from -1 to 1.
+// Two pseudo-random numbers from -1 to 1.
 Vector2 HashNoise(uint32_t x) {
     const auto next = [&] {
         x ^= x << 13;
@@ -40,10 +40,10 @@ Vector2 HashNoise(uint32_t x) {
     return {first, next()};
 }
 
-// Mostly near 0, with rare spikes.
+// Turns noise into values that are mostly near 0, with rare spikes.
 Vector2 Sharpened(const Vector2 &noise) { return {std::pow(noise.x, 15.f), std::pow(noise.y, 15.f)}; }
 
-// From 0 to 1 as half a wave does, made of two parabolas.
+// Rises smoothly from 0 to 1, like half a sine wave. Approximated by two parabolas.
 float Ease(float share) {
     const float angle = math3d::kPi * (share + (share > 0.5f ? -1.5f : 0.5f));
     return (1 - (1.2732395f - 0.40528473f * std::abs(angle)) * angle) / 2;
@@ -58,7 +58,7 @@ Vector2 GetNoise(float cells, int32_t seed, bool sharpens) {
 
 } // namespace
 
-// --- Making
+// --- Creation
 
 bool LeadingExFx::InitFromData(const SfxBaseData &base, int level) {
     if (!LeadingFxBase::InitFromData(base, level)) return false;
@@ -94,7 +94,7 @@ void LeadingExFx::SampleTrack() {
     margin_ = record.polyMaxSize + record.noiseScale + record.shakeOffset + widest * record.trackMaxScale;
 }
 
-// --- Its life
+// --- Life cycle
 
 void LeadingExFx::ArmEmission(float time) {
     const Record &record = GetRecord<Record>();
@@ -130,7 +130,7 @@ void LeadingExFx::AdvanceTime() {
     std::erase_if(ribbons_, [](const Ribbon &ribbon) { return ribbon.age > ribbon.lastAge; });
 }
 
-// Those for which there is no room stay due.
+// Ribbons for which there is no room stay due.
 void LeadingExFx::Emit() {
     const double due = std::trunc((curTime_ - lastEmission_) * GetRecord<Record>().polyPerSecond);
     if (!(due >= 1)) return;
@@ -159,9 +159,9 @@ LeadingExFx::Ribbon LeadingExFx::DrawRibbon() const {
     return ribbon;
 }
 
-// --- Its shape
+// --- Geometry
 
-// From the straight way, which is `distance` long, before the ribbon's angle turns it.
+// Offset from the straight line, before the ribbon's rotation. `distance` is the length of that line.
 Vector2 LeadingExFx::GetDetour(const Ribbon &ribbon, float place, float distance) const {
     const Record &record = GetRecord<Record>();
     const float turns = ribbon.repeats * place, cells = place * distance * record.noiseDensity / kNoiseUnit;
@@ -174,7 +174,7 @@ Vector2 LeadingExFx::GetDetour(const Ribbon &ribbon, float place, float distance
     return detour * (place < fadeIn ? place / fadeIn : 1 - place < fadeOut ? (1 - place) / fadeOut : 1);
 }
 
-// Where it reaches beyond an end of the way, it is cut off there.
+// Cuts the ribbon off where it extends beyond the start or the end.
 void LeadingExFx::FindPoints(const Ribbon &ribbon) {
     const Vector3 way = end_ - start_;
     const float distance = way.Length(), density = float(density_);
@@ -194,7 +194,7 @@ void LeadingExFx::FindPoints(const Ribbon &ribbon) {
     if (ribbon.length > ribbon.head) points_.push_back({start_, 0});
 }
 
-// Where two quads meet, they share the middle of their sides.
+// Where two quads meet, they use the average of their sides.
 void LeadingExFx::AddQuads(const Ribbon &ribbon, const Sight &sight, const RibbonUv &uv) {
     const Record &record = GetRecord<Record>();
     const float repeats = record.textureStyle == kRepeatsByLength ? record.lenUvScale * (end_ - start_).Length() : 1;

@@ -8,8 +8,8 @@ namespace kivo::world {
 class RibbonUv;
 class Sight;
 
-// A stream of ribbons that face the camera and fly from start to end, each winding round that line as a track does. A
-// place on the way is a share of it: 0 at the start, 1 at the end.
+// A stream of ribbons that face the camera and fly from start to end. Each winds around that line like the record's
+// track. Positions on the way are fractions: 0 at the start, 1 at the end.
 class LeadingExFx final : public LeadingFxBase {
 public:
     static constexpr uint32_t kMostPoints = 100'000; // of all its ribbons
@@ -24,10 +24,10 @@ public:
     size_t GetRibbonCount() const { return ribbons_.size(); }
 
 private:
-    // Its points lie a step apart behind its head.
+    // Its points follow the head at equal distances.
     struct Ribbon {
-        float head, length; // shares of the way
-        float speed;        // shares a second
+        float head, length; // fractions of the way
+        float speed;        // fractions per second
         float age, lastAge;
         float size; // half its width
         float angle, trackScale, repeats;
@@ -54,7 +54,7 @@ private:
     void AddQuads(const Ribbon &ribbon, const Sight &sight, const RibbonUv &uv);
 
     std::vector<Ribbon> ribbons_;        // the oldest first
-    std::vector<math3d::Vector2> guide_; // the track across the way; empty without one
+    std::vector<math3d::Vector2> guide_; // the track's offsets from the line; empty without a track
     ColorTable colors_;
     std::vector<Point> points_; // of one ribbon, from head to tail
     std::vector<SfxVertex> vertices_;

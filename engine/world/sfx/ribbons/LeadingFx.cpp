@@ -23,14 +23,14 @@ using Record = LeadingFxData;
 namespace {
 
 constexpr SfxBatchRule kRule = {.name = "SameLeadings", .mostShapes = 1999, .isDivisible = true};
-constexpr float kEndWidth = 1.f / 3; // of the width between the ends
+constexpr float kEndWidth = 1.f / 3; // relative to the width in between
 constexpr uint32_t kSectionsInPart = 64;
 
-enum TexStyle : int32_t { kStretched, kOncePerSegment, kByLength }; // files know the numbers
+enum TexStyle : int32_t { kStretched, kOncePerSegment, kByLength }; // stored in files
 
-// The shortest turn from the x axis to the direction.
+// The shortest rotation from the x axis to `direction`.
 Matrix3 TurnTo(Vector3 direction) {
-    if (direction.y == 0 && direction.z == 0) direction.z = 0.001f; // or there would be no axis
+    if (direction.y == 0 && direction.z == 0) direction.z = 0.001f; // otherwise there would be no rotation axis
     Matrix3 turn;
     turn.MakeAxisAngle(Vector3{1, 0, 0}.Cross(direction).Normalized(), std::acos(std::clamp(direction.x, -1.f, 1.f)));
     return turn;
@@ -68,7 +68,7 @@ bool LeadingFx::InitFromData(const SfxBaseData &base, int level) {
     return true;
 }
 
-// --- Its life
+// --- Life cycle
 
 void LeadingFx::SetCurTime(float time) {
     torqueTime_ = time;
@@ -78,7 +78,8 @@ void LeadingFx::SetCurTime(float time) {
 void LeadingFx::OnStateChanged(SfxState old) {
     LeadingFxBase::OnStateChanged(old);
     if (IsPlaying()) torqueTime_ = 0;
-    if (old == SfxState::Shutdown) rotation_ = scroll_ = 0; // one that is restarted in time runs on without a jump
+    // A beam that is restarted while it plays continues without a jump.
+    if (old == SfxState::Shutdown) rotation_ = scroll_ = 0;
 }
 
 void LeadingFx::AdvanceTime() {
@@ -93,7 +94,7 @@ void LeadingFx::AdvanceTime() {
     for (float &torque : torques_) torque = root_->GetRandom().NextFloat(-1, 1) * record.torquePercent;
 }
 
-// --- Its shape
+// --- Geometry
 
 void LeadingFx::UpdateGeometry(const math3d::Matrix &, const math3d::Matrix &) {
     if (!IsPlaying()) return;
@@ -109,7 +110,7 @@ void LeadingFx::UpdateGeometry(const math3d::Matrix &, const math3d::Matrix &) {
                                                  : TurnTo(direction));
 }
 
-// The frame's first row runs along the beam.
+// The first row of `frame` points along the beam.
 void LeadingFx::PlaceSections(const Matrix3 &frame) {
     const Record &record = GetRecord<Record>();
     const int last = record.segCount + 1;

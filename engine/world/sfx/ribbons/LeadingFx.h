@@ -4,7 +4,7 @@
 
 namespace kivo::world {
 
-// A beam: strips that cross each other along the line from start to end, twisted, jittering and scrolling.
+// A beam: strips that cross each other along the line from start to end. They can be twisted, jitter and scroll.
 class LeadingFx final : public LeadingFxBase {
 public:
     LeadingFx() : LeadingFxBase(SfxType::Leading) {}
@@ -18,7 +18,7 @@ public:
     uint32_t FillVertices(std::span<std::byte> out, uint32_t first) override;
 
 private:
-    // Across one strip, from the start point.
+    // A cross-section of a strip, relative to the start point.
     struct Section {
         math3d::Vector3 left, right;
     };
@@ -30,9 +30,9 @@ private:
     float GetTextureStep() const;
 
     std::vector<Section> sections_; // strip after strip
-    std::vector<float> torques_;    // sideways, of each inner section
-    std::vector<float> uvStarts_;   // of each strip
-    double torqueTime_ = 0;         // when they were drawn; 0: they are due
+    std::vector<float> torques_;    // sideways offset of each inner section
+    std::vector<float> uvStarts_;   // start of the texture on each strip
+    double torqueTime_ = 0;         // when torques_ were chosen; 0: choose new ones
     float rotation_ = 0;
     float scroll_ = 0;
     float sheetStart_ = 0;

@@ -12,7 +12,7 @@ using math3d::Vector3;
 
 namespace {
 
-enum EndPosType : int32_t { kInWorld, kFromNode, kFromGroup }; // files know the numbers
+enum EndPosType : int32_t { kInWorld, kFromNode, kFromGroup }; // stored in files
 
 } // namespace
 
@@ -37,7 +37,7 @@ void LeadingFxBase::ReleaseResources() {
     RibbonFxBase::ReleaseResources();
 }
 
-// --- Its life
+// --- Life cycle
 
 void LeadingFxBase::Restart() {
     RibbonFxBase::Restart();
@@ -46,7 +46,7 @@ void LeadingFxBase::Restart() {
 
 void LeadingFxBase::OnStateChanged(SfxState old) {
     if (state_ == SfxState::Shutdown) DetachEndPos();
-    // An end effect plays by its own clock, but one that would never end goes and comes with this one.
+    // The end effect has a clock of its own. But if it never ends, it stops and restarts together with this one.
     if (!endEffect_ || !(endEffect_->IsEndless() || endEffect_->IsLoop())) return;
     if (state_ == SfxState::Shutdown)
         endEffect_->SetState(SfxState::ShuttingDown);
@@ -62,7 +62,7 @@ void LeadingFxBase::SetVolume(float volume) {
     if (endEffect_) endEffect_->SetVolume(volume);
 }
 
-// --- Its ends
+// --- Ends
 
 void LeadingFxBase::AttachEndPos(IModel *model, int socket, bool resetsEndPos) {
     if (resetsEndPos) endOffset_ = {};
@@ -89,7 +89,7 @@ std::optional<Vector3> LeadingFxBase::FindBone(uint16_t bone) const {
 
 Vector3 LeadingFxBase::FindEnd() const {
     if (target_) {
-        // A socket or bone that it lacks is the model's own place.
+        // If the model lacks the socket or bone, use the model's own position.
         math3d::Matrix socket = target_->GetSpaceNode()->GetWorldMatrix();
         if (endBone_ == kNoEnd) target_->GetSocketMatrix(uint32_t(endSocket_), socket, BoundsSpace::World);
         return FindBone(endBone_).value_or(socket.GetRow(3)) + endOffset_;

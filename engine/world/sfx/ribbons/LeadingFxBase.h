@@ -7,8 +7,9 @@
 
 namespace kivo::world {
 
-// What runs from its node, or from a bone, to an end point: a place, or a socket or bone of a model that it follows for
-// as long as that stays in its scene. Another effect may play at the end. Its record is a LeadingFxBaseData.
+// Base class of effects that run from their node, or from a bone, to an end point. The end point is a position, or a
+// socket or bone of a model, which is followed as long as it stays in its scene. Another effect may play at the end.
+// The record is a LeadingFxBaseData.
 class LeadingFxBase : public RibbonFxBase, public ISceneFollower {
 public:
     bool InitFromData(const SfxBaseData &record, int level) override;
@@ -30,11 +31,11 @@ protected:
 
     void AdvanceTime() override;
     void OnStateChanged(SfxState old) override;
-    // Before it is drawn too, for the model may have moved since this was updated.
+    // Also call before drawing, because the model may have moved since the last update.
     void FindEnds();
 
-    math3d::Vector3 start_, end_; // in the world
-    float margin_ = 0;            // by which it strays from the line between them
+    math3d::Vector3 start_, end_; // world space
+    float margin_ = 0;            // how far it extends from the line between them
 
 private:
     static constexpr uint16_t kNoEnd = 0xFFFF;
@@ -44,7 +45,7 @@ private:
 
     math3d::Vector3 endOffset_;
     uint16_t startBone_ = kNoEnd, endBone_ = kNoEnd;
-    int endSocket_ = 0; // while there is no end bone
+    int endSocket_ = 0; // used if there is no end bone
     ObjectWatch<Model> target_{[this](Model &) { startBone_ = endBone_ = kNoEnd; }};
     ObjectWatch<ISfxBase> endEffect_;
 };

@@ -15,8 +15,8 @@ namespace {
 constexpr SfxBatchRule kRule = {
     .name = "SamePolyTubeEies", .mostShapes = 1332, .isDivisible = true, .tooLarge = "poly num"};
 constexpr float kShortestSection = 2;
-constexpr float kJump = 100'000;    // so long a segment is neither split nor smoothed
-constexpr float kUnturned = 0.999f; // the cosine of a turn that does not count
+constexpr float kJump = 100'000;    // longer segments are neither split nor smoothed
+constexpr float kUnturned = 0.999f; // cosine; smaller turns are ignored
 constexpr float kMostDivisions = 500;
 
 } // namespace
@@ -32,7 +32,7 @@ bool PolyTubeExFx::InitFromData(const SfxBaseData &base, int level) {
     return InitTrail(kRule, record.parentLevel != 0, record.texStyle == kStretched);
 }
 
-// --- Its life
+// --- Life cycle
 
 void PolyTubeExFx::Restart() {
     TrailFxBase::Restart();
@@ -64,7 +64,7 @@ void PolyTubeExFx::AdvanceTime() {
     SetReachOf(nodes_, std::abs(record.width * placement.scale.x) + shake);
 }
 
-// --- Its nodes
+// --- Nodes
 
 void PolyTubeExFx::MoveNodes(float step) {
     const Record &record = GetRecord<Record>();
@@ -82,7 +82,7 @@ Vector3 PolyTubeExFx::GetAxis(const Transform &placement) const {
     return placement.rotation.GetRow(alignment == 1 ? 2 : alignment != 2).Normalized();
 }
 
-// About how far the outer side swings between the two, as a length.
+// Roughly how far the outer side swings from one node to the other.
 float PolyTubeExFx::GetBend(const Node &newer, const Node &older) const {
     if (GetRecord<Record>().alignment == kFacesCamera) return 0;
     return (1 - newer.direction.Dot(older.direction)) * (newer.width + older.width) / 4;
@@ -112,9 +112,9 @@ void PolyTubeExFx::Follow(const Transform &placement, float step) {
     nodes_.Add(node);
 }
 
-// --- Its shape
+// --- Geometry
 
-// A segment that shows no length takes the direction of the one before it, and the oldest node that of the first.
+// A segment seen end-on takes the direction of the one before it. The oldest node takes that of the first segment.
 void PolyTubeExFx::FaceCamera(const Sight &sight) {
     for (uint32_t i = 1; i < nodes_.GetCount(); ++i) {
         const Vector3 side = sight.GetSide(nodes_[i].position, nodes_[i].position - nodes_[i - 1].position);
@@ -123,7 +123,7 @@ void PolyTubeExFx::FaceCamera(const Sight &sight) {
     }
 }
 
-// From the node to the control point on its newer side. The two ends have none.
+// Offset from a node to the control point on its newer side. Zero at both ends of the trail.
 Vector3 PolyTubeExFx::GetTangent(uint32_t node) {
     const bool isInner = node > 0 && node + 1 < nodes_.GetCount();
     return isInner ? (nodes_[node + 1].position - nodes_[node - 1].position) / 4 : Vector3{};
@@ -170,9 +170,10 @@ uint32_t PolyTubeExFx::FillVertices(std::span<std::byte> bytes, uint32_t first) 
     const float shake = record.shakeFreq != 0 ? record.distFrame.Sample(LifeFraction()) : 0;
     const float perLength = 1 / sections_.back().length, perAge = 1 / record.sectionLifespan;
     const float uPerLength = record.texStyle >= 1 && record.texStyle <= 3 ? record.lenUvScale : perLength;
-    const float behind = record.alignment == kFacesCamera ? 0.5f : 0; // of its width; else it is all on one side
+    // Part of the width behind the nodes: half if the trail faces the camera, otherwise none.
+    const float behind = record.alignment == kFacesCamera ? 0.5f : 0;
     const Colors colors = GetColors(record, alphaPercent_);
-    // It counts its turns the other way round.
+    // This effect counts quarter turns in the other direction.
     RibbonUv uv(GetSheetFrame(now * record.sprSpeedRate), 4 - uint32_t(record.textureClockRotate));
     if (record.textureFlip) uv.FlipAcross();
     TrailEdge edge(uv);

@@ -4,8 +4,8 @@
 
 namespace kivo::world {
 
-// A trail whose nodes fly on after they have been laid: with a share of the effect's speed, outwards in curves, and
-// with the wind. The newest node slides along with the effect until its segment is long enough.
+// A trail whose nodes keep moving after they have been placed: with part of the effect's velocity, outwards in curves,
+// and with the wind. The newest node stays with the effect until its segment is long enough.
 class PolyTubeExFx final : public TrailFxBase {
 public:
     static constexpr uint32_t kMostNodes = 4096, kMostSections = 20'000;
@@ -30,7 +30,7 @@ private:
     struct Section {
         math3d::Vector3 position, direction;
         float width, age;
-        float length; // from the newest node
+        float length; // distance from the newest node
     };
 
     void AdvanceTime() override;

@@ -18,12 +18,12 @@ namespace {
 constexpr SfxBatchRule kRule = {.name = "SamePolyTubes", .mostShapes = 1332, .isDivisible = true};
 constexpr uint32_t kMostSamples = 2048; // of a full trail
 
-enum TexStyle : int32_t { kOncePerNode = 1, kStaysInPlace = 2, kByLength = 3 }; // files know the numbers
-constexpr float kUvUnit = 0.1f;                                                 // of the last
+enum TexStyle : int32_t { kOncePerNode = 1, kStaysInPlace = 2, kByLength = 3 }; // stored in files
+constexpr float kUvUnit = 0.1f;                                                 // for kByLength
 
 } // namespace
 
-// --- Making
+// --- Creation
 
 bool PolyTubeFx::InitFromData(const SfxBaseData &base, int level) {
     if (!TrailFxBase::InitFromData(base, level)) return false;
@@ -43,7 +43,8 @@ bool PolyTubeFx::ChooseLimit() {
     const Record &record = GetRecord<Record>();
     const float wanted = std::max(1.f, std::trunc(record.trailLength / nodeLength_ * 2));
     const float doublings = std::max(1.f, std::ceil(std::log2(wanted / kFewest)));
-    const float limit = kFewest * doublings * doublings; // not the power: it decides which files are refused
+    // Not kFewest * 2^doublings, which would refuse other files.
+    const float limit = kFewest * doublings * doublings;
     if (limit > kMost) {
         common::LogError("%s too many node, max_length: %f, node_length: %f！", record.name.c_str(), record.trailLength,
                          nodeLength_);
@@ -54,7 +55,7 @@ bool PolyTubeFx::ChooseLimit() {
     return true;
 }
 
-// --- Its life
+// --- Life cycle
 
 void PolyTubeFx::Restart() {
     TrailFxBase::Restart();
@@ -121,7 +122,7 @@ void PolyTubeFx::AddNode(const Transform &placement, float step) {
     if (facesCamera) nodes_[0].direction = nodes_[1].direction;
 }
 
-// --- Its shape
+// --- Geometry
 
 void PolyTubeFx::UpdateGeometry(const math3d::Matrix &, const math3d::Matrix &) {
     points_.clear();
@@ -133,7 +134,7 @@ void PolyTubeFx::UpdateGeometry(const math3d::Matrix &, const math3d::Matrix &) 
     sight_ = GetSight();
 }
 
-// At each inner node the curve runs as the line between the middles of the two segments there does.
+// At each inner node, the curve is parallel to the line between the midpoints of the two adjacent segments.
 void PolyTubeFx::Smooth() {
     Vector3 leaving = nodes_[0].position;
     for (uint32_t i = 1; i + 1 < nodes_.GetCount(); ++i) {
@@ -152,7 +153,7 @@ void PolyTubeFx::Smooth() {
     points_[0].direction = points_[1].direction;
 }
 
-// Without its last point.
+// Adds the points of a curve, except the last.
 void PolyTubeFx::AddCurve(const Node &from, const Vector3 &leaving, const Vector3 &arriving, const Node &to) {
     for (uint32_t i = 0; i <= samples_; ++i) {
         const float share = float(i) / float(samples_ + 1);

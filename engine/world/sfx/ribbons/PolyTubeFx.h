@@ -21,9 +21,9 @@ private:
     struct Node {
         math3d::Vector3 position;
         math3d::Vector3 direction; // along a trail that faces the camera; else across it
-        float length;              // from the first node that it ever had
+        float length;              // distance from the very first node
         double birth;
-        float u; // for the texture styles that do not go by the length
+        float u; // only for texture styles that do not use the length
         float halfWidth;
     };
 
@@ -38,7 +38,7 @@ private:
     void AddCurve(const Node &from, const math3d::Vector3 &leaving, const math3d::Vector3 &arriving, const Node &to);
 
     Ring<Node> nodes_;
-    std::vector<Node> points_; // through which it is drawn
+    std::vector<Node> points_; // the smoothed trail, as it is drawn
     EndFade fade_;
     Sight sight_;
     float nodeLength_ = 0; // a shorter step only moves the newest node

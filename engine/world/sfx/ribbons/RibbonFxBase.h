@@ -5,16 +5,16 @@
 
 namespace kivo::world {
 
-// What beams and trails share: they lie anywhere in the world, and not round their node.
+// Base class of beams and trails. Their geometry can be anywhere in the world, not just around their node.
 class RibbonFxBase : public GeometrySfxBase {
 protected:
     using GeometrySfxBase::GeometrySfxBase;
 
-    // The box of the two corners, and so much more to every side. They are in the space that the matrix leads out of,
-    // or else in the world.
+    // Sets the bounds to the box between two corners, grown by `margin`. The corners are in world space, or in the
+    // space that `toWorld` transforms from.
     void SetReach(const math3d::Vector3 &min, const math3d::Vector3 &max, float margin,
                   const math3d::Matrix *toWorld = nullptr);
-    // What a sheet shows at that time, which is in seconds; all of any other texture.
+    // The frame of the sheet at this time, in seconds. The whole texture if it is not a sheet.
     math3d::Rect GetSheetFrame(double time) const;
 };
 

@@ -6,7 +6,7 @@
 
 namespace kivo::world {
 
-// A queue in one array, which doubles when it is full and never shrinks. Index 0 is the oldest entry. Hot.
+// A ring buffer that doubles its size when it is full and never shrinks. Index 0 is the oldest entry.
 template <class Entry>
 class Ring {
 public:
@@ -30,7 +30,7 @@ public:
 private:
     static constexpr uint32_t kFirstSize = 32;
 
-    std::vector<Entry> entries_; // a power of two
+    std::vector<Entry> entries_; // the size is a power of two
     uint32_t first_ = 0, count_ = 0;
 };
 

@@ -6,8 +6,8 @@
 
 namespace kivo::world {
 
-// The two vertices across a trail, which end one quad of six vertices and begin the next. They stay in registers: put
-// together field by field and then copied, they would cost three times as much. Hot.
+// The two vertices across a trail, which end one quad of six vertices and begin the next. They are kept in registers:
+// building them field by field and copying them takes three times as long. Hot path.
 class TrailEdge {
 public:
     explicit TrailEdge(const RibbonUv &uv) {
@@ -16,7 +16,7 @@ public:
         uvAlong_ = Float4{along.x, along.y, along.x, along.y};
     }
 
-    // The fourth lanes do not count.
+    // The fourth lanes are ignored.
     void Set(Float4 first, Float4 second, uint32_t color, float along) {
         const __m128 keep = _mm_castsi128_ps(_mm_set_epi32(0, -1, -1, -1));
         const __m128 tint = _mm_castsi128_ps(_mm_slli_si128(_mm_cvtsi32_si128(int32_t(color)), 12));
@@ -28,7 +28,7 @@ public:
     void BeginQuad(SfxVertex *quad) const {
         WriteFirst(quad[0], first_), WriteSecond(quad[1], second_), WriteSecond(quad[5], second_);
     }
-    // Crossed, the two change places and keep their texture coordinates.
+    // If crossed, the two vertices swap their positions, but keep their texture coordinates.
     void EndQuad(SfxVertex *quad, bool isCrossed = false) const {
         const __m128 first = isCrossed ? second_ : first_;
         WriteFirst(quad[2], first), WriteFirst(quad[3], first), WriteSecond(quad[4], isCrossed ? first_ : second_);

@@ -21,7 +21,7 @@ void TrailFxBase::InitColors(const ColorKeyCurve &curve, float count) {
     colors_.Init(curve, std::max(CutCount(count, kMostColors, "colours"), 2u));
 }
 
-// Or it would draw a streak from where it was.
+// Restarts, or the trail would draw a streak from its old position.
 void TrailFxBase::OnEnterScene(IScene &scene) {
     RibbonFxBase::OnEnterScene(scene);
     if (state_ == SfxState::Active) Restart();

@@ -10,7 +10,8 @@
 
 namespace kivo::world {
 
-// What both kinds of trails share. A trail's space is the world, or that of its group's node, which then carries it.
+// Base class of the two kinds of trails. The points of a trail are in world space, or in the local space of its group's
+// node and move with it.
 class TrailFxBase : public RibbonFxBase, public ISceneFollower {
 public:
     void OnEnterScene(IScene &scene) override;
@@ -19,32 +20,32 @@ public:
     uint32_t GetQuadCount() const { return quadCount_; }
 
 protected:
-    // Files know the numbers.
+    // These values are stored in files.
     enum ColorStyle : int32_t { kAlongTrail, kOfEffect, kByAge };
-    static constexpr int32_t kFacesCamera = 0; // of the alignments
-    static constexpr int32_t kStretched = 0;   // of the texture styles
+    static constexpr int32_t kFacesCamera = 0; // a value of alignment
+    static constexpr int32_t kStretched = 0;   // a value of texStyle
 
     using RibbonFxBase::RibbonFxBase;
 
-    // False, with an error in the log, without a texture.
+    // False if there is no texture; logs an error.
     bool InitTrail(const SfxBatchRule &rule, bool isInGroup, bool clampsTexture);
     void InitColors(const ColorKeyCurve &curve, float count);
 
-    // In the trail's space: its node, and from where it is seen.
+    // The effect's transform, and the viewpoint, both in the trail's space.
     Transform GetPlacement() const;
     Sight GetSight() const;
     template <class Node>
     void SetReachOf(Ring<Node> &nodes, float margin);
-    // True for nodes in the world's space, which had to follow.
+    // Moves nodes in world space along with the scene. Does nothing and returns false if they are in the group's space.
     template <class Node>
     bool FollowScene(Ring<Node> &nodes, const math3d::Vector3 &offset);
 
     bool CanMergeRender() const override { return !isInGroup_ && RibbonFxBase::CanMergeRender(); }
     void Draw(render::ISceneContext &context) override;
 
-    // What the points of a trail look like in one frame. Hot.
+    // The colours of a trail's points in one frame. Hot path.
     struct Colors {
-        // For vertices; both are shares: of a point's life, and of the trail.
+        // A vertex colour. `age` is a fraction of the point's life, and `place` a fraction of the trail.
         uint32_t Get(float age, float place) const {
             if (style != kByAge && style != kAlongTrail) return ofEffect;
             return ToVertexColor(WithAlphaTimes(table.AtTime(style == kByAge ? age : place), alpha));
@@ -64,7 +65,7 @@ protected:
     uint32_t quadCount_ = 0;
 
 private:
-    const ISpaceNode *GetCarrier() const; // null: the world
+    const ISpaceNode *GetCarrier() const; // null: world space
 
     ColorTable colors_;
     bool isInGroup_ = false;
@@ -73,7 +74,7 @@ private:
 template <class Node>
 void TrailFxBase::SetReachOf(Ring<Node> &nodes, float margin) {
     math3d::Vector3 min = GetPlacement().position, max = min;
-    float longest = 0; // a smoothed segment bulges by a part of its neighbours' length
+    float longest = 0; // smoothed segments bulge by part of their neighbours' length
     for (uint32_t i = 0; i < nodes.GetCount(); ++i) {
         min = Min(min, nodes[i].position), max = Max(max, nodes[i].position);
         const math3d::Vector3 segment = nodes[i].position - nodes[i - (i > 0)].position;

@@ -40,7 +40,7 @@ constexpr Methods<TintTo> kTintTo = {
            Pick<float, const Color3B &>(&TintTo::create)>,
 };
 
-// An action that has nothing but its `create`.
+// Binds an action whose only method is `create`.
 template <class T, class Base>
 void BindAction(const char *name) {
     BindClass<T, Base>(kCore, name, kCreate<T>);
@@ -56,7 +56,7 @@ constexpr Methods<ActionManager> kActionManager = {
     Method<"getNumberOfRunningActionsInTarget", &ActionManager::getNumberOfRunningActionsInTarget>,
 };
 
-// A script's timer is a node's: nothing else would stop it.
+// A script can only schedule a timer for a node, because nothing else would stop the timer.
 constexpr Methods<Scheduler> kScheduler = {
     Static<"getInstance", &Scheduler::getInstance>,
     Method<"update", &Scheduler::update>,

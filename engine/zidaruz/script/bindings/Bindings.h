@@ -1,6 +1,7 @@
 #pragma once
 
-// The files of this folder, each with the function of its name. A class's comes after that of its base.
+// The functions of the files in this folder, which have the same names. The function for a class comes after that for
+// its base.
 // clang-format off
 #define KIVO_UI_BINDINGS(X) \
     X(BindValues)           \

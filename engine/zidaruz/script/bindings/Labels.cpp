@@ -4,7 +4,7 @@
 
 namespace kivo::python {
 
-// A dict with the names of the fields as its keys. One that is left out has its default.
+// Scripts use a dict with the names of the fields as keys. A missing field has its default value.
 template <>
 struct Exact<cocos2d::TTFConfig> {
     bool Take(PyObject *object) {
@@ -32,7 +32,7 @@ struct Value<cocos2d::TTFConfig> {
     }
 };
 
-// Scripts get a dict, and have no way to give one.
+// Scripts get a dict, but cannot pass one.
 template <>
 struct Exact<cocos2d::FontDefinition> {
     bool Take(PyObject *) { return false; }
@@ -129,7 +129,7 @@ constexpr Methods<TextFieldTTF> kTextField = {
     Method<"isSecureTextEntry", &TextFieldTTF::isSecureTextEntry>,
 };
 
-// With 3, 5 or 6 arguments; never 4.
+// Scripts pass 3, 5 or 6 arguments, never 4.
 template <class... Rest>
 LabelNew *CreateLabelNew(Text text, Text font, float size, Rest... rest) {
     return LabelNew::create(text, font, size, rest...);
@@ -139,7 +139,7 @@ bool InitWithString(LabelNew &self, Text text, Text font, float size, Rest... re
     return self.initWithString(text, font, size, rest...);
 }
 
-// LabelRich has these rows too, so that its errors bear its name.
+// LabelRich also has these rows, so that its errors contain its own name.
 constexpr auto kInit = Method<"init", &LabelNew::init>;
 constexpr auto kInitWithString =
     Method<"initWithString", &InitWithString<>, &InitWithString<Size, Across>, &InitWithString<Size, Across, Down>>;

@@ -109,7 +109,7 @@ constexpr Methods<ProtectedNode> kProtectedNode = {
     Method<"getProtectedChildren", &ProtectedNode::getProtectedChildren>,
 };
 
-// Null, with the error set, for a dead one.
+// Returns null with an error set if the node is gone.
 Node *GetNodeForData(PyObject *self) {
     Node *node = KitObject::Unwrap<Node>(self);
     if (!node) PyErr_Format(PyExc_RuntimeError, python::kDeadReceiver, g_class<Node>.prefix, "data");

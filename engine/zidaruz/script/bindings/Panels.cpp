@@ -13,7 +13,7 @@ namespace {
 
 using Name = const std::string &;
 
-// Rectangles that come with a file are not used.
+// Rectangles are ignored if there is a file name.
 constexpr Methods<Scale9Sprite> kScale9Sprite = {
     Static<"create", Pick<>(&Scale9Sprite::create), Shown<Pick<Name>(&Scale9Sprite::create)>,
            Shown<[](Name file, const Rect &) { return Scale9Sprite::create(file); }>,
@@ -91,7 +91,7 @@ constexpr Methods<Widget> kWidget = {
     Method<"getWidgetParent", &Widget::getWidgetParent>,
 };
 
-// As the layout loader's switch says.
+// Loads the picture immediately or later, depending on the layout loader's setting.
 void RequestBackGround(Layout &self, Name name, Widget::TextureResType kind) { self.requestPicture(0, name, kind); }
 
 constexpr Methods<Layout> kLayout = {

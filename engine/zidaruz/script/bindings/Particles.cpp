@@ -73,7 +73,7 @@ constexpr Methods<ParticleSystemQuad> kParticleSystemQuad = {
 };
 
 constexpr Methods<ParticleBatchNode> kParticleBatchNode = {
-    // A capacity is not needed.
+    // The capacity is ignored.
     Static<"create", Defaults<Shown<[](const std::string &file, int) { return ParticleBatchNode::create(file); }>, 0>>,
     Static<"createWithTexture",
            Defaults<+[](Texture2D *texture, int) { return ParticleBatchNode::createWithTexture(texture); }, 0>>,

@@ -12,7 +12,7 @@ void Retain(Ref &self) {
     HandOver(&self);
 }
 
-// A reference that is not the scripts' own is somebody's who counts on it.
+// Scripts can only release what they have retained. All other references belong to code that needs them.
 void Release(Ref &self) {
     if (!PythonEngine::Instance().TakeFromScripts(self))
         python::Raise(PyExc_RuntimeError, "release() without a retain() before it");
@@ -21,7 +21,7 @@ void Release(Ref &self) {
 
 constexpr Methods<Ref> kRef = {
     Method<"retain", Retain>, Method<"release", Release>,
-    Method<"getReferenceCount", [](Ref &self) { return self.getReferenceCount() - 1; }>, // one is this call's
+    Method<"getReferenceCount", [](Ref &self) { return self.getReferenceCount() - 1; }>, // without this call's
 };
 
 constexpr Methods<FreeFunctions> kFunctions = {

@@ -13,7 +13,7 @@ using Callback = RenderTexture::SaveCallback;
 using Name = const std::string &;
 using Values = RenderTexture::ClearValues;
 
-// The values that are not given stay.
+// Values that are not passed stay as they are.
 template <class... More>
 void BeginWithClear(RenderTexture &self, float r, float g, float b, float a, More... more) {
     Values &values = self.getClearValues();
@@ -31,7 +31,7 @@ template <auto member>
 constexpr auto kSet =
     [](RenderTexture &self, decltype(Values().*member + 0) value) { self.getClearValues().*member = value; };
 
-// The script releases it.
+// The script has to release the image.
 RefPtr<Image> NewImage(RenderTexture &self, bool flip) {
     RefPtr<Image> image = self.newImage(flip);
     if (image) image->retain(), HandOver(image);

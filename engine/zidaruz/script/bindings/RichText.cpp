@@ -13,7 +13,7 @@ namespace {
 
 using Name = const std::string &;
 
-// The long forms begin with a tag, a colour and an opacity.
+// The long forms begin with a tag, a color and an opacity.
 template <class... Rest>
 constexpr auto PickLong = Pick<int, const Color3B &, uint8_t, Rest...>;
 

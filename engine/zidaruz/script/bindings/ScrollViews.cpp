@@ -119,7 +119,7 @@ constexpr Methods<StepListView> kStepListView = {
     Method<"insertCustomItem", &StepListView::insertCustomItem>,
 };
 
-// To scripts it is no list: they cannot give it a direction or margins.
+// In scripts, a PageView is not a ListView: they cannot set its direction or margins.
 constexpr Methods<PageView> kPageView = {
     Static<"create", &PageView::create>,
     Method<"addPage", &PageView::addPage>,

@@ -39,10 +39,10 @@ constexpr Methods<GLProgramCache> kCache = {
     Method<"reloadDefaultGLPrograms", &GLProgramCache::reloadDefaultGLPrograms>,
 };
 
-// Scripts know uniforms by their names only.
+// Scripts can only use the names of uniforms.
 template <class Argument, void (GLProgramState::*set)(UniformKey, Argument)>
 void SetByName(GLProgramState &self, const std::string &name, Argument value) {
-    (self.*set)(name, value); // first, for that makes a texture's
+    (self.*set)(name, value); // first, because this creates the uniform of a texture
     if (!self.getUniformLocation(name)) python::WarnAuthor("the shader has no uniform %s", name.c_str());
 }
 

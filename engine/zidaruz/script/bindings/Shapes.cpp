@@ -12,7 +12,7 @@ namespace {
 
 using Points = std::vector<Vec2>;
 
-// A list of points may be followed by how many of them count.
+// After a list of points, scripts may pass the number of points to use.
 std::span<const Vec2> First(const Points &points, unsigned count) {
     return std::span(points).first(std::min<size_t>(count, points.size()));
 }

@@ -11,7 +11,7 @@ namespace {
 
 using Name = const std::string &;
 
-// Their base is no script type: both have its rows, so that errors bear their own names.
+// The base class is not a script type. Both classes have its rows, so that errors contain their own names.
 template <class T, size_t count>
 void BindLabelWidget(const char *name, const MethodOf<T> (&own)[count]) {
     static constexpr Methods<T> kShared = {

@@ -45,7 +45,7 @@ Texture2D *CreateWithITexture(PyObject *value) {
     render::ITexture &source = python::ReadValue<render::ITexture>(value, "a render.texture is required!");
     if (source.GetType() != render::TextureKind::Normal)
         Raise(PyExc_RuntimeError, "try to init cocos rt with non-normal texture!");
-    // One that has just been read may be put on the device later in this frame.
+    // Only check the size: a texture that was just loaded may get its device texture later in this frame.
     if (source.GetSurfaceSize().width <= 0) Raise(PyExc_RuntimeError, "convert to texture normal failed!");
     auto *texture = makeAutoreleased<Texture2D>();
     texture->initWithHalTexture(std::make_shared<KivoCocosTexture2D>(source));

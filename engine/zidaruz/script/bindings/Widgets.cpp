@@ -16,7 +16,7 @@ namespace {
 constexpr auto kFile = Widget::TextureResType::LOCAL;
 constexpr Literal kNone("");
 
-// As the layout loader's switch says.
+// Loads the picture immediately or later, depending on the layout loader's setting.
 template <size_t number>
 void RequestPicture(Widget &self, const std::string &name, Widget::TextureResType kind) {
     self.requestPicture(number, name, kind);
@@ -26,7 +26,7 @@ void LoadImage(ImageView &self, const std::string &name, Widget::TextureResType 
     forceLoadDirectly ? self.loadTexture(name, kind) : self.requestPicture(0, name, kind);
 }
 
-// Their base is no script type: each has these rows.
+// The base class is not a script type, so each widget has these rows.
 constexpr auto kSetScale9 = Method<"setScale9Enabled", &PictureWidget::setScale9Enabled>;
 constexpr auto kIsScale9 = Method<"isScale9Enabled", &PictureWidget::isScale9Enabled>;
 constexpr auto kSetCapInsets = Method<"setCapInsets", &PictureWidget::setCapInsets>;

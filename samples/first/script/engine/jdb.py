@@ -1,8 +1,8 @@
-"""Python's debugger for a game that runs. With <python DebugPort="7778"/> in kivo.xml,
+"""Python's debugger for a running game. Add <python DebugPort="7778"/> to kivo.xml, start the game, and run
 
     python3 script/engine/jdb.py 7778
 
-in a terminal stops the game where it next enters a script.
+in a terminal. The game stops when it next calls a script.
 """
 import io
 import os
@@ -14,11 +14,11 @@ import sys
 
 
 class Terminal(object):
-    """The other end, as the file that pdb reads and writes."""
+    """The file through which pdb reads from the connected terminal and writes to it."""
 
     def readline(self):
-        C_debug.tell("")  # your turn
-        return C_debug.wait_command() or "continue\n"  # none: the other end has gone
+        C_debug.tell("")  # an empty text asks the terminal for a command
+        return C_debug.wait_command() or "continue\n"  # None if the terminal has disconnected
 
     def write(self, text):
         for start in range(0, len(text), 65535):
@@ -29,13 +29,14 @@ class Terminal(object):
 
 
 class Debugger(pdb.Pdb):
-    """The engine calls the scripts anew in each frame: a step leads from the end of one call into the next."""
+    """Steps from the end of one script call into the next one, because the engine calls the scripts in every frame."""
 
     def trace_dispatch(self, frame, event, argument):
         tracer = pdb.Pdb.trace_dispatch(self, frame, event, argument)
         if sys.gettrace():
             return tracer
-        while frame:  # it is over: with a tracer, their errors would tell the line of the last step
+        # Tracing is over. Remove the tracer from all frames, or tracebacks would show the line of the last step.
+        while frame:
             frame.f_trace = None
             frame = frame.f_back
 
@@ -52,22 +53,23 @@ class Debugger(pdb.Pdb):
     def do_clear(self, numbers):
         if numbers:
             return pdb.Pdb.do_clear(self, numbers)
-        self.clear_all_breaks()  # pdb asks in the game's own terminal first
+        self.clear_all_breaks()  # pdb would first ask for confirmation in the game's own terminal
     do_cl = do_clear
 
-    # What ends or restarts a program would raise in the game.
+    # In pdb, these commands raise an exception to end or restart the program. Here they only continue the game.
     do_run = do_restart = do_quit = do_q = do_exit = do_EOF = pdb.Pdb.do_continue
 
 
 def start():
-    """The client calls this when a terminal has connected. The last one's breakpoints still hold."""
+    """Called by the client when a terminal has connected. Breakpoints from earlier connections stay set."""
     debugger.reset()
-    debugger.botframe = sys._getframe()  # without one, pdb takes the next call for the program's start
+    debugger.botframe = sys._getframe()  # otherwise pdb takes the next call for the start of the program
     sys.settrace(debugger.trace_dispatch)
 
 
 def talk(port):
-    """Shows what the debugger says: two bytes with the length, then the text. An empty one asks for a line."""
+    """Prints the debugger's texts and sends it the lines that the user types. Each text begins with two bytes for its
+    length. An empty text asks for a line."""
     game = socket.create_connection(("localhost", port))
     told, typed = game.makefile("rb"), io.open(0, "rb")
     for length in iter(lambda: told.read(2), b""):

@@ -15,7 +15,7 @@ const bool kUsesScripts = UseInterpreter([] {
     CreateWorldModule();
 });
 
-// His root has a body, and his hand and finger have none.
+// The character has a body on its root bone, but none on its hand and finger.
 class Movers : public PhysicsStage {
 protected:
     using Take = void (*)(ModelSkeletal &);
@@ -44,7 +44,7 @@ protected:
     }
     static void Fall(ModelSkeletal &hero) { hero.SetPhysicsEnable(true); }
 
-    // How far his node goes in so many frames.
+    // Returns how far the character's node moves in `frames` frames.
     Vector3 Go(const ModelSkeletal &hero, int frames) {
         const Vector3 start = hero.GetSpaceNode()->GetWorldPosition();
         Run(frames);

@@ -13,8 +13,8 @@ namespace kivo::tests {
 
 using math3d::Vector3;
 
-// The character's stage with the collision system; without the physics thread, and with it. The hero gets a finger
-// beyond his hand.
+// The character's stage with the collision system, without and with the physics thread. The character also has a finger
+// on its hand.
 class PhysicsStage : public Character, public testing::WithParamInterface<bool> {
 protected:
     static constexpr float kFrame = 1000.f / 60;
@@ -44,7 +44,7 @@ protected:
         system.StartSimulation(milliseconds * 0.001f);
         system.WaitSimulation();
     }
-    // With the thread it runs when this returns.
+    // With the physics thread, the step is running when this returns.
     void StartStep(collision::ISceneCol &stepped) {
         if (!GetParam()) return;
         stepped.Update(0.1f);
@@ -53,7 +53,7 @@ protected:
     void Run(int frames) {
         while (frames-- > 0) Update(kFrame);
     }
-    // Its top lies at that height.
+    // Adds ground whose top is at this height.
     collision::IColObject &AddGround(float height) {
         const common::Held<collision::IColObject> ground(system.CreateBox({500, 10, 500}));
         ground->SetPosition({0, height - 10, 0});

@@ -26,9 +26,9 @@ const XmlAttributes kUndamped = {{"Damping", Floats{0, 0}}};
 
 class Ragdolls : public PhysicsStage {
 protected:
-    Ragdolls() { system.SetDefaultMargin(0.02f); } // a unit is a metre, or a fall would pass for rest
+    Ragdolls() { system.SetDefaultMargin(0.02f); } // a unit is a meter, or a fall would pass for rest
 
-    // A ball on the root and one on the hand.
+    // Adds a sphere as the body of the root, and one for the hand.
     void AddBalls(XmlAttributes ofRoot = kUndamped, XmlAttributes ofHand = kUndamped) {
         file.physics.AddBody("root", "Sphere", {1, 0, 0}, ofRoot).AddBody("hand", "Sphere", {1, 0, 0}, ofHand);
     }
@@ -40,7 +40,7 @@ protected:
         hero.SetPhysicsEnable(true);
         return hero;
     }
-    // By a unit a frame.
+    // The character moves by one unit per frame.
     ModelSkeletal &AddFlyingHero() {
         physics->SetGravity({});
         AddBalls();
@@ -48,7 +48,7 @@ protected:
         IRagdoll::Of(hero)->ApplyImpulse({0, 0, 600});
         return hero;
     }
-    // In units a second.
+    // Returns the bone's speed in units per second.
     Vector3 Measure(ModelSkeletal &hero, uint8_t bone) {
         Run(1);
         const Vector3 before = PlaceOf(hero, bone);
@@ -94,8 +94,8 @@ TEST_P(Ragdolls, CollapsesIsDrawnWhereItLiesAndPlaysAgainAfterwards) {
     EXPECT_THAT(TakeComplaints(), HasSubstr("playing animation when physics is active may cause error!"));
     Run(120);
     EXPECT_THAT(Show().Letters(8, 4), testing::AllOf(testing::StartsWith("........"), HasSubstr(".r.g....")));
-    EXPECT_THAT(PlaceOf(hero, kFinger), IsNear({0, -3, 4}, 0.1f)); // it has no body
-    // Around all bodies but the first.
+    EXPECT_THAT(PlaceOf(hero, kFinger), IsNear({0, -3, 4}, 0.1f)); // this bone has no body
+    // The bounds contain all bodies except the first.
     EXPECT_THAT(hero.GetBoundingBox(BoundsSpace::World).min, IsNear({-2, -4, 3}, 0.1f));
     EXPECT_THAT(hero.GetBoundingBox(BoundsSpace::Local).min, IsNear({3, -7, -1}, 0.1f));
     EXPECT_THAT(IRagdoll::Of(hero)->GetCenterOfMass(), IsNear({-3, -3, 4}, 0.1f));
@@ -485,7 +485,7 @@ TEST_P(Ragdolls, AreHeardWhenSetLooseAndWhenTheyStrikeHard) {
     ASSERT_GT(audio.events.size(), 1u);
     EXPECT_EQ(audio.events.back().name, "boom");
 
-    // Seven seconds later it is cleared away.
+    // The ragdoll is removed after seven seconds.
     scene->GetOpenModels().CloseDue(scene->GetClock() + 1000);
     EXPECT_TRUE(hero.IsPhysicsEnable());
     scene->GetOpenModels().CloseDue(scene->GetClock() + 7001);

@@ -10,7 +10,7 @@ using Floats = std::vector<float>;
 
 const XmlAttributes kFixed = {{"Static", true}};
 
-// A ragdoll whose bodies are bones of these names, in this order.
+// A ragdoll. Its bodies are named after their bones, and added in this order.
 struct Toy {
     Toy &AddBody(const char *type, const Vector3 &size, const Vector3 &place, XmlAttributes more = {}) {
         const std::string name = std::to_string(places.size());
@@ -24,7 +24,7 @@ struct Toy {
         return *this;
     }
 
-    // So many balls hang from the first, which is fixed, and lie stretched out to its side.
+    // A rope of spheres that is stretched out to the side. The first sphere is fixed.
     static Toy Rope(int balls, float step) {
         Toy rope;
         rope.AddBody("Sphere", {0.3f, 0, 0}, {}, kFixed);
@@ -39,7 +39,7 @@ struct Toy {
         for (int i = 0; i < 3; ++i) figure.AddBody("Sphere", {0.5f, 0, 0}, {0, 0, float(i)});
         return figure.AddJoint("PointConstraint", 0, 1, {0, 0, 0.5f}).AddJoint("PointConstraint", 1, 2, {0, 0, 1.5f});
     }
-    // From the hip down.
+    // Starts with the hip and goes down.
     static Toy Man() {
         Toy man;
         man.AddBody("Box", {0.18f, 0.13f, 0.09f}, {});
@@ -58,7 +58,7 @@ struct Toy {
     std::vector<Vector3> places;
 };
 
-// With the margin that a game has at first.
+// Uses the default collision margin of a game.
 class Toys : public PhysicsStage {
 protected:
     ModelSkeletal &AddToy(const Toy &toy, const Vector3 &place = {}) {
@@ -73,7 +73,7 @@ protected:
         physics->AddColObject(crate.get());
         return *crate;
     }
-    // At the height 0.
+    // Adds a mesh at height 0 as the ground.
     collision::IColObject &AddMeshGround() {
         const Shape quad = Shape::Quad({}, {500, 0, 0}, {0, 0, 500});
         std::vector<Vector3> corners;
@@ -84,7 +84,7 @@ protected:
         physics->AddColObject(mesh->GetColObject());
         return *mesh->GetColObject();
     }
-    // Only the collision scene's.
+    // Updates only the collision scene.
     void Pass(int seconds) {
         for (int i = 0; i < 60 * seconds; ++i) physics->Update(kFrame / 1000);
     }

@@ -13,7 +13,7 @@ using collision::IColObject;
 using collision::IVehicle;
 using testing::HasSubstr;
 
-// A car of four wheels on a mesh at the height 0.
+// A car with four wheels, on a mesh at height 0.
 class Vehicles : public PhysicsStage {
 protected:
     static constexpr IVehicle::Wheel kWheel = {0.5f, 0.6f};

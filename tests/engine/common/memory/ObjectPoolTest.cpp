@@ -98,7 +98,7 @@ TEST(ObjectPool, KeepsTheAlignmentOfItsObjects) {
     for (int i = 0; i < 7; ++i) EXPECT_EQ(reinterpret_cast<uintptr_t>(pool.Alloc()) % 64, 0u);
 }
 
-// More threads than have a lane of their own pass objects around; every object belongs to one of them at a time.
+// Many threads exchange objects, more than the pool has lanes. Each object belongs to one thread at a time.
 TEST(ObjectPool, AnyThreadMayGiveBackWhatAnotherTook) {
     constexpr int kThreads = 20, kRounds = 3000;
     ObjectPool<Counted, 64> pool;

@@ -13,7 +13,7 @@
 namespace kivo::common {
 namespace {
 
-// Test programs that run at the same time must not meet.
+// Returns a name that test programs at the same time do not share.
 std::string Name(const char *name) { return "Local\\test " + std::to_string(getpid()) + name; }
 
 TEST(SharedMemory, LivesAsLongAsSomebodyHoldsIt) {

@@ -14,13 +14,13 @@
 
 namespace kivo::fx::test {
 
-// Collects what the library logs for as long as it lives.
+// Collects the library's log as long as the object exists.
 class LogCapture {
 public:
     LogCapture() { SetLogInterface(log_); }
     ~LogCapture() { SetLogInterface(nullptr); }
 
-    // All lines so far, errors as they are; forgets them.
+    // Returns all lines so far, errors unchanged, and clears them.
     std::vector<std::string> Take() { return std::move(log_->lines); }
 
 private:
@@ -35,7 +35,7 @@ private:
 
 using Calls = std::vector<std::string>;
 
-// Writes its calls into a list, and is stored as the text "pipeline <check code>".
+// Records its calls. It is stored as the text "pipeline <check code>".
 class FakePipeline : public IPipeline {
 public:
     explicit FakePipeline(Calls *calls) : calls_(calls) {}
@@ -57,7 +57,7 @@ private:
     Calls *calls_;
 };
 
-// Writes what it is told into a list.
+// Records its calls.
 class FakeDevice : public IApplied {
 public:
     void ApplyRenderState(uint32_t id, uint32_t value) override {
@@ -80,7 +80,7 @@ public:
     Calls calls;
 };
 
-// Files in memory; counts how often each was asked for, and lists what was looked for ("where > what").
+// Files in memory. Counts the requests for each file, and lists the searches ("where > what").
 class FakeOpener : public IncludeOpener {
 public:
     bool Locate(const std::string &current, const std::string &name, std::string &path) override {
@@ -101,7 +101,7 @@ public:
     std::vector<std::string> located;
 };
 
-// The default cache's names, with the files in memory.
+// The default cache with files in memory.
 class FakeCache : public DefaultEffectCacheSL {
 public:
     std::shared_ptr<char> Load(const std::string &path, uint32_t *size) override;
@@ -114,7 +114,7 @@ public:
     std::map<std::string, std::string> files;
 };
 
-// An effect that has something of everything that the compiled form holds.
+// Returns an effect that uses all features of the compiled format.
 std::shared_ptr<Effect> MakeRichEffect();
 
 } // namespace kivo::fx::test

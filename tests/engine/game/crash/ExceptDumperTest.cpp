@@ -22,7 +22,7 @@ namespace {
 
 using testing::HasSubstr;
 
-// The dumps that the folder has now, by name.
+// Returns the names of the dumps in the folder.
 std::vector<std::string> DumpsIn(const std::string &folder) {
     std::vector<std::string> names;
     std::error_code error;
@@ -43,7 +43,7 @@ void CrashWith(const DumpSettings &settings, void (*crash)()) {
 }
 
 void Access() {
-    auto *volatile nowhere = reinterpret_cast<volatile int *>(64); // nobody has memory there
+    auto *volatile nowhere = reinterpret_cast<volatile int *>(64); // unmapped memory
     *nowhere = 0;
 }
 
@@ -57,7 +57,7 @@ void OverflowElsewhere() {
     platform::JoinThread(platform::StartThread(overflow, nullptr));
 }
 
-// glibc notices the second call while it holds the lock of the heap, and aborts. With one thread alone it takes none.
+// At the second call, glibc holds the lock of the heap, and aborts. It only takes the lock if there is another thread.
 void FreeTwice() {
     std::thread([] { sys::Sleep(60'000); }).detach();
     constexpr size_t beyondThreadCaches = 5000;
@@ -74,7 +74,7 @@ TEST(ExceptDumperDeathTest, ACrashInsideTheHeapIsKeptToo) {
     GTEST_SKIP() << "The sanitizer has a heap of its own";
 #endif
     tests::TempFolder folder;
-    // Nobody can show a message then: the process ends after a while.
+    // The lock also prevents the message box, so the process ends after a while.
     EXPECT_EXIT(CrashWith({.folder = "dumps", .showDialog = false}, FreeTwice), testing::KilledBySignal(SIGALRM), "");
     ASSERT_EQ(DumpsIn("dumps").size(), 1u);
     EXPECT_THAT(folder.Read("log.txt"), HasSubstr(DumpsIn("dumps").front()));
@@ -139,7 +139,7 @@ TEST(ExceptDumperDeathTest, TellsAnIllegalInstructionAndAFolderThatCannotBe) {
 
 TEST(ExceptDumperDeathTest, TwoThatCrashInOneMomentKeepADumpEach) {
     tests::TempFolder folder;
-    // Both have ended when this returns.
+    // The call returns when both processes have ended.
     EXPECT_EXIT(CrashWith({.folder = "dumps"}, [] { static_cast<void>(fork()), std::abort(); }),
                 testing::ExitedWithCode(0), "");
     ASSERT_EQ(DumpsIn("dumps").size(), 2u);
@@ -149,7 +149,7 @@ TEST(ExceptDumperDeathTest, TwoThatCrashInOneMomentKeepADumpEach) {
 TEST(CrashHandoverTest, TextsFollowTheHeaderWithTheirLengths) {
     using Field = CrashHandover::Field;
     CrashHandover handover;
-    // All clients of a machine share the name: one that crashes in another test has it for a moment.
+    // All clients on the machine use the same name, so a client that crashes in another test can block it for a moment.
     ASSERT_TRUE(tests::Eventually([&] { return handover.Create(); }));
     handover.Set(Field::Kind, 11);
     handover.Append(Field::DumpFile, "abc");
@@ -169,10 +169,10 @@ TEST(CrashHandoverTest, TextsFollowTheHeaderWithTheirLengths) {
     EXPECT_EQ(word(220), 1u);
     EXPECT_EQ(word(76), 0u);
 
-    CrashHandover second; // of a client that crashed at the same time
+    CrashHandover second; // as if another client crashed at the same time
     EXPECT_FALSE(second.Create());
 
-    // What is too long is cut at the end of the block.
+    // Texts that are too long are truncated at the end of the block.
     handover.Append(Field::RecentLines, std::string(0xA00000, 'x'));
     EXPECT_EQ(word(4), 0xA00000u);
     handover.Append(Field::LogFile, "no room");

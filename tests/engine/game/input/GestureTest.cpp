@@ -10,7 +10,7 @@ namespace {
 
 using toolkit::Point;
 
-// Counts how often it is released.
+// Counts its releases.
 struct Event final : common::EventBase {
     explicit Event(int &count) : releases(count) {}
     const char *GetTypeName() const override { return ""; }
@@ -25,7 +25,7 @@ struct Event final : common::EventBase {
     int &releases;
 };
 
-// A game of ten frames a second in a window of 1000 by 800.
+// A game with ten frames per second, in a window of 1000 x 800.
 struct Game final : tests::FakeGame {
     Game() { SetResolution({.clientWidth = 1000, .clientHeight = 800}); }
     int GetFrameRate() const override { return 10; }
@@ -69,7 +69,7 @@ struct GestureTest : testing::Test {
         return value;
     }
 
-    // Each of these frames ends as the game's do: with the events, which see a success, and an update.
+    // Ends the frame like the game: fires the events, which report a gesture, and updates the gestures.
     bool NextFrame(int type, int count = 1) {
         bool success = false;
         for (; count > 0; --count) {

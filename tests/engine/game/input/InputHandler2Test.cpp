@@ -16,7 +16,8 @@ using toolkit::TouchList;
 
 using Lines = std::vector<std::string>;
 
-// Writes down what it is told ("a~down") and asked ("a down"), and where it is told the pointer is ("a@3,4").
+// Logs the events that it receives ("a~down"), those that it is asked about ("a down"), and the position of the pointer
+// ("a@3,4").
 class Layer final : public PassiveUI<> {
 public:
     Layer(const char *name, Lines &heard) : name_(name), heard_(heard) {}
@@ -85,7 +86,7 @@ struct InputHandler2Test : testing::Test {
     const TouchList touch = Touches({{.id = 7, .x = 3, .y = 4}});
 };
 
-// The first layer takes what it can and lets it pass, the second keeps it.
+// The first layer reacts to what it can, and passes it on. The second layer keeps it.
 TEST_F(InputHandler2Test, BringsEachEventToItsLayers) {
     struct Case {
         std::function<void(InputHandler2 &)> event;

@@ -30,7 +30,7 @@ using common::g_interfaces;
 using testing::ElementsAre;
 using namespace std::chrono_literals;
 
-// As managers keep resources: by name, until the last user lets go.
+// Stores resources by name until the last reference is released, like a resource manager.
 struct Cache final : IResFactory {
     struct Resource final : SharedObject {
         Resource(Cache &cache, const char *name) : SharedObject(ResType::Mesh), cache_(cache) { SetName(name); }
@@ -113,7 +113,7 @@ struct AsyncLoaderTest : testing::Test {
         g_interfaces.asyncLoader = nullptr;
     }
 
-    // Keeps the loader thread busy until it is opened.
+    // Blocks the loader thread until it is opened.
     struct Gate {
         explicit Gate(AsyncLoader &loader) : loader_(loader) {
             task.StartLoad();
@@ -341,7 +341,7 @@ TEST_F(AsyncLoaderTest, ACancelledTaskLeavesTheLoaderAndTheGame) {
     EXPECT_TRUE(log.Has("Start Execute. record_async_id:0, m_record_data_type:0 jobname:named"));
 }
 
-// Requests, releases and polls at random moments from three threads, synchronous ones among them.
+// Three threads request, release, and poll resources at random moments, sometimes synchronously.
 TEST_F(AsyncLoaderTest, StandsAnyOrderOfReleases) {
     auto play = [&](unsigned seed) {
         std::minstd_rand random(seed);

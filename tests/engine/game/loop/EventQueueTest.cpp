@@ -83,7 +83,7 @@ TEST_F(EventQueueTest, FiresInOrderAndReleasesOnce) {
     queue.RemoveAll();
 }
 
-// Who cancels whom while events fire; each is released exactly once and never inside its own Fire.
+// Events cancel each other while they fire. Each must be released exactly once, and never inside its own Fire.
 TEST_F(EventQueueTest, EventsCancelEachOther) {
     struct Case {
         const char *name;

@@ -17,8 +17,8 @@ namespace {
 
 using testing::ElementsAre;
 
-double s_now;  // ms
-double s_idle; // of them, what the process has waited for the screen or the processor
+double s_now;  // the current time in ms
+double s_idle; // ms that the process has waited for the screen or the processor
 uint32_t s_longestSleep;
 
 struct GameFrameLoopTest : testing::Test, GameFrameLoop::Stage {
@@ -75,13 +75,13 @@ struct GameFrameLoopTest : testing::Test, GameFrameLoop::Stage {
 
     std::vector<float> ticks;
     std::vector<float> renders;
-    std::deque<std::vector<float>> recorded; // for a replay: the times of each logic frame and of the draws before it
+    std::deque<std::vector<float>> recorded; // for a replay: the times of each logic frame, and of the draws before it
     bool resizes = false;                    // in each tick
     double tickLength = 0;
     double renderLength = 0;
-    double othersShare = 0;                       // of the processor, while it draws
-    double refreshRate = 0;                       // of a screen that pictures wait for
-    std::vector<std::pair<double, size_t>> shown; // from which refresh on which logic frame was seen
+    double othersShare = 0;                       // share of the processor that other programs use while the game draws
+    double refreshRate = 0;                       // refresh rate of a screen that draws wait for
+    std::vector<std::pair<double, size_t>> shown; // the refresh at which each logic frame was visible
     int pausedPasses = 0;
     GameFrameLoop loop{*this, {[] { return s_now; }, Sleep, [] { return s_now - s_idle; }}};
 };
@@ -237,7 +237,7 @@ TEST_F(GameFrameLoopTest, DrawsBetweenLogicFrames) {
     EXPECT_NEAR(sum, 1000, 10) << "the times of logic and drawing add up to the real time";
 }
 
-// docs/settings.md has this table.
+// docs/settings.md contains this table.
 TEST_F(GameFrameLoopTest, ShowsWhatItCanWhenItIsTooSlow) {
     struct Pace {
         double pictures, logicFrames; // a second
@@ -308,7 +308,7 @@ TEST_F(GameFrameLoopTest, AGameThatIsNearlyTooSlowSpreadsItsPictures) {
     for (size_t i = 1; i < shown.size(); ++i) EXPECT_LE(shown[i].second - shown[i - 1].second, 6);
 }
 
-// Some desktops refresh its window once a second.
+// Some desktops refresh a covered window only once per second.
 TEST_F(GameFrameLoopTest, ACoveredGameThatWaitsForTheScreenKeepsItsSpeed) {
     for (const char *limit : {"LimitDisplayRate='true'", ""}) {
         for (const auto &[rate, tick] : {std::pair(30, 12), {60, 1}, {60, 6}, {144, 2}}) {

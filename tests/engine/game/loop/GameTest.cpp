@@ -50,7 +50,7 @@ struct Loader final : GameLoader {
     void UnloadModules() override { common::g_interfaces.Clear(); }
 };
 
-// Writes down the steps that scripts have.
+// Logs the steps of the scripts.
 struct ScriptedGame final : CppGame {
     using CppGame::FinishLastFrame;
     using CppGame::input_;
@@ -81,7 +81,7 @@ struct ScriptedGame final : CppGame {
     std::vector<uint32_t> times;
 };
 
-// The modules that the game steps, each writing down what it is asked for.
+// The modules that the game updates. They log their calls.
 struct Audio final : tests::FakeAudio {
     bool Init(int) override {
         Step("audio init");
@@ -157,7 +157,7 @@ struct Renderer final : tests::FakeRenderer {
     } picture;
 };
 
-// Writes a frame down as "<Update <ScriptUpdate >>".
+// Logs a frame as "<Update <ScriptUpdate >>".
 struct PerfSystem final : utils::IPerfSystem {
     struct Timer final : utils::IPerfTimer {
         explicit Timer(const char *name) : name(name) {}
@@ -482,7 +482,7 @@ TEST_F(GameTest, RecordsHowTheMouseComesAndGoes) {
     record->Release();
 }
 
-// A whole run of a game that looks at the clock in each frame.
+// A complete run of a game that reads the clock in each frame.
 struct TimedRun final : GameTest {
     explicit TimedRun(IEventRecorder &recorder) : GameTest(&recorder) {
         game.asksTime = true;

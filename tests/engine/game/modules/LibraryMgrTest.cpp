@@ -15,7 +15,7 @@ using testing::ElementsAre;
 
 std::vector<std::string> s_steps;
 
-// One type for each library: its entry function takes no arguments.
+// Each library needs its own type, because the entry function has no parameters.
 template <int number>
 class Module final : public IModule {
 public:

@@ -34,7 +34,7 @@ protected:
     RecordingTest() { kivo::game::SetCurrent(&game_); }
     ~RecordingTest() override { kivo::game::SetCurrent(nullptr); }
 
-    // A number in frame 2, two in frame 4.
+    // Records one number in frame 2, and two numbers in frame 4.
     void MakeRecording(const char *path) {
         EventRecorder recorder;
         recorder.SetConfig(&config_, "kivo.xml");

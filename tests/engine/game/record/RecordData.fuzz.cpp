@@ -1,4 +1,4 @@
-// Every record that a recording may hold: read, printed and written again.
+// Reads, prints, and writes all kinds of records that a recording can contain.
 #include "engine/loading/RecordData.h"
 #include "engine/game/input/InputRecordData.h"
 #include "engine/game/loader/AsyncRequestRecordData.h"

@@ -1,4 +1,4 @@
-// A whole recording, replayed to its end.
+// Replays a whole recording.
 #include "engine/game/record/EventRecorder.h"
 #include "engine/game/record/EventReplayer.h"
 #include "engine/loading/RecordData.h"
@@ -28,7 +28,7 @@ struct RawRecord final : common::IRecordData {
     std::string bytes;
 };
 
-// What scripts have read: a number, a key, a text, a time, a stack and a file.
+// Values that scripts have read: a number, a key, a text, a time, a stack, and a file.
 static const std::pair<uint32_t, std::string> kScriptInputs[] = {
     {0x108, "trac8 bytes."},
     {0x105, "trac\1"},

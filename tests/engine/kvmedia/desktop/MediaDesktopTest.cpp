@@ -4,7 +4,7 @@
 #include "tests/engine/video/VideoFolder.h"
 #include "tests/support/VirtualDisplay.h"
 
-// The windowed player and the picker on a real desktop, used as a player uses them.
+// Tests the windowed player and the file picker on a real desktop, with simulated input.
 
 namespace kivo::media {
 namespace {
@@ -50,14 +50,14 @@ protected:
         EXPECT_TRUE(RunUntil([&] { return user.wait_for(std::chrono::seconds(0)) == std::future_status::ready; }));
         EXPECT_EQ(user.get(), 0) << command;
     }
-    // The one event that this causes.
+    // Runs the command, and returns the only event that it causes.
     MediaEvent Cause(const std::string &command) {
         Act(command);
         EXPECT_TRUE(RunUntil([&] { return !events.empty(); })) << command;
         EXPECT_EQ(events.size(), 1u);
         return std::exchange(events, {}).at(0);
     }
-    // A letter for the colour at each of these places in the main window: Red, Green, Blue, or '-' for black.
+    // Compares the colors at these positions in the main window. Each is a letter: Red, Green, Blue, or '-' for black.
     AssertionResult Shows(std::vector<platform::Point> places, const std::string &expected) {
         std::string seen;
         return RunUntil([&] {

@@ -81,7 +81,8 @@ TEST_F(Sandbox, ProtectedFunctionsOfAllKindsAnswerOnlyThePrivileged) {
     EXPECT_EQ(Evaluate("vars(lamp), type(vars(Lamp)['make'])"), "({'power': 1}, <type 'classmethod'>)");
 }
 
-// Protected in a class, in one that inherits it, or in both: afterwards each has what was its own, and no more.
+// The function is protected in a class, in a subclass, or in both. Afterwards each class must have exactly what it had
+// before.
 TEST_F(Sandbox, ClassesAreAsBeforeTheEntry) {
     Execute("class Torch(Lamp): pass\nclass Flare(Torch):\n    def get(self): return 'flare'\n"
             "class Old: \n    def get(self): return 'old'\nclass Older(Old): pass\n"
@@ -291,7 +292,7 @@ TEST_F(Sandbox, DestroysTheObjectsThatWereMadeInsideAndStillLive) {
         EXPECT_TRUE(log.Has(line)) << line;
 }
 
-// By address, a replay would end them in another order than the run that it repeats.
+// In the order of their addresses, a replay would delete them in a different order than the recorded run.
 TEST_F(Sandbox, WhatCameFirstGoesFirst) {
     box.InjectObjectCleaner(kMain, "Lamp");
     box.InjectSetterWithGetter(kMain, "Lamp.set", ClassFunction, 0, "get");

@@ -36,7 +36,7 @@ struct EffectCacheTest : testing::Test, MaterialWorld {
         return renderer.CreateEffectCacheWithMacros(
             {{"WIND", {"1", "2", "3"}}, {"SHADOW_MAP_ENABLE_DEPTH_TEX", {"0", "1"}}}, "prepared", "list.xml", number);
     }
-    // As the next start of the game.
+    // Simulates the next start of the game.
     void Restart() {
         effects.ReleaseAll();
         files.log.Clear();
@@ -120,7 +120,7 @@ TEST_F(EffectCacheTest, ThePreloadBuildsOneKeyAtATimeAndTellsHowFarItIs) {
     EXPECT_FALSE(renderer.PreloadEffectCache(entries));
     UseCache(fx::CacheWriteEffect);
 
-    // Holds up the loader, and looks at the progress whenever the loader has run a task.
+    // Blocks the loader after its first task, and records the progress after each task.
     struct Watch final : game::IAsyncTaskListener {
         void OnTaskDone(const char *, double, bool) override {
             done.push_back(TechniqueMgr::Instance().GetPreloadProgress().done);
@@ -141,7 +141,7 @@ TEST_F(EffectCacheTest, ThePreloadBuildsOneKeyAtATimeAndTellsHowFarItIs) {
     EXPECT_THAT(List("effect_cache/fx/rich.kfx"),
                 ElementsAre("0000000000000002_gl.kfxo", "0000000000000010_gl.kfxo", "00000000000000f0_gl.kfxo"));
 
-    // The game finds the variant in memory.
+    // The variant must come from memory, because its source file no longer exists.
     fs::remove("fx/a_gl.vs");
     const ShaderMacroPtr macros = ShaderMacroMgr::CreateMacroSet();
     macros->AddMacro("WIND", "16");
@@ -163,7 +163,7 @@ TEST_F(EffectCacheTest, TheBuilderCompilesEveryCombinationAndWritesTheIdentity) 
     ASSERT_TRUE(Build(0));
     EXPECT_TRUE(files.log.Has("Creating all effect fx\\rich.kfx, estimated num: 6"));
     EXPECT_TRUE(files.log.Has("createalleffect(fx\\rich.kfx), total num :6"));
-    EXPECT_EQ(List("effect_cache/fx/rich.kfx").size(), 4u * 3); // each with the programs of two techniques
+    EXPECT_EQ(List("effect_cache/fx/rich.kfx").size(), 4u * 3); // each contains the programs of two techniques
 
     const std::string source = files.folder.Read("fx/plain.kfx"),
                       identity = files.folder.Read("prepared/cache_identity");
@@ -176,7 +176,7 @@ TEST_F(EffectCacheTest, TheBuilderCompilesEveryCombinationAndWritesTheIdentity) 
     EXPECT_EQ(Count("prepared/cache_identity", ".fxo"), 1u);
     EXPECT_FALSE(renderer.CreateEffectCacheWithMacros({}, "prepared", "none.xml", 0));
     EXPECT_FALSE(renderer.CreateEffectCache("none.xml", "prepared", "list.xml", 0));
-    EXPECT_FALSE(renderer.CreateEffectCacheWithMacros({}, "list.xml", "list.xml", 1)); // that is no folder
+    EXPECT_FALSE(renderer.CreateEffectCacheWithMacros({}, "list.xml", "list.xml", 1)); // not a folder
     EXPECT_TRUE(files.log.Has("CreateAllEffect fx\\rich.kfx, macro :WIND，has no validate value"));
 }
 
@@ -203,7 +203,7 @@ TEST_F(EffectCacheTest, AChangedSourceIsNoticedAtTheNextStart) {
 TEST_F(EffectCacheTest, ThePreloadListGrowsFromRunToRun) {
     Restart();
     effects.Prerelease();
-    EXPECT_FALSE(fs::exists("preload.xml")); // nothing has been built
+    EXPECT_FALSE(fs::exists("preload.xml")); // no effect has been built yet
     ASSERT_TRUE(Build(1));
     effects.CreateEffect("<unlisted>", nullptr);
     effects.Prerelease();

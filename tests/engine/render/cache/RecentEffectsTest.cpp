@@ -12,7 +12,7 @@ struct RecentEffectsTest : TechniqueFixture {
     RecentEffectsTest() { ShaderTask::Instance().SetEnabled(true); }
     ~RecentEffectsTest() override { ShaderTask::Instance().SetEnabled(false); }
 
-    // The game's first materials, and all that the loader thread then does.
+    // Compiles the recent effects, and waits until the loader thread is done.
     void Start() {
         recent.Compile();
         while (recent.IsCompiling()) loader.WaitIdle(1);
@@ -97,7 +97,7 @@ TEST_F(RecentEffectsTest, WhatFailsToCompileAheadIsForgotten) {
     Start();
     EXPECT_TRUE(Get("a.fx::T")->CanDraw());
     End();
-    device.compiles = false; // the shaders were edited, and the game has done with them
+    device.compiles = false; // as if the shaders had been edited and the game no longer used them
     Start();
     EXPECT_TRUE(log.Has("Failed to comiple pipeline"));
     End();

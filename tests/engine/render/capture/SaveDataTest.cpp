@@ -20,7 +20,7 @@
 namespace kivo::render {
 namespace {
 
-// With the loader's real thread.
+// Uses the real loader thread.
 struct SaveDataTest : testing::Test {
     SaveDataTest() {
         utils::XmlDoc config;
@@ -38,7 +38,7 @@ struct SaveDataTest : testing::Test {
         std::memset(picture->GetData()->GetData(), 0x80, picture->GetData()->GetSize());
         return picture;
     }
-    // What the caller hears in the end.
+    // Returns the result that the callback gets.
     int32_t Save(const char *path, image::ImageFileType format, std::shared_ptr<image::Surface> picture,
                  const ScreenRegion &region = {}) {
         common::AsyncData *task;
@@ -93,7 +93,7 @@ TEST_F(SaveDataTest, TellsWhatFailed) {
     task->Release();
 }
 
-// The loader works on it until the game ends.
+// Keeps the loader busy until the game ends.
 struct LongTask final : common::AsyncData {
     LongTask() { autoRelease = true; }
     int32_t GetProgress() override { return 0; }
@@ -115,7 +115,7 @@ TEST_F(SaveDataTest, LosesNoPictureWhenTheGameEnds) {
     EXPECT_TRUE(std::filesystem::exists("b.bmp"));
 }
 
-// A film is taken faster than the loader writes it.
+// A video is captured faster than the loader can write it.
 TEST_F(SaveDataTest, KeepsFewPicturesWaiting) {
     loader.Submit(new LongTask);
     const auto picture = std::make_shared<image::Surface>(4096, 4096, image::PF_A8R8G8B8, 0); // 64 MB

@@ -49,7 +49,7 @@ TEST(ScreenTextures, ATextureThatIsLeftToALaterFrameTakesOne) {
     const TexturePtr late = rig.renderer.CreateTexture("late.png", {}, common::AsyncPriority::High, &load);
     const common::Held<common::AsyncData> loading(load);
     loading->StartLoad();
-    rig.loader.WaitTask(load); // whose rest is left to a frame
+    rig.loader.WaitTask(load); // the rest of the load has to be done in a frame
     const common::Held<common::AsyncData> task(rig.renderer.CreateCaptureToTexture(*late));
     task->StartLoad();
     rig.Show();

@@ -8,12 +8,12 @@
 namespace kivo::render {
 namespace {
 
-// A decal on a stage whose four squares are blue.
+// A decal on a stage with four blue squares.
 class Decals : public testing::Test {
 protected:
     Decals() { ground = static_cast<RenderContext &>(stage.Square(kBlue, 0, 10, 4)).GetGeometry().GetSource(); }
 
-    // Its upper half has one colour, its lower half the other.
+    // Gives the upper and the lower half of the texture one color each.
     void Paint(uint32_t upper, uint32_t lower) {
         const TexturePtr texture = stage.renderer.CreateTextureByFormat(1, 16, image::PF_A8R8G8B8, TextureUsage::Plain);
         LockedPixels locked;

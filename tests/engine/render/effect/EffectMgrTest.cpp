@@ -92,7 +92,7 @@ TEST_F(Effects, OneThatTheFactoryHandsOutAgainKeepsItsDefaults) {
     folder.Write("a.kfx.json", "{}");
     auto effect = effects.CreateEffect("a.fx", nullptr);
     const std::shared_ptr<fx::Effect> compiled = effect->GetFxEffect();
-    *compiled->GetParamFloatData(1) = 9; // as a draw does
+    *compiled->GetParamFloatData(1) = 9; // draws do the same
     effect.reset();
     effect = effects.CreateEffect("a.fx", nullptr);
     ASSERT_EQ(effect->GetFxEffect(), compiled);

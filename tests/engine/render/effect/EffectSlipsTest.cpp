@@ -1,4 +1,4 @@
-// One letter of an effect at a time, on both devices.
+// Makes one mistake at a time in an effect's files, and checks the warnings on both devices.
 
 #include "engine/framework/Text.h"
 #include "engine/render/effect/EffectMgr.h"
@@ -55,8 +55,8 @@ Shaders WriteShaders(Drawing drawing) {
 struct Change {
     const char *file;
     const char *right, *wrong;
-    const char *line;         // of the log
-    bool isNoneOnD3D = false; // it knows samplers by registers, and inputs by semantics
+    const char *line;         // in the log
+    bool isNoneOnD3D = false; // correct on Direct3D, which finds samplers by register and inputs by semantic
 };
 constexpr Change kChanges[] = {
     {"own.kfx", ": WorldViewProjection", ": WORLDVIEWPROJECTION",
@@ -112,7 +112,7 @@ protected:
         EffectMgr::Instance().ReleaseAll();
     }
 
-    // Two frames of two variants.
+    // Draws two variants for two frames.
     void Draw(const device::SharedAssignment &layout) {
         auto triangle = std::make_shared<device::DrawVerticeParam>();
         triangle->format = gpu->CreateVertexFormat(*layout);

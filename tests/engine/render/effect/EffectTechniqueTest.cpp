@@ -88,9 +88,9 @@ TEST_F(EffectTechniques, ATableAndThenItsAttachedValuesReachTheEffect) {
 
     attach(ShaderSemantic::DiffuseMtl, ParamValueType::FloatArray, 1); // too short
     attach("pair", ParamValueType::Vector4, 4);                        // too long
-    attach("gloss", ParamValueType::Texture, 1);                       // of the wrong kinds
+    attach("gloss", ParamValueType::Texture, 1);                       // of the wrong type, like the next one
     attach("map", ParamValueType::Float, 1);
-    attach("world", ParamValueType::Vector4, 4); // the engine's
+    attach("world", ParamValueType::Vector4, 4); // the engine sets this parameter
     attach("missing", ParamValueType::Float, 1);
     technique->ApplyParamTable(*values);
     EXPECT_THAT(Floats("colour"), ElementsAre(3, 9, 9, 9));
@@ -99,7 +99,7 @@ TEST_F(EffectTechniques, ATableAndThenItsAttachedValuesReachTheEffect) {
     EXPECT_THAT(Floats("world"), testing::Each(0));
     EXPECT_EQ(Param("map").GetData(), texture->GetDeviceTexture());
 
-    // What shows is what whoever asks is told; the table's own value waits below.
+    // Queries return the attached value, which is what is drawn. The table keeps its own value below.
     const auto whole = std::make_shared<RuntimeParamValue>("gloss", ParamValueType::Int, 1);
     values->AttachValue(whole);
     for (const int32_t number : {16, 4}) {

@@ -10,7 +10,7 @@ using testing::ElementsAre;
 
 class ParamTables : public TechniqueFixture {
 protected:
-    // All of them visible.
+    // Creates a table in which all items are visible.
     static common::Held<ParamTable> Make(std::initializer_list<ParamItem> items) {
         common::Held<ParamTable> table = ParamTable::Create();
         for (ParamItem item : items) {
@@ -131,7 +131,7 @@ TEST_F(ParamTables, ValuesPassBetweenFamiliesAndAttachedOnesOutliveTheirMaker) {
     EXPECT_THAT(Floats(*table, "c"), testing::Each(0));
     EXPECT_TRUE(table->GetAttached().empty());
 
-    // Both tables notice a change, and a version never comes back.
+    // Both tables must change their versions, and never use an old version again.
     table->CopyValuesFrom(*source, true);
     ASSERT_THAT(table->GetAttached(), ElementsAre(value));
     uint64_t version = table->GetVersion();
@@ -159,7 +159,7 @@ TEST_F(ParamTables, TheHashCountsNamesAndNumbersInAnyOrder) {
     second->SetInt("b", 1);
     EXPECT_NE(first->GetHash(), second->GetHash());
 
-    // The bytes ff 00 00 00 count as -1, 0, 0, 0.
+    // The hash treats the bytes ff 00 00 00 as -1, 0, 0, 0.
     const auto table = Make({Item("a", Int)});
     table->SetInt("a", 255);
     const uint64_t pair = common::HashString("a") | uint64_t((5381u * 33 - 1) * 33 * 33 * 33) << 32;

@@ -33,7 +33,7 @@ TEST(StatesCacheTest, EqualDescriptionsShareABlockAndNoOthers) {
     EXPECT_EQ(cache.GetBlendStates({.enable = true}), cache.GetBlendPreset(BlendPreset::Alpha));
     EXPECT_EQ(cache.GetSamplerStates({.lodBias = -1}), cache.GetSamplerStates({.lodBias = -1}));
     EXPECT_NE(cache.GetSamplerStates({.lodBias = -1}), cache.GetSamplerStates({.lodBias = 1}));
-    // A value that is too wide for its state packs into the same key as another description.
+    // The second description has a value that is too large for its state, so both are packed into the same key.
     EXPECT_THAT(Values(cache.GetRasterizerStates({.cullMode = CullMode(2), .fillMode = FillLine})),
                 ElementsAre(0, 2, 1, 1));
     EXPECT_THAT(Values(cache.GetRasterizerStates({.cullMode = CullMode(10)})), ElementsAre(0, 10, 1, 0));

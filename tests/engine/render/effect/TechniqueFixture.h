@@ -11,8 +11,8 @@
 
 namespace kivo::render {
 
-// The managers of effects and techniques over a device that draws nothing, and a resource folder without the engine's
-// own effects.
+// The managers of effects and techniques, on a device that draws nothing. The resource folder does not contain the
+// engine's own effects.
 class TechniqueFixture : public testing::Test, public TextureFiles {
 protected:
     static constexpr const char *kPass = R"(VertexShader = "a.vs" vs_3_0 main; PixelShader = "a.ps" ps_3_0 main;)";
@@ -35,7 +35,7 @@ protected:
         TextureMgr::Instance().ReleaseAll();
     }
 
-    // With the technique T of one pass, unless others are given.
+    // By default the effect has a technique T with one pass.
     void WriteEffect(const std::string &path, const std::string &declarations = {}, std::string bodies = {}) {
         if (bodies.empty()) bodies = std::string("technique T { pass { ") + kPass + " } }";
         folder.Write(path, declarations + "\n" + bodies);

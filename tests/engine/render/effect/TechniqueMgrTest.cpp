@@ -129,7 +129,7 @@ TEST_F(Techniques, AForgottenEffectIsReadAgainAndItsHoldersKeepTheOldOne) {
     WriteEffect("b.kfx");
     const auto read = [](const auto &technique) { return technique->GetParamTable()->Clone()->ToString(0); };
     const int32_t other = Get("b.fx::T")->GetSerial();
-    Get("a.fx::T", MakeMacros({{"A", "1"}}).get()); // nobody holds it
+    Get("a.fx::T", MakeMacros({{"A", "1"}}).get()); // released immediately
     auto held = Get("a.fx::T");
     EXPECT_TRUE(Get("a.fx::Later")->IsNull());
 
@@ -169,7 +169,7 @@ TEST_F(Techniques, WhatIsHeldAtTheEndIsReportedAndStaysHarmless) {
     EXPECT_EQ(plain->GetParamTable()->GetTexture("map"), nullptr);
     EXPECT_EQ(effect->GetTechniqueCount(), 0u);
 
-    // Their end does not touch those that have taken their names.
+    // Deleting the old ones must not affect new ones with the same names.
     const auto fresh = Get("a.fx::T");
     techniques.SetKeepUnreferenced(false);
     plain.reset();

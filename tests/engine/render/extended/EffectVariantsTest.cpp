@@ -13,7 +13,7 @@ namespace kivo::render {
 namespace {
 
 constexpr const char *kModel = "common/shader/model.fx";
-constexpr float kTwoBones[] = {0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0, 1, 1, 0, 0, 1}; // the second moves to the right
+constexpr float kTwoBones[] = {0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0, 1, 1, 0, 0, 1}; // the second bone is moved to the right
 
 RenderGeometry &GeometryOf(IRenderContext &context) { return static_cast<RenderContext &>(context).GetGeometry(); }
 
@@ -29,7 +29,7 @@ TEST(EffectVariants, EachCombinationOfSwitchesIsCompiledOnce) {
     Stage stage;
     stage.WritePicture("whole.png", "w-");
     image::KTXFile split;
-    split.glType = 0x1401, split.glFormat = 0x1908; // bytes of red, green, blue and alpha
+    split.glType = 0x1401, split.glFormat = 0x1908; // 8-bit RGBA
     split.width = 4, split.height = 1;
     split.levels = {std::string(16, '\xff')};
     split.extras = split.Entry("AlPitch", {"\4\0\0\0", 4}) + split.Entry("AlChann", {"\xff\xff\0\0", 4});
@@ -57,7 +57,7 @@ TEST(EffectVariants, EachCombinationOfSwitchesIsCompiledOnce) {
     EXPECT_EQ(switches(plain), "FFFT");
     EXPECT_EQ(variants.GetVariant(GeometryOf(stage.Square(kRed, 1))), variants.GetVariant(plain));
 
-    variants.Load("common/shader/video_prim.fx", "TShader"); // knows none of the macros
+    variants.Load("common/shader/video_prim.fx", "TShader"); // has none of these macros
     EXPECT_EQ(variants.GetVariant(separate), variants.GetVariant(cutOut));
     EXPECT_EQ(stage.GetComplaints(), "");
 }
@@ -83,7 +83,7 @@ TEST(EffectVariants, AllSweepsOfAFrameWaitForShadersOrNone) {
     EXPECT_FALSE(EffectVariants::ShallWaitFor(variant));
 }
 
-// Draws its objects once more, glowing in their own colour.
+// Draws its objects again, in their glow color.
 struct Glowing : ExtTechnique {
     explicit Glowing(const char *effect) : ExtTechnique(ext::XRay, "<Glowing>", "glowing"), effect(effect) {}
     bool Init() override { return LoadEffect(effect, "TShader"); }
@@ -118,13 +118,13 @@ TEST(EffectVariants, ATechniqueDrawsPosedAndCutOutGeometriesWithItsValuesOrNothi
     }
 }
 
-// Draws all objects once more, green, and waits for no shaders.
+// Draws all objects again in green, and does not wait for shaders.
 struct Copying : ExtTechnique {
     Copying() : ExtTechnique(ext::XRay, "<Copying>", "copying") {}
     bool Init() override {
         if (!LoadEffect(kModel, "TShader")) return false;
         variants_->Load(kModel, "TShader")
-            .SetMacro("DYNAMIC_GI_ENABLE", "TRUE"); // its shaders are not the objects' own
+            .SetMacro("DYNAMIC_GI_ENABLE", "TRUE"); // so that it needs other shaders than the objects
         return true;
     }
     void Render(SceneContext &scene) override {

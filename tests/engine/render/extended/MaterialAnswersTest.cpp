@@ -1,5 +1,5 @@
-// What a script changes on an object, against the same look from a file: in the picture, the shadow, the outline and
-// the mirror.
+// An object that a script has changed must look the same as one that was loaded like that: in the picture, the shadow,
+// the outline, and the mirror.
 #include "engine/render/extended/IPlanarMirror.h"
 #include "engine/render/material/IMaterialGroup.h"
 #include "tests/engine/kvimage/ContainerFiles.h"
@@ -74,7 +74,7 @@ protected:
                                   "Size='16,1'/></Textures><Clips><c Name='leaf' TexName='a' Pos='4,0' Size='8,1'/>"
                                   "</Clips></TextureGroup></x>");
         image::KTXFile split;
-        split.glType = 0x1401, split.glFormat = 0x1908; // bytes of red, green, blue and alpha
+        split.glType = 0x1401, split.glFormat = 0x1908; // 8-bit RGBA
         split.width = 4, split.height = 1;
         split.levels = {std::string(16, '\xff')};
         split.extras = split.Entry("AlPitch", {"\4\0\0\0", 4}) + split.Entry("AlChann", {"\xff\xff\0\0", 4});

@@ -9,7 +9,7 @@
 namespace kivo::render {
 namespace {
 
-// A red and a green square stand above the level 1, facing the camera; a blue one stands below it.
+// A red and a green square are above the water level of 1, and face the camera. A blue one is below it.
 class Reflections : public TechniqueYard {
 protected:
     Reflections() {
@@ -126,7 +126,7 @@ protected:
         water->SetWorldMatrix(At({0, level, 0}));
         return water;
     }
-    // As a scene does it.
+    // Does the same as a scene.
     Picture LookAt(IRenderContext &water, bool fillsRefraction = true) {
         return Look([&] {
             Technique().PrepareDraw(water, *scene);
@@ -161,7 +161,7 @@ TEST_F(Water, TheAdvancedKindRipplesReflectsAndRefractsWhenAsked) {
     g_frameParams.runningTime += 2000;
     EXPECT_GT(CountDifferences(LookAt(*water), first, 2), 1000);
 
-    // Only the refraction has the blue square now, so that it shows which way the water takes.
+    // Now only the refraction contains the blue square, so the amount of blue shows whether the water refracts.
     std::unique_ptr<IRenderContext> below = std::move(contexts.back());
     contexts.pop_back();
     const auto blue = [&] { return See(LookAt(*water), {0, 0, 0}).value & 255; };
@@ -210,7 +210,7 @@ TEST_F(Water, ItsPicturesTileWithoutASeam) {
     contexts.clear();
     IRenderContext &tiles = Square(kWhite, 0);
     tiles.SetTechnique(renderer.GetSimpleTechnique(SimplePosition::World, SimpleColor::Texture).get());
-    tiles.SetWorldMatrix({{{6.4f, 0, 0, 0}, {0, 6.4f, 0, 0}, {0, 0, 1, 0}, {-8, -0.4f, 0, 1}}}); // a texel to a pixel
+    tiles.SetWorldMatrix({{{6.4f, 0, 0, 0}, {0, 6.4f, 0, 0}, {0, 0, 1, 0}, {-8, -0.4f, 0, 1}}}); // one texel per pixel
     for (const char *name : {"WaterNormalMap1", "WaterNormalMap2", "WaterDetails"}) {
         tiles.SetTexture(0, renderer.CreateTexture(("common/textures/" + std::string(name) + ".tga").c_str()).get());
         const Picture picture = Look();

@@ -10,7 +10,7 @@
 
 namespace kivo::render {
 
-// A yard in the sun whose objects may show extended techniques, as models do.
+// A yard with a sun. Its objects can use extended techniques, like models.
 class TechniqueYard : public testing::Test, protected Yard {
 protected:
     struct Shown {
@@ -42,7 +42,7 @@ protected:
             more();
         });
     }
-    // Straight on, with 20 pixels to a unit: the origin lies at 160, 120.
+    // Looks straight ahead, with 20 pixels per unit. The origin is at 160, 120.
     void FaceFront() {
         camera->SetOrtho(16, 12, 1, 100);
         camera->SetWorldMatrix(At({0, 0, -20}));

@@ -49,7 +49,7 @@ struct Kind {
 
 class EveryTechnique : public TechniqueYard, public testing::WithParamInterface<Kind> {
 protected:
-    // Whatever the stencil buffer holds at the end turns red.
+    // Draws in red where the stencil buffer is not 0 at the end.
     void AddStencilProbe() {
         IRenderContext &probe = Square(kRed, 0);
         probe.SetWorldMatrix({{{60, 0, 0, 0}, {0, 60, 0, 0}, {0, 0, 1, 0}, {-30, -30, 0, 1}}});
@@ -81,7 +81,7 @@ TEST_P(EveryTechnique, FollowsPoseAndCutOutSurvivesAResetAndLeavesNothingBehind)
     EXPECT_GT(CountDifferences(standing, plain, 8), 100);
     EXPECT_EQ(standing.Count(kRed), 0u) << "stencil bits are left";
 
-    // The same ball by its bone; and a leaf of which all is cut out.
+    // The ball is at the same place, but moved by its bone. The leaf is completely transparent.
     ball.SetWorldMatrix(At({-4, 1, 0}));
     ball.GetGeometry().SetSkinConst(moved, 2);
     EXPECT_LT(CountDifferences(Look(), standing, 8), 10);
@@ -111,7 +111,7 @@ INSTANTIATE_TEST_SUITE_P(, EveryTechnique,
 TEST_F(Techniques, AnOutlineIsARimOfItsWidthThatTheTypeLetsBeHidden) {
     FaceFront();
     IRenderContext &square = Add(Shape::Square(), Surface(kBlue));
-    square.SetStencilRef(0xc0); // as models do
+    square.SetStencilRef(0xc0); // models do the same
     const StencilDesc marks{.front = {.test = true, .passOp = fx::StencilReplace}};
     square.SetStencilStates(&marks);
     Add(Shape::Square(0.5f), Surface(kRed), {1, 0, -1});
@@ -148,7 +148,7 @@ TEST_F(Techniques, ASmoothOutlineFadesOutwardsRoundWhatIsSeen) {
     FaceFront();
     environment.background = 0xff000000;
     ShowOn(Add(Shape::Square(), Surface(kBlue)), ext::SmoothOutline);
-    Add(Shape::Square(2), Surface(0xff000000), {2, 0, -1}); // before its right half
+    Add(Shape::Square(2), Surface(0xff000000), {2, 0, -1}); // in front of the right half
     const Picture plain = Look();
     EXPECT_EQ(Green(plain.At(138, 120)), 0) << "without its stage";
     Switch("smooth_outline");
@@ -189,7 +189,7 @@ TEST_F(Techniques, LightEndsAsSmoothlyAsTheObjectThatIsInIt) {
         ShowOn(square, kind);
         Switch(stage);
         const Picture picture = Look();
-        int halfLit = 0; // along its upper edge
+        int halfLit = 0; // pixels along the upper edge
         for (uint32_t x = 145; x < 175; ++x)
             for (uint32_t y = 95; y < 110; ++y) {
                 const uint32_t above = Green(picture.At(x, y - 1)), light = Green(picture.At(x, y));
@@ -291,7 +291,7 @@ TEST_F(Techniques, BloomTakesMaterialsWithItsSwitchAndPutsThatBack) {
     Values("bloom").SetFloat("Threshold", 1);
     environment.background = 0xff000000;
     IRenderContext &with = Add(Shape::Square(), Surface(kGreen, {{"INSTANCE_TYPE", "INSTANCE_TYPE_PRS"}}), {-4, 0, 0});
-    with.SetSortLayer(0); // it is given no instances, so only the technique can draw it
+    with.SetSortLayer(0); // without instances, only the technique can draw it
     IRenderContext &without =
         Add(Shape::Square(),
             renderer.CreateMaterialFromTechnique(*renderer.CreateTechniqueByName("common/shader/mirror.fx::TShader")),

@@ -12,7 +12,7 @@ using foundation::Encoding;
 using math3d::IntRect;
 
 struct FontTest : testing::Test, RendererRig {
-    // What a string comes to, without drawing it.
+    // Lays out a string without drawing it.
     std::vector<TextQuad> LayOut(std::string_view text, const TextDraw &how = {}) {
         std::vector<TextQuad> quads(16);
         TextBatch batch{quads.data(), int32_t(quads.size())};
@@ -26,7 +26,7 @@ struct FontTest : testing::Test, RendererRig {
         return {to.corners[0].x - from.corners[0].x, to.corners[0].y - from.corners[0].y};
     }
 
-    // 12 points are 16 pixels, and each character of this face is 10 wide.
+    // 12 points are 16 pixels. Each character of this font is 10 pixels wide.
     const FontPtr held = renderer.CreateFont("mono", "DejaVu Sans Mono", 12, true);
     Font &font = static_cast<Font &>(*held);
 };
@@ -152,7 +152,7 @@ TEST_F(FontTest, AFamilyIsFoundByEachOfItsNames) {
 
 TEST_F(FontTest, AFamilyThatTheGameAddsIsFoundByItsName) {
     EXPECT_EQ(ResolveFontFamily("dejavu sans"), "黑体");
-    // The same face under a name that no system has.
+    // The same font, with a name that no system font has.
     std::string file = folder.Read(platform::FindFont("DejaVu Sans Mono", false, false)->path);
     const std::pair<std::string, std::string> names[] = {{"Mono", "Momo"}, {{"M\0o\0n\0o", 7}, {"M\0o\0m\0o", 7}}};
     for (const auto &[from, to] : names)

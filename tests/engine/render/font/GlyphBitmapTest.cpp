@@ -8,18 +8,18 @@ namespace {
 using Alphas = std::vector<uint8_t>;
 
 TEST(GlyphBitmap, BlurWeighsNeighboursByHalvesAndReadsWhatItHasWritten) {
-    // Radius 1: the pixel weighs 4 of 12, each of its four neighbours 2.
+    // With radius 1, the pixel has a weight of 4 / 12, and its four neighbors 2 / 12 each.
     GlyphBitmap bitmap{3, 2, 0, 0, {0, 240, 0, 0, 0, 0}};
     Blur(bitmap, 1);
     EXPECT_EQ(bitmap.alpha, (Alphas{40, 86, 14, 6, 15, 4}));
 
-    // Radius 2: 16 of 96.
+    // With radius 2, the pixel has a weight of 16 / 96.
     GlyphBitmap dot{1, 1, 0, 0, {240}};
     for (int32_t nothing : {0, -1}) Blur(dot, nothing);
     Blur(dot, 2);
     EXPECT_EQ(dot.alpha, Alphas{40});
 
-    // No weight overflows: for any wide radius the pixel is a ninth.
+    // Weights must not overflow. For all large radii, the pixel has a weight of 1 / 9.
     dot.alpha = {255};
     Blur(dot, INT32_MAX);
     EXPECT_EQ(dot.alpha, Alphas{28});

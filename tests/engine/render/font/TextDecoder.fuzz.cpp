@@ -1,4 +1,4 @@
-// Strings come from scripts and servers, in any encoding and cut anywhere.
+// Scripts and servers can send strings in any encoding, and truncated at any byte.
 #include "engine/render/font/TextDecoder.h"
 #include "tests/support/Fuzz.h"
 

@@ -19,11 +19,11 @@ struct TextManagerTest : testing::Test, RendererRig {
         red = renderer.CreateTexture("red.png");
         green = renderer.CreateTexture("green.png");
     }
-    // One of the four squares that the window has room for.
+    // Draws a texture on one of the four squares of the window.
     void Fill(const TexturePtr &texture, float square) {
         texts.AddQuad(*texture, {0, 0, 1, 1}, {16 * square, 0, 16 * square + 16, 16}, 0xffffffff, 0);
     }
-    // In a step of the caller's.
+    // Draws the quads in a separate render step.
     Picture ShowQuads(const std::function<void()> &add) {
         return Show([&] {
             scene->Reset();

@@ -21,7 +21,7 @@ using Drawing = tests::HeadlessDevice::Drawing;
 
 struct ColorVertex {
     float x, y, z;
-    uint32_t color; // red in the lowest byte
+    uint32_t color; // red is the lowest byte
 };
 
 constexpr uint32_t ToBytes(char letter) {
@@ -29,11 +29,11 @@ constexpr uint32_t ToBytes(char letter) {
     return 0xff000000 | (bits & 1 ? 0xff : 0) | (bits & 2 ? 0xff00 : 0) | (bits & 4 ? 0xff0000 : 0);
 }
 
-// The window as a grid. Cells count row by row from the top left.
+// Divides the window into cells. They are numbered row by row from the top left.
 struct Grid {
     uint32_t columns, rows;
 
-    // Clockwise from the top left.
+    // Returns the corners clockwise from the top left.
     std::array<ColorVertex, 4> Quad(uint32_t cell, char letter) const {
         const float width = 2.f / float(columns), height = 2.f / float(rows);
         const float left = float(cell % columns) * width - 1, top = 1 - float(cell / columns) * height;
@@ -50,7 +50,7 @@ struct Grid {
 };
 inline constexpr uint16_t kQuadIndices[] = {0, 1, 3, 3, 1, 2};
 
-// The managers of geometry, emptied before the device goes.
+// The geometry managers. They are emptied before the device is deleted.
 class Managers {
 public:
     ~Managers() {
@@ -85,7 +85,7 @@ inline std::shared_ptr<rm::KVResource> MakeIndices(std::span<const uint16_t> ind
         rm::IndexBufferDesc{rm::IndexType::Bits16, uint32_t(indices.size_bytes()), indices.data()});
 }
 
-// For what the device is told.
+// For tests that check the calls of the device.
 class RecordedGeometry : public testing::Test {
 protected:
     template <class Param = device::DrawIndiceParam>
@@ -98,14 +98,14 @@ protected:
     Managers managers;
 };
 
-// For what the window shows, with and without the render thread.
+// For tests that check the window's content, with and without the render thread.
 class DrawnGeometry : public testing::TestWithParam<Drawing> {
 protected:
     ~DrawnGeometry() override {
         for (const auto &line : log.Lines()) EXPECT_LT(line.level, common::LogLevel::Warning) << line.text;
     }
 
-    // A frame, drawn with the vertices' colours.
+    // Draws a frame with vertex colors.
     std::string Show(const std::function<void()> &fill, const std::function<void()> &draw) {
         managers.BeginFrame();
         fill();

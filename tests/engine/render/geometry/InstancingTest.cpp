@@ -16,7 +16,8 @@ protected:
         buffer.SetIndexBuffer(MakeIndices(kQuadIndices));
     }
 
-    // The first row of an instance moves the top left cell; its colour is an expression of `input`.
+    // The first row of an instance is the offset of its cell from the top left. `color` is an expression that uses
+    // `input`.
     void UseShader(const std::string &firstRow, const std::string &input, const std::string &color) {
         effect = gpu.Compile({"in vec3 position; in vec4 " + firstRow + "; in vec4 " + input + "; out vec4 color;" +
                                   "void main() { gl_Position = vec4(position + " + firstRow +
@@ -32,7 +33,7 @@ protected:
     std::string ShowInstances(InstanceLayout variant, const std::function<void(IInstanceInfo &)> &fill) {
         IInstanceInfo *info = nullptr;
         auto acquire = [&] {
-            InstanceInfoList::Instance().Acquire(true)->AddStream(4, 100, 3); // somebody else's
+            InstanceInfoList::Instance().Acquire(true)->AddStream(4, 100, 3); // used by another draw
             info = InstanceInfoList::Instance().Acquire(true);
             info->SetLayoutVariant(variant);
             fill(*info);
@@ -66,7 +67,7 @@ TEST_P(InstanceDraws, EveryVariant) {
 
     struct Indexed {
         std::array<Row, 5> rows;
-        int32_t index; // 16.16
+        int32_t index; // 16.16 fixed point
     };
     UseShader("texcoord3", "blendIndices", "vec4(blendIndices.x, 1, 0, 1)");
     EXPECT_EQ(ShowInstances(InstanceLayout::Indexed,

@@ -20,7 +20,7 @@ using tests::Rgb;
 constexpr uint32_t kRed = 0xffff0000, kGreen = 0xff00ff00, kBlue = 0xff0000ff;
 constexpr uint32_t kColored = MaskPosition | MaskColor;
 
-// A window of 64 x 64 that shows x and y from -32 to 32.
+// The window has 64 x 64 pixels, and shows x and y from -32 to 32.
 class PrimitivesTest : public testing::Test {
 protected:
     PrimitivesTest() {
@@ -29,7 +29,7 @@ protected:
         scene->SetCamera(camera.get());
     }
 
-    // The renderer releases it at its end.
+    // The renderer deletes the object at its end.
     IPrimitives &Make(PrimitiveKind kind, uint32_t mask = kColored, SimpleColor color = SimpleColor::Vertex) {
         IPrimitives &made = *rig.renderer.CreatePrimitives(kind, mask);
         const SimplePosition position = mask & MaskPositionT ? SimplePosition::Screen : SimplePosition::World;
@@ -38,7 +38,7 @@ protected:
         return made;
     }
     static math3d::Matrix Scaled(float scale) { return {{{scale}, {0, scale}, {0, 0, scale}, {0, 0, 0, 1}}}; }
-    // The middle of a pixel.
+    // Position of the center of a pixel.
     static Vector3 At(float x, float y) { return {x - 31.5f, 31.5f - y, 0}; }
     static void SetVertices(IPrimitives &shape, const std::vector<Vector3> &positions, uint32_t color) {
         for (int32_t index = 0; const Vector3 &position : positions) shape.SetVertexPC(index++, position, color);
@@ -65,14 +65,14 @@ protected:
 };
 
 TEST_F(PrimitivesTest, EveryKindDraws) {
-    // The corners of a square, in the order that each kind wants, and what shows of it at the top left corner, on the
-    // top, right and bottom edge, and inside near the top left and the bottom right.
+    // The corners of a square, in the order that each kind needs. `shows` tells which of these points are drawn: the
+    // top left corner, the top, right, and bottom edge, and two points inside, near the top left and the bottom right.
     const Vector3 a = At(8, 8), b = At(56, 8), c = At(56, 56), d = At(8, 56);
     const struct {
         PrimitiveKind kind;
         std::vector<Vector3> vertices;
         int32_t primitives;
-        std::string shows; // '?' lies on the very rim
+        std::string shows; // '?' is exactly at the edge, where drivers differ
     } cases[] = {
         {PointList, {a, b, c, d}, 4, "x....."},     {LineList, {a, b, c, d}, 2, "?x.x.."},
         {LineStrip, {a, b, c}, 2, "?xx..."},        {TriangleList, {a, b, d}, 1, "??..x."},
@@ -126,7 +126,7 @@ TEST_F(PrimitivesTest, SphereAndConeFaceOutwards) {
         shape.SetRasterState({.cullMode = cull});
         return double(Show(shape).Count(kGreen));
     };
-    // A flat quad through the middle hides the far half, and so shows whether the near one is the one that is drawn.
+    // A flat quad through the center hides the far half. So the shape is only visible if its near half is drawn.
     IPrimitives &wall = Make(QuadList);
     wall.Create(1, -1);
     auto showsInFront = [&](IPrimitives &shape, float z) {
@@ -191,7 +191,7 @@ TEST_F(PrimitivesTest, StreamsOfTheirOwnAndAColourBehindTheNormal) {
     split.SetStreamMask(1, MaskColor | 2 * MaskTexCoord);
     ASSERT_TRUE(split.Create(1, -1));
     EXPECT_EQ(split.GetStride(1), 20u);
-    split.SetTriangle(0, At(0, 0), At(63, 0), At(0, 63), kRed); // stream 0 has no colour
+    split.SetTriangle(0, At(0, 0), At(63, 0), At(0, 63), kRed); // stream 0 contains no color
     EXPECT_THAT(Read<float>(split.GetVertex(0), 7), ElementsAre(-31.5f, 31.5f, 0, 0, 0, 0, 31.5f));
     for (int32_t i = 0; i < 3; ++i) split.SetStreamVertex(1, i, std::as_bytes(std::span(&kGreen, 1)));
     split.UnlockStreamVertices(0);

@@ -85,7 +85,7 @@ TEST(ClusterBlockArranger, OrdersTheBlocksByKeyOnceTheyHaveSettled) {
     EXPECT_THAT(GetChain(table, 0), ElementsAre(9, 2, 3, 1, 0, 4, 5, 6, 7, 8));
 }
 
-// Against a model that only knows where it has been told that each block is.
+// Compares the table with a simple map, which only stores the reported positions.
 template <class Arranger>
 void CheckRandomSteps() {
     SegmentTable table(4096);

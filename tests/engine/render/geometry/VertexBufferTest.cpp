@@ -40,7 +40,7 @@ TEST_F(VertexFormatTest, InstancingLeavesTheVerticesAsTheyLie) {
         elements.Add({semantic, ComponentType::Float, 3, false, false});
     auto base = std::make_shared<StreamAssignment>(elements);
     base->SetStream(2, 1);
-    base->SetStream(1, 1); // behind an element that is listed later
+    base->SetStream(1, 1); // its offset is after that of an element which is listed later
     VertexFormat format({base, true});
     ASSERT_TRUE(format.GetDeclaration(InstanceLayout::LightMapped));
 
@@ -89,7 +89,7 @@ TEST_P(VertexBufferDraws, WithIndicesFromTwoStreams) {
     EXPECT_FALSE(buffer.SetStream(2, nullptr));
     buffer.SetIndexBuffer(MakeIndices(std::vector<uint16_t>{0, 1, 3, 3, 1, 2, 4, 5, 7, 7, 5, 6}));
 
-    // The second one begins where the first ends, but over other vertices.
+    // The second range begins where the first one ends, but it uses other vertices.
     const DrawRange ranges[] = {{.primitiveCount = 2}, {.primitiveCount = 2, .startIndex = 6, .baseVertex = 4}};
     EXPECT_EQ(Show(buffer, {.ranges = ranges}), "r..b ....");
 }

@@ -19,7 +19,7 @@ protected:
 KIVO_DRAWN_BOTH_WAYS(DynamicPoolDraws);
 
 TEST_P(DynamicPoolDraws, EachFrameShowsItsOwn) {
-    // Three quads to a vertex buffer and two to an index buffer.
+    // A vertex buffer has room for three quads, and an index buffer for two.
     IVertexPoolDynamic &pool = *managers->CreateDynamicVertexPool(200, 12, "");
     for (std::string_view cells : {"rgbwycmr", "b", "", "gggggrrr", "wy"}) {
         if (cells == "wy") managers->OnDeviceLost();
@@ -78,7 +78,7 @@ using DynamicPoolTest = RecordedGeometry;
 
 TEST_F(DynamicPoolTest, OnlyTheLastRecordGrowsAndOnlyWithinItsBuffers) {
     IVertexPoolDynamic &pool = *managers->CreateDynamicVertexPool(160, 12, "");
-    IVertexFormat &format = managers.GetColorFormat(true); // 16 bytes
+    IVertexFormat &format = managers.GetColorFormat(true); // 16 bytes per vertex
     EXPECT_FALSE(pool.GrowDraw(-1, 1, 0));
     pool.AddDraw(3, 1, format, kTriangles), pool.AddDraw(3, 1, format, kTriangles);
     EXPECT_FALSE(pool.GrowDraw(0, 3, 1));
@@ -92,7 +92,7 @@ TEST_F(DynamicPoolTest, OnlyTheLastRecordGrowsAndOnlyWithinItsBuffers) {
 
 TEST_F(DynamicPoolTest, RefusesWhatNoBufferHoldsAndNeverMovesItsMemory) {
     IVertexPoolDynamic &pool = *managers->CreateDynamicVertexPool(65536, 300, "");
-    IVertexFormat &format = managers.GetColorFormat(true); // 16 bytes
+    IVertexFormat &format = managers.GetColorFormat(true); // 16 bytes per vertex
     ASSERT_EQ(pool.AddDraw(2500, 1, format, kTriangles), 0);
     void *const first = pool.GetVertexPointer(0);
 

@@ -62,7 +62,7 @@ TEST_P(VertexPoolDraws, BlocksWithoutIndices) {
     for (bool indexedFormat : {false, true}) {
         IVertexPool &pool = MakePool(indexedFormat);
         for (const auto &cell : cells) {
-            const int32_t block = pool.AddGeometry(6, 9); // more than its vertices make
+            const int32_t block = pool.AddGeometry(6, 9); // more than the vertices need
             pool.SetStreamData(block, 0, cell.data());
             EXPECT_TRUE(pool.Place(block, BlockVertices));
         }
@@ -92,8 +92,8 @@ TEST_P(VertexPoolDraws, ALatePoolForgetsItsPlacesWithEachFrame) {
     EXPECT_EQ(Show([] {}, draw), ".... ....");
 }
 
-// Each cell has at most one block, whose arrays are freed the moment it is removed. Most of a block's vertices only
-// take room, so that segments fill up; a frame draws some of the blocks and must show just these.
+// Each cell has at most one block, whose source arrays are freed as soon as it is removed. Blocks have many unused
+// vertices, so that segments fill up. Each frame draws some of the blocks, and only these may be visible.
 void VertexPoolDraws::Churn(bool drawListMode) {
     struct Cell {
         int32_t block = -1;
@@ -138,7 +138,7 @@ void VertexPoolDraws::Churn(bool drawListMode) {
         std::vector<int32_t> drawn;
         const std::string shown = Show(
             [&] {
-                const bool quiet = frame >= 50 && frame < 90; // long enough for the clusters to form
+                const bool quiet = frame >= 50 && frame < 90; // no changes for a while, so that clusters can form
                 for (int i = 0; i < 4 && !quiet; ++i) change(random() % 32);
                 if (frame == 50) pool.Rebuild();
                 if (frame == 30) managers->OnDeviceLost();

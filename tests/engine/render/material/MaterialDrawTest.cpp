@@ -1,4 +1,4 @@
-// Materials as the renderer shows them, with the engine's own effects on the real device.
+// Draws materials with the renderer, the engine's own effects, and a real device.
 #include "engine/common/FrameTimeControl.h"
 #include "engine/kvimage/PixelFormats.h"
 #include "engine/render/effect/ITechnique.h"
@@ -23,7 +23,7 @@ using tests::Rgb;
 struct MaterialDrawTest : testing::Test {
     struct Card {
         IMaterial *material;
-        float left = -1, right = 1, depth = 5; // the window reaches from -1 to 1
+        float left = -1, right = 1, depth = 5; // x range in the window, which shows -1 to 1
     };
 
     MaterialDrawTest() {
@@ -41,7 +41,7 @@ struct MaterialDrawTest : testing::Test {
         rig.folder.Write(name, file.Text());
         return renderer.LoadMaterial(name.c_str());
     }
-    // In their order.
+    // Draws the cards in this order.
     Picture Show(const std::vector<Card> &cards) {
         const auto scene = renderer.CreateSceneContext();
         const auto camera = renderer.CreateCamera();
@@ -78,12 +78,12 @@ struct MaterialDrawTest : testing::Test {
     int fileCount = 0;
 };
 
-// A red card with a transparent right half, on blue; a green card behind it is drawn later.
+// A red card with a transparent right half, in front of a blue background. A green card behind it is drawn later.
 TEST_F(MaterialDrawTest, EveryTransparentModeShowsAsItSays) {
     const struct {
         uint32_t mode;
-        uint32_t left, right;                   // alone
-        bool hidesBehindLeft, hidesBehindRight; // writes depth there
+        uint32_t left, right;                   // colors without the green card
+        bool hidesBehindLeft, hidesBehindRight; // whether that half writes depth
     } cases[] = {
         {0, 0xff0000, 0x000000, true, true},   {1, 0xff0000, 0x000000, true, true},
         {2, 0x80007f, 0x0000ff, false, false}, {3, 0xff0000, 0x0000ff, true, false},
@@ -135,7 +135,7 @@ TEST_F(MaterialDrawTest, TexturesShiftTurnScaleMirrorAndScroll) {
         EXPECT_EQ(Show({{material.get()}}).Letters(4, 4), letters);
     }
 
-    // One material's mirroring does not reach the next draw.
+    // Mirroring in one material must not affect the next draw.
     const MaterialPtr mirrored = Load({.values = {{"Tex0", "quarters.png"}}, .stages = {{0, cases[4].stage}}});
     const MaterialPtr repeated = Load({.values = {{"Tex0", "quarters.png"}}, .stages = {{0, cases[3].stage}}});
     EXPECT_EQ(Show({{mirrored.get(), -1, 0}, {repeated.get(), 0, 1}}).Letters(8, 2), "rggrrgrg bwwbbwbw");
@@ -143,7 +143,7 @@ TEST_F(MaterialDrawTest, TexturesShiftTurnScaleMirrorAndScroll) {
 
 TEST_F(MaterialDrawTest, ATextureWithItsAlphaBesideItTakesTheShaderThatReadsBoth) {
     image::KTXFile file;
-    file.glType = 0x1401, file.glFormat = 0x1908; // bytes of red, green, blue and alpha
+    file.glType = 0x1401, file.glFormat = 0x1908; // 8-bit RGBA
     file.width = 4, file.height = 1;
     file.levels = {std::string(16, '\xff')};
     file.extras = file.Entry("AlPitch", {"\4\0\0\0", 4}) + file.Entry("AlChann", {"\xff\xff\0\0", 4});
@@ -159,7 +159,7 @@ TEST_F(MaterialDrawTest, ATextureWithItsAlphaBesideItTakesTheShaderThatReadsBoth
     const TexturePtr split = TextureMgr::Instance().CreateTexture("split.ktx");
     material->SetTextureFile("Tex0", "green.png");
     split->GetTextureBase()->ReleaseDeviceTexture();
-    material->SetTextureFile("Tex0", "split.ktx"); // on its way to the device
+    material->SetTextureFile("Tex0", "split.ktx"); // its device texture does not exist yet
     TextureMgr::Instance().RestoreDeviceTextures();
     EXPECT_EQ(Show({{material.get()}}).Letters(4, 1), "wwbb");
 }
@@ -213,8 +213,8 @@ TEST_F(MaterialDrawTest, ASecondRunShowsTheSamePictureFromTheCache) {
     EXPECT_EQ(run(), "r.rb");
     EXPECT_EQ(count(".kfxo"), 2);
 
-    // The game's own files hide the engine's: neither the effect nor, where programs are kept, its shaders are
-    // compiled.
+    // The game's files replace the engine's, so these broken files would be used if anything were compiled. If the
+    // device keeps compiled programs, this includes shaders.
     const bool keepsPrograms = device::KivoDevice::Current()->GetCaps().programBinaries && count(".pipe");
     if (keepsPrograms)
         for (const char *name : {"model.kfx", "model_gl.vs", "model_gl.ps"})

@@ -18,7 +18,7 @@ using tests::MaterialFile;
 using tests::MaterialGroupFile;
 using Floats = std::vector<float>;
 
-// The managers over a device that draws nothing, and two effects that share some parameters and macros.
+// The managers, on a device that draws nothing, and two effects that have some parameters and macros in common.
 class MaterialWorld {
 public:
     static constexpr const char *kRich = "fx\\rich.fx::TShader";
@@ -68,7 +68,7 @@ public:
             technique TShader { pass P0 { VertexShader = "a.vs" vs_2_0 main; PixelShader = "a.ps" ps_2_0 main; } }
             technique TBlend { pass P0 { RS_Blend = true; VertexShader = "a.vs" vs_2_0 main; } })");
     }
-    // Null when it does not load.
+    // Returns null if loading fails.
     MaterialMgr::Ptr Load(const std::string &bytes) const {
         MaterialMgr::Ptr material = materials.CreateEmptyMaterial();
         return LoadInto(*material, bytes) ? std::move(material) : nullptr;
@@ -85,7 +85,7 @@ public:
     static TechniquePtr Technique(const char *name) {
         return TechniqueMgr::Instance().CreateTechniqueByName(name, nullptr, false);
     }
-    // The value that the material's technique is compiled for.
+    // Returns the macro's value in the material's compiled technique.
     static std::string Compiled(const IMaterial &material, const char *macro) {
         const char *value = material.GetTechnique()->GetMacroSet()->GetMacro(macro);
         return value ? value : "none";

@@ -30,7 +30,7 @@ struct MaterialGroupTest : testing::Test, MaterialWorld, IMaterialGroupCallback 
     void OnMaterialsChanged() override { ++told; }
     IMaterial &First() const { return *group->GetMaterial(0); }
     IMaterialController &Layer(int32_t layer) const { return *group->GetController(layer); }
-    // What a draw gets: of the attached values the last.
+    // Returns the value that a draw uses: the last of the attached values.
     float Drawn(const char *name) const {
         float number = Value(First(), name)[0];
         for (const auto &value : static_cast<ParamTable *>(First().GetParamTable())->GetAttached())
@@ -63,7 +63,7 @@ TEST_F(MaterialGroupTest, EveryVersionGivesMaterialsSlotsAndIds) {
             const auto loaded = groups.LoadFromMemory(bytes);
             ASSERT_TRUE(loaded);
             EXPECT_STREQ(loaded->GetGroupName(), name);
-            EXPECT_EQ(loaded->GetMaterial(0), data->GetMaterial(0)); // the file is shared
+            EXPECT_EQ(loaded->GetMaterial(0), data->GetMaterial(0)); // the file is shared, and so is its material
             EXPECT_EQ(loaded->FindMaterial("c"), 2);
             for (int32_t i = 0; i < 3; ++i) {
                 EXPECT_EQ(loaded->GetSlotMaterial(i), slots[size_t(i)]);
@@ -153,7 +153,7 @@ TEST_F(MaterialGroupTest, WhoeverTakesTheLastDifferenceBackGivesTheCopiesUp) {
          [&] { Layer(1).Reset(); }},
         {[&] { Layer(2).SetTransparentMode(AlphaTest); }, [&] { Layer(2).SetTransparentMode(Unset); }},
         {[&] { Layer(3).SetAlpha(0.5f); }, [&] { Layer(3).SetAlpha(1); }},
-        // What the file says itself is no difference, either.
+        // A value that is the same as in the file does not count as a change.
         {[&] { Layer(0).SetFloat("Gloss", 5); }, [&] { Layer(0).SetFloat("Gloss", 2); }},
         {[&] { Layer(0).SetMacro("WIND", "2"), group->RebuildTechniques(); },
          [&] { Layer(0).SetMacro("WIND", "0"), group->RebuildTechniques(); }},
@@ -176,7 +176,7 @@ TEST_F(MaterialGroupTest, WhoeverTakesTheLastDifferenceBackGivesTheCopiesUp) {
 
         group->EnableCopy();
         change(), back();
-        EXPECT_TRUE(group->IsCopyEnabled()); // somebody may still want to change them
+        EXPECT_TRUE(group->IsCopyEnabled()); // a script has asked for the copies, and may still change them
         group->ResetAll();
         EXPECT_FALSE(group->IsCopyEnabled());
     }
@@ -204,7 +204,7 @@ TEST_F(MaterialGroupTest, CopiesThatAreNotTheGamesOwnFollowTheirSources) {
         told = 0;
         MaterialGroup::FollowSources();
         const bool hasTold = told > 0;
-        MaterialGroup::FollowSources(); // changes nothing more
+        MaterialGroup::FollowSources(); // there must be nothing left to change
         return First().GetDiffuse() == colour && Drawn("Gloss") == float(colour & 0xff) && told == hasTold;
     };
     group->SetOpacity(0.5f);
@@ -244,7 +244,7 @@ TEST_F(MaterialGroupTest, TheHigherLayerWinsAndItsResetBringsBackTheLower) {
     EXPECT_EQ(state(), std::tuple(kPlain, "3", "TRUE", 3, AlphaRWZTest, 50));
     Layer(3).Reset();
     EXPECT_EQ(state(), std::tuple("fx\\rich.fx::TBlend", "1", "FALSE", 1, BlendAdd, 100));
-    // What the plain technique lacked comes from the source.
+    // Values that the simple technique does not have come from the source.
     EXPECT_EQ(Drawn("Gloss"), 2);
     EXPECT_EQ(Compiled(First(), "BUMP"), "TRUE");
     Layer(1).Reset();
@@ -278,7 +278,7 @@ TEST_F(MaterialGroupTest, AModeThatCutsOutLeavesALayersOwnMacroBehind) {
 
 TEST_F(MaterialGroupTest, AGamesListOfMacrosLimitsItsOwnChoicesAlone) {
     ShaderMacroMgr::Instance().SetDefinitions({{"OTHER", {"1"}}});
-    TechniqueMgr::Instance().PurgeUnreferenced(); // as if the effects were loaded after the list
+    TechniqueMgr::Instance().PurgeUnreferenced(); // so that the list applies to the effects
     Layer(IMaterialGroup::kScriptController).SetMacro("WIND", "2");
     group->RebuildTechniques();
     EXPECT_EQ(Compiled(First(), "WIND"), "0");
@@ -392,7 +392,7 @@ TEST_F(MaterialGroupTest, ShaderLevelsSwapTechniquesForOneGroupOnly) {
     low->ResetAll();
     EXPECT_EQ(low->GetMaterial(0)->GetTechnique()->GetKeyText(), kPlain);
 
-    // Files follow the renderer's level, and a group of level 0 goes back from there.
+    // Materials from files use the renderer's shader level. A group with level 0 returns to the original technique.
     ShaderConfig::Instance().SetLevel(1);
     TechniqueMgr::Instance().PurgeUnreferenced();
     const auto cheap = groups.LoadFromMemory(

@@ -26,7 +26,7 @@ struct MaterialMgrTest : testing::Test, MaterialWorld {
     tests::FakeRenderer renderer;
 };
 
-// Holds up the thread that opens a file.
+// Blocks the thread that opens a file.
 class Gate final : game::IFileListener {
 public:
     explicit Gate(std::string name) : name_(std::move(name)) {
@@ -108,7 +108,7 @@ TEST_F(MaterialMgrTest, EachSlipInAFileIsToldOnceWithItsFile) {
     EXPECT_TRUE(files.log.Has("Material file type.mtl: Technique.Type cannot be \"Efect\""));
     EXPECT_FALSE(files.log.Has("TechName means"));
 
-    right.version = 0; // left out
+    right.version = 0; // no version attribute
     load("older.mtl", right.Text());
     EXPECT_TRUE(files.log.Has("Material file older.mtl: <RenderStates> means nothing here"));
 }

@@ -61,7 +61,7 @@ TEST_F(MaterialTest, AFileGivesTechniqueValuesAndStates) {
 
 TEST_F(MaterialTest, WhatIsSavedLoadsAsTheSameMaterial) {
     MaterialFile file = Full();
-    file.macros.pop_back(), file.macros.pop_back(); // the engine's own are not saved
+    file.macros.pop_back(), file.macros.pop_back(); // macros that the engine sets are not saved
     const auto first = Load(file.Text());
     const std::string saved = Save(*first);
     const auto second = Load(saved);
@@ -207,7 +207,7 @@ TEST_F(MaterialTest, WhatFadingLeavesIsKnownBeforeTheNextDraw) {
         material->GetParamTable()->SetFloat("AlphaMtl", 1);
         material->SetTransparentMode(mode);
         material->SetOpacity(0.5f);
-        material->ApplyAlphaParam(); // it is drawn
+        material->ApplyAlphaParam(); // draws do the same
         for (const float share : {0.25f, 1.f}) {
             material->SetOpacity(share);
             EXPECT_EQ(Value(*material, "AlphaMtl"), Floats({share}));
@@ -224,14 +224,14 @@ TEST_F(MaterialTest, AModeThatCutsOutTakesTheShaderThatDoes) {
     material->SetTransparentMode(Opaque);
     EXPECT_EQ(Compiled(*material, "ALPHA_TEST_ENABLE"), "FALSE");
 
-    // Who shares that technique does not inherit the override.
+    // Other materials with the same technique must not be affected.
     for (const char *value : {"TRUE", "FALSE"}) {
         other->GetShaderMacro()->SetMacro("ALPHA_TEST_ENABLE", value);
         other->UpdateTechniqueForMacros();
         EXPECT_EQ(Compiled(*other, "ALPHA_TEST_ENABLE"), value);
     }
 
-    // Leaves that fade stay leaves; those that are told to be solid do not, whether they have been drawn or not.
+    // Leaves that fade keep their alpha test. In opaque mode they lose it, whether they have been drawn before or not.
     for (const bool isDrawn : {false, true}) {
         const auto leaves = Load(MaterialFile{.technique = kRich, .mode = 3, .states = {{"AlphaRef", 128}}}.Text());
         if (isDrawn) leaves->ApplyAlphaRefParam();
@@ -340,7 +340,7 @@ TEST_F(MaterialTest, KeysAndTheChangeMarkFollowEveryChange) {
     EXPECT_EQ(original->GetSortKey() & 0x1ff, 0x100u);
 }
 
-// So that every run draws in one order, wherever the heap has put the textures.
+// Otherwise the drawing order would depend on the addresses of textures, and change from run to run.
 TEST_F(MaterialTest, TheSortKeyDoesNotDependOnWhereATextureLies) {
     const auto material = Make();
     std::vector<TexturePtr> others;

@@ -12,7 +12,7 @@ struct MaterialTexTransTest : testing::Test, MaterialWorld {
         material = Load(MaterialFile{.technique = kPlain, .stages = {{0, attributes}}}.Text());
         return *material->GetTexTrans(0);
     }
-    // From (0, 0) to (1, -2) in a second.
+    // A curve from (0, 0) to (1, -2) in one second.
     IMaterialTexTrans &Curve(const std::string &mode, XmlAttributes more = {}) {
         files.folder.Write(mode + ".xml", "<curves><curve name='other' dim='2'/><curve name='c' dim='2'>"
                                           "<key time='0' value='0,0,' mode='inQuad'/>"
@@ -35,7 +35,7 @@ TEST_F(MaterialTexTransTest, CoordinatesAreShiftedTurnedScaledAndMirrored) {
     constexpr float quarter = std::numbers::pi_v<float> / 2;
     const struct {
         XmlAttributes stage;
-        float u, v; // of (1, 0.5)
+        float u, v; // result for (1, 0.5)
     } cases[] = {
         {{{"UOffset", 0.25f}, {"VOffset", 0.25f}}, 0.75f, 0.75f},
         {{{"RotateAngle", quarter}}, 0.5f, 0},
@@ -59,7 +59,7 @@ TEST_F(MaterialTexTransTest, OffsetsAndAngleFollowTheirClocks) {
     const struct {
         XmlAttributes stage;
         int time;
-        float u, v; // of (0, 0)
+        float u, v; // result for (0, 0)
     } cases[] = {
         {MaterialFile::Scroll(1000, {{"USpeed", 1.f}, {"VSpeed", -0.5f}, {"UOffset", 0.125f}}), 500, -0.625f, -0.25f},
         {MaterialFile::Scroll(1000, {{"USpeed", 1.f}}), 1200, -0.2f, 0},
@@ -67,7 +67,7 @@ TEST_F(MaterialTexTransTest, OffsetsAndAngleFollowTheirClocks) {
         {MaterialFile::Scroll(1000, {{"USpeed", 1.f}, {"UEndOffset", 0.3f}}), 500, -0.3f, 0},
         {MaterialFile::Scroll(1000, {{"USpeed", 1.f}, {"UAutoPlay", false}}), 500, 0, 0},
         {MaterialFile::Scroll(0, {{"VSpeed", 0.1f}}), 500, 0, 0.5f},
-        {{{"TextureAnim", true}, {"USpeed", 0.001f}}, 300, -0.3f, 0}, // without a time: for each millisecond
+        {{{"TextureAnim", true}, {"USpeed", 0.001f}}, 300, -0.3f, 0}, // without UTime, speeds are per millisecond
         {MaterialFile::Scroll(1000, {{"RotateSpeed", "0.00314159265"}}), 1000, 1, 1},
     };
     for (const auto &[stage, time, u, v] : cases) {
@@ -143,7 +143,7 @@ TEST_F(MaterialTexTransTest, ACurveFileThatCannotBeReadLeavesTheCurve) {
     files.folder.Write("long.xml", "<curves><curve name='' dim='1'><key time='1'/><key time='4'/></curve></curves>");
     transform.SetUVOffsetCurvePath("long.xml");
     EXPECT_EQ(transform.GetVTime(), 3000);
-    transform.SetUVOffsetCurvePath("linear.xml"); // has no curve without a name
+    transform.SetUVOffsetCurvePath("linear.xml"); // it has no curve without a name
     EXPECT_THAT(Map(transform, 0, 0), Near(-0.5f / 3, 0.5f / 3));
 }
 

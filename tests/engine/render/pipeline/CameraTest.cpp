@@ -17,7 +17,7 @@ std::pair<float, float> GetPlanes(const ICameraBase &camera) {
     return planes;
 }
 
-// At 1, 2, 3, looking along +x.
+// The camera is at 1, 2, 3 and looks along +x.
 Matrix TurnedPlace() {
     Matrix place;
     place.MakeOrient({1, 0, 0}, {0, 1, 0});
@@ -48,7 +48,7 @@ TEST(Camera, AProjectionMatrixTellsItsValues) {
         camera.SetProjectionMatrix(source.GetProjectionMatrix());
         EXPECT_EQ(camera.IsOrtho(), ortho);
         EXPECT_FLOAT_EQ(camera.GetAspect(), 2);
-        camera.SetZRange(GetPlanes(camera).first, GetPlanes(camera).second); // builds it from what was read
+        camera.SetZRange(GetPlanes(camera).first, GetPlanes(camera).second); // computes the matrix again from values
         EXPECT_TRUE(camera.GetProjectionMatrix().NearlyEquals(source.GetProjectionMatrix())) << ortho;
     }
 }
@@ -66,7 +66,7 @@ TEST(Camera, ZoomAndShakingChangeThePictureButNotTheCulling) {
         EXPECT_NEAR(looked->GetFinalProjectionMatrix().m[1][1], 3.73205f, 1e-4);
         EXPECT_NEAR(looked->GetProjectionMatrix().m[1][1], 1.73205f, 1e-4);
         EXPECT_NEAR(looked->GetFinalViewMatrix().m[3][1], 498, 1e-3);
-        EXPECT_FALSE(looked->GetFrustum().TestSphere({11, 7, 3}, 0)); // 27 degrees up
+        EXPECT_FALSE(looked->GetFrustum().TestSphere({11, 7, 3}, 0)); // 27 degrees above the center
         EXPECT_TRUE(looked->GetFrustum().TestSphere({11, 9, 3}, 0));
         EXPECT_TRUE(looked->GetFrustum().TestSphere({1, 2, 13}, 0));
     }
@@ -75,7 +75,7 @@ TEST(Camera, ZoomAndShakingChangeThePictureButNotTheCulling) {
 TEST(Camera, MapsBetweenWorldAndScreenInBothProjections) {
     RendererRig rig(64, 32);
     rig.renderer.GetRenderTarget(kBackBuffer)->SetViewport({8, 4, 40, 20});
-    const Vector3 point{11, 7, -2}; // 10 ahead, 5 up and 5 to the right
+    const Vector3 point{11, 7, -2}; // 10 ahead, 5 up, and 5 to the right
     const struct {
         bool ortho;
         Vector2 pixel;
@@ -97,7 +97,7 @@ TEST(Camera, MapsBetweenWorldAndScreenInBothProjections) {
         EXPECT_FALSE(camera.WorldToScreen({-9, 2, 3}, pixel, {8, 4, 40, 20}));
         EXPECT_LT((pixel + Vector2{28, 14}).Length(), 1e-3f);
 
-        // No such target.
+        // The target does not exist.
         const Vector2 pixelBefore = pixel;
         const Vector3 startBefore = ray.start;
         EXPECT_TRUE(camera.WorldToTargetScreen(point, pixel, 7));

@@ -66,7 +66,7 @@ TEST(RenderContext, ItsGeometryTellsOtherPassesOfTheMaterial) {
 
     const MaterialPtr material = stage.Surface(kRed);
     context.SetMaterial(material.get());
-    context.SetTechnique(material->GetTechnique()); // the one that it has: the material stays
+    context.SetTechnique(material->GetTechnique()); // the technique is the same, so the context keeps the material
     material->SetAlphaRef(77);
     EXPECT_EQ(geometry.GetAlphaReference(), 1);
     const uint8_t byMode[] = {0, 0, 255, 77, 1, 255, 77};
@@ -146,7 +146,7 @@ TEST(SceneContext, ForgetsAContextThatEndsWhereverItIsListed) {
     }
     EXPECT_EQ(scene.GetExtItemCount(ext::Outline), 4);
     leaving.reset();
-    leaving = std::make_unique<RenderContext>(); // likely at the same address
+    leaving = std::make_unique<RenderContext>(); // probably allocated at the same address
     scene.AddRenderContext(*leaving);
 
     EXPECT_EQ(scene.GetItemCount(), 2);

@@ -82,7 +82,7 @@ TEST_F(DeviceServiceTest, ALostDeviceRefusesUntilItIsReset) {
     device->resets = true;
     service.CheckDevice();
     EXPECT_FALSE(service.IsLost());
-    EXPECT_EQ(TakeHeard(), "-b-a+a+b"); // once, however many tries it took
+    EXPECT_EQ(TakeHeard(), "-b-a+a+b"); // reported once, although it took several attempts
 }
 
 TEST_F(DeviceServiceTest, CallbacksMayLeaveAndAskForModes) {
@@ -136,7 +136,7 @@ TEST(DeviceService, ReadsItsSettings) {
     EXPECT_TRUE(log.Has("device model is pc"));
     bool isThreaded;
     config->GetAttributeBool("render", "EnableRenderThread", isThreaded, true);
-    EXPECT_FALSE(isThreaded); // whoever asks finds what became of the setting
+    EXPECT_FALSE(isThreaded); // the setting tells whether the thread is really used
 }
 
 } // namespace

@@ -1,4 +1,4 @@
-// What render contexts show, by the pixels of the real device.
+// Checks the pixels that render contexts draw on a real device.
 #include "engine/render/FrameCounters.h"
 #include "engine/render/effect/PendingShaders.h"
 #include "engine/render/geometry/IInstanceInfo.h"
@@ -41,13 +41,13 @@ TEST_F(DrawTest, ClockwiseFacesTheViewer) {
     Square(kBlue, 4, 10, -1).SetCullMode(fx::CullNone);
     EXPECT_EQ(Letters(), "r.gb");
     contexts[0]->SetCullMode(fx::CullBack, true);
-    EXPECT_LT(Show([&] { Queue(); }).Count(kRed), 80u); // of 256: only its edges
+    EXPECT_LT(Show([&] { Queue(); }).Count(kRed), 80u); // of 256; only the edges are left
 }
 
 TEST_F(DrawTest, DrawsFromOneBufferKeepTheirOwnVertices) {
     Square(kRed, 0);
     Square(kGreen, 1);
-    Square(kWhite, 0).SetRange({.baseVertex = 4}); // nothing
+    Square(kWhite, 0).SetRange({.baseVertex = 4}); // an empty range
     Square(kBlue, 0).SetRange({.primitiveCount = 2, .baseVertex = 4});
     Square(kWhite, 3);
     EXPECT_EQ(Letters(), "rgbw");
@@ -154,7 +154,7 @@ TEST_F(DrawTest, ADrawGetsNeitherTheLightsNorTheValuesOfTheOneBefore) {
     Square(white, 1);
     Square(red, 2).SetLightUsage(&scene->GetLightUsage());
     Square(kWhite, 3).SetTechnique(white->GetTechnique());
-    for (const auto &context : contexts) context->SetSortLayer(layer::AlphaTest); // in this order
+    for (const auto &context : contexts) context->SetSortLayer(layer::AlphaTest); // draw them in this order
     EXPECT_EQ(Letters(), "wbrb");
 }
 
@@ -187,7 +187,7 @@ TEST_F(DrawTest, AContextMayBringItsCameraOrIgnoreTheShaking) {
     EXPECT_EQ(Letters(), "gr.b");
 }
 
-// The stage's square hangs on the second of two.
+// The stage's square is bound to the second of two bones.
 std::array<float, 16> BonesShiftedBy(float x) { return {0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0, 1, x, 0, 0, 1}; }
 
 TEST_F(DrawTest, BonesMoveTheVerticesOfEachRecord) {
@@ -247,7 +247,7 @@ TEST_F(DrawTest, InstancesLastForOneFrameAndLeaveTheMaterialAsItWas) {
     const InstanceRecord record{.world = Place(0), .lightMapScale = {2, 0, 0}, .lightMap = Plain(kWhite)};
     EXPECT_EQ(Show([&] { Queue(), square.SetInstances({&record, 1}); }).Letters(4, 1), "r.b.");
     EXPECT_EQ(Letters(), "..bb");
-    Show([&] { square.SetInstances({&record, 1}); }); // but not drawn
+    Show([&] { square.SetInstances({&record, 1}); }); // set for this frame, but not drawn
     EXPECT_EQ(Letters(), "..bb");
 }
 
@@ -295,7 +295,7 @@ TEST_F(DrawTest, DebugModesShowColoursLightAndMipmaps) {
     Square(red, 0);
     EXPECT_EQ(Letters(), "....");
     renderer.SetDebugMode(DebugMode::Material);
-    Square(Surface(kBlue), 1); // made while the mode is on
+    Square(Surface(kBlue), 1); // created while the mode is on
     Square(renderer.CreateMaterialFromTechnique(*renderer.CreateTechniqueByName("common\\shader\\model.fx::TShader")),
            3);
     EXPECT_EQ(Letters(), "rb.w");
@@ -349,7 +349,7 @@ protected:
         EXPECT_EQ(Letters(), "rr..");
         ShaderTask::Instance().SetEnabled(true);
         jam.emplace();
-        // Known with other shaders, known without bones, and new.
+        // Three materials that need new shaders: another variant, a variant with bones, and a new material.
         contexts[0]->SetMaterial(Surface(kGreen, {{"DYNAMIC_GI_ENABLE", "TRUE"}}).get());
         contexts[1]->SetMaterial(Surface(kGreen, {{"GPU_SKIN_ENABLE", "TRUE"}}).get());
         contexts[1]->GetGeometry().SetSkinConst(bones[0].data(), uint32_t(bones.size()));
@@ -385,7 +385,7 @@ TEST_F(ShaderWaitTest, AScreenshotIsComplete) {
 TEST_F(ShaderWaitTest, NothingWaitsForLong) {
     DrawFrame();
     std::this_thread::sleep_for(std::chrono::seconds(1));
-    EXPECT_NE(Letters(), "ggb."); // each frame compiles one
+    EXPECT_NE(Letters(), "ggb."); // each frame compiles one shader
     DrawFrame();
     EXPECT_EQ(Letters(), "ggb.");
 }

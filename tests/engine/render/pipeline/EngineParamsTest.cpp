@@ -1,4 +1,5 @@
-// Every semantic reaches a shader: an effect paints the bits of its one parameter, a number in each pixel.
+// Checks the value of every shader semantic. The test effect has a single parameter, and draws its bits: each pixel
+// shows one number.
 #include "engine/render/pipeline/EngineParams.h"
 #include "engine/kvimage/PixelFormats.h"
 #include "engine/render/pipeline/LightBase.h"
@@ -43,7 +44,7 @@ protected:
     }
     ~EngineParamsTest() override { g_frameParams = {}; }
 
-    // `shade` gives the pixel's colour from the uniform `value`.
+    // `shade` computes the pixel's color from the uniform `value`.
     Picture Paint(const std::string &parameter, const std::string &uniform, const std::string &shade) {
         const std::string name = "paint" + std::to_string(effectCount_++);
         folder.Write(name + ".kfx", parameter + "technique TShader { pass { VertexShader = \"paint.vs\" vs_3_0 main;" +
@@ -99,7 +100,7 @@ private:
 
 TEST_F(EngineParamsTest, Transforms) {
     square.SetWorldMatrix(Place(3, 10, 2));
-    camera->SetOrtho(4, 8, 1, 11); // at 2, 0.5, 0
+    camera->SetOrtho(4, 8, 1, 11); // the center is at 2, 0.5, 0
     ExpectNumbers({
         {"World", Scale(2, 1, 1, {3, 0, 10})},
         {"View", Scale(1, 1, 1, {-2, -0.5f, 0})},
@@ -116,7 +117,7 @@ TEST_F(EngineParamsTest, Transforms) {
     });
     camera->SetPerspective(90, 1, 1, 100);
     ExpectNumbers("ZBufferParams", {-49.5f, 50.5f, 0, 0});
-    ExpectNumbers("World", {2, 0, 0, 0}); // no more than the parameter holds
+    ExpectNumbers("World", {2, 0, 0, 0}); // only as many numbers as the parameter has
 
     const auto commands = renderer.CreateRenderCommand();
     commands->SetViewport({0, 4, kWidth, 8, 0.25f, 0.75f});
@@ -163,7 +164,7 @@ TEST_F(EngineParamsTest, Scene) {
         {"EnvSHGreen", Numbers(16, 32)},
         {"EnvSHBlue", Numbers(16, 33)},
         {"StaticEnv", {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 0}},
-        {"FogColor", {127 / 255.f, 1, 254 / 255.f, 0.25f}}, // exponential fog needs its density as it is
+        {"FogColor", {127 / 255.f, 1, 254 / 255.f, 0.25f}}, // alpha is the density of exponential fog
         {"FogInfo", {10, 20, 30, 40}},
         {"FogInfoEX", {4, 3, 2, 1}},
         {"HeightFogDensity", {0.125f}},
@@ -179,7 +180,7 @@ TEST_F(EngineParamsTest, Scene) {
 
     EXPECT_EQ(ReadTexture("FogTexture"), Rgb(kRed));
     EXPECT_EQ(ReadTexture("SceneIllumMap"), Rgb(kWhite));
-    EXPECT_NE(ReadTexture("EnvReflect", true), Rgb(0, 32)); // the engine's own sky
+    EXPECT_NE(ReadTexture("EnvReflect", true), Rgb(0, 32)); // the engine's default sky
     environment.illuminationMap = Plain(kGreen);
     environment.reflection = renderer.GetDefaultTexture(kBlue, TextureKind::Cube);
     EXPECT_EQ(ReadTexture("SceneIllumMap"), Rgb(kGreen));
@@ -201,7 +202,7 @@ TEST_F(EngineParamsTest, Frame) {
         {"FrameTime", {23.456f}},
         {"DeltaFrameTime", {20}},
         {"SceneReflectHeight", {7}},
-        {"VideoTextureInfo", {1, 5}}, // of the square stand-in
+        {"VideoTextureInfo", {1, 5}}, // for the square dummy texture
     });
     EXPECT_EQ(ReadTexture("SceneReflectMap"), Rgb(kRed));
     EXPECT_EQ(ReadTexture("TexVFogColor"), Rgb(kGreen));
@@ -230,7 +231,7 @@ TEST_F(EngineParamsTest, TheTargetOfEachStep) {
     const TexturePtr texture = renderer.CreateTextureByFormat(32, 8, {}, TextureUsage::RenderTarget);
     const TargetId target = renderer.CreateTextureTargetWithDepth(texture.get());
     queue = [&] { Queue(StepType::Base, target), renderer.AddRenderStep(StepType::Base, kBackBuffer, scene.get()); };
-    ExpectNumbers("RTSize", {80, 16}); // although the technique has just drawn into the texture
+    ExpectNumbers("RTSize", {80, 16}); // although the step before has drawn to the texture
 
     const auto shown = renderer.CreateSceneContext();
     IRenderContext &screen = Square(kWhite, 0, 10, 4);
@@ -286,7 +287,7 @@ TEST_F(EngineParamsTest, FourPointLightsAndOneDirectionalOne) {
     });
     ExpectNumbers("LightNum", {4}, true);
 
-    const LightOrder order{5, 2, 30, 3}; // ends at the one that there is not
+    const LightOrder order{5, 2, 30, 3}; // light 30 does not exist, so the list ends there
     square.SetLightUsage(&scene->GetLightUsage(), &order);
     ExpectNumbers("PointLightAttrs", point(6) + point(3) + kNoLight + kNoLight);
     EXPECT_EQ(GetComplaints(), "");
@@ -302,7 +303,7 @@ TEST_F(EngineParamsTest, FourPointLightsAndOneDirectionalOne) {
     EXPECT_EQ(GetComplaints(), "[ERROR] more than one realtime dir light in the scene\n") << "not in each frame";
 }
 
-// Its cone of 90 degrees fades from the middle on: the cosine of 45 degrees stands for its edge.
+// The cone has an angle of 90 degrees, and fades from its center. Shaders use the cosine of half the angle.
 TEST_F(EngineParamsTest, ASpotLightStandsAmongThePointLightsWithItsCone) {
     LightBase &spot = AddLight(LightType::Spot, 1);
     spot.SetInnerConeAngle(0);

@@ -1,4 +1,4 @@
-// Steps, targets, modes and reports, on the real device.
+// Render steps, targets, modes, and reports, on a real device.
 #include "engine/kvimage/PixelFormats.h"
 #include "engine/render/FrameCounters.h"
 #include "engine/render/RenderSwitches.h"
@@ -30,7 +30,7 @@ struct CustomStep : ICustomStep {
 
 class FrameTest : public testing::Test, protected Stage {
 protected:
-    // A target of 32 x 8 with depth, and a scene that shows its texture over the whole window.
+    // Creates a target of 32 x 8 pixels with depth, and a square that shows its texture in the whole window.
     TargetId MakeTarget() {
         texture = renderer.CreateTextureByFormat(32, 8, {}, TextureUsage::RenderTarget);
         Square(kWhite, 0, 10, 4);
@@ -61,7 +61,7 @@ TEST_F(FrameTest, TheWindowIsClearedOnceInEveryFrame) {
     renderer.SetBackgroundColor(kGreen);
     EXPECT_EQ(Letters(StepType::UI), "grgg");
 
-    // The first scene's background wins; a second scene draws over the first.
+    // The background of the first scene is used. A second scene is drawn over the first.
     const SceneEnvironment blue{.background = kBlue}, white{.background = kWhite};
     scene->SetEnvironment(&blue);
     other->SetEnvironment(&white);
@@ -127,7 +127,7 @@ TEST_F(FrameTest, StepsSeeTheirOwnCameraFogAmbientAndViewport) {
     bare->SetCamera(camera.get());
     Square(Surface(kWhite), 1);
     Square(kBlue, 3);
-    const auto commands = renderer.CreateRenderCommand(); // one for all: each step takes a copy
+    const auto commands = renderer.CreateRenderCommand(); // used for all steps, because each step copies it
     const Picture picture = Show([&] {
         int32_t y = 0;
         for (ISceneContext *view : {scene.get(), other.get(), bare.get()}) {
@@ -146,7 +146,7 @@ TEST_F(FrameTest, WhatChangesAfterAViewHasBeenDrawnIsForTheNext) {
         Queue();
         renderer.DrawWaiting(*scene);
         change(kGreen, 1);
-        renderer.SubmitRenderContext(square); // late, and so over the picture
+        renderer.SubmitRenderContext(square); // submitted late, so it is drawn over the rest
         renderer.DrawWaiting(*scene);
         change(kBlue, 2);
         Queue();
@@ -201,7 +201,7 @@ TEST_F(FrameTest, AStepDrawsIntoTheCurrentTargetAndTheUiStillReachesTheWindow) {
     });
     EXPECT_EQ(picture.Letters(4, 1), "bgrw");
     EXPECT_EQ(renderer.GetRenderTarget(kNoTarget)->GetId(), kBackBuffer);
-    EXPECT_EQ(Show([&] { QueueTexture(); }).Letters(4, 1), "...."); // the glow mask's clear
+    EXPECT_EQ(Show([&] { QueueTexture(); }).Letters(4, 1), "...."); // the texture was cleared for the glow mask
 }
 
 TEST_F(FrameTest, AMultisampledTargetIsResolvedAfterItsStep) {
@@ -246,7 +246,7 @@ TEST_F(FrameTest, CustomStepsRunInTheirTurnAndAreLetGo) {
         addCustom();
         renderer.AddRenderStep(StepType::Forward, kBackBuffer, scene.get());
         for (int i = 0; i < 100; ++i) addCustom();
-        renderer.SubmitRenderContext(*contexts[0]); // still to the scene
+        renderer.SubmitRenderContext(*contexts[0]); // must still go to the scene
     });
     EXPECT_EQ(picture.Letters(4, 1), "r...");
     ASSERT_EQ(drawsBefore.size(), 101u);
@@ -254,7 +254,7 @@ TEST_F(FrameTest, CustomStepsRunInTheirTurnAndAreLetGo) {
     EXPECT_EQ(drawsBefore[1], 1);
     EXPECT_TRUE(last.expired());
 
-    renderer.BeginFrame(); // of a frame that is not drawn
+    renderer.BeginFrame(); // this frame is never drawn
     addCustom();
     Show();
     EXPECT_EQ(drawsBefore.size(), 101u);
@@ -314,7 +314,7 @@ TEST_F(FrameTest, AnotherModeLosesTheDeviceAndTheNextFrameIsRight) {
     EXPECT_EQ(std::pair(picture.GetWidth(), picture.GetHeight()), std::pair(128u, 40u));
     EXPECT_EQ(picture.Letters(4, 2), ".gr. .gr.");
 
-    // As a script may do while the frame is being queued.
+    // A script can change the mode while the frame is being queued.
     EXPECT_EQ(Show([&] { queue(), renderer.SetRenderMode({128, 40, 16}); }).Letters(4, 1), ".gr.");
     D3DDevice::Instance().RemoveDeviceCallback(&listener);
     EXPECT_EQ(GetComplaints(), "");
@@ -342,7 +342,7 @@ TEST_F(FrameTest, TheReportsTellResourcesAndTheStepsOfTheNextFrame) {
     EXPECT_STREQ(first->GetAttributeStr("", "PostProcess"), "true");
     EXPECT_TRUE(first.FindChild("RenderCommandList"));
     EXPECT_STREQ(first->GetAttributeStr("RenderTarget", "id"), "255");
-    EXPECT_EQ(first->GetChildCount("SceneContext"), 2); // the two usual layers
+    EXPECT_EQ(first->GetChildCount("SceneContext"), 2); // the two default layers
     EXPECT_STREQ(first->GetAttributeStr("SceneContext/Stage", "stage"), "48");
     EXPECT_STREQ(first->GetAttributeStr("SceneContext/Stage", "count"), "1");
     EXPECT_FALSE(second->HasAttribute("", "PostProcess"));

@@ -19,12 +19,13 @@ using tests::Rgb;
 
 inline constexpr uint32_t kRed = 0xffff0000, kGreen = 0xff00ff00, kBlue = 0xff0000ff, kWhite = 0xffffffff;
 
-// A square of 1 x 1 with its lower left corner at x, 0, z; `width` times as wide.
+// A square whose lower left corner is at x, 0, z. It is `width` wide and 1 high.
 inline math3d::Matrix Place(float x, float z = 10, float width = 1) {
     return {{{width, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {x, 0, z, 1}}};
 }
 
-// A scene whose camera shows four squares side by side, from x = 0 to 4 and z = 1 to 100: Letters(4, 1) tells them.
+// A scene whose camera shows four squares side by side, from x = 0 to 4 and z = 1 to 100. Letters(4, 1) returns their
+// colors.
 class Stage : public RendererRig {
 public:
     explicit Stage(const std::string &settings = {}, int32_t width = 64, int32_t height = 16,
@@ -37,7 +38,7 @@ public:
         scene->SetCamera(camera.get());
     }
 
-    // The stage keeps it.
+    // The stage owns the square.
     IRenderContext &Square(uint32_t color, float x, float z = 10, float width = 1) {
         IRenderContext &context = *contexts.emplace_back(renderer.CreateRenderContext());
         context.SetSource(square_.get());
@@ -53,7 +54,7 @@ public:
         return context;
     }
 
-    // Of the engine's lit surface.
+    // A material with the engine's lit surface.
     MaterialPtr Surface(uint32_t color, std::initializer_list<std::pair<const char *, const char *>> macros = {}) {
         const ShaderMacroPtr set = renderer.CreateShaderMacro();
         for (auto [name, value] : macros) set->AddMacro(name, value);
@@ -65,14 +66,14 @@ public:
         return material;
     }
 
-    // One step with all squares, in the order of their making.
+    // Adds a render step with all squares, in the order of their creation.
     void Queue(StepType type = StepType::Forward, TargetId target = kBackBuffer,
                const IRenderCommand *commands = nullptr) {
         scene->Reset();
         renderer.AddRenderStep(type, target, scene.get(), commands);
         for (const auto &context : contexts) renderer.SubmitRenderContext(*context);
     }
-    // Without a look at it.
+    // Draws a frame without reading its pixels.
     void DrawFrame() {
         renderer.BeginFrame();
         Queue();
@@ -89,7 +90,7 @@ public:
     std::vector<std::unique_ptr<IRenderContext>> contexts;
 
 protected:
-    // Triangles whose vertices have position, normal, two sets of texture coordinates, four weights and four bones.
+    // The vertices have a position, a normal, two sets of texture coordinates, four weights, and four bones.
     common::Held<IVertexBuffer> MakeVertexBuffer(std::vector<float> vertices, std::vector<uint16_t> indices) {
         using enum device::Semantic;
         device::VertexElements elements;
@@ -100,7 +101,7 @@ protected:
                                        {BlendWeight, 4},
                                        {BlendIndices, 4}})
             elements.Add({semantic, device::ComponentType::Float, count, false, false});
-        // As large as a mesh's: the device keeps smaller buffers in ordinary memory.
+        // As large as the buffers of a normal mesh. The device keeps smaller ones in main memory.
         vertices.resize(std::max<size_t>(vertices.size(), 1024));
         indices.resize(std::max<size_t>(indices.size(), 1024));
 
@@ -116,8 +117,8 @@ protected:
     }
 
 private:
-    // Clockwise, facing -z. Both sets of texture coordinates run from its top left; all of it hangs on bone 1.
-    // From vertex 4 on there is another, two to the right.
+    // The vertices are clockwise, and face -z. Both sets of texture coordinates start at the top left. All vertices are
+    // bound to bone 1. Vertex 4 begins a second square, two units to the right.
     common::Held<IVertexBuffer> MakeSquare() {
         std::vector<float> vertices;
         for (float x : {0, 2})

@@ -1,4 +1,4 @@
-// The post-process pipeline's file: loaded, with all of its stages switched on, and drawn.
+// Loads the file of the post-process pipeline, turns on all of its stages, and draws a frame.
 #include "tests/support/PipelineFile.h"
 #include "engine/utils/Utils.h"
 #include "tests/engine/render/RendererRig.h"

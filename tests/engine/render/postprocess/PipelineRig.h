@@ -11,7 +11,7 @@ namespace kivo::render {
 
 using tests::PipelineFile;
 
-// The stage of four squares, with the engine's pipeline or one of the test's own.
+// The stage with four squares, and the engine's post-process pipeline or a custom one.
 class PipelineRig : public Stage {
 public:
     static constexpr const char *kCopy = "common/pipeline/copy.fx::TShader";
@@ -32,8 +32,8 @@ public:
         return *renderer.GetPostProcessMaterial(stage, command)->GetParamTable();
     }
 
-    // An effect as a game would bring it, in both languages. `colour` is GLSL that may read `a` and `b`, its two
-    // pictures; `place` makes clip space of `p`. Answers the technique's name.
+    // Writes an effect for both shader languages, and returns the name of its technique. `colour` is a GLSL expression
+    // that can use the two input textures `a` and `b`. `place` computes the clip-space position from `p`.
     std::string Effect(const std::string &name, const std::string &colour, const std::string &parameters = {},
                        const std::string &uniforms = {}, const std::string &place = "p") {
         folder.Write(name + ".kfx", parameters + "technique T { pass { VertexShader = \"" + name +
@@ -55,7 +55,7 @@ public:
         return name + ".fx::T";
     }
 
-    // A square that fills the upper half of its place.
+    // A square of which only the upper half is visible.
     IRenderContext &Upper(uint32_t color, float x, float z = 10) {
         math3d::Matrix place = Place(x, z);
         place.m[3][1] = 0.5f;
@@ -63,7 +63,7 @@ public:
         square.SetWorldMatrix(place);
         return square;
     }
-    // One with slanted edges.
+    // A square with slanted edges.
     IRenderContext &Slanted(uint32_t color, float x, float z = 10) {
         IRenderContext &square = Square(color, x);
         square.SetWorldMatrix({{{0.6f, 0.2f, 0, 0}, {-0.2f, 0.6f, 0, 0}, {0, 0, 1, 0}, {x + 0.3f, 0.1f, z, 1}}});
@@ -79,11 +79,11 @@ public:
     }
 
     PipelineTargetDesc *Find(std::string_view name) { return pipeline.FindTarget(name); }
-    // 0 x 0 while it is not on the device.
+    // Returns 0 x 0 if the target is not on the device.
     TextureSize SizeOf(std::string_view name) {
         return Find(name)->target ? Find(name)->target->GetSize() : TextureSize();
     }
-    // Targets and textures.
+    // Returns the number of render targets and textures.
     std::pair<int, size_t> CountObjects() const {
         int targets = 0;
         for (int id = 1; id < kBackBuffer; ++id) targets += renderer.HasRenderTarget(TargetId(id));
@@ -93,7 +93,7 @@ public:
     PostProcessPipeline &pipeline = PostProcessPipeline::Instance();
 };
 
-// Pixels in which a channel differs by more than the tolerance.
+// Counts the pixels in which a channel differs by more than the tolerance.
 inline int CountDifferences(const Picture &a, const Picture &b, int tolerance = 0) {
     int count = 0;
     for (uint32_t y = 0; y < a.GetHeight(); ++y)

@@ -1,4 +1,4 @@
-// The way of a picture through a game's own pipeline.
+// Follows a picture through a custom pipeline.
 #include "engine/kvimage/PixelFormats.h"
 #include "engine/render/effect/EffectTechnique.h"
 #include "engine/render/effect/PendingShaders.h"
@@ -25,7 +25,7 @@ struct Pipeline : testing::Test, PipelineRig {
     }
     std::string Seen() { return Frame().Letters(4, 2); }
 
-    const std::string turn = Effect("turn", "a.brga"); // red to green to blue
+    const std::string turn = Effect("turn", "a.brga"); // red becomes green, green becomes blue
 };
 
 struct SampledPipeline : Pipeline, testing::WithParamInterface<int32_t> {
@@ -50,7 +50,8 @@ TEST(PipelineRedirect, GivesTheSamePictureWithAndWithoutMultisampling) {
                 EXPECT_EQ(rig.Find("Redirect")->msaaTarget != nullptr, redirects && samples != 0);
                 EXPECT_EQ(rig.GetComplaints(), "");
             }
-            // A window's samples may lie mirrored to a target's: on an edge, one of the four may differ.
+            // The sample positions in a window can be mirrored compared to a target, so one of the four samples may
+            // differ at an edge.
             EXPECT_EQ(CountDifferences(pictures[0], pictures[1], samples ? 65 : 0), 0);
             for (const Picture &picture : pictures) EXPECT_EQ(picture.Count(Rgb(0xc70c10, 2)) > 0, samples > 0);
         }
@@ -86,7 +87,7 @@ TEST_F(Pipeline, AStageComesWithItsShadersAndStopsNoFrameForThem) {
     const SceneEnvironment environment;
     scene->SetEnvironment(&environment);
     Load({.stages = {{"turn", {{turn}}}, {"bad", {{Effect("broken", "nonsense")}}}}});
-    Frame(); // the squares have their shaders
+    Frame(); // now the shaders of the squares are compiled
     ShaderTask::Instance().SetEnabled(true);
     {
         const tests::LoaderJam jam;
@@ -95,7 +96,7 @@ TEST_F(Pipeline, AStageComesWithItsShadersAndStopsNoFrameForThem) {
     }
     while (PendingShaders::Exist()) loader.WaitIdle(1);
     const TechniquePtr copy = renderer.GetSimpleTechnique(SimplePosition::Screen, SimpleColor::Texture);
-    EXPECT_TRUE(static_cast<EffectTechnique &>(*copy).IsCompiled()); // which every stage may need
+    EXPECT_TRUE(static_cast<EffectTechnique &>(*copy).IsCompiled()); // all stages may need it
     EXPECT_EQ(Seen(), "gb.. .b..");
     EXPECT_TRUE(renderer.QueryPostProcess("turn"));
     EXPECT_FALSE(renderer.QueryPostProcess("bad"));
@@ -111,9 +112,9 @@ TEST_F(Pipeline, AStageThatTheDriverRefusesCostsNoFurtherFrameItsWay) {
     ShaderTask::Instance().SetEnabled(true);
     Switch("bad");
     while (PendingShaders::Exist()) loader.WaitIdle(1);
-    Frame(); // finds it out
+    Frame(); // the stage is found to be broken in this frame
     EXPECT_EQ(Seen(), "rg.. .g..");
-    EXPECT_EQ(g_frameCounters.drawCalls, 2); // nothing copies the picture to the window
+    EXPECT_EQ(g_frameCounters.drawCalls, 2); // no draw that copies the picture to the window
     scene->SetEnvironment(nullptr);
 }
 
@@ -428,7 +429,7 @@ TEST_P(SampledPipeline, StagesRunOnceForTheFirstPartOfTheFrameThatShowsAnything)
             EXPECT_EQ(g_frameCounters.drawCalls, 4);
         }
 
-    // What others have for a container stays out of the main view's.
+    // Shader variants for containers must not be used for the main view.
     Switch("turn", false), Switch("s");
     last.SetTechnique(renderer.CreateTechniqueByName("common/pipeline/container.fx::TDistortion").get());
     EXPECT_EQ(show(World, Canvases, false), "rg.. .g..");
@@ -443,7 +444,7 @@ TEST_F(Pipeline, AScriptsTargetIsReadAndWrittenButNeverReleased) {
     EXPECT_FALSE(renderer.InsertPostProcessTarget("mine", 200));
     ASSERT_TRUE(renderer.InsertPostProcessTarget("mine", id));
     EXPECT_EQ(Seen(), "br.. .r..");
-    EXPECT_FALSE(renderer.RemovePostProcessTarget("mine")); // a stage reads it
+    EXPECT_FALSE(renderer.RemovePostProcessTarget("mine")); // a stage still reads it
 
     renderer.SetRenderRate(0.5f);
     renderer.EnablePostProcess(false);
@@ -458,7 +459,7 @@ TEST_F(Pipeline, AScriptsTargetIsReadAndWrittenButNeverReleased) {
     renderer.ReloadPostProcess();
     EXPECT_TRUE(renderer.HasRenderTarget(id));
 
-    // Its id goes to another target, and then to one of the pipeline's own.
+    // The id is given to another target, and then to one of the pipeline's own.
     Switch("write"), Switch("read");
     renderer.InsertPostProcessTarget("mine", id);
     renderer.ReleaseRenderTarget(id);
@@ -493,7 +494,7 @@ TEST_P(SampledPipeline, ASmallerSceneStillFillsTheWindowToItsLastPixel) {
             EXPECT_EQ(picture.At(127, 63), Rgb(corner, 2));
         }
         EXPECT_EQ(picture.At(0, 63), Rgb(0));
-        const std::string edge = picture.Letters(128, 1).substr(62, 4); // sharp at the full size
+        const std::string edge = picture.Letters(128, 1).substr(62, 4); // sharp, because it is drawn at full size
         EXPECT_THAT(edge, HasSubstr("?"));
     };
     renderer.EnableDynamicResolution(true);
@@ -584,7 +585,7 @@ TEST_F(Pipeline, AnOverrideSpeaksInPlaceOfTheSecondSwitchAndLeavesItAlone) {
         {[&] { renderer.OverridePostProcess("s", Scene, false); }, false},
         {[&] { renderer.OverridePostProcess("s", Effects, true); }, true},
         {[&] { renderer.OverridePostProcess("s", Effects, {}); }, false},
-        {[&] { renderer.SetPostProcessActive("s", true, 1); }, true}, // ends what the scene has said
+        {[&] { renderer.SetPostProcessActive("s", true, 1); }, true}, // the player's switch ends the scene's override
     };
     for (const auto &[change, isOn] : steps) {
         change();
@@ -627,7 +628,7 @@ TEST_F(Pipeline, WhatIsWrongInTheFileCostsALineAndItsStageButNeverTheScene) {
         SCOPED_TRACE(line);
         log.Clear();
         PipelineFile file{.targets = {{"T", "format='ARGB9'"}}, .stages = {stage, {"good", {{turn}}}}};
-        if (!*line) file.stages[0].commands.insert(file.stages[0].commands.begin(), {turn}); // for its kind
+        if (!*line) file.stages[0].commands.insert(file.stages[0].commands.begin(), {turn}); // a valid command first
         EXPECT_TRUE(Load(file));
         Switch("bad"), Switch("good");
         EXPECT_EQ(renderer.IsSupportPostProcess("bad"), supported);

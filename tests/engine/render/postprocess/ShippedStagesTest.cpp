@@ -1,4 +1,4 @@
-// What one sees of the engine's own stages.
+// Checks the pixels of the engine's own post-process stages.
 #include "tests/engine/render/postprocess/PipelineRig.h"
 
 namespace kivo::render {
@@ -8,7 +8,7 @@ constexpr const char *kStages[] = {"volumetric_fog", "distortion", "dof",       
                                    "gaussian_blur",  "area_blur",  "color_grading", "dynamicRT", "lens_flare"};
 constexpr uint32_t kGrey = 0xff505050;
 
-// A square is 128 pixels wide.
+// Each square is 128 pixels wide.
 struct ShippedStages : testing::Test, PipelineRig {
     ShippedStages() : PipelineRig("", 512, 128) { LoadShipped(); }
     ~ShippedStages() override { EXPECT_EQ(GetComplaints(), ""); }
@@ -17,7 +17,7 @@ struct ShippedStages : testing::Test, PipelineRig {
         const auto loaded = renderer.CreateTechniqueByFile("common/pipeline/container.fx", technique);
         return Square(renderer.CreateMaterialFromTechnique(*loaded), x, z);
     }
-    // Pixels of a row that are neither black nor of full red.
+    // Counts the pixels of a row that are neither black nor pure red.
     static int CountSoft(const Picture &picture, uint32_t left, uint32_t right, uint32_t y) {
         int count = 0;
         for (uint32_t x = left; x < right; ++x) count += Red(picture, x, y) > 2 && Red(picture, x, y) < 253;
@@ -35,7 +35,7 @@ TEST_F(ShippedStages, AllStartOffAndLeaveAnEvenDarkPictureAsItIsAtAnyResolution)
     renderer.AddBlurArea(0, 512, 0, 128);
     EXPECT_EQ(Frame().Count(Rgb(kGrey, 1)), 512u * 128);
 
-    // Nothing of a larger picture before it seeps in.
+    // No pixels may remain from an earlier frame with a higher resolution.
     contexts[0]->SetColor(kWhite);
     Frame();
     contexts[0]->SetColor(kGrey);
@@ -45,7 +45,7 @@ TEST_F(ShippedStages, AllStartOffAndLeaveAnEvenDarkPictureAsItIsAtAnyResolution)
 }
 
 TEST_F(ShippedStages, StagesThatMixInSmallerPicturesKeepTheLastRowsAtAnyResolution) {
-    constexpr float kBorder = 6 / 128.f; // below and to the right of the square
+    constexpr float kBorder = 6 / 128.f; // empty space below and to the right of the square
     math3d::Matrix place = Place(0, 10, 4 - kBorder);
     place.m[3][1] = kBorder;
     Square(kGrey, 0).SetWorldMatrix(place);
@@ -66,7 +66,7 @@ TEST_F(ShippedStages, DistortionBendsWhatLiesBehindItsContents) {
     const Picture plain = Frame();
     Into("TDistortion", 0.5f, 5), Into("TDistortion", 3.25f, 5);
     const Picture bent = Frame();
-    EXPECT_EQ(bent.At(125, 64), Rgb(kRed)); // from the right
+    EXPECT_EQ(bent.At(125, 64), Rgb(kRed)); // this color comes from the right
     EXPECT_EQ(CountDifferences(plain, bent), 4 * 128);
 }
 
@@ -124,7 +124,7 @@ TEST_F(ShippedStages, BrightPartsLightUpTheDirtOnTheLens) {
     Square(kWhite, 0);
     Switch("lens_dirt");
     const Picture picture = Frame();
-    std::set<int> shades; // the light is even along a column, the dirt is not
+    std::set<int> shades; // along a column, the light is constant, but the dirt is not
     for (uint32_t y = 0; y < 128; ++y) shades.insert(Red(picture, 170, y));
     EXPECT_GT(*shades.rbegin() - *shades.begin(), 20);
     EXPECT_EQ(picture.At(500, 64), Rgb(0));
@@ -159,7 +159,7 @@ TEST_F(ShippedStages, ColoursAreLookedUpInTheTableWhereTheMaskSaysSo) {
     Switch("color_grading");
     EXPECT_EQ(CountDifferences(plain, Frame()), 0);
 
-    WritePicture("table.png", "kg bw rr rr"); // red to green, green to blue, anything with blue to red
+    WritePicture("table.png", "kg bw rr rr"); // red to green, green to blue, and everything with blue to red
     renderer.GetPostProcessMaterial("color_grading", 0)->SetTextureFile("texture_lut", "table.png");
     const Picture graded = Frame();
     EXPECT_EQ(graded.Letters(4, 1), "gg?b");

@@ -1,4 +1,4 @@
-// The numbers and the geometries that the classes of stages give their commands.
+// The parameters and the geometry that each class of stage sets for its commands.
 #include "engine/render/postprocess/StageClasses.h"
 
 #include "engine/utils/Utils.h"
@@ -11,7 +11,7 @@ using testing::FloatNear;
 using testing::Pointwise;
 using Floats = std::vector<float>;
 
-// The first numbers from that one on.
+// Returns `count` numbers of a parameter, starting at `first`.
 Floats Read(const IParamTable &values, const char *name, size_t first, size_t count) {
     Floats all(values[name].GetCount());
     if (!values.GetFloats(name, all.data(), uint32_t(all.size()))) return {};
@@ -39,7 +39,7 @@ TEST(StageClasses, SetTheirNumbersForTheWindowAsItIsNow) {
         {"lens_dirt", 1, "_Offset", 0, {1 / w, 1 / h, 0, 0}},
         {"lens_dirt", 2, "_Offset", 0, {0, 1 / h, 0, 0}},
         {"lens_dirt", 3, "_Offset", 0, {1 / w, 0, 0, 0}},
-        {"lens_dirt", 0, "_Gain", 0, {7}}, // a script's
+        {"lens_dirt", 0, "_Gain", 0, {7}}, // set by a script
         {"area_blur", 1, "GaussianBlurParam", 0, {-7 / w, -7 / h, 0.045662f, 0}},
         {"area_blur", 2, "GaussianBlurParam", 28, {0, 0, 0.099736f, 0}},
     };
@@ -57,7 +57,7 @@ TEST(StageClasses, SetTheirNumbersForTheWindowAsItIsNow) {
     EXPECT_EQ(Read(rig.Values("lens_dirt"), "_Gain", 0, 1), Floats{4});
 
     rig.renderer.OverridePostProcess("lens_dirt", StageOverride::Scene, true);
-    rig.Values("lens_dirt").SetFloat("_Gain", 2);                                              // the scene's
+    rig.Values("lens_dirt").SetFloat("_Gain", 2);                                              // set for the scene
     for (const bool on : {false, true}) rig.renderer.SetPostProcessActive("lens_dirt", on, 0); // the player's switch
     EXPECT_EQ(Read(rig.Values("lens_dirt"), "_Gain", 0, 1), Floats{2});
 
@@ -125,7 +125,7 @@ TEST(StageClasses, AShadowMapsBlurRunsOverItsOwnTargets) {
         "{ pass { VertexShader = \"turn.vs\" vs_3_0 main; PixelShader = \"turn.ps\" ps_3_0 main; } }\n";
     rig.folder.Write("common/pipeline/smooth_shadow.kfx", "technique HorBlur " + pass + "technique VerBlur " + pass);
     rig.LoadShipped();
-    rig.renderer.EnableDynamicResolution(true); // which is not for it
+    rig.renderer.EnableDynamicResolution(true); // must not affect shadow maps
     rig.renderer.SetResolutionScale(0.5f);
     const OwnedTarget map = MakeTextureTarget("map", {32, 8}), other = MakeTextureTarget("other", {32, 8});
 

@@ -1,4 +1,4 @@
-// Both kinds of fog volumes: groups, and those that a scene collects for the stage.
+// Both kinds of fog volumes: groups, and volumes that a scene collects for the stage.
 #include "engine/render/effect/PendingShaders.h"
 #include "engine/render/geometry/IPrimitives.h"
 #include "engine/render/pipeline/EngineParams.h"
@@ -13,7 +13,7 @@ namespace {
 
 constexpr float kDensity = 0.05f;
 
-// White fog over black.
+// Expected brightness of white fog in front of black.
 int Cover(float way) { return int(std::lround(255 * (1 - std::exp(-kDensity * way)))); }
 
 struct FogRig : PipelineRig {
@@ -30,7 +30,7 @@ struct FogRig : PipelineRig {
     }
     ~FogRig() { renderer.ReleasePrimitives(&box); }
 
-    // In the upper half of a square's place.
+    // Adds a volume in the upper half of a square.
     IRenderContext &Volume(float x, float from, float to, float width = 1) {
         IRenderContext &volume = *volumes.emplace_back(renderer.CreateRenderContext());
         volume.SetSource(box.GetVertexBuffer());
@@ -146,7 +146,7 @@ TEST(VolumetricFogStage, RunsOnlyForVolumesAndHoldsItsTexturesOnlyWhileItIsOn) {
     EXPECT_TRUE(step.Enable(1));
     EXPECT_EQ(g_frameParams.volumeFogFront->GetSize(), (TextureSize{32, 8}));
 
-    rig.Volume(0, 10, 20).SetMaterial(rig.Surface(kWhite).get()); // has no back side
+    rig.Volume(0, 10, 20).SetMaterial(rig.Surface(kWhite).get()); // this material does not draw back faces
     EXPECT_EQ(rig.Show([&] { rig.QueueFog(false); }).Letters(4, 1), "bbbb");
     EXPECT_EQ(step.GetVolumeCount(), 1);
     EXPECT_EQ(rig.Letters(), "....");

@@ -9,7 +9,7 @@ namespace {
 using common::AsyncData;
 using common::AsyncPriority;
 
-// What textures look like on OpenGL.
+// Checks the pixels of textures on OpenGL.
 class TextureDrawTest : public device::DeviceFixture {
 protected:
     TextureDrawTest() {
@@ -53,7 +53,7 @@ TEST_F(TextureDrawTest, FilesOfEveryKindStandUpright) {
     }
 }
 
-// A picture of stripes as fine as pixels, much larger than the screen.
+// The texture has stripes that are one texel wide, and is much larger than the screen.
 TEST_F(TextureDrawTest, AFinePatternIsCalmInTheDistanceWhenAllLevelsAreAskedFor) {
     std::string stripes;
     for (int i = 0; i < 256; ++i) stripes += "rb";

@@ -16,10 +16,10 @@
 
 namespace kivo::render {
 
-// Pictures in a folder that is the resource root, and the loader thread. The device comes from the test.
+// A resource folder with images, and the loader thread. The test has to create the device.
 class TextureFiles : game::IFileListener {
 public:
-    // What the folder lacks is looked for in `lastRoot`: kAssetsFolder, for the engine's own resources.
+    // Files that are not in the folder are loaded from `lastRoot`. Pass kAssetsFolder for the engine's own resources.
     explicit TextureFiles(const std::string &lastRoot = {}) : folder(lastRoot) {
         common::g_interfaces.resFileSystem->AddFileListener(this);
         common::g_interfaces.asyncLoader = &loader;
@@ -33,7 +33,8 @@ public:
         common::g_interfaces.asyncLoader = nullptr;
     }
 
-    // Errors and warnings so far. The tests of effects give all kinds the same fields, which some do not have.
+    // Returns the errors and warnings so far. Leaves out warnings about unused effect fields, because the tests set the
+    // same fields for all kinds of effects.
     std::string GetComplaints() const {
         std::string text;
         for (const auto &line : log.Lines())
@@ -44,7 +45,7 @@ public:
         return text;
     }
 
-    // Rows of letters from the top down: "rg bw". Small letters are opaque; '-' is transparent.
+    // Rows of letters from the top down, for example "rg bw". Small letters are opaque colors; '-' is transparent.
     void WritePicture(const std::string &name, std::string_view rows,
                       image::ImageFileType type = image::ImageFileType::PNG) const {
         const auto width = uint32_t(rows.find(' ') == rows.npos ? rows.size() : rows.find(' '));

@@ -20,7 +20,8 @@ using tests::Rgb;
 
 constexpr uint32_t kSide = 16; // pixels
 
-// Any bytes will do, but for numbers that are none, and for ASTC, which refuses most: there each block has one colour.
+// Random bytes, with two exceptions: floats must be valid numbers, and ASTC blocks have one color each, because most
+// random ASTC blocks are invalid.
 std::string MakePixels(PixelFormat format) {
     std::mt19937 random(7);
     std::string bytes(format.GetDataSize(kSide, kSide, 0), '\0');
@@ -32,7 +33,7 @@ std::string MakePixels(PixelFormat format) {
     return bytes;
 }
 
-// A file of each format that image files can name, by what they call it.
+// Creates a file for each pixel format that image files can have. The keys are the formats' names.
 std::map<std::string, std::string> MakeFiles() {
     std::map<std::string, std::string> files;
     auto add = [&](const std::string &name, PixelFormat format, auto file) {
@@ -53,7 +54,7 @@ std::map<std::string, std::string> MakeFiles() {
     }
     for (uint32_t code = 1; code < 132; ++code) {
         image::DDSFile file{.width = kSide, .height = kSide, .fourCC = 0x30315844, .dxgiFormat = code, .elements = 1};
-        file.data.resize(16 * kSide * kSide); // enough for any
+        file.data.resize(16 * kSide * kSide); // enough for all formats
         const std::string bytes = file.Bytes();
         if (const auto read = image::ImageLoader::Instance().Load(bytes.data(), uint32_t(bytes.size())))
             add("dxgi" + std::to_string(code) + ".dds", read->GetPyramid()->GetPixelFormat(), file);
@@ -69,8 +70,8 @@ std::map<std::string, std::string> MakeFiles() {
 }
 
 struct Shown {
-    Picture picture; // colours on the left, alpha on the right
-    bool isLost;     // the engine has no way to show the file
+    Picture picture; // colors on the left, alpha on the right
+    bool isLost;     // the engine cannot show the file
 };
 
 std::map<std::string, Shown> ShowAll(Drawing drawing, const std::map<std::string, std::string> &contents) {

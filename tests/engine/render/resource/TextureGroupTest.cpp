@@ -82,7 +82,7 @@ TEST_F(TextureGroupTest, AClipKeepsItsGroup) {
     again.reset();
     mgr.ReleaseUnused();
     EXPECT_TRUE(clip->HasDeviceTexture());
-    clip.reset(); // and the group with it
+    clip.reset(); // this also releases the group
     mgr.ReleaseUnused();
     EXPECT_TRUE(mgr.GetTextureNames().empty());
 

@@ -46,21 +46,21 @@ protected:
 };
 
 TEST_F(TextureShaderTest, StagesComputeColours) {
-    constexpr uint32_t below = 0x40646464; // 100, 100, 100
+    constexpr uint32_t below = 0x40646464; // background color: 100, 100, 100
     const struct {
         uint32_t stage, source, result;
     } cases[] = {
         {TSOP_NONE, 0x80ff0000, below},
         {TSOP_COPY, 0x80ff0102, 0x80ff0102},
         {TSOP_COPY_RGB, 0x80ff0102, 0x40ff0102},
-        {TSOP_LERP_TEX, 0x80ff0000, 0x40b13131}, // half way
+        {TSOP_LERP_TEX, 0x80ff0000, 0x40b13131}, // halfway
         {TSOP_LERP_TEX, 0x00ff0000, below},
         {TSOP_TEXTURE + TSBLEND_RGB_ADD, 0x00ff0a00, 0x40ff6e64},
         {TSOP_TEXTURE + TSBLEND_RGB_MUL, 0xff800000, 0x40320000},
         {TSOP_TEXTURE + TSBLEND_A_MUL, 0x80000000, 0x20646464},
         {TSOP_TEXTURE + TSBLEND_A_MAX, 0x80000000, 0x80646464},
-        {TSOP_MUL_COLOR + TSBLEND_RGB_COPY, 0xffc8c8c8, 0x40c86400},  // by 1, 0.5, 0
-        {TSOP_CHANGE_HSL + TSBLEND_RGB_COPY, 0xffff0000, 0x4000ff00}, // a third of a turn
+        {TSOP_MUL_COLOR + TSBLEND_RGB_COPY, 0xffc8c8c8, 0x40c86400},  // multiplied by 1, 0.5, 0
+        {TSOP_CHANGE_HSL + TSBLEND_RGB_COPY, 0xffff0000, 0x4000ff00}, // hue rotated by 120 degrees
         {TSOP_MUL_MATRIX + TSBLEND_RGB_COPY, 0xff0a14ff, 0x40140a00 + 0x7f},
     };
     for (const auto &[stage, from, result] : cases) {
@@ -72,7 +72,7 @@ TEST_F(TextureShaderTest, StagesComputeColours) {
         if (stage != TSOP_NONE) shader->SetTextureParam(0, 0, source.get());
         if (operation == TSOP_MUL_COLOR) shader->SetColorParam(0, 1, {1, 0.5f, 0, 1});
         if (operation == TSOP_CHANGE_HSL) shader->SetHSLParam(0, 1, {1 / 3.0f, 1, 1});
-        // Swaps red and green; blue is half of white.
+        // Swaps red and green. Blue becomes half of white.
         if (operation == TSOP_MUL_MATRIX)
             shader->SetMatrixParam(0, 1, {0, 1, 0, 0, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0.5f, 1});
         EXPECT_TRUE(shader->Execute());
@@ -84,7 +84,7 @@ TEST_F(TextureShaderTest, StagesComputeColours) {
 
 TEST_F(TextureShaderTest, StagesDrawIntoTheirRegions) {
     target = Make(0, 8, image::PF_A8B8G8R8);
-    files.WritePicture("a.png", "rg bw"); // of 24 bits
+    files.WritePicture("a.png", "rg bw"); // 24 bits per pixel
     source = mgr.CreateTexture("a.png");
     shader->SetTarget(target.get());
     for (const IntRect outside : {IntRect{0, 0, 9, 8}, {0, 0, 8, 9}, {-1, 0, 1, 1}, {5, 0, 4, 1}})
@@ -92,8 +92,8 @@ TEST_F(TextureShaderTest, StagesDrawIntoTheirRegions) {
     EXPECT_FALSE(shader->AddStage(8, {}));
     EXPECT_FALSE(shader->AddStage(0x60, {}));
 
-    ASSERT_TRUE(shader->AddStage(TSOP_COPY, {3, 4, 3, 4})); // as large as the picture
-    ASSERT_TRUE(shader->AddStage(TSOP_COPY, {7, 7, 7, 7})); // which is too large there
+    ASSERT_TRUE(shader->AddStage(TSOP_COPY, {3, 4, 3, 4})); // the region has the size of the image
+    ASSERT_TRUE(shader->AddStage(TSOP_COPY, {7, 7, 7, 7})); // here the image is too large
     ASSERT_TRUE(shader->AddStage(TSOP_ADD_COLOR, {0, 0, 1, 1}));
     ASSERT_TRUE(shader->AddStage(TSOP_CUSTOM, {0, 0, 8, 8}));
     shader->SetTextureParam(0, 0, source.get());
@@ -122,7 +122,7 @@ TEST_F(TextureShaderTest, StagesDrawIntoTheirRegions) {
 TEST_F(TextureShaderTest, ARegionMayReachBeyondBothPictures) {
     source = Make(0xff123456, 2);
     target = Make(0, 2);
-    ASSERT_TRUE(shader->AddStage(TSOP_COPY, {0, 0, 512, 512})); // the target is not known yet
+    ASSERT_TRUE(shader->AddStage(TSOP_COPY, {0, 0, 512, 512})); // allowed, because the target is not known yet
     shader->SetTextureParam(0, 0, source.get());
     shader->SetTarget(target.get());
     EXPECT_TRUE(shader->Execute());
@@ -221,7 +221,7 @@ TEST_F(TextureShaderTest, WhatIsPaintedOnAPictureEndsWithItsReload) {
     shader->AddStage(TSOP_COPY, {});
     shader->SetTextureParam(0, 0, source.get());
     common::g_interfaces.resFileSystem->AddFileListener(&reloader);
-    shader->Execute(); // which reads the brush after the target
+    shader->Execute(); // reads the brush after the target
     common::g_interfaces.resFileSystem->RemoveFileListener(&reloader);
     EXPECT_EQ(Read(target) & 0xffffff, 0xff0000u);
 }

@@ -25,7 +25,7 @@ protected:
 };
 
 TEST_F(TextureSpriteTest, FramesAreRectanglesOfAnImage) {
-    TexturePtr sprite = Make("\xEF\xBB\xBF" // of some editors
+    TexturePtr sprite = Make("\xEF\xBB\xBF" // byte order mark that some editors write
                              "1 8 4\r\n4\r\n400\r\n\r\na.png 0 0 2 4\r\na.png\t2 0 4 4\r\n"
                              "some\\folder\\a.png 4 0 6\r\na.png 6 0 8 4");
     ASSERT_EQ(sprite->GetType(), TextureKind::Sprite);

@@ -88,7 +88,7 @@ TEST_F(TextureTest, WhatCannotBeShownIsReplaced) {
     EXPECT_TRUE(files.log.Has("is not in resource root path"));
     EXPECT_TRUE(files.log.Has("Texture file noextension is not found!"));
 
-    // Whoever has it already sees the file as soon as it is there and read again.
+    // Existing textures also show the file as soon as it exists and has been read again.
     TexturePtr held = mgr.CreateTexture("late.png");
     TexturePtr second = mgr.CreateTexture("late.png");
     files.WritePicture("late.png", "rg bw");
@@ -152,7 +152,7 @@ TEST_F(TextureTest, ATaskIsDoneWithItsTextures) {
     while (textures.back()->GetSize() == TextureSize()) std::this_thread::yield();
     files.loader.WaitIdle(-1);
     for (AsyncData *task : tasks) EXPECT_GT(task->GetProgress(), 0);
-    // Whoever draws one cannot wait for it.
+    // A texture that is being drawn must be created immediately.
     mgr.SetDrawing(true);
     EXPECT_TRUE(textures.back()->HasDeviceTexture());
     mgr.SetDrawing(false);
@@ -165,7 +165,7 @@ TEST_F(TextureTest, ATaskIsDoneWithItsTextures) {
     }
 }
 
-// A game that draws slowly loads at the pace of others.
+// The time for loading depends on the length of a frame, so that a slow game loads as fast as others.
 TEST_F(TextureTest, LoadedTexturesGetUpToAThirdOfAFrame) {
     using std::chrono::milliseconds, std::chrono::steady_clock;
     constexpr int kCount = 20;
@@ -186,7 +186,7 @@ TEST_F(TextureTest, LoadedTexturesGetUpToAThirdOfAFrame) {
         return inOneFrame;
     };
     countDone(milliseconds(5));
-    int most = 0; // a busy machine may take the time away, but not always
+    int most = 0; // on a busy machine some frames may do less, but not all
     for (int frame = 0; frame < 20 && most < kCount; ++frame) most = countDone(milliseconds(100));
     EXPECT_EQ(most, kCount);
 }
@@ -278,7 +278,7 @@ TEST_F(TextureTest, EmptyTexturesAreWrittenInParts) {
 
 TEST_F(TextureTest, AFinishedPictureIsSharedUntilSomebodyWrites) {
     const image::PixelFormat format = device.GetColorFormat(true);
-    const auto picture = image::SurfaceDataBitmap::Create(3, 2, format, 0); // no power of two
+    const auto picture = image::SurfaceDataBitmap::Create(3, 2, format, 0); // not a power of two
     std::memset(picture->GetData(), 7, picture->GetSize());
     TexturePtr texture = mgr.CreateFilledTexture("land", picture);
     EXPECT_THAT(texture->GetName(), testing::StartsWith("<land_empty_tex_"));
@@ -310,7 +310,7 @@ TEST_F(TextureTest, LocksOfOneLevelKeepEachOthersWrites) {
     atlas->Unlock();
     first.data[0] = 1;
     left->Unlock();
-    left->Unlock(); // one too many
+    left->Unlock(); // one call too many
     EXPECT_THAT(OnDevice(atlas).writes, ElementsAre("2D level 0 at 0,0: 4x2"));
     EXPECT_EQ(OnDevice(atlas).lastBytes[0], 1);
     EXPECT_EQ(OnDevice(atlas).lastBytes[8], 2);
@@ -402,7 +402,7 @@ TEST_F(TextureTest, SmallerLevelsAreMadeOnceForWhatIsPainted) {
     EXPECT_EQ(writes.size(), 6u) << "which takes back what was painted on a smaller one";
 }
 
-// For the thread sanitizer, too.
+// Also run this test with the thread sanitizer.
 TEST_F(TextureTest, WhatIsPaintedWhileTheLevelsAreMadeIsNotLost) {
     files.WritePicture("a.png", "rrrr rrrr rrrr rrrr");
     for (int round = 0; round < 30; ++round) {
@@ -446,7 +446,7 @@ TEST_F(TextureTest, ALostTextureHasTheFormatOfWhatItShows) {
     EXPECT_FALSE(lost->CanLock());
 }
 
-// For the thread sanitizer.
+// Mainly for the thread sanitizer.
 TEST_F(TextureTest, AnotherThreadWritesAndAsksWhileTheFileIsReloaded) {
     device.recording = false;
     files.WritePicture("a.png", "ww ww");
@@ -656,7 +656,7 @@ TEST_F(TextureTest, ReportsTellWhatIsThere) {
                                testing::HasSubstr("format=\"R8G8B8\""),
                                testing::HasSubstr(" mem_size=\"0.01\" video_mem_size=\"0.00\""),
                                testing::HasSubstr("ref_count=\"1\""), testing::HasSubstr("mark=\"7\"")));
-    // What somebody forgot is named, and can still be released.
+    // Textures that are still in use are logged. They can be released later without a crash.
     mgr.ReleaseAll();
     EXPECT_TRUE(files.log.Has("Texture file: a.png, id: mine, ref count is 1!"));
     EXPECT_FALSE(texture->HasDeviceTexture());

@@ -34,7 +34,7 @@ protected:
             if (!lights.empty() && lights[0]->GetShadowMap()) OfferCasters(*lights[0], casters);
         });
     }
-    // The window and a texture may give the pixels on an edge to different triangles.
+    // Allows some different pixels, because the window and a texture may assign an edge pixel to different triangles.
     void ExpectAlike(const char *what) {
         const Picture forward = Look(false);
         const int32_t draws = g_frameCounters.drawCalls;
@@ -61,7 +61,7 @@ TEST_F(LightPrepass, ASceneLooksAsItDoesWithout) {
     ExpectAlike("shadow");
     environment.fog = {.mode = 4, .color = {0.6f, 0.7f, 0.8f, 1}, .start = 10, .end = 25};
     ExpectAlike("fog");
-    constexpr float matt[4] = {}; // forward highlights follow the camera that does not shake
+    constexpr float matt[4] = {}; // highlights ignore camera shake in forward mode, so turn them off
     casters[0]->GetMaterial()->GetParamTable()->SetVector4(ShaderSemantic::SpecularMtl, matt);
     camera->SetZoom(1.3f);
     camera->SetPreViewMatrix(At({0.5f, 0.2f, 0}));

@@ -7,7 +7,7 @@
 namespace kivo::render {
 namespace {
 
-constexpr int kAmbient = 51, kSunlit = 195; // of the white ground, under a sun at 45 degrees
+constexpr int kAmbient = 51, kSunlit = 195; // brightness of the white ground, under a sun at 45 degrees
 
 struct Mode {
     const char *name, *settings;
@@ -16,7 +16,7 @@ constexpr Mode kModes[] = {{"Colour", "EnableShadowMap='true'"},
                            {"Depth", "EnableShadowMap='true' EnableDepthShadow='true'"},
                            {"Exponential", "EnableShadowMap='true' EnableDepthShadow='true' EnableESM='true'"}};
 
-// The sun shines along x, so that a shadow lies as far to the right of its caster as that is high.
+// The sun shines along x. A shadow is as far to the right of its caster as the caster is above the ground.
 class Shadows : public testing::TestWithParam<Mode>, protected Yard {
 protected:
     Shadows() : Yard(GetParam().settings) {}
@@ -27,7 +27,7 @@ protected:
         return light;
     }
     IRenderContext &Cast(IRenderContext &context) { return *casters.emplace_back(&context); }
-    // A level square of 2 by 2 that only the light sees.
+    // A horizontal square of 2 x 2 that is only visible to the light.
     IRenderContext &Roof(const Vector3 &place, const MaterialPtr &material) {
         IRenderContext &roof = Cast(Add(Ground(1), material, place));
         roof.SetSortLayer(0);
@@ -50,7 +50,7 @@ TEST_P(Shadows, LieWhereGeometrySaysAndTakeTheLightsShareByTheirAlpha) {
     ILightBase &sun = Shine(AddSun());
     Roof({-2, 3, 2}, Surface(kWhite));
     Roof({-5, 3, -2}, Surface(kWhite)).GetMaterial()->GetParamTable()->SetFloat(ShaderSemantic::AlphaMtl, 0.1f);
-    Roof({-5, 3, 6.5f}, Surface(kWhite)); // beside the map
+    Roof({-5, 3, 6.5f}, Surface(kWhite)); // outside of the shadow map
     const Picture picture = Look();
     for (const Vector3 inside : {Vector3{0.2f, 0, 1.2f}, {1.8f, 0, 2.8f}})
         EXPECT_NEAR(RedAt(picture, inside), kAmbient, 1);
@@ -81,7 +81,7 @@ TEST_P(Shadows, LitFacesShowNoStripesAndFeetDoNotFloat) {
 TEST_P(Shadows, EdgesAreFilteredAndThoseOfExponentialMapsAreSoft) {
     Shine(AddSun());
     Roof({-4, 3, 0}, Surface(kWhite));
-    camera->SetOrtho(0.32f, 0.24f, 1, 100); // a pixel is a thousandth, a texel on the ground 28 of them
+    camera->SetOrtho(0.32f, 0.24f, 1, 100); // a pixel is 0.001 units, and a texel of the map 28 pixels
     camera->SetWorldMatrix(Looking({0, 9, -1}, {}));
     const Picture picture = Look();
     int between = 0;

@@ -14,7 +14,7 @@ namespace {
 
 using testing::ElementsAre;
 
-// Textures and targets, from the back buffer to their end.
+// Textures and render targets, from the creation of the back buffer to their deletion.
 class Targets {
 public:
     Targets() {
@@ -57,7 +57,7 @@ private:
 
 class TargetDraws : public DrawnGeometry, public Targets {
 protected:
-    // A cell of the viewport.
+    // Fills a cell of the viewport.
     void Paint(uint32_t cell, char letter, float depth = 0) {
         auto vertices = grid.Triangles(cell, letter);
         for (ColorVertex &vertex : vertices) vertex.z = depth;
@@ -76,7 +76,7 @@ protected:
         ASSERT_TRUE(target.Apply());
         target.ClearOnce();
     }
-    // A frame, at whose end the window shows the texture, if there is one.
+    // Draws a frame. If a texture is given, shows it in the window at the end.
     tests::Picture Draw(const std::function<void()> &draw, const ITexture *texture = nullptr) {
         manager.BeginFrame();
         return gpu.Show([&] {
@@ -138,7 +138,7 @@ TEST_P(TargetDraws, ATextureCountsFromTheTopLeftAndStaysOutOfTheScreenshot) {
                   target.Apply();
                   commands.Execute();
                   grid = {2, 1};
-                  Paint(0, 'w', .5f); // behind what the clear has left
+                  Paint(0, 'w', .5f); // hidden by the depth that the clear has set
                   Paint(1, 'r', -.5f);
               }),
               ".... ...y");
@@ -193,7 +193,7 @@ TEST_P(TargetDraws, OneTextureIsResolvedIntoAnother) {
         Paint(2, 'g');
         target.Resolve();
         Begin(BackBuffer());
-        target.Resolve(); // not while another is bound
+        target.Resolve(); // has no effect while another target is bound
     };
     EXPECT_EQ(Draw(draw, destination).At(40, 6), tests::Rgb(0x00ff00));
 }
@@ -434,7 +434,7 @@ TEST_F(TargetTest, ReportAndCountersCountSharedDepthOnce) {
     manager.CreateShadowMapTarget("shadow")->ShareDepthSurface(lender.GetId());
     manager.CreateSurfaceTarget("surface", {.width = 32, .height = 32, .colorFormat = image::PF_A8R8G8B8});
     lender.ClearOnce();
-    lender.StandForWindow(); // which changes how its pixels are counted, not how many there are
+    lender.StandForWindow(); // changes how its pixels are counted, but not how many there are
 
     utils::PerfSystem &profiler = utils::PerfSystem::Instance();
     profiler.BeginFrame();

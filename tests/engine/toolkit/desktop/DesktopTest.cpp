@@ -18,7 +18,7 @@
 #include <thread>
 #include <unistd.h>
 
-// A real window on a real desktop, used as a player uses it.
+// Tests a real window on a real desktop, with simulated input.
 
 namespace kivo::toolkit {
 namespace {
@@ -47,7 +47,7 @@ private:
     Lines &lines_;
 };
 
-// Has a shell wait until the window manager has given the keyboard to the window with that title.
+// Returns a shell command that waits until the window with this title has the keyboard focus.
 std::string WhenFocused(const std::string &title) {
     return "for try in $(seq 300); do sleep 0.1; [ \"$(xdotool getwindowfocus getwindowname)\" = " + title +
            " ] && break; done; ";
@@ -82,7 +82,8 @@ protected:
         ADD_FAILURE() << "the window does not come to its place";
     }
 
-    // True once these have come in this order, whatever comes between them. `told_` has all of it.
+    // Waits until these events have arrived in this order. There may be others in between. `told_` contains all of
+    // them.
     testing::AssertionResult Hears(const Lines &expected, std::chrono::milliseconds patience = kPatience) {
         auto end = std::chrono::steady_clock::now() + patience;
         while (!AppearsIn(heard_, expected)) {
@@ -107,8 +108,8 @@ protected:
         return result;
     }
 
-    // Characters that no key has come on one that SDL has no code for. They are on the keyboard only for the delay, and
-    // a busy machine may read their keys later.
+    // xdotool types characters that are not on the keyboard with a spare key, for which SDL has no code. It only maps
+    // them for the length of the delay, and a busy machine may read its keys later. So try longer delays.
     void ExpectToHearNewKeys() {
         for (const char *delay : {"200", "1000", "4000", "8000"}) {
             ASSERT_TRUE(
@@ -137,7 +138,7 @@ TEST_F(DesktopTest, HearsThePlayerType) {
     ExpectToHearNewKeys();
 }
 
-// SDL asks the input method about a key if text events are enabled when it has passed on X's own event.
+// If text events are enabled, SDL passes each key to the input method when it handles the X event.
 TEST_F(DesktopTest, KeysPassTheInputMethodByWhileItIsOff) {
     static SDL_EventFilter s_filter;
     static int s_asked, s_notAsked;
@@ -178,7 +179,7 @@ TEST_F(DesktopTest, KeysPassTheInputMethodByWhileItIsOff) {
     SDL_SetEventFilter(s_filter, nullptr);
 }
 
-// A touch screen takes the touch away from a window whose program grabs the mouse.
+// If a program grabs the mouse, its window no longer gets the touches of a touch screen.
 TEST_F(DesktopTest, AFingerIsTheLeftButtonAndNothingGrabsIt) {
     SDL_Event touch{.button = {.type = SDL_MOUSEBUTTONDOWN,
                                .windowID = SDL_GetWindowID(SDL_GetKeyboardFocus()),
@@ -228,7 +229,7 @@ TEST_F(DesktopTest, HearsTheMouse) {
     EXPECT_TRUE(Hears("xdotool click 4 click 5", {"wheel 0 20 25 120", "wheel 0 20 25 -120"}));
 }
 
-// X tells nobody of a button that is let go while its window is away, and SDL then keeps the next press to itself.
+// If a button is released while the window is hidden, X sends no event. SDL then ignores the next press.
 TEST_F(DesktopTest, HearsAButtonThatWasLetGoWhileTheWindowWasAway) {
     const std::string window = "xdotool search --name Game ";
     EXPECT_TRUE(Hears("xdotool mousemove 210 170 mousedown 1", {"down 1 0 10 20"}));
@@ -239,7 +240,7 @@ TEST_F(DesktopTest, HearsAButtonThatWasLetGoWhileTheWindowWasAway) {
     EXPECT_TRUE(Hears("xdotool click 1", {"down 1 0 20 20", "up 1 0 20 20"}));
 }
 
-// X tells a window nothing of a mouse that it moves under, and SDL remembers the last movement.
+// If a window moves under the mouse, X sends no event, and SDL still uses the old position.
 TEST_F(DesktopTest, KnowsWhereTheMouseIsWhenTheWindowHasMoved) {
     EXPECT_TRUE(Hears("xdotool mousemove 300 300", {"move 0 100 150"}));
     EXPECT_TRUE(window_.SetPosition(220, 160));
@@ -274,7 +275,7 @@ TEST_F(DesktopTest, KnowsWhatIsHeldStillWhenTheKeyboardIsBack) {
     EXPECT_TRUE(Hears("xdotool keyup w keyup shift", {"key up 87 1", "key up 16 0"}));
 }
 
-// But one that has gone down there anew is the dialog's.
+// If the key is pressed again in the dialog, that press belongs to the dialog.
 TEST_F(DesktopTest, AKeyIsHeldStillThoughADialogHasHeardItRepeat) {
     for (const bool isAnew : {false, true}) {
         EXPECT_TRUE(Hears("xdotool keydown w", {"key down 87 0 0", "key down 87 0 1"}));

@@ -11,7 +11,7 @@ namespace {
 
 using Event = PlayClock::Event;
 
-// What the game would tell in a frame.
+// Sets the frame time, like the game in each frame.
 void SetFrameTime(float milliseconds) {
     FrameTimeControl::Instance().SetFrameTime(milliseconds);
     FrameTimeControl::Instance().SetSpeedRate(1, 0);

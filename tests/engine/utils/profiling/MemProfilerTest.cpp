@@ -17,7 +17,7 @@
 namespace kivo::utils {
 namespace {
 
-// Allocates on the calling thread, as the library's stand-in sees it.
+// Simulates an allocation of the calling thread.
 struct Memory {
     uint32_t allocated;
     void Allocate(uint32_t bytes) { MemProfiler::Instance().Notify(&(allocated += bytes)); }
@@ -76,7 +76,7 @@ TEST(MemProfilerTest, ReportsWhatLoadsTake) {
     ASSERT_TRUE(report.LoadFile("Loader_Memory.xml"));
     EXPECT_STREQ(report->GetAttributeStr("", "all_alloc_size"), "280");
     ASSERT_EQ(report->GetChildCount(), 2);
-    // In the order of the threads' ids, which the system begins anew now and then.
+    // The report is sorted by thread id. The system may use small ids again, so the order can vary.
     XmlDoc mine = report->GetChild("", 0), loaders = report->GetChild("", 1);
     if (mine->GetAttributeStr("", "thread_id") != std::to_string(sys::CurrentThreadId())) std::swap(mine, loaders);
     EXPECT_STREQ(mine->GetAttributeStr("", "sum_alloc_size"), "180");

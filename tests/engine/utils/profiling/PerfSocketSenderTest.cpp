@@ -36,7 +36,7 @@ struct Charts final : Utils, IPerfGraph, IChart, IChartMgr {
     int scaleStep = 0;
 };
 
-// "2 Update 1" of a whole message, without the times.
+// Returns a message without its times, for example "2 Update 1".
 std::string ReadMessage(tests::Tool &tool) {
     const std::string header = tool.Receive(5);
     const std::string text = tool.Receive(size_t(header[1]));

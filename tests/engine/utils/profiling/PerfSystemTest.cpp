@@ -36,7 +36,7 @@ class PerfSystemTest : public testing::Test {
 protected:
     PerfSystemTest() { system.SetMainThread(sys::CurrentThreadId()); }
 
-    // Lets so many milliseconds pass in a timer and in what runs inside it.
+    // Lets time pass in a timer, and in the code that runs inside of it.
     template <class Inside = void (*)()>
     void Run(
         const char *timer, double milliseconds, Inside inside = [] {}) {
@@ -97,14 +97,14 @@ TEST_F(PerfSystemTest, TellsListenersOfEachFrameOnce) {
     EXPECT_EQ(system.FindCounter("Draws")->GetLastValue().first, 7e9);
     EXPECT_EQ(system.FindCounter("Draws")->GetValue().first, 0);
 
-    // Drawn again before the next frame: no report, and the last frame's values stay.
+    // The same frame is drawn again. There must be no report, and the values of the last frame must not change.
     listener.text.clear();
     Run("Render", 9);
     system.EndFrame();
     EXPECT_EQ(listener.text, "");
     EXPECT_EQ(system.FindTimer("Script")->GetLastValue().first, 5);
 
-    // A frame that is never drawn is told by the next one.
+    // A frame that is never drawn is included in the report of the next one.
     system.BeginFrame();
     system.BeginFrame();
     EXPECT_EQ(listener.text, "frame2 Render Script Update root0/0 ( ) counters Draws2147483647 end ");
@@ -122,7 +122,7 @@ TEST_F(PerfSystemTest, SurvivesTimersThatDoNotNest) {
     EXPECT_EQ(outer->GetValue().first, 2);
     EXPECT_EQ(inner->GetValue().first, 0);
 
-    // Inside itself, it counts once.
+    // A timer that runs inside of itself counts only once.
     Run("outer", 1, [&] { Run("outer", 4); });
     EXPECT_EQ(outer->GetValue().first, 7);
 

@@ -1,4 +1,4 @@
-// What a performance viewer says, to the real charts.
+// Sends any commands of a performance viewer to the real charts.
 #include "engine/utils/Utils.h"
 #include "engine/utils/profiling/PerfSocketSender.h"
 #include "tests/support/Fuzz.h"

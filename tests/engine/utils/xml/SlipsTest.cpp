@@ -27,7 +27,7 @@ struct Encoding {
     std::string data;
 };
 
-// The same document in both.
+// The same document in both encodings.
 const Encoding kEncodings[] = {
     {"Text", R"(<Scene Version="3" Verison="4">
     <Lights><Light Range="5" Rnage="6"/><Light Range="far" Rnage="7"/><Lihgt Range="8"/><Gap/></Lights>

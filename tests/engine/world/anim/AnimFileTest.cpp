@@ -54,7 +54,7 @@ TEST_F(AnimFiles, BonesWithTimesOfTheirOwnAreResampledAlongCurves) {
     TransInfo hip, leg;
     AnimKeys::Sampler(*anim.keys, {2, 0}).Sample(0, hip);
     AnimKeys::Sampler(*anim.keys, {4, 0.5f}).Sample(1, leg);
-    EXPECT_NEAR(hip.position.x, 2.25f, 0.01f); // a straight line has 2.5
+    EXPECT_NEAR(hip.position.x, 2.25f, 0.01f); // linear interpolation would give 2.5
     EXPECT_EQ(leg.position.x, 2);
 }
 

@@ -4,7 +4,7 @@
 
 namespace kivo::tests {
 
-// A little of everything, for the fuzz targets.
+// An animation file that uses all features, for the fuzz targets.
 inline AnimFile MakeSeedFile(uint32_t version) {
     const KeyBlock moving = {{{0, 0, 0}, {1, 2, 3}, {4, 5, 6}, {4, 5, 6}, {0, 1, 0}},
                              {{}, {0, 1, 0, 0}, {0.6f, 0, 0, 0.8f}, {0, 0, 1, 0}, {}}};

@@ -12,7 +12,7 @@ using math3d::Matrix;
 using math3d::Quaternion;
 using math3d::Vector3;
 
-// By every axis and angle, so that each component of the quaternion is the largest at times.
+// Random axes and angles, so that each component of the quaternion is the largest one at times.
 TEST(BonePalette, HoldsWhatTheMatricesDo) {
     std::mt19937 random;
     std::uniform_real_distribution<float> share(-1, 1);
@@ -23,7 +23,7 @@ TEST(BonePalette, HoldsWhatTheMatricesDo) {
         bone.SetRow(3, draw());
         return bone;
     };
-    constexpr size_t kBones = 203; // not by fours
+    constexpr size_t kBones = 203; // not a multiple of 4
     std::vector<Matrix> inverseBinds, pose;
     std::vector<PaletteSlot> slots;
     for (size_t bone = 0; bone < kBones; ++bone) {
@@ -51,7 +51,7 @@ TEST(BonePalette, HoldsWhatTheMatricesDo) {
     FillPalette(palette, slots, inverseBinds, pose);
 }
 
-// A tree of bones that all turn, move and grow, with roots in between.
+// Bones with several roots. They all rotate, move, and scale.
 struct Pose {
     Pose() {
         std::mt19937 random(1);
@@ -87,7 +87,7 @@ TEST(BonePalette, APoseGivesWhatItsMatricesDo) {
     FillPalette(byPose, slots, binds, places);
     FillPalette(byMatrices, slots, inverseBinds, matrices);
     for (size_t slot = 0; slot < count; ++slot) {
-        const float sign = byPose[slot][3] * byMatrices[slot][3] < 0 ? -1 : 1; // both quaternions are the same turn
+        const float sign = byPose[slot][3] * byMatrices[slot][3] < 0 ? -1 : 1; // q and -q are the same rotation
         for (size_t i = 0; i < 8; ++i)
             EXPECT_NEAR(byPose[slot][i] * (i < 4 ? sign : 1), byMatrices[slot][i], 1e-4f) << slot << " " << i;
     }

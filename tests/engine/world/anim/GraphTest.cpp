@@ -33,7 +33,7 @@ def play(node):
     animator.SetAnimationTree(node)
 )";
 
-// The clips move the arm and the leg along x, and leave the spine alone.
+// The clips move the arm and the leg along x. They do not move the spine.
 class AnimationGraph : public AnimTest {
 protected:
     void SetUp() override {
@@ -82,17 +82,17 @@ TEST_F(AnimationGraph, AClipFadesFromItWhoeverHasSeenIt) {
         ASSERT_TRUE(Rig::Merge(merged, MakeSkeleton({{"arm"}, {"hat" + std::to_string(merged.parents.size())}})));
         player.SetRig(std::make_shared<Rig>(merged, player.GetRig().GetSets()));
     };
-    player.onTreeChange = [&] { // as a model does
+    player.onTreeChange = [&] { // models do the same
         player.CatchUp();
         if (!player.IsPoseOfTree()) player.Stop();
     };
     const std::function<void()> cases[] = {
-        [&] { Do("play(source('low'))"), Frames(); }, // before any clip
+        [&] { Do("play(source('low'))"), Frames(); }, // before any clip has been played
         [&] { Play("pose"), Do("play(source('low'))"), Frames(); },
         [&] { Play("walk"), player.Update(false, placement), Do("play(source('low'))"), Frames(); },
         [&] { Play("walk"), Frames(), Do("play(source('low'))"), Frames(), wearHat(), Frames(); },
         [&] { Play("walk"), Frames(), Do("play(source('low'))"), player.Update(false, placement); },
-        [&] { Play("low"), Frames(), Do("play(source('pose'))"); }, // in which nobody has seen him
+        [&] { Play("low"), Frames(), Do("play(source('pose'))"); }, // the graph has never been updated
     };
     for (const auto &begin : cases) {
         begin();
@@ -175,7 +175,7 @@ TEST_F(AnimationGraph, AWeightThatNeedsNoTimeIsThereWhileTimeStandsStill) {
     Do("root.smoothWeightsDuration = 1; states[0].targetWeight = 1");
     EXPECT_FLOAT_EQ(ArmAfter(3), 8);
 
-    // As it was in the midst of a fade: the weight, and what was left.
+    // Restore the state in the middle of a fade: the weights, and the remaining time.
     Do("root.timeScale = 1; root.smoothWeightsDuration = 0\n"
        "for state, weight in zip(states, (0.75, 0.25)): state.targetWeight = weight\n"
        "root.smoothWeightsDuration = 0.2\n"
@@ -257,7 +257,7 @@ TEST_F(AnimationGraph, ScriptsAreToldWhatTheyDidWrong) {
         {"deep = root\nfor i in range(61): deep = group('Blend', (deep, 1))\nb.AddChild(group('Blend', (a, 1)))",
          "ValueError: An animation tree cannot be more than 64 nodes deep."},
         {"deep = states = None; b.AddChild(group('Blend', (a, 1)))", ""},
-        // 2 ** 62 ways lead from its top to its bottom, and the checks walk few of them.
+        // The graph has 2^62 paths from its top to its bottom. The checks must not walk all of them.
         {"low = top = group('Blend')\nfor i in range(62): top = group('Blend', (top, 0), (top, 0))\n"
          "low.AddChild(a)\ngroup('Blend', (top, 0))",
          "ValueError: An animation tree cannot be more than 64 nodes deep."},

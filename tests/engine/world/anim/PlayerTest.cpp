@@ -78,14 +78,14 @@ TEST_F(Player, EachEndIsToldOnceHoweverLongTheFramesAre) {
         for (const float length : {450.f, 450.f, 20.f, 60.f, 30.f, 490.f, 10.f, 10.f, 490.f, 100.f}) {
             FrameTimeControl::Instance().SetFixedFrameTime(length);
             Frames();
-            if (isToldToGoOn) Play("walk", {.startTime = -1}); // before anybody has heard of the end
+            if (isToldToGoOn) Play("walk", {.startTime = -1}); // before the end has been reported
             ends += player.IsEndPending();
         }
         EXPECT_EQ(ends, 2) << isToldToGoOn;
     }
 }
 
-// Of a single key, or of a clip that begins at its end: a story waits for it.
+// An animation with a single key, and one that starts at its end. Scripts wait for the end of both.
 TEST_F(Player, EachPlayOfAPoseTellsItsEnd) {
     file.clips.push_back({"sit", {0}, {Stay("hip", {0, -1})}});
     Use(file);
@@ -103,7 +103,7 @@ TEST_F(Player, EachPlayOfAPoseTellsItsEnd) {
         [&] {
             Play("sit", {{400, TransitType::Cross}});
         },
-        [&] { Play("sit", {.startTime = -1}); }, // he still fades into it
+        [&] { Play("sit", {.startTime = -1}); }, // continues the pose, which is still fading in
         [&] {
             PlayAll({lie, wave});
         },
@@ -148,7 +148,7 @@ TEST_F(Player, AOneShotThatStartsBehindItsEndOrEndsUnseenShowsItsLastPose) {
 
 TEST_F(Player, Transitions) {
     Use(file.AddTransit("walk", "run", 3, 400));
-    // At 200 ms of the walk, three frames into the run.
+    // The transition starts at 200 ms of "walk". The values are those after three frames of "run".
     const std::pair<AnimTransit, math3d::Vector3> cases[] = {
         {{}, {1.25f, 15}},
         {{800}, {3.125f, 7.5f}},
@@ -179,7 +179,7 @@ TEST_F(Player, ASynchronisedTransitionKeepsTheMorphTriggersTogether) {
     Frames(2);
     Play("run", {{1000, TransitType::Morph}});
     EXPECT_EQ(player.GetRunningTransition().type, TransitType::Morph);
-    EXPECT_NEAR(Time(), 520, 0.01); // two fifths from left to right
+    EXPECT_NEAR(Time(), 520, 0.01); // 40 % of the way from one time to the other
 }
 
 TEST_F(Player, RatesMultiplyAndSurviveALongFrame) {
@@ -360,7 +360,8 @@ TEST_F(Player, BonesAreOverriddenDisconnectedAndLocked) {
     EXPECT_THAT(half, IsNear({0.6f, 1.1f, 0.1f}));
 }
 
-// Whoever aims does it in each frame, from where the animation has the bone; also in a pose that is held.
+// Scripts that aim a character rotate a bone in each frame, starting from the animated rotation. This must also work
+// while the animation holds its last pose.
 TEST_F(Player, WhatIsTurnedByHandStaysButIsToldOnlyUntilTheNextUpdate) {
     const std::function<void()> holds[] = {
         [&] { Play("hit"), Frames(11); },
@@ -369,7 +370,7 @@ TEST_F(Player, WhatIsTurnedByHandStaysButIsToldOnlyUntilTheNextUpdate) {
             Frames();
             player.DeactivateAnimationTree();
         },
-        [&] { // as physics does
+        [&] { // ragdolls do the same
             math3d::Matrix place;
             place.MakeTranslation(4, 0, 0);
             player.SetKeepDisconnectedChildren(true);
@@ -399,7 +400,7 @@ TEST_F(Player, WhatIsTurnedByHandStaysButIsToldOnlyUntilTheNextUpdate) {
     }
 }
 
-// As on the second half of a split screen.
+// The same happens when the second half of a split screen is drawn.
 TEST_F(Player, WhatIsSetByHandStaysAsSomebodyIsSeenAgain) {
     for (const bool isOfGraph : {false, true}) {
         Play("walk");
@@ -513,7 +514,7 @@ TEST_F(Player, ALaterChangeLeavesTheBonesAsTheFrameHasPlacedThem) {
         play();
         changes[i]();
         for (const uint8_t bone : {kHip, kSpine, kArm}) EXPECT_EQ(player.GetBoneMatrices()[bone], expected[bone]) << i;
-        if (i >= 3) Use(file); // without the change
+        if (i >= 3) Use(file); // restores the state before the change
     }
 }
 
@@ -541,10 +542,10 @@ TEST(DynamicBone, NoTimeIsNoStep) {
     EXPECT_EQ(bone.Update(one, one, nullptr, 0), sagging);
 }
 
-// A braid of two bones, which stands off from a head.
+// A braid with two bones that sticks out from a head.
 class Braid : public testing::Test {
 protected:
-    // Where its end points, as the head sees it.
+    // Returns the position of the braid's end, relative to the head.
     math3d::Vector3 Step() {
         const math3d::Matrix above = upper.Update(joint, head, nullptr, kFrame);
         return Product(lower.Update(joint, head, &upper, kFrame), above).GetRow(0);
@@ -569,7 +570,7 @@ TEST_F(Braid, IsTakenAlongByWhoIsPutElsewhere) {
 TEST_F(Braid, StreamsBehindAFastRider) {
     for (int i = 0; i < 300; ++i) Step();
     const math3d::Vector3 hanging = Step();
-    float speed = 0; // metres a second
+    float speed = 0; // meters per second
     const auto ride = [&] {
         head.m[3][2] += speed * kFrame;
         return Step().z;

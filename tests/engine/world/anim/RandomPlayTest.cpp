@@ -1,5 +1,5 @@
-// Hundreds of commands as a game gives them, at even and uneven frames. After each frame the bones and the events have
-// to be what the keys say for that time. The truth knows clips, times and shares, and nothing of the player.
+// Plays hundreds of random commands, with constant and varying frame times. After each frame, the bones and the events
+// must be what the keys say for that time. `Truth` is a simple reference that shares no code with the player.
 
 #include "tests/support/world/AnimFixture.h"
 
@@ -9,19 +9,19 @@ namespace kivo::tests {
 namespace {
 
 using namespace world;
-using Values = std::array<double, 4>; // the bones' places along x
+using Values = std::array<double, 4>; // x positions of the bones
 
 struct TrueClip {
     std::string name;
     double length; // milliseconds; 0 is a single pose
     bool loops;
     double event;
-    // From where to where each bone goes; what is not here it leaves alone.
+    // Start and end position of each bone that the clip moves.
     std::map<uint8_t, std::pair<double, double>> ways;
 };
 
 constexpr size_t kCrouch = 3, kCast = 5;
-// No clip's end and no event falls on a frame's, where rounding would decide.
+// No end and no event is at the same time as a frame, where rounding would decide the result.
 const std::vector<TrueClip> kClips = {
     {"idle", 1007, true, 333.13, {{0, {0, 1}}, {1, {2, 0}}, {2, {1, 3}}, {3, {0, -4}}}},
     {"run", 403, true, 101.37, {{0, {5, 9}}, {1, {3, 4}}, {2, {-2, 2}}, {3, {7, 1}}}},
@@ -33,8 +33,8 @@ const std::vector<TrueClip> kClips = {
 
 struct Part {
     size_t clip;
-    double start, since; // where it began, and when
-    double end = 0;      // when a frame has first found it over
+    double start, since; // start time in the clip, and the time when it was played
+    double end = 0;      // time of the first frame after the end
 
     double GetWay(double now) const { return start + now - since; }
     bool IsOver(double now) const { return !kClips[clip].loops && GetWay(now) >= kClips[clip].length; }
@@ -42,7 +42,7 @@ struct Part {
         const TrueClip &own = kClips[clip];
         return own.loops ? std::fmod(GetWay(now), own.length) : std::min(GetWay(now), own.length);
     }
-    // Of a layer.
+    // For layers: the weight, which fades out after the end.
     double GetShare(double now) const { return end > 0 ? std::clamp(1 - 0.003 * (now - end), 0., 1.) : 1; }
     int CountEvents(double now) const {
         const auto countUpTo = [&](double way) {
@@ -54,10 +54,10 @@ struct Part {
 };
 
 struct Play {
-    std::vector<Part> parts; // the main one, and what replaces it on some bones
-    Values rest;             // of bones that no part drives
+    std::vector<Part> parts; // the main clip, and layers that replace it on some bones
+    Values rest;             // of bones that no clip moves
 
-    // A layer that has ended lets go until the main clip has ended, too.
+    // When a layer has ended, it fades out. The fade stops when the main clip has ended, too.
     double GetShare(const Part &layer, double now) const {
         const Part &main = parts[0];
         return layer.GetShare(main.end > 0 && kClips[main.clip].length > 0 ? std::min(now, main.end) : now);
@@ -81,7 +81,7 @@ struct Play {
 struct Truth {
     double now = 0, fadeStart = 0, fadeTime = 0;
     bool hasPlayed = false;
-    Play current{{}, {0, 0, 1, 0}}, previous = current; // as bound
+    Play current{{}, {0, 0, 1, 0}}, previous = current; // the bind pose
 
     bool IsFading() const { return now - fadeStart < fadeTime; }
     Values GetValues() const {
@@ -92,7 +92,7 @@ struct Truth {
             values[bone] = std::lerp(from[bone], values[bone], (now - fadeStart) / fadeTime);
         return values;
     }
-    // As it stands.
+    // Keeps the current pose.
     void Stop() {
         current = {{}, GetValues()};
         fadeTime = 0;
@@ -110,7 +110,7 @@ struct Truth {
         fadeStart = now;
         fadeTime = std::exchange(hasPlayed, true) && transit.type != TransitType::None ? transit.time : 0;
     }
-    // Gives the events that are passed in that time.
+    // Advances the time, and returns the events in it.
     std::multiset<std::string> Step(double milliseconds) {
         std::multiset<std::string> events;
         const auto step = [&](const Part &part) {
@@ -118,7 +118,7 @@ struct Truth {
                 events.insert(kClips[part.clip].name);
         };
         std::ranges::for_each(current.parts, step);
-        // A layer also while it is faded out, unless it goes on.
+        // A layer still reports events while it fades out, unless it continues in the new play.
         if (IsFading() && previous.parts.size() > 1 && current.parts.size() < 2 && current.parts[0].clip != kCast)
             step(previous.parts[1]);
         now += milliseconds;
@@ -154,7 +154,7 @@ protected:
         return {{.anim = AnimIndex(gait), .loop = kClips[gait].loops, .startTime = start},
                 {.anim = kCast, .priority = 1, .loop = false, .startTime = start}};
     }
-    // Gives what it was, for the report.
+    // Runs a random command, and returns its description for the report.
     std::string Command() {
         constexpr TransitType kTypes[] = {TransitType::Cross, TransitType::Cross, TransitType::Immediate,
                                           TransitType::None};

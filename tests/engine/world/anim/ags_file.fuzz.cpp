@@ -1,4 +1,4 @@
-// The extras of an animation file, as text and as binary XML.
+// Reads the extras of an animation file, as text and as binary XML.
 #include "engine/utils/xml/XmlDoc.h"
 #include "engine/world/anim/AgsFile.h"
 #include "engine/world/anim/GisFile.h"

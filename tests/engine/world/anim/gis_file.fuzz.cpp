@@ -1,4 +1,4 @@
-// Animation files: read, and all of their tracks sampled.
+// Reads animation files, and samples all of their tracks.
 #include "engine/world/anim/GisFile.h"
 #include "tests/engine/world/anim/AnimSeeds.h"
 #include "tests/support/Fuzz.h"
@@ -18,7 +18,7 @@ std::vector<std::string> FuzzSeeds() {
 }
 
 void FuzzOne(std::span<const uint8_t> input) {
-    static const tests::ResourceFolder folder; // in which no animation's own file is found
+    static const tests::ResourceFolder folder; // an empty folder, so clips in separate files are not found
     world::GisFile file;
     if (!file.Read(input, "fuzz.gis")) return;
     for (const world::SkelAnimation &anim : file.anims) {

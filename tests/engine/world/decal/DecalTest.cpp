@@ -11,7 +11,7 @@ namespace {
 using namespace world;
 using math3d::Vector3;
 
-// The camera looks down from a height of 4, with z upwards in the picture.
+// The camera is at a height of 4 and looks straight down. z points up in the picture.
 class Decals : public SceneStage {
 protected:
     Decals() {
@@ -138,10 +138,11 @@ TEST_F(Decals, AModelGetsOneRoundShadow) {
 }
 
 TEST_F(Decals, APixelDecalColoursWhatStandsInItsBox) {
-    // Our renderer keeps the scene's depth only for post-processing. Without areas, this stage changes nothing.
+    // The renderer only keeps the scene's depth if post-processing is on. This stage changes nothing, because it has no
+    // areas.
     ASSERT_TRUE(rig.renderer.InitPostProcess());
     for (const int32_t index : {0, 1}) rig.renderer.SetPostProcessActive("area_blur", true, index);
-    // The left half of the box has a floor, the right half has one far below it.
+    // In the left half of the decal's box there is a floor. In the right half, the next surface is far below the box.
     Model &floor = Add(ModelFile::Of(Shape::Box({2, 0.01f, 4}), Paint(0xFFFFFF00)), {-2, 0, 0});
     Add(ModelFile::Of(Shape::Box({4, 0.01f, 8}), Paint(0xFF00FFFF)), {4, -4, 0});
     auto *decal = new PixelDecalObject(texture.get());

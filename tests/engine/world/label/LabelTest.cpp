@@ -26,7 +26,7 @@ protected:
         return rig.Show([&] { world.Render(0), rig.renderer.DrawTexts(); });
     }
     std::string Letters() { return Look().Letters(8, 4); }
-    // Left, top, right and bottom round all that is not black.
+    // Returns the left, top, right, and bottom edge of everything that is not black.
     std::array<int, 4> Box() {
         const Picture picture = Look();
         std::array box{128, 64, 0, 0};
@@ -42,7 +42,7 @@ protected:
         label.GetSpaceNode()->SetPosition(position);
         return label;
     }
-    // With part 1: all of the picture, on 2 x 2 letters round its anchor, which is the middle of the window.
+    // Creates a panel with part 1. It shows the whole texture on 2 x 2 letters, centered in the window.
     ISimUiObject &AddPanel(int32_t depth = 0) {
         ISimUiObject &panel = *scene->CreateSimUiObject(corners.get(), depth);
         panel.GetSpaceNode()->SetPosition({0, 0, 4});
@@ -69,7 +69,7 @@ TEST_F(Labels, ATextIsCentredOnItsNodeAtOneSize) {
     EXPECT_NEAR(Box()[2] - Box()[0], 2 * (box[2] - box[0]), 3);
     EXPECT_GT(Look().Count(kRed), 20u);
 
-    // Behind the camera, where the mirrored pixel would lie in the window.
+    // The label is behind the camera. If it were mirrored, it would be in the window.
     label.GetSpaceNode()->SetPosition({16, -8, -4});
     EXPECT_EQ(Box(), kNothing);
 
@@ -92,7 +92,7 @@ TEST_F(Labels, TheBackgroundCoversTheBoxAndOutlivesItsOwners) {
     label.SetBgnScale({63 / label.GetWidth(), 31 / label.GetHeight()});
     EXPECT_EQ(Box(), (std::array{32, 16, 95, 47}));
     label.SetBgnScale({64 / label.GetWidth(), 32 / label.GetHeight()});
-    label.GetSpaceNode()->SetPosition({-11.5f, 0, 4}); // only the background reaches in
+    label.GetSpaceNode()->SetPosition({-11.5f, 0, 4}); // only the background reaches into the window
     EXPECT_EQ(Box(), (std::array{0, 16, 4, 48}));
 }
 
@@ -192,17 +192,17 @@ TEST_F(Labels, WhatIsBetweenPixelsIsAsSharpAsOnThem) {
         return pixels;
     };
     EXPECT_TRUE(look(0.3f, 0.3f) == look(0, 0));
-    // In a window with an odd size, whoever the camera follows stands at a half.
+    // In a window with an odd size, an object that the camera follows is at half a pixel.
     EXPECT_TRUE(look(0.501f, 0.501f) == look(0.499f, 0.499f));
 
     panel.SetUiSize(1, {7, 5});
     const std::vector centred = look(0, 0);
     panel.SetUiAlign(1, {0, 0});
-    for (const math3d::Vector2 corner : {math3d::Vector2{-4, -3}, {-3.5f, -2.5f}}) { // or half its size away
+    for (const math3d::Vector2 corner : {math3d::Vector2{-4, -3}, {-3.5f, -2.5f}}) { // the second is exactly centered
         panel.SetUiPos(1, corner);
         EXPECT_TRUE(look(0, 0) == centred) << corner.x;
     }
-    panel.SetUiScale(1, {2, 2}); // then it stays between its neighbours, which may begin anywhere
+    panel.SetUiScale(1, {2, 2}); // scaled parts are not moved to whole pixels, to fit their neighbors
     const std::vector scaled = look(0, 0);
     panel.SetUiPos(1, {-4, -3});
     EXPECT_FALSE(look(0, 0) == scaled);
@@ -218,7 +218,7 @@ TEST_F(Labels, APanelStaysAtItsNodeAtAnyRenderRate) {
 }
 
 TEST_F(Labels, DepthsLayersAndTheSceneDecideWhatIsOnTop) {
-    const auto top = [&] { return Look().At(72, 40); }; // where the picture is white
+    const auto top = [&] { return Look().At(72, 40); }; // where the texture is white
     ISimUiObject &red = AddPanel(3), &green = AddPanel(3), &blue = AddPanel(1);
     red.SetUiColor(1, kRed), green.SetUiColor(1, kGreen), blue.SetUiColor(1, kBlue);
     red.SetDepth(3);
@@ -237,7 +237,7 @@ TEST_F(Labels, DepthsLayersAndTheSceneDecideWhatIsOnTop) {
     wall.GetSpaceNode()->SetPosition({1, -1, 4.1f});
     EXPECT_EQ(top(), Rgb(kGreen));
 
-    // With the post-processing they lie among what is transparent, and can leave it again.
+    // With post-processing, panels are sorted with the transparent objects. This can be turned off again.
     Add(ModelFile::Of(Shape::Square(), Paint(0xFEFF00FF)), {0, 0, 2}).SetRenderLevel(2);
     FindManager<SimUiObjectMgr>(*scene)->EnablePostProcess(true);
     EXPECT_EQ(top(), Rgb(0xFF00FF, 2));
@@ -256,7 +256,7 @@ TEST_F(Labels, PanelsShowClipsAndTexts) {
     EXPECT_EQ(Box(), (std::array{3, 5, 7, 9}));
     EXPECT_EQ(Look().Count(kGreen), 16u);
 
-    // A text lies on the images, whichever came first.
+    // Texts are drawn above images, in any order of creation.
     const int32_t text = panel.AddTextUi("H", font, {20, 10}, Encoding::Utf8, -5);
     panel.SetUiSize(1, {100, 50});
     const uint32_t one = Look().Count(kWhite);

@@ -27,7 +27,7 @@ TEST(FiniteHalf, RoundsToEvenAndHasNoInfinity) {
 class GiMapTest : public testing::Test {
 protected:
     GiMapTest() {
-        // Cell (x, y, z) has the level x + 2y + 4z; the cells are 10 wide.
+        // Cell (x, y, z) has the level x + 2y + 4z. Cells are 10 wide.
         GiMapFile::Volume &volume = file.volumes.emplace_back(GiMapFile::Volume{{100, 0, 0}, 10, {2, 2, 2}, {}});
         for (uint32_t level = 0; level < 8; ++level) {
             volume.cells.push_back(7 - level);
@@ -53,8 +53,8 @@ TEST_F(GiMapTest, WeighsTheCellsInTheMiddleOfABox) {
         Vector3 center;
         float half, level;
     } cases[] = {
-        {{115, 5, 5}, 1, 1},         {{105, 15, 5}, 1, 2},        {{105, 5, 15}, 16, 4}, // only 0.3 of it counts
-        {{111.5f, 5, 5}, 10, 0.75f}, {{110, 10, 10}, 1000, 3.5f}, {{115, 15, 5}, 0, 3},  // it weighs nothing
+        {{115, 5, 5}, 1, 1},         {{105, 15, 5}, 1, 2},        {{105, 5, 15}, 16, 4}, // only 0.3 of the box counts
+        {{111.5f, 5, 5}, 10, 0.75f}, {{110, 10, 10}, 1000, 3.5f}, {{115, 15, 5}, 0, 3},  // the box has no volume
         {{120, 20, 20}, 0, 7},       {{150, 5, 5}, 1, 50},        {{-5, 5, 5}, 1, -1},   {{NAN, 5, 5}, 1, -1}};
     for (const auto &row : cases) EXPECT_NEAR(LevelAt(row.center, row.half), row.level, 1e-4) << &row - cases;
     EXPECT_EQ(map.Sample(CubeAround({50, 50, 50}, 0)), file.volumes[1].probes[0]);

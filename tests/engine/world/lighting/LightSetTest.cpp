@@ -25,7 +25,7 @@ ILight &AddLamp(IScene &scene, const Vector3 &position, float range, const math3
 
 class LightSetTest : public WorldTest {
 protected:
-    // Lamp i stands at z = 10 (i + 1), and reaches 2 far.
+    // Lamp i is at z = 10 (i + 1) and has a range of 2.
     void AddLamps(size_t count) {
         while (lamps.size() < count) lamps.push_back(&AddLamp(*scene, {0, 0, 10.f * float(lamps.size() + 1)}, 2));
     }
@@ -62,11 +62,11 @@ TEST_F(LightSetTest, FromTwentyLightsOnAnObjectGetsThoseThatReachIt) {
     AddLamps(40);
     lamps[1]->SetGlobal(true);
     scene->Render();
-    EXPECT_THAT(LampsOf(last), ElementsAre(1, 31)); // the 33rd is not looked at
+    EXPECT_THAT(LampsOf(last), ElementsAre(1, 31)); // the 33rd lamp is ignored
     EXPECT_EQ(LampsOf(huge).size(), 20);
     EXPECT_EQ(LampsOf(huge).back(), 21);
 
-    // Also between two frames.
+    // A lamp can also be deleted between two frames.
     SafeReleaseWithChildren(*std::exchange(lamps[1], nullptr));
     EXPECT_THAT(LampsOf(between), ElementsAre(2));
 }
@@ -86,13 +86,13 @@ class LightPictureTest : public SceneStage {
 protected:
     LightPictureTest() { scene->SetAmbientColor(0xFF000000); }
 
-    // It lights just the square in that column, evenly.
+    // Creates a light that only reaches the square in this column, and lights it evenly.
     ILight &Shine(int column, const math3d::Color &color) {
         ILight &lamp = AddLamp(*scene, Cell(column) - Vector3{0, 0, 0.2f}, 0.8f, color);
         lamp.SetIntensity(8);
         return lamp;
     }
-    // In view, and reaching nothing.
+    // Creates lights that are in view, but reach no object.
     void AddIdleLamps(int count) {
         for (int i = 0; i < count; ++i) idle.push_back(&AddLamp(*scene, {0, 0, 2}, 0.1f));
     }
@@ -110,7 +110,7 @@ TEST_F(LightPictureTest, LightsShowInTheirColourRangeAndChannelAndChangesInTheNe
     sun.SetDiffuse({0, 0, 1, 1});
     EXPECT_EQ(Row(), "mcbb....");
 
-    // A shadow map makes it the main light, which has a channel all the same.
+    // With a shadow map, the sun becomes the main light. Its channel must still have an effect.
     rig.renderer.EnableShadowMap(true);
     sun.SetShadowMapEnable(true);
     sun.SetLightChannel(1);
@@ -131,7 +131,7 @@ TEST_F(LightPictureTest, ManyLightsReachManyModelsAndTheirInstances) {
         Shine(column++, {1, 0, 0, 1});
     }
     Add("white.gim", Cell(6)).SetInstances(places);
-    EXPECT_EQ(Row(), "..gggg.."); // the four that are nearest to the camera
+    EXPECT_EQ(Row(), "..gggg.."); // the four lights nearest to the camera
     AddIdleLamps(12);
     EXPECT_EQ(Row(), "ggggggrr");
     idle[0]->SetEnable(false);
@@ -139,7 +139,7 @@ TEST_F(LightPictureTest, ManyLightsReachManyModelsAndTheirInstances) {
 }
 
 TEST_F(LightPictureTest, FromTwentyLightsOnModelsGetBakedLight) {
-    // Squares face -z, the sixth side.
+    // The squares face -z, which is the sixth side of a probe.
     const GiMapFile::Probe red = {{{}, {}, {}, {}, {0, 1, 0}, {1, 0, 0}}};
     Write("baked/dynamicGiMap.bin", GiMapFile{{{.min = {-8, 2, 3}, .cellSize = 2, .probes = {red}}}}.Bytes());
     Write("cube.kfx", R"(
@@ -166,7 +166,8 @@ TEST_F(LightPictureTest, FromTwentyLightsOnModelsGetBakedLight) {
     const Model &outside = Add(asking, Cell(1));
     Add("white.gim", Cell(2));
     const Model &ownEffect = Add(ModelFile::Of(Shape::Square(), {.technique = "cube.fx::TShader", .mode = 1}), Cell(5));
-    // Half of its range away, from +x: 2 * (1 - 1/4) ^ 3. The others stand at its range, and in its centre.
+    // One light is at half its range, towards +x: 2 * (1 - 1/4)^3. The other squares are at its full range, and at its
+    // center.
     ILight &lamp = AddLamp(*scene, Cell(5) + Vector3{1, 0, 0}, 2, {1, 1, 1, 1});
     lamp.SetIntensity(-2);
     lamp.SetCutoffPower(3);

@@ -11,21 +11,21 @@ using math3d::Vector3;
 
 constexpr const char *kPond = "00000001-00000002-00000003-0000000A";
 
-// A model's picture under another type, as a chunk of terrain is.
+// Draws a model as another type of object, like a chunk of terrain.
 struct Scenery : Probe {
     explicit Scenery(IModel &model) : model(model) { model.SetVisible(false); }
     void Render(render::ISceneContext &context, RenderPass pass) override { model.Render(context, pass); }
     IModel &model;
 };
 
-// The pond lies 1 below the eye, and fills the sixth of eight rows. The background is blue.
+// The pond is 1 below the camera, and fills the sixth of eight rows of letters. The background is blue.
 class MirrorTest : public SceneStage {
 protected:
     MirrorTest() {
         Save("pond", ModelFile::Of(Shape::Quad({0, 0, 4.5f}, {10, 0, 0}, {0, 0, 2}),
                                    {.technique = "common\\shader\\mirror.fx::TShader", .mode = 1}));
         file.AddModel("pond.gim", {0, -1, 0}, {{"Name", "pond"}}).children.push_back({"Mirrors", {{"UUID", kPond}}});
-        // Scaled by (4, 1, 3).
+        // A scale of (4, 1, 3).
         file.Add("Scene/Global/Mirrors/Mirror",
                  {{"Name", "mirror_70"},
                   {"UUID", kPond},
@@ -37,7 +37,7 @@ protected:
         scene->GetEnvironment().backgroundColor = kBlue;
         scene->SetAmbientColor(kWhite);
     }
-    // Where a square has its reflection in that column of the pond.
+    // Position of a square whose reflection is in this column of the pond.
     static Vector3 Above(int column) { return {2 * Cell(column).x, 0.9f, 8}; }
     void AddScenery(const char *path, int column, uint32_t flags) {
         Place(*scene, new Scenery(Add(path, Above(column))), Above(column)).GetSpaceNode()->SetFlag(flags);

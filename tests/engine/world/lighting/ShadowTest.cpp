@@ -43,11 +43,11 @@ TEST(ShadowFit, ThePlainFitsHaveTheirMeasures) {
     EXPECT_THAT(InMap(along, box.min), IsNear({-1, -1, 50.f / 308}));
     EXPECT_THAT(InMap(along, box.max), IsNear({1, 1, 58.f / 308}));
     EXPECT_THAT(InMap(FitBox(box, math3d::kIdentity, {60, 50, 142}), {10, 0, 16}), IsNear({0, 0, 0.1f}));
-    // From straight above, x is up.
+    // Seen from straight above, x points up.
     const Matrix down = MakeLightOrient({0, -1, 0});
     EXPECT_THAT(InMap(FitBox(SeenBy(down, box), down, {}), {12, 1, 20}), IsNear({0, 1, 50.f / 302}));
     EXPECT_THAT(InMap(FitSphere({{10, 0, 20}, 32}, {0, 0, 1}), {42, -32, -12}), IsNear({1, -1, 50.f / 228}));
-    // Flat, and seen from its edge.
+    // The box is flat, and seen from its edge.
     EXPECT_THAT(InMap(FitBox({{1, 0, 1}, {-1, 0, -1}, {1, 0, 1}}, math3d::kIdentity, {}), {}),
                 IsNear({0, 0, 51.f / 302}));
 }
@@ -55,7 +55,7 @@ TEST(ShadowFit, ThePlainFitsHaveTheirMeasures) {
 TEST(ShadowFit, ThePerspectiveFitsFavourWhatIsNear) {
     const Matrix viewer = Viewer({}, {0, 0, 1});
     const Vector3 down = {0, -1, 0};
-    // n = 20 and D = 60 put the near plane at 20 + sqrt(20 * 80) = 60, and the far one at 120.
+    // With n = 20 and D = 60, the near plane is at 20 + sqrt(20 * 80) = 60, and the far plane at 120.
     const Matrix light = MakeLightOrient(down);
     const AABB casters = SeenBy(light, {{10, 5, 70}, {-10, -5, 10}, {10, 5, 30}});
     const ShadowCamera box = *FitBoxInPerspective(casters, light, {}, viewer, 1);
@@ -66,7 +66,7 @@ TEST(ShadowFit, ThePerspectiveFitsFavourWhatIsNear) {
     EXPECT_THAT(InMap(sphere, {30, 0, 50}), IsNear({std::sqrt(8.f) / 3, 1.f / 3, 0.5f}));
     EXPECT_NEAR(InMap(*FitSphereInPerspective({{0, 0, 50}, 30}, down, viewer, 2), {0, 0, 50}).y, 0.2f, 1e-4);
 
-    // What lies on one ray of the light shares its texel.
+    // All points on a ray of light use the same texel.
     const Vector3 slant = Vector3{1, -2, 1}.Normalized();
     const ShadowCamera slanted = *FitSphereInPerspective({{0, 0, 50}, 30}, slant, viewer, 1);
     const Vector3 first = InMap(slanted, {0, 0, 50}), second = InMap(slanted, Vector3{0, 0, 50} + slant * 9);
@@ -75,7 +75,8 @@ TEST(ShadowFit, ThePerspectiveFitsFavourWhatIsNear) {
     EXPECT_FALSE(FitSphereInPerspective({{0, 0, 50}, 30}, {0, 0.0005f, 1}, viewer, 1));
 }
 
-// Else the edges of all shadows flicker. A day of ten minutes at 60 frames a second, and a viewer who walks.
+// If the texels moved, the edges of all shadows would flicker. The day lasts ten minutes at 60 frames per second, and
+// the viewer walks.
 TEST(ShadowFit, TexelsStayWhereTheyLieOnTheGroundWhileTheSunMoves) {
     constexpr float kStep = 1.7e-4f, kHalfSide = 512;
     for (const float start : {0.f, 500.f, 10000.f}) {
@@ -103,7 +104,7 @@ TEST(ShadowFit, TexelsStayWhereTheyLieOnTheGroundWhileTheSunMoves) {
 
 // --- Pictures
 
-// A white wall fills the picture. The light is red, and from the left at 45 degrees; green comes from all round.
+// A white wall fills the picture. The light is red and comes from the left at 45 degrees. The ambient light is green.
 class ShadowTest : public ModelStage {
 protected:
     ShadowTest() {
@@ -127,7 +128,8 @@ protected:
         light.SetUsage(LightUse::kRealtime | LightUse::kShadow);
         return light;
     }
-    // Where a block stands whose shadow in the sun falls on that letter of the second row. It hides no letter's middle.
+    // Position of a block whose shadow falls on this letter of the second row. The block itself does not cover the
+    // center of any letter.
     static Vector3 Before(int column) { return Cell(column, 1) - Vector3{1, 0, 1}; }
     Model &AddCaster(const Vector3 &position) {
         Model &block = Add("block.gim", position);
@@ -155,7 +157,7 @@ TEST_F(ShadowTest, EveryFitPutsTheShadowWhereTheLightDoes) {
     rig.Show([&] { calls = heapCalls, world.Render(0), calls = heapCalls - calls; });
     EXPECT_EQ(calls, 0);
 
-    // The view along the light has no perspective fit.
+    // There is no perspective fit if the camera looks in the direction of the light.
     sun.SetDirection({0, 0, 1});
     first.GetSpaceNode()->SetPosition(Cell(6, 1) - Vector3{0, 0, 1});
     EXPECT_EQ(Shadows(), "yyyyyygy");
@@ -183,10 +185,10 @@ TEST_F(ShadowTest, TheViewFitGoesByFlagsAndTheSphereByDistance) {
     AddCaster(Before(6));
     Add("block.gim", Before(3));
     EXPECT_EQ(Shadows(), "yyyyyygy");
-    sun.SetShadowCasterInfo(3, 4.1f); // the first stands 4.12 away, though it reaches into the map
+    sun.SetShadowCasterInfo(3, 4.1f); // the distance to the first block is 4.12, although a part of it is in the map
     EXPECT_EQ(Shadows(), "yyygyyyy");
 
-    // Only the view fit has these.
+    // Only the view fit uses these settings.
     utils::XmlDoc settings;
     settings.LoadFromMemory("<kivo><render ShadowMapLightDistanceOffset='200' ShadowMapFarClipZ='200.5'/></kivo>");
     world.ReadSettings(&settings);
@@ -212,11 +214,11 @@ TEST_F(ShadowTest, EachInstanceIsCastOnceAndTheViewKeepsItsOwn) {
                 casters = sun.GetRenderLight().GetShadowMap()->GetSceneContext()->GetItemCount();
             });
             EXPECT_EQ(picture.Letters(8, 4).substr(9, 8), "yyygyygy");
-            EXPECT_EQ(casters, radius ? 2 : 1); // the wall, too
+            EXPECT_EQ(casters, radius ? 2 : 1); // the wall is a caster too
         }
     }
 
-    // Like models that are one draw.
+    // The same, with the models drawn as instances.
     SafeReleaseWithChildren(blocks);
     g_worldSettings.hardwareInstancing = true;
     Model &leader = Add("block.gim", Before(6));
@@ -231,7 +233,7 @@ TEST_F(ShadowTest, EachInstanceIsCastOnceAndTheViewKeepsItsOwn) {
 
 TEST_F(ShadowTest, ACharacterThrowsTheShadowOfItsPoseWhileItIsShown) {
     ILight &sun = AddLight(LightType::Directional);
-    // Three blocks, of which the pose takes the middle one two letters to the right.
+    // A model with three blocks. Its pose moves the middle one two letters to the right.
     const auto block = [](int column) { return Shape::Box({0.2f, 0.2f, 0.05f}).Moved(Before(column) - Before(4)); };
     ModelFile file = ModelFile::Of(block(2), Paint(kBlue))
                          .Add(block(6), Paint(kBlue), "right")
@@ -304,7 +306,8 @@ TEST_F(ShadowTest, AShadowStaysInThePictureWhenItsThrowerLeavesIt) {
     }
 }
 
-// A split screen shows a scene by two cameras, or moves one from player to player, and each view draws the map anew.
+// Views of a split screen use two cameras, or move one camera between the players. Each view draws the shadow map
+// again.
 TEST_F(ShadowTest, TexelsStayWhereTheyLieForEachViewerAndWithTheScene) {
     struct View {
         Vector3 place, forward, texel = {};
@@ -338,7 +341,7 @@ TEST_F(ShadowTest, TexelsStayWhereTheyLieForEachViewerAndWithTheScene) {
     }
 }
 
-// In the morning, and a village far ahead is all that he sees.
+// The sun is low, and the only objects in view are in a village far ahead.
 TEST_F(ShadowTest, ATreeBehindTheViewerThrowsItsShadowBeforeHisFeet) {
     SafeReleaseWithChildren(*wall);
     Add(ModelFile::Of(Shape::Quad({}, {400, 0, 0}, {0, 0, 400}, 8), Paint(kWhite)), {}).SetReceiveShadow(true);
@@ -363,7 +366,7 @@ TEST_F(ShadowTest, ATreeBehindTheViewerThrowsItsShadowBeforeHisFeet) {
     }
 }
 
-// On a roof or a cliff, whose shadow might fall into the valley.
+// The viewer is on a roof or a cliff. The shadow of the object behind the viewer could fall into the valley.
 TEST_F(ShadowTest, AMapStaysSharpWhenSomebodyStepsBehindTheViewer) {
     wall->GetSpaceNode()->SetPosition({0, 0, 900});
     Add(ModelFile::Of(Shape::Box({30, 0.1f, 30}), Paint(kWhite)), {0, -40, 30}).SetReceiveShadow(true);
@@ -382,7 +385,7 @@ TEST_F(ShadowTest, AMapStaysSharpWhenSomebodyStepsBehindTheViewer) {
     EXPECT_LT(measure(), 3 * before);
 }
 
-// A box is dark from outside, where the light comes from, and unseen from inside.
+// A large box surrounds the scene. Its outside blocks the light, but the camera does not see it from inside.
 TEST_F(ShadowTest, ASkyOfTheGamesOwnLetsTheSunThroughAndAHallDoesNot) {
     ILight &sun = AddLight(LightType::Directional);
     sun.SetDirection({0.3f, -1, 0.5f});
@@ -390,7 +393,7 @@ TEST_F(ShadowTest, ASkyOfTheGamesOwnLetsTheSunThroughAndAHallDoesNot) {
     for (const bool inPerspective : {false, true}) {
         sun.SetLispsmEnable(inPerspective);
         for (const auto &[half, middle, isSky] :
-             {std::tuple<Vector3, float, bool>{{300, 300, 300}, 0, true}, // all round
+             {std::tuple<Vector3, float, bool>{{300, 300, 300}, 0, true}, // surrounds everything
               {{100, 50, 100}, 50, true},                                 // only above the ground
               {{400, 1, 400}, 200, true},                                 // clouds
               {{100, 22, 100}, 22, false},
@@ -413,7 +416,7 @@ TEST_F(ShadowTest, TheSwitchForAllHidesThemAndForgetsNoWish) {
     world.EnableShadowMap(true);
     EXPECT_EQ(Shadows(), "yyygyyyy");
 
-    // All that is made and asked for meanwhile.
+    // Settings and objects that are created while shadow maps are off.
     world.EnableShadowMap(false);
     scene->Release();
     scene = NewScene();

@@ -18,7 +18,7 @@ namespace {
 using namespace tests;
 using math3d::Vector3;
 
-// A plant is a green stalk, 4 high and 0.5 wide, that swings once a second.
+// Each plant is a green stalk, 4 high and 0.5 wide. It swings once per second.
 class VegetationTest : public SceneStage {
 protected:
     VegetationTest() {
@@ -36,7 +36,7 @@ protected:
         stalk.mesh.subMeshes[0].uvChannels = 2;
         Save("stalk", stalk);
     }
-    // It reaches through the two top rows of letters.
+    // Position of a plant that covers the two top rows of letters in this column.
     static Vector3 Root(int column) { return {Cell(column).x, 0, 4}; }
     void Open(const math3d::Matrix *placement = nullptr) {
         layer = Load(file, placement);
@@ -48,7 +48,7 @@ protected:
         for (const VegetationBatch &batch : GetSet().GetBatches()) counts.push_back(batch.plants.boxes.size());
         return counts;
     }
-    // 2 above the ground: over the roots in columns 1 and 5, and 2 to the right of each.
+    // Returns the letters at a height of 2, in columns 1 and 5, and 2 to the right of each.
     std::string Tips(double now) {
         const Picture picture = rig.Show([&] {
             scene->EnableVegetation(false);
@@ -101,7 +101,7 @@ TEST_F(VegetationTest, LightMapsAndDetailsDivideBatchesAndMissingMeshesAreSkippe
         {"Lightmap", {}, {}, {{"Map", {{"texture_index", 0}, {"lightmap_scale", SceneFile::Xyz({0, 2, 0})}}}}}};
     file.AddPlant("stalk.gim", Root(2), NodeFlag::kDetail);
     file.AddPlant("none.gim", Root(3));
-    file.AddPlant("red.gim", Root(4)); // not admitted
+    file.AddPlant("red.gim", Root(4)); // ignored, because plants of this file are not admitted
     g_worldSettings.sceneDetail = false;
     Open();
     EXPECT_THAT(TakeComplaints(), testing::HasSubstr("none.gim is not found!"));
@@ -141,7 +141,7 @@ TEST_F(VegetationTest, AHitKeepsTheRhythmOfTheOneBefore) {
         Vector3 place;
         float now, time;
         Vector3 direction;
-    } steps[] = {{{1.2f, 0, 0.9f}, 5, -10000000, {}}, // the boxes meet, the circles do not
+    } steps[] = {{{1.2f, 0, 0.9f}, 5, -10000000, {}}, // the bounding boxes overlap, but the circles do not
                  {{0, 0, 0}, 5, -10000000, {}},
                  {{0.3f, 5.1f, 0.4f}, 5, -10000000, {}},
                  {{0.3f, 2, 0.4f}, 5, 5, {-0.6f, 0, -0.8f}},
@@ -168,14 +168,14 @@ TEST_F(VegetationTest, AModelPushesWhenItMovesInView) {
     ISpaceNode &node = *walker.GetSpaceNode();
     const auto push = [&] { return world.Update(0), hits[0].direction.x; };
     walker.SetVegHitterEnable(true);
-    EXPECT_EQ(push(), 0); // it reaches as far as it is wide
+    EXPECT_EQ(push(), 0); // the push reaches only as far as the model is wide
     world.SetVegHitterEnable(false);
     walker.SetVegHitterRadius(2);
     EXPECT_EQ(push(), 0);
     world.SetVegHitterEnable(true);
     EXPECT_EQ(push(), 1);
 
-    // At rest, it does not answer another's push.
+    // An object at rest does not react to another one's push.
     const VegHitterPtr other = AllocHitter();
     other->Enter(*scene);
     other->SetPosition(Root(3) + Vector3{0.2f, 0, 0});
@@ -193,7 +193,7 @@ TEST_F(VegetationTest, AModelPushesWhenItMovesInView) {
 }
 
 TEST_F(VegetationTest, PushesAreMeasuredForTheFrameGraph) {
-    static utils::PerfSystem profiler; // scopes keep its timers
+    static utils::PerfSystem profiler; // static, because scopes keep pointers to its timers
     const VegHitterPtr hitter = AllocHitter();
     hitter->Enter(*scene);
     hitter->SetPosition(Root(3));
@@ -225,13 +225,13 @@ TEST_F(VegetationTest, AnEffectPushesAsFarAsItsCurveAndItsScaleReach) {
 
 TEST_F(VegetationTest, APushedPlantBendsAwayAndRisesAgain) {
     file.AdmitPlants("stalk.gim", 200);
-    for (int i = 0; i < 198; ++i) file.AddPlant("stalk.gim", {-1000, 0, 4}); // so that the two have high numbers
+    for (int i = 0; i < 198; ++i) file.AddPlant("stalk.gim", {-1000, 0, 4}); // so that the last two have high indices
     for (const int column : {1, 5}) file.AddPlant("stalk.gim", Root(column));
     Open();
     VegHitter hitter;
     hitter.SetPosition(Root(5) - Vector3{0.5f, 0, 0});
     hitter.SetRadius(1);
-    for (const double start : {1000., 3e7}) { // in the first hour, and after a year
+    for (const double start : {1000., 3e7}) { // one hour and one year after the start
         GetSet().HitTest(hitter, start);
         EXPECT_EQ(Tips(start), "g.g.");
         EXPECT_EQ(Tips(start + 0.5), "g..g");
@@ -254,7 +254,7 @@ TEST_F(VegetationTest, GustsGoOnForAsLongAsTheGameRuns) {
 
 TEST_F(VegetationTest, BatchesOfOneMeshKeepTheirOwnHits) {
     file.AdmitPlants("stalk.gim", 201);
-    for (int i = 0; i < 199; ++i) file.AddPlant("stalk.gim", {0, 0, -1000}); // so that each is the first of a batch
+    for (int i = 0; i < 199; ++i) file.AddPlant("stalk.gim", {0, 0, -1000}); // so that each begins a new batch
     for (const int column : {1, 5}) file.AddPlant("stalk.gim", Root(column));
     Open();
     ASSERT_THAT(GetCounts(), testing::ElementsAre(200, 1));

@@ -52,7 +52,7 @@ TEST_F(MeshDataTest, TheDescriptionIsReadFromTextAndFromBinary) {
         const MeshDataPtr data = LoadMesh(Save(isBinary ? "binary" : "text", file));
         EXPECT_EQ(data->GetSubMeshes()[0].bounds.radius, 7);
         EXPECT_EQ(data->GetSubMeshes()[1].bounds.half, (Vector3{1, 2, 3}));
-        EXPECT_EQ(data->GetMeshBounds().half, (Vector3{4, 5, 6})); // around the two
+        EXPECT_EQ(data->GetMeshBounds().half, (Vector3{4, 5, 6})); // around both sub-meshes
         EXPECT_EQ(*data->GetLogicProperty("Kind"), LogicProperty("door"));
         EXPECT_FALSE(data->GetLogicProperty("kind"));
         EXPECT_THAT(data->GetCutBones(), testing::ElementsAre(3));
@@ -215,7 +215,7 @@ TEST_F(MeshDataTest, OneFileIsOneMeshDataUntilItsLastHolderGoes) {
     rig.loader.SetResObjectCache(true);
     EXPECT_NE(second, first);
     first.reset();
-    EXPECT_EQ(LoadMesh("art/pair.gim"), second); // the end of the first has not taken it out
+    EXPECT_EQ(LoadMesh("art/pair.gim"), second); // deleting the first one must not remove the second one from the table
     EXPECT_EQ(MeshData::GetLiveCount(), 2);
     world.ClearGarbage();
     EXPECT_EQ(MeshData::GetLiveCount(), 1);

@@ -40,7 +40,7 @@ TEST(MeshFile, EveryVersionAndEncodingGivesTheSameMesh) {
             EXPECT_EQ(vertices.ranges[1].indexSpan, 4u);
             EXPECT_EQ(vertices.GetUVs(0)[5], (Vector2{1, 0}));
             EXPECT_EQ(vertices.GetUVs(1)[2], (Vector2{0, 1}));
-            EXPECT_EQ(vertices.GetUVs(1)[7], Vector2()); // the second sub-mesh has one channel
+            EXPECT_EQ(vertices.GetUVs(1)[7], Vector2()); // the second sub-mesh has only one channel
             EXPECT_EQ(vertices.colors[3], 0x80112233);
             EXPECT_EQ(vertices.colors[4], 0xFFFFFFFF);
             EXPECT_EQ(vertices.bones.size(), isSkeletal ? 8u : 0u);
@@ -69,13 +69,13 @@ TEST(MeshFile, ASkeletonHasNamesInLowerCaseAndItsInverses) {
 }
 
 TEST(MeshFile, MoreBonesThanAByteCountsMeanNoSkeleton) {
-    constexpr size_t kCount = 12; // behind the header and two marks for no animation
+    constexpr size_t kCount = 12; // offset of the bone count: after the header, and two bytes for "no animation"
     tests::MeshFile source = {RichMesh(true).subMeshes};
     source.bones = RichMesh(true).bones;
     for (const uint16_t count : {0, 255, 0xFFFF}) {
         std::string bytes = source.Bytes();
         const size_t tableOffset = kCount + 2 + source.bones.size() * (1 + 32 + 64) + 2;
-        const std::string rest = '\0' + bytes.substr(tableOffset, 4); // no bounds of animations
+        const std::string rest = '\0' + bytes.substr(tableOffset, 4); // the byte means "no animation bounds"
         std::memcpy(&bytes[kCount], &count, 2);
         bytes.replace(kCount + 2, rest.size(), rest);
         MeshFile file;
@@ -106,7 +106,7 @@ TEST(MeshFile, WhatPointsOutsideIsRefused) {
         {"key times", [](auto &mesh) { mesh.keyTimes[1] = NAN; }},
         {"skeleton", [](auto &mesh) { mesh.bones[0].parent = 2; }},
         {"skeleton", [](auto &mesh) { mesh.bones[1].parent = 0; }},
-        {"animation bounds", [](auto &mesh) { mesh.bones.resize(255); }}, // where they are taken for something else
+        {"animation bounds", [](auto &mesh) { mesh.bones.resize(255); }}, // read from a wrong position
         {"vertices", [](auto &mesh) { mesh.subMeshes[1].shape.indices[2] = 4; }},
         {"vertices", [](auto &mesh) { mesh.subMeshes[1].shape.vertices[0].bones[1] = 2; }},
         {"vertices", [](auto &mesh) { mesh.subMeshes[0].uvChannels = 9; }},
@@ -120,7 +120,7 @@ TEST(MeshFile, WhatPointsOutsideIsRefused) {
     }
 }
 
-// The vertex block of a plain file begins at 16, with ten bytes for each sub-mesh.
+// In a file without animation, the vertex block begins at 16. It has ten bytes for each sub-mesh.
 constexpr size_t kLodMarker = 36, kVertexCount = 38, kTriangleCount = 42;
 
 std::string Patched(size_t offset, std::string_view bytes) {

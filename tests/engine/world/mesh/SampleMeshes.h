@@ -10,7 +10,7 @@ inline std::span<const uint8_t> AsBytes(const std::string &text) {
     return {reinterpret_cast<const uint8_t *>(text.data()), text.size()};
 }
 
-// Two sub-meshes and every section that a file can have.
+// A mesh with two sub-meshes, and with all sections that the format supports.
 inline MeshFile RichMesh(bool isSkeletal, uint32_t version = 0x50002) {
     MeshFile mesh = {.subMeshes = {{"left", Shape::Square().Moved({-2, 0, 0.5f}).Colored(0x80112233), 0, 2, true},
                                    {"right", Shape::Square().Moved({2, 0, 0}).OnBone(1)}},

@@ -20,7 +20,7 @@ SocketData Read(const std::string &text, int version) {
     return socket;
 }
 
-// "path+" for an active one, then the socket that it refers to.
+// Returns the path, with '+' if the socket is active, and then the socket that it refers to.
 std::string Describe(const SocketData &socket) {
     std::string text;
     for (const SocketObjectData &object : socket.boundObjects)

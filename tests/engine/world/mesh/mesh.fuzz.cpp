@@ -8,7 +8,7 @@ std::vector<std::string> FuzzSeeds() {
     return {tests::RichMesh(false, 0x30019).Bytes(), tests::RichMesh(true).Bytes(), halves.Bytes()};
 }
 
-// What has been accepted is used without further checks.
+// The engine uses accepted files without further checks.
 void FuzzOne(std::span<const uint8_t> input) {
     world::MeshFile file;
     if (file.Read(input, tests::kRichContext)) return;

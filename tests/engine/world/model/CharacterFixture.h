@@ -7,7 +7,8 @@
 
 namespace kivo::tests {
 
-// A red square on the root, and a green one on a hand two letters to its right. Frames take 100 ms.
+// A character with a red square on its root bone, and a green one on a hand, two letters to the right. Frames take 100
+// ms.
 class Character : public SfxStage {
 protected:
     static constexpr world::AnimIndex kReach = 0, kSwing = 1;
@@ -33,7 +34,7 @@ protected:
                                    {{"BoundObject", {}, {}, {{"Object", {{"Name", sword}}}}}}}}});
     }
 
-    // Of the socket that was added last: so far to the right in 400 ms.
+    // Adds a track to the last socket. It moves `way` to the right in 400 ms.
     void AddSocketTrack(ModelFile &to, float way, bool loops = true) {
         const auto key = [](float time, float x) {
             return BinaryXmlNode{"Key", {{"Time", time}, {"Position", std::vector{x, 0.f, 0.f}}}};

@@ -34,7 +34,7 @@ TEST_F(Character, MovesOnUnderATechniqueThatKnowsNoBones) {
     EXPECT_EQ(Row(), ".r.g....");
     hero.PlayAnimation(kReach);
     render::IMaterialController &script = *hero.GetMaterialGroup().GetController(1);
-    ASSERT_TRUE(script.LoadTechnique(1, "<ModelNormalTech>::TNoShader")); // which is white
+    ASSERT_TRUE(script.LoadTechnique(1, "<ModelNormalTech>::TNoShader")); // draws in white
     EXPECT_EQ(Row(), ".w..w...");
     EXPECT_EQ(Row(), ".w...w..");
     script.Reset();
@@ -42,7 +42,7 @@ TEST_F(Character, MovesOnUnderATechniqueThatKnowsNoBones) {
     EXPECT_EQ(Row(), "gr......");
     SafeReleaseWithChildren(hero);
 
-    // The others that share the vertices go with the one.
+    // Only one sub-mesh uses a technique without bones. The others share its vertices, and must move too.
     ModelSkeletal &half = AddHero();
     half.GetMaterialGroup().EnableCopy();
     ASSERT_TRUE(half.GetSubMaterial(0)->SetTechniqueByName(1, "<ModelNormalTech>::TNoShader"));
@@ -187,7 +187,7 @@ TEST_F(Character, RaysAndBoundsFindThePoseHoweverItIsSkinned) {
     file.attributes["BoundingInfo"] = "(5,0,0),(6,1,1),7";
     for (const bool onGpu : {true, false}) {
         world.EnableGpuSkin(onGpu);
-        // One picker follows a single bone, the other is skinned.
+        // The picking shape is bound to a single bone, or skinned.
         file.mesh.parts = {{MeshFile::Part::kPicking, onGpu ? hand : Shape::Square().Add(hand), false, true}};
         ModelSkeletal &hero = AddHero();
         hero.SetPickType(PickType::Picker);
@@ -218,7 +218,7 @@ TEST_F(Character, TheBoxesOfItsPartsFollowTheBoundingBone) {
 }
 
 TEST_F(Character, ItsRoundShadowLiesAtItsFeetWheneverItGetsOne) {
-    anims.clips[kReach].tracks[0] = {"root", {.positions = {{0, 0, 0}, {2, -3, 0}}}}; // he sits down beside
+    anims.clips[kReach].tracks[0] = {"root", {.positions = {{0, 0, 0}, {2, -3, 0}}}}; // sits down beside its node
     ModelSkeletal &hero = AddHero(), &sitting = AddHero();
     hero.AddShadowRound({});
     sitting.PlayAnimation(kReach);
@@ -293,7 +293,7 @@ TEST_F(Character, ThePaceOfItsNodeChangesAsThePosesFade) {
     EXPECT_NEAR(step(), 1, 0.01);
     hero.PlayAnimation(kSwing, {{400, TransitType::Cross}});
     Frames(1);
-    hero.PlayAnimation(kSwing, {.startTime = -1}); // he goes on with it
+    hero.PlayAnimation(kSwing, {.startTime = -1}); // continues the running animation
     for (const float pace : {3.f, 4.f, 5.f, 5.f}) EXPECT_NEAR(step(), pace, 0.01);
 }
 
@@ -365,7 +365,7 @@ TEST_F(Character, WhoeverIsSeenAgainStandsAsHeDoesByThen) {
     EXPECT_EQ(Row(), ".r....g.");
 }
 
-// Whoever saves both in a frame can go back to it, in whatever order he sets them.
+// A script can save the time and the position in one frame, and restore them later in any order.
 TEST_F(Character, ItsTimeAndPlaceAreAllThatItGoesOnFrom) {
     anims.version = 0x40005;
     const TrackFile way = {

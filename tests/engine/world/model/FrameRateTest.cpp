@@ -1,4 +1,4 @@
-// One scene at many frame rates, with a frame of half a second in its midst.
+// Runs the same scene at many frame rates, with one frame of half a second in the middle. The results must be the same.
 
 #include "engine/world/track/ITrack.h"
 #include "tests/engine/world/model/CharacterFixture.h"
@@ -13,9 +13,9 @@ using namespace world;
 class FrameRates : public Character {
 protected:
     static constexpr AnimIndex kRun = 0, kHit = 1;
-    static constexpr const char *kSteps = "abcdefghijklmnopqrst"; // one every 50 ms
+    static constexpr const char *kSteps = "abcdefghijklmnopqrst"; // one event every 50 ms
 
-    // What all that moves has come to.
+    // The final state of everything that moves.
     struct Story {
         std::string steps;
         int ends = 0;
@@ -23,7 +23,7 @@ protected:
     };
 
     FrameRates() {
-        // Units a second: 10, and 7 in its 700 ms.
+        // "run" moves 10 units per second, "hit" 7 units in its 700 ms.
         anims = {{{"run", {0, 1000}, {Stay("hand")}}, {"hit", {0, 700}, {Stay("hand")}, false}}, 0x40005};
         anims.clips[kRun].pivotTrack = Way(1000, {0, 0, 10}, Accumulate::kZ);
         anims.clips[kHit].pivotTrack = Way(700, {0, 0, 7}, 0);
@@ -62,14 +62,14 @@ protected:
         fighter.PlayAnimation(kHit);
 
         pass(1000.f / float(rate), rate);
-        // What scripts begin in a long frame.
+        // Scripts start these during the long frame.
         SetFrameTime(0.5f);
         latecomer.PlayAnimation(kRun, {.rate = 1.2f});
         spark.SetPlayRate(2);
         pass(500);
         pass(1000.f / float(rate), rate);
         pass(20);
-        pass(1e-6f); // a track shows its step in the next frame
+        pass(1e-6f); // tracks apply a step in the following frame
 
         const auto way = [](const ISpaceObject &object) { return object.GetSpaceNode()->GetWorldPosition(); };
         story.runner = way(runner).z - Cell(1).z;
@@ -88,7 +88,8 @@ TEST_F(FrameRates, AllThatMovesComesToTheSame) {
     for (const int rate : {20, 30, 48, 50, 60, 72, 100, 144, 240}) {
         SCOPED_TRACE(rate);
         const Story story = Play(rate);
-        // In the long frame a clip and a track go on by half their length at most, and then at their own speed again.
+        // In a long frame, clips and tracks advance by at most half of their length. After that they play at normal
+        // speed.
         EXPECT_EQ(story.steps, std::string(kSteps) + kSteps + "abcdefghijklmnopqrs");
         EXPECT_NEAR(story.runner, 29.24, 0.01);
         EXPECT_EQ(story.ends, 1);

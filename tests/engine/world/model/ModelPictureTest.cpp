@@ -1,4 +1,4 @@
-// Models through the real renderer, by their pixels.
+// Draws models with the real renderer, and checks the pixels.
 
 #include "engine/render/FrameCounters.h"
 #include "engine/render/effect/IParamTable.h"
@@ -29,7 +29,7 @@ protected:
         file.attributes["HwInstancingEnable"] = true;
         return file;
     }
-    // Red, green and blue from left to right, the middle one at the origin.
+    // Three squares: red, green, and blue from left to right. The middle one is at the origin.
     static ModelFile Flag() {
         return ModelFile::Of(Shape::Square().Moved({-2, 0, 0}), Paint(kRed), "left")
             .Add(Shape::Square(), Paint(kGreen), "middle")
@@ -40,7 +40,7 @@ protected:
         record.world.MakeTranslation(position.x, position.y, position.z);
         return record;
     }
-    // Of the last frame.
+    // Number of draw calls in the last frame.
     static int Draws() { return int(render::g_frameCounters.drawCalls); }
 };
 
@@ -66,7 +66,7 @@ TEST_F(ModelPicture, ItHidesWhatIsBehindItAndFollowsEveryMove) {
     EXPECT_EQ(Row(), "r.......");
     near.SetPosition(Cell(3));
     EXPECT_EQ(Row(), "g..r....");
-    scene->TranslateAll({2, 0, 0}); // the camera too
+    scene->TranslateAll({2, 0, 0}); // also moves the camera
     camera->GetSpaceNode()->SetWorldPosition({});
     EXPECT_EQ(Row(), ".g..r...");
 }
@@ -109,7 +109,7 @@ TEST_F(ModelPicture, SubMeshesAndMeshesComeAndGo) {
     EXPECT_EQ(Row(), "rgb..g..");
     EXPECT_EQ(model.GetMaterialGroup().GetMaterialCount(), 4);
 
-    // Only what has been added is in view; and the frame has the base mesh already when that goes.
+    // Only the added mesh is in view. It is removed when the frame already contains the base mesh.
     model.GetSpaceNode()->SetPosition(Cell(-4));
     EXPECT_EQ(Row(), "g.......");
     rig.Show([&] { world.Render(0), model.RemoveMesh("flag.gim"), world.ClearGarbage(); });
@@ -139,7 +139,7 @@ TEST_F(ModelPicture, OneModelChangesWhileOthersOfItsFileStay) {
     EXPECT_EQ(Row(), "?bw.....");
     EXPECT_EQ(Show().At(8, 8), Rgb(0x808080, 2));
 
-    // A controller tells nobody of another mode.
+    // The controller does not notify the model of the new mode.
     tinted.GetMaterialGroup().GetController(1)->SetTransparentMode(TransparentMode::AlphaRZ);
     EXPECT_TRUE(tinted.IsTransparent());
     EXPECT_FALSE(plain.IsTransparent());
@@ -166,7 +166,7 @@ TEST_F(ModelPicture, ASkeletalMeshStandsInItsBindPose) {
     EXPECT_EQ(Row(), "rg.b.rgb");
 }
 
-// And so the loader thread compiles no others, and the models need no copies of its materials.
+// Then the loader thread compiles only the shaders that are needed, and the models need no copies of the materials.
 TEST_F(ModelPicture, ASkeletalMeshIsReadWithTheShadersForItsBones) {
     ModelFile file = Flag();
     file.mesh.bones = {tests::Bone::At("root", 255, {})};
@@ -214,7 +214,7 @@ TEST_F(ModelPicture, LightsAreChosenByChannelAndByDistance) {
     Add(path, Cell(2)).SetLightChannel(6);
     Model &nearest = Add(path, Cell(3));
     nearest.SetLightChannel(2);
-    nearest.UseNearestLight(true); // the others only come last
+    nearest.UseNearestLight(true); // all other light modes come first
     EXPECT_EQ(Row(), "yrgy....");
 }
 
@@ -282,7 +282,7 @@ TEST_F(ModelPicture, LikeModelsAreBatchedAndLookNoDifferent) {
     }
 }
 
-// After a few frames the view looks at none of them any more.
+// After a few frames, the view no longer checks models at rest. So all changes must be reported.
 TEST_F(ModelPicture, EveryChangeOfAModelAtRestShowsAtOnce) {
     const auto isolate = [](Model &model) { model.GetMaterialGroup().EnableCopy(); };
     const std::string green = Save("green", Instancing(Square(kGreen)));
@@ -379,7 +379,7 @@ TEST_F(ModelPicture, FogHidesByDepthOrByHeight) {
     const FogParams linear = {.type = 2, .mode = FogDesc::kLinear, .color = kWhite, .start = 100, .end = 200};
     scene->SetFogParams(linear);
     EXPECT_EQ(Row(), "r.......");
-    // Its density takes the place of the start.
+    // For height fog, the density replaces the start distance.
     scene->SetFogParams({.type = 2, .mode = FogDesc::kHeight, .color = kWhite, .density = 10, .custom1 = 100});
     EXPECT_EQ(Row(), "w.......");
     scene->SetFogParams(linear);
@@ -390,7 +390,7 @@ TEST_F(ModelPicture, TheSkyStaysAroundTheCameraAndBehindEverything) {
     rig.WritePicture("sky.png", "rrrrrrrrgggggggg rrrrrrrrgggggggg");
     const MaterialFile material = {
         .technique = "common\\shader\\sky.fx::TShader", .values = {{"Tex0", "sky.png"}}, .mode = 1};
-    // So small that the near plane would cut it, and that it would hide everything.
+    // The sky is so small that the near plane would clip it, and that it would cover everything.
     const std::string path = Save("sky", ModelFile::Of(Shape::Ball(0.5f).InsideOut(), material));
     ASSERT_TRUE(scene->SetSkyBox(path.c_str()));
     EXPECT_FALSE(scene->SetSkyBox(""));

@@ -15,7 +15,7 @@ using tests::Shape;
 
 class ModelTechniquesTest : public tests::ModelStage {
 protected:
-    // It covers 16 by 16 pixels.
+    // A square of 16 by 16 pixels.
     Model &Square(uint32_t color, const math3d::Vector3 &place) {
         return Add(ModelFile::Of(Shape::Square(), Paint(color)), place);
     }
@@ -27,7 +27,7 @@ protected:
 
 TEST_F(ModelTechniquesTest, AModelKeepsItsValuesWhileATechniqueIsOffAndMayEndInMidFrame) {
     Model &model = Square(kRed, Cell(2, 1));
-    Show(), Show(); // it has settled
+    Show(), Show(); // until its state no longer changes
     model.ShowExtTechnique(Outline, false);
     model.ShowExtTechnique(6, true);
     EXPECT_TRUE(!model.SetExtTechniqueVar(Outline) && !model.SetExtTechniqueVar(6));

@@ -19,7 +19,7 @@ using tests::Shape;
 
 class ModelTest : public tests::ModelStage {
 protected:
-    // With a sub-mesh of that name.
+    // Saves a model whose sub-mesh has this name.
     std::string Piece(const std::string &name, uint32_t color = kRed, int sockets = 0, int squares = 1) {
         Shape shape;
         for (int i = 0; i < squares; ++i) shape.Add(Shape::Square());
@@ -92,7 +92,7 @@ TEST_F(ModelTest, ARemovedMeshTakesWhatHangsOnItsSockets) {
     EXPECT_EQ(node.GetChildCount(), 2);
     EXPECT_EQ(node.FindChildByBinding(1, 0), node.FindChild("3"));
     EXPECT_STREQ(model.GetSubmeshName(1), "glove");
-    EXPECT_EQ(model.GetVertexCount(), 12u); // the glove is still the last that was added
+    EXPECT_EQ(model.GetVertexCount(), 12u); // the glove is still the mesh that was added last
     ASSERT_TRUE(model.RemoveMesh("glove.gim"));
     EXPECT_EQ(model.GetIndexCount(), 6u);
 }
@@ -118,7 +118,7 @@ TEST_F(ModelTest, ModelsOfOneFileShareAllThatGoesWithTheLast) {
     EXPECT_TRUE(buffer.expired());
     world.ClearGarbage();
     EXPECT_EQ(MeshData::GetLiveCount(), 0);
-    group->EnableCopy(); // tells nobody any more
+    group->EnableCopy(); // its model no longer exists
 }
 
 TEST_F(ModelTest, AnEmptyModelAnswersAndTakesAMesh) {
@@ -181,15 +181,15 @@ TEST_F(ModelTest, SortLayersAndStencilMarks) {
     EXPECT_EQ(mark(), 0xC0);
     model.SetDecalReceivable(true);
     EXPECT_EQ(mark(), 0x40);
-    model.GetSpaceNode()->SetFlag(NodeFlag::kReceivesShadow); // as a scene file does it
+    model.GetSpaceNode()->SetFlag(NodeFlag::kReceivesShadow); // scene files do the same
     EXPECT_EQ(mark(), 0x80);
 }
 
 TEST_F(ModelTest, ItGivesWayToItsCoarseFormAndThenVanishes) {
-    Model &model = Add(Piece("fine", kRed), Cell(0)); // 8.6 away
+    Model &model = Add(Piece("fine", kRed), Cell(0)); // at a distance of 8.6
     model.SetLodConfig({}, 10);
     EXPECT_EQ(model.GetLodConfig(), (LodDistances{10, 5}));
-    EXPECT_EQ(Row(), "r......."); // it has no coarse form yet
+    EXPECT_EQ(Row(), "r......."); // it has no low-detail model yet
 
     model.SetLodModel(Piece("coarse", kGreen).c_str());
     EXPECT_STREQ(model.GetLodModel(), "coarse.gim");
@@ -220,7 +220,7 @@ TEST_F(ModelTest, ItsLevelFitsAtOnceWhoeverHasMoved) {
         move(*moved, -300);
     }
     EXPECT_EQ(Row()[0], 'r');
-    move(eye, 300); // behind the update, as for a second view
+    move(eye, 300); // after the update, like the camera of a second view
     world.Render(0);
     EXPECT_TRUE(isGone());
     move(eye, -300);

@@ -39,9 +39,9 @@ protected:
 
 TEST_F(OctreeTest, SplitsAtThirtyTwoItemsAndFourTimesAtMost) {
     Insert(CubeAround({}, 1), 30);
-    Insert(CubeAround({0.1f, 0.1f, 0.1f}, 0.1f)); // touches the middle planes from above
+    Insert(CubeAround({0.1f, 0.1f, 0.1f}, 0.1f)); // touches the center planes from above
     EXPECT_EQ(tree.GetNodeCount(), 1);
-    Insert(CubeAround({-0.1f, 5, 5}, 0.1f)); // and from below
+    Insert(CubeAround({-0.1f, 5, 5}, 0.1f)); // touches the center planes from below
     EXPECT_EQ(tree.GetNodeCount(), 2);
     EXPECT_EQ(tree.GetRootItemCount(), 31);
 

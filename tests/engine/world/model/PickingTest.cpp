@@ -13,19 +13,19 @@ using math3d::Vector3;
 using tests::ModelFile;
 using tests::Shape;
 
-// From z = 0 to 10.
+// A ray from z = 0 to z = 10.
 constexpr Line3 Ahead(float x, float y) { return {{x, y, 0}, {0, 0, 10}}; }
 
 class Picking : public tests::ModelStage {
 protected:
-    // "sub-mesh/triangle at distance", or "miss".
+    // Returns "sub-mesh/triangle at distance", or "miss".
     static std::string Hit(IModel &model, const Line3 &ray, const Vector3 *scale = nullptr) {
         float distance = 1;
         uint32_t submesh, triangle;
         if (!model.HitByRayDetail(ray, distance, submesh, triangle, scale)) return "miss";
         return (testing::Message() << submesh << '/' << triangle << " at " << std::round(distance * 100)).GetString();
     }
-    // One behind the other, the nearer one second.
+    // Two squares, one behind the other. The second one is nearer.
     static ModelFile Layers() {
         return ModelFile::Of(Shape::Square().Moved({0, 0, 2}), {}, "body").Add(Shape::Square(), {}, "cape");
     }

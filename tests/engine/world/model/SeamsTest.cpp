@@ -1,4 +1,4 @@
-// What is made of pieces shows nothing of what lies behind.
+// Shapes that consist of several pieces must not show the background between them.
 
 #include "tests/support/world/ModelStage.h"
 

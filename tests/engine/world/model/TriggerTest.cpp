@@ -13,7 +13,8 @@ namespace {
 using namespace world;
 using Lines = std::vector<std::string>;
 
-// "reach" takes the hand from x = -1 to 5 in three frames, and passes "draw" in the second and "drop" in the third.
+// "reach" moves the hand from x = -1 to 5 in three frames. The second frame passes the event "draw", the third one
+// "drop".
 class Triggers : public Character {
 protected:
     static constexpr uint32_t kSfx = 2, kSpeaker = 3, kModel = 4, kBone = 5;
@@ -138,7 +139,7 @@ TEST_F(Triggers, AnEffectStartsFollowsStopsAndIsUsedAgain) {
     EXPECT_EQ(X(effect), 5);
     EXPECT_TRUE(effect->GetState() == SfxState::Shutdown && !effect->IsVisible());
 
-    hero.SetRenderLevel(3); // also of what he carries
+    hero.SetRenderLevel(3); // applies to everything that the character carries, too
     hero.PlayAnimation(kSwing, {{0}});
     EXPECT_FALSE(Carried(hero));
     hero.PlayAnimation(kReach, {{0}});
@@ -273,7 +274,7 @@ TEST_F(Triggers, OfManyAnimationsAnObjectIsLoadedOnFirstUseAndThatInTheBackgroun
     hero.ReleaseSocketObj(0, 0);
     ModelCache::Instance().Clear();
     hero.asyncSocket = false;
-    // By a part of it that a script knows, that gets at the whole.
+    // A script that only knows a part of the object can still delete the whole object.
     ISpaceObject *known = hero.GetSocketObj(0, 0, true);
     hero.ReleaseSocketObj(0, 0);
     SafeReleaseWithChildren(*known);
@@ -289,7 +290,7 @@ TEST_F(Triggers, CachingAnAnimationMakesItsObjectsAheadAndTheCacheHoldsOneMoreTh
     EXPECT_EQ(SfxFactory::Instance().GetLiveCount(), 3);
     Frames(2);
     EXPECT_EQ(ModelCache::Instance().GetCount(), 2u);
-    // Another level is another object.
+    // An object with another effect level is not the same object.
     hero.ReleaseSocketObj(0, 0);
     hero.SetEffectLevel(SfxLevel::kLow);
     EXPECT_EQ(AsSfx(hero.GetSocketObj(0, 0, true))->GetLevel(), SfxLevel::kLow);
@@ -300,7 +301,7 @@ TEST_F(Triggers, CachingAnAnimationMakesItsObjectsAheadAndTheCacheHoldsOneMoreTh
 TEST_F(Triggers, AChangeOfAnimationEndsAScriptsEffectAsItsFlagsSay) {
     const struct {
         uint32_t flags;
-        const char *alphas; // in sevenths, each thirtieth of a second
+        const char *alphas; // opacity in sevenths, every 1/30 second
     } cases[] = {{0, "-"},
                  {TriggerOrder::kAutoStop, "7777777777"},
                  {TriggerOrder::kFadeOutStop, "76543210-"},
@@ -327,7 +328,7 @@ TEST_F(Triggers, AChangeOfAnimationEndsAScriptsEffectAsItsFlagsSay) {
     }
 }
 
-// What its very last key has started goes on.
+// An effect that is started by the very last key continues.
 TEST_F(Triggers, AScriptsEffectEndsWithTheMemberThatHasStartedIt) {
     anims.AddEvents("swing", {{"done", 100}});
     ModelSkeletal &hero = Reach({Sockets({})}, 0);
@@ -352,7 +353,7 @@ TEST_F(Triggers, WhatALayerHasStartedEndsAsItsFlagsSay) {
     constexpr AnimIndex kIdle = 2;
     const struct {
         bool respondsToChange, respondsToStop, isShared;
-        const char *seen; // as the layer ends, after the play of the same without it, and after another
+        const char *seen; // when the layer ends, when the same clip is played without it, and when another is played
     } cases[] = {{true, false, false, "*--"},
                  {true, true, false, "---"},
                  {false, false, false, "***"},
@@ -379,7 +380,7 @@ TEST_F(Triggers, WhatALayerHasStartedEndsAsItsFlagsSay) {
     }
 }
 
-// As does that of a description's trigger.
+// The same applies to triggers in the model's description.
 TEST_F(Triggers, AScriptsEffectGoesOnAsLongAsTheMemberThatHasStartedIt) {
     anims.clips.push_back({"idle", {0, 5000}, {{"hand", {{{2, 0, 0}}}}}});
     constexpr AnimIndex kIdle = 2;

@@ -131,7 +131,7 @@ protected:
         std::exchange(scene, nullptr)->Release();
         shadowRenderer.EnableShadowMap(false);
     }
-    // Whether a frame fills the light's map anew.
+    // True if a frame draws the light's shadow map again.
     bool IsDrawn(const ILight &light) {
         render::IShadowMap *map = light.GetRenderLight().GetShadowMap();
         if (!map) return false;

@@ -36,7 +36,7 @@ TEST_F(ManagerTest, OneManagerToAName) {
 
 TEST_F(ManagerTest, ObjectsGoBySignedHashThenByTheirComing) {
     IObjectMgr &models = *scene->GetObjectMgr(TypeId::kModel);
-    // The hash of "Light" is below 0, that of "Camera" below that of "Model".
+    // As signed numbers, the hash of "Light" is negative, and that of "Camera" is smaller than that of "Model".
     std::vector<ISpaceObject *> added, visited;
     for (const char *name : {"Model", "Camera", "Light", "Camera", "Camera"})
         added.push_back(&Place(*scene, new FakeModel(name), {}));

@@ -87,7 +87,7 @@ TEST_F(GroupTest, ModelsChooseTheirDetailWhenTheyJoinAndInEverySixtiethUpdate) {
         while (updates-- > 0) scene->Update(1);
         return model.lodChoices;
     };
-    EXPECT_EQ(choicesAfter(10), 0); // without models it does not count
+    EXPECT_EQ(choicesAfter(10), 0); // updates without models do not count
     EXPECT_TRUE(lod.AddModel(&model) && lod.AddModel(&leaver));
     EXPECT_FALSE(lod.AddModel(&model));
     scene->RemoveObject(&leaver);
@@ -112,7 +112,7 @@ TEST_F(GroupTest, LevelsOfDetailReachTheModelsThatNameThem) {
     EXPECT_TRUE(lod.AddLevel("Model", {100, 50}) && lod.AddLevel("Light", {10, 5}));
     EXPECT_FALSE(lod.AddLevel("Model", {}) || lod.AddModel(&named, "none") || lod.SetLevel("none", {}));
     LodDistances distances;
-    EXPECT_STREQ(lod.GetLevel(0, distances), "Light"); // its hash is below 0
+    EXPECT_STREQ(lod.GetLevel(0, distances), "Light"); // its hash is negative
     EXPECT_EQ(distances, (LodDistances{10, 5}));
     EXPECT_EQ(lod.GetLevel(2, distances), nullptr);
 

@@ -65,7 +65,7 @@ TEST_F(HierarchyTest, FindsWhatThePlainTestFindsWhileSpheresMoveAndGo) {
         float radius;
         SphereHandle handle;
     };
-    // In heaps, so that whole boxes lie outside.
+    // The spheres are in clusters, so that whole boxes of the hierarchy are outside.
     std::vector<Sphere> spheres;
     for (Vector3 heap; spheres.size() < 5000;) {
         if (spheres.size() % 100 == 0) heap = within(300);
@@ -92,7 +92,7 @@ TEST_F(HierarchyTest, FindsWhatThePlainTestFindsWhileSpheresMoveAndGo) {
     }
 }
 
-// Against small steps along the way.
+// Compares the result with small steps along the way.
 TEST_F(HierarchyTest, FindsWhatWouldComeIntoView) {
     std::mt19937 random(4);
     std::uniform_real_distribution<float> unit(-1, 1);
@@ -148,7 +148,7 @@ TEST_F(HierarchyTest, AVisitorMayDestroyWhatIsStillToCome) {
     ObjectQuery destroy([&](ISpaceObject &found, int) {
         journal.Write(found.GetName().View(), "found");
         if (&found == probes[0]) SafeReleaseWithChildren(*probes[1]);
-        return false; // casts go on all the same
+        return false; // the result has no effect on casts
     });
     scene->AABBCast(CubeAround({}, 1), destroy);
     EXPECT_EQ(journal.Take(), "a.found c.found");

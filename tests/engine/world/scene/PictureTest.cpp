@@ -1,4 +1,4 @@
-// Scenes through the real renderer, by their pixels.
+// Draws scenes with the real renderer, and checks the pixels.
 
 #include "engine/math3d/Line.h"
 #include "engine/world/World.h"
@@ -18,7 +18,7 @@ using math3d::Vector3;
 
 constexpr uint32_t kRed = 0xFFFF0000, kGreen = 0xFF00FF00, kBlue = 0xFF0000FF;
 
-// At a depth of 4 the window is 16 wide and 8 high: a square fills one of its 8 x 4 letters.
+// At a depth of 4, the window shows 16 x 8 units, and a square fills one of its 8 x 4 letters.
 class PictureTest : public testing::Test {
 protected:
     PictureTest() {
@@ -72,7 +72,7 @@ TEST_F(PictureTest, TheActiveSceneShowsItsBackground) {
 TEST_F(PictureTest, ObjectsStandWhereTheCameraProjectsThem) {
     Probe &red = Add(kRed, {-5, 3, 4});
     Add(kGreen, {3, -1, 4});
-    Add(kBlue, {6, -2, 8}); // hidden by the green one
+    Add(kBlue, {6, -2, 8}); // hidden by the green square
     Add(kBlue, {0, 0, -4});
     Picture picture = Show();
     EXPECT_EQ(picture.Letters(8, 4), ".r...... ........ .....g.. ........");
@@ -117,7 +117,7 @@ TEST_F(PictureTest, APixelPicksWhatItShows) {
     EXPECT_EQ(scene->PickModelByCamera({72, 24}, point, {}).model, nullptr);
 }
 
-// An instance looks like the first of its group, which tells the groups apart.
+// All instances look like the first one of their group, which shows which models are in the same group.
 TEST_F(PictureTest, LikeModelsAreDrawnAsInstancesOfTheFirst) {
     const int mesh = 0, otherMesh = 0, materials = 0, otherMaterials = 0;
     const struct {
@@ -134,7 +134,7 @@ TEST_F(PictureTest, LikeModelsAreDrawnAsInstancesOfTheFirst) {
         model.isInstanced = true;
         model.batch = row.batch;
     }
-    // More than a block of spheres; the one that is made last stands alone.
+    // More instances than a block of spheres can have. The one that was added last is far from the others.
     auto *forest = new Square<FakeModel>(0xFFFFFF00);
     for (int i = 0; i < 1500; ++i) forest->instances.emplace_back().MakeTranslation(i % 2 ? -7 : 900, -3, 4);
     for (int i = 0; i < 1500; ++i) forest->instances.emplace_back().MakeTranslation(-5, -3, 4);

@@ -20,7 +20,7 @@ protected:
         if (group) scene->GetObjectGroup(group, true)->AddObject(&model);
         return model;
     }
-    // The names in the order of the alphabet.
+    // Returns the names in alphabetical order.
     std::string TakeFound() {
         std::string text;
         for (const std::string &name : std::exchange(found, {})) text += (text.empty() ? "" : " ") + name;
@@ -83,7 +83,7 @@ TEST_F(QueryTest, CastsFindObjectsAndInstances) {
     });
     auto *forest = new FakeModel("forest");
     for (float x : {0.f, 50.f, 13.f, 14.f}) forest->instances.emplace_back().MakeTranslation(x, 0, 20);
-    forest->instances[2].m[0][0] = -4; // mirrored, and so large that it reaches the box
+    forest->instances[2].m[0][0] = -4; // mirrored, and so large that it touches the box
     Place(*scene, forest, {900, 0, 0});
     IObjectGroup &group = *scene->GetObjectGroup("some", true);
     group.AddObject(forest);
@@ -143,7 +143,7 @@ TEST_F(QueryTest, ItsBoundsAreThoseThatWereSet) {
 class FadingTest : public QueryTest {
 protected:
     FadingTest() { AddCamera(); }
-    // The way is 70 long and 4.5 degrees to each side.
+    // Fades objects within 4.5 degrees of the line of sight, up to a distance of 70.
     void Hide(const HideOptions &options) {
         scene->HideModes({0, 0, 100}, options);
         scene->Render();
@@ -154,7 +154,7 @@ protected:
             scene->Render();
         }
     }
-    // Of 255.
+    // Returns the opacity from 0 to 255.
     static long Left(const FakeModel &model) { return std::lround(model.GetOpacity() * 255); }
 };
 
@@ -208,7 +208,7 @@ TEST_F(FadingTest, WhatLeavesTheSceneOrTheGroupHalfFadedLooksAsItDid) {
 }
 
 TEST_F(FadingTest, AWholeGroupFadesAsOne) {
-    // Neither is in the way, but the box around both is.
+    // Neither model is in the way, but the box around both is.
     FakeModel &left = Add("left", {-10, 0, 30}, "autohide_house"), &right = Add("right", {10, 0, 30}, "autohide_house");
     scene->GetObjectGroup("autohide_empty", true);
     Hide({.minAlpha = 0});
@@ -223,7 +223,7 @@ TEST_F(FadingTest, AWholeGroupFadesAsOne) {
     EXPECT_EQ(Left(right), 255);
 }
 
-// Of a file that is loaded twice, say.
+// For example, if a file is loaded twice.
 TEST_F(FadingTest, EachLayersPartOfAGroupFadesByItself) {
     FakeModel &near = Add("near", {0, 0, 30}, "autohide_house"), &far = Add("far", {0, 0, 80}, "autohide_house");
     auto *layer = new SceneNode;

@@ -74,7 +74,7 @@ TEST_F(SceneTest, ItsListenerHearsOfWhatNoManagerKeepsToItself) {
     layer->Release();
     EXPECT_EQ(journal.Take(), "model.added probe.added layer.added layer.removed probe.removed");
 
-    // This one takes only lights.
+    // This manager only accepts lights.
     IObjectMgr *models = scene->GetObjectMgr(TypeId::kModel);
     scene->UnregisterObjectMgr(models);
     models->Release();

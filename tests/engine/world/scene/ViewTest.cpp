@@ -1,4 +1,4 @@
-// What a scene hands to whom in a frame. PictureTest.cpp has the pixels.
+// Checks what a scene passes to its objects and to the renderer in a frame. PictureTest.cpp checks the pixels.
 
 #include "engine/world/objects/ILight.h"
 #include "tests/support/heap/HeapCalls.h"
@@ -59,7 +59,7 @@ TEST_F(ViewTest, TheStepsOfAFrameComeInTheirOrder) {
 }
 
 TEST_F(ViewTest, TransparentObjectsGoFromFarToNear) {
-    // "wide" is the farthest by distance and the nearest by depth.
+    // "wide" is the farthest object by distance, and the nearest one by depth.
     const std::pair<const char *, Vector3> places[] = {{"near", {0, 0, 11}}, {"wide", {9, 9, 10}}, {"far", {0, 0, 12}}};
     Probe *last = nullptr;
     for (const auto &[name, position] : places) (last = &Add(name, position, {"transparent"}))->isTransparent = true;
@@ -102,7 +102,7 @@ TEST_F(ViewTest, FogCullsTheModelsThatItHides) {
 }
 
 TEST_F(ViewTest, BillboardsFaceTheCamera) {
-    // From 45 degrees above, and rolled.
+    // The camera looks down at 45 degrees, and is rolled.
     const float h = std::sqrt(0.5f);
     ISpaceNode &eye = *camera.GetSpaceNode();
     eye.SetWorldOrientation({0, 10, -10}, {0, -1, 1}, {1, 0, 0});
@@ -160,7 +160,7 @@ TEST_F(ViewTest, LightsInViewGoToTheirSetsTheMostImportantFirst) {
     EXPECT_THAT(listOf(context.GetLightUsage(2)), are(off));
     EXPECT_THAT(listOf(context.GetLightUsage(3)), are(near));
 
-    // The frame has yet to be drawn.
+    // The light is deleted before the frame is drawn.
     SafeReleaseWithChildren(*near);
     EXPECT_THAT(listOf(*probe.lights), are(sun, far));
     EXPECT_THAT(listOf(context.GetLightUsage(0)), are(sun, far));

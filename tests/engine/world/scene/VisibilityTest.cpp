@@ -1,4 +1,4 @@
-// Who hides and fades what, by what remains of the picture.
+// Several users hide and fade the same objects. Checks the resulting pixels.
 
 #include "engine/render/material/IMaterialGroup.h"
 #include "engine/world/scene/IObjectGroup.h"
@@ -15,14 +15,14 @@ using math3d::Vector3;
 
 class VisibilityTest : public SceneStage {
 protected:
-    // Long enough for every fade, and for the levels of detail.
+    // Waits until all fades and changes of the level of detail have ended.
     void Settle() {
         Show();
         for (int i = 0; i < 60; ++i) Wait(50);
         Show();
     }
     IObjectGroup &Group(const char *name) const { return *scene->GetObjectGroup(name, true); }
-    // Inside, around x = 100, it fades what has that name.
+    // Creates a trigger around x = 100. While the player is inside, it fades the object or group with this name.
     void AddTrigger(const char *target) {
         ISceneTrigger &trigger = *scene->CreateTrigger();
         trigger.SetTransform({{100, 0, 0}, {1, 1, 1}});
@@ -30,7 +30,8 @@ protected:
     }
 };
 
-// Each begins and ends in any order, and what is drawn follows from those who are at it.
+// Several users hide or fade an object, and stop again in any order. The result must depend only on those that are
+// active.
 TEST_F(VisibilityTest, EachWhoHidesOrFadesAThingTakesBackOnlyHisOwn) {
     Add("white.gim", {0, 0, 4.1f});
     AddTrigger("pane");
@@ -49,12 +50,12 @@ TEST_F(VisibilityTest, EachWhoHidesOrFadesAThingTakesBackOnlyHisOwn) {
         bearer.GetSpaceNode()->AddChild(&pane, false)->SetPosition({5, 0, 0});
         for (const char *group : {"props", "autohide"}) Group(group).AddObject(&pane);
 
-        const float faded = 100 / 255.f, tinted = mode == 2 ? 0.5f : 1; // only glass has an alpha of its own
+        const float faded = 100 / 255.f, tinted = mode == 2 ? 0.5f : 1; // only glass has its own alpha
         const struct {
             std::function<void(bool)> set;
             float leaves;
         } owners[] = {
-            // Of its own and its group's order the last one counts.
+            // If both the model's own visibility and its group's are set, the last call wins.
             {[&](bool on) {
                  if (random() % 2)
                      pane.SetVisible(!on);
@@ -79,11 +80,11 @@ TEST_F(VisibilityTest, EachWhoHidesOrFadesAThingTakesBackOnlyHisOwn) {
         std::string story;
         for (int round = 0; round < 60; ++round) {
             const size_t who = random() % std::size(owners);
-            // Mostly ending, so that there is something to see.
+            // Users end more often than they start, so that the object is visible most of the time.
             isAtIt[who] = !isAtIt[who] && random() % 3 == 0;
             owners[who].set(isAtIt[who]);
             story += std::to_string(who) + (isAtIt[who] ? "+ " : "- ");
-            if (random() % 2) continue; // also while a fade is half way
+            if (random() % 2) continue; // sometimes make the next change in the middle of a fade
             Settle();
             float left = float(alpha) / 255;
             for (size_t i = 0; i < std::size(owners); ++i) left *= isAtIt[i] ? owners[i].leaves : 1;
@@ -117,7 +118,7 @@ TEST_F(VisibilityTest, WhatIsCarriedIsSeenWithItsBearer) {
 
     hero.SetVisible(true);
     hero.SetOpacity(this, 0.5f);
-    sword.SetOpacity(this, 0.5f); // who fades both counts once
+    sword.SetOpacity(this, 0.5f); // the user has faded both, but its opacity counts only once
     const Picture faded = Show();
     for (const auto &[x, color] : {std::pair(8u, 0x800000u), {24u, 0x8000u}, {56u, 0x808080u}})
         EXPECT_EQ(faded.At(x, 8), Rgb(color, 3));
@@ -157,7 +158,7 @@ TEST_F(VisibilityTest, ACoarseFormReceivesShadowsAsItsModelDoes) {
     EXPECT_FALSE(coarse.IsReceiveShadow());
 }
 
-// Two boxes of triggers may overlap, and a member may come while its group is gone.
+// The boxes of two triggers can overlap, and a model can join the group while the group is hidden.
 TEST_F(VisibilityTest, AGroupIsGoneUntilAllWhoFadeItHaveEnded) {
     Group("roof").AddObject(&Add("red.gim", Cell(0)));
     AddTrigger("roof"), AddTrigger("roof");

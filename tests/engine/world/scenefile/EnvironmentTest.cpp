@@ -58,7 +58,7 @@ TEST_F(Environment, FogThatAFileDoesNotNameIsNotThatOfTheFileBefore) {
     LoadEnv(mist);
     LoadEnv("<AmbientLight/>");
     EXPECT_EQ(std::get<0>(getFog()), FogDesc::kNone);
-    // A scene's own begins from nothing, however often it is loaded at a height.
+    // Fog of the scene itself starts from the default values, even if it is loaded several times at a height.
     for (int time = 0; time < 2; ++time) {
         LoadEnv(mist);
         scene->LoadEnv(Parse(R"(<AmbientLight/><Fog Mode="5" Custom0="1"/>)"), "land.scn", false, {0, 30, 0});
@@ -79,7 +79,7 @@ TEST_F(Environment, BlackForWantOfAColourIsNobodysChoice) {
     }
 }
 
-// With that of another kind, height fog shows nothing and linear fog hides everything.
+// With the shader of the other kind, height fog would be invisible, and linear fog would hide everything.
 TEST_F(Environment, EachKindOfFogHasShadersOfItsOwn) {
     const auto getShaders = [&] {
         const auto macros = scene->GetMacros();
@@ -154,7 +154,7 @@ TEST_F(Environment, ABlendBringsAndEndsMistWithoutALeap) {
         environment.Describe(shown);
         return shown.fog;
     };
-    // 50 ahead, and 1 above the ground.
+    // Returns the amount of fog at a distance of 50, and 1 above the ground.
     const auto getShare = [&] {
         const auto fog = getShown();
         const float thickness = 50 * fog.density;
@@ -192,7 +192,7 @@ TEST_F(Environment, ABlendBringsAndEndsMistWithoutALeap) {
             LoadEnv("<AmbientLight/>" + after);
             EXPECT_EQ(blended, getFog());
         }
-    // What is loaded or set meanwhile has the last word.
+    // If a script or a file sets the fog during a blend, that value wins.
     scene->BlendEnv(Parse(airs[1]), {.duration = 1000});
     LoadEnv("<AmbientLight/>" + airs[3]);
     Wait(500);
@@ -202,7 +202,7 @@ TEST_F(Environment, ABlendBringsAndEndsMistWithoutALeap) {
     Wait(2000);
     EXPECT_EQ(std::pair(environment.fog.mode, environment.fog.end), std::pair(4, 40.f));
     LoadEnv("<AmbientLight/>" + airs[3]);
-    // One that takes another's place leaves nothing half.
+    // A new blend can replace one that is still running. Nothing of the old one may remain.
     for (const char *next : {R"(<Fog Mode="4" Start="5"/>)", "<WeatherIntensity/>"}) {
         scene->BlendEnv(Parse(airs[4]), {.duration = 1000});
         Wait(400);
@@ -211,7 +211,7 @@ TEST_F(Environment, ABlendBringsAndEndsMistWithoutALeap) {
         Wait(2000);
         EXPECT_EQ(getShown().end, 80);
     }
-    // Mist that comes while the scene moves comes with its ground.
+    // If the scene moves during the blend, the height of the fog must move too.
     scene->BlendEnv(Parse(airs[4]), {.duration = 1000});
     Wait(400);
     scene->TranslateAll({0, 30, 0});
@@ -355,7 +355,7 @@ TEST_F(Environment, APostProcessFileCountsWhileItsSceneIsShown) {
     world.SetActiveScene(scene);
     EXPECT_EQ(state(), without);
 
-    // What a script sets meanwhile stays.
+    // Values that a script sets in the meantime must not change.
     world.SetActiveScene(next);
     params.SetFloat("Threshold", 0.75f);
     next->Release();

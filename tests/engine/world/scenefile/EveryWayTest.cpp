@@ -15,7 +15,7 @@ using namespace world;
 using math3d::Vector3;
 using Kind = TriggerEventKind;
 
-// One yard with a bit of everything, loaded in every way that there is. Each row of things stands along x.
+// Loads a yard with all kinds of objects in every possible way. Each row of objects runs along x.
 class EveryWay : public SceneStage, public testing::WithParamInterface<std::tuple<bool, bool, bool, int>> {
 protected:
     static constexpr float kTorches = 0, kCrates = 10, kPosts = 20, kDoors = 30, kCards = 40, kWalls = 50, kCart = 60,
@@ -70,7 +70,7 @@ protected:
         addRow(kRoof, "box.gim", flagged(0));
         file.AddGroup("roof", {19, 20});
 
-        // High above all that.
+        // The triggers are high above everything else.
         const auto event = [](Kind kind, XmlAttributes more) { return more["type"] = int32_t(kind), more; };
         file.AddTrigger({0, 99, 0}, 4, {event(Kind::Visibility, {{"target", "door1"}})});
         file.AddTrigger({10, 99, 0}, 4, {event(Kind::Ambient, {{"value0", kRed}})});
@@ -105,7 +105,7 @@ protected:
         return id;
     }
 
-    // The model that stands there, alone or as an instance.
+    // Returns the model at this position, which can be a single model or an instance.
     Model *At(const Vector3 &place, const char *file = "box.gim") const {
         Model *found = nullptr;
         ObjectQuery query([&](ISpaceObject &object, int) {
@@ -118,7 +118,7 @@ protected:
         scene->GetObjectMgr(TypeId::kModel)->QueryObjects(query);
         return found;
     }
-    // From above, onto what stands there.
+    // Returns a ray from above to this position.
     static math3d::Line3 RayOnto(const Vector3 &place) { return {place + Vector3{0, 9, 0}, {0, -9, 0}}; }
     bool IsSolid(const Vector3 &place) {
         return scene->GetColScene(false)->HitByRay(RayOnto(place).start, place, {})->IsHit();
@@ -144,7 +144,7 @@ protected:
         return color == kRed ? 'r' : color == kGreen ? 'g' : '.';
     }
 
-    // What there is to find in the yard at that place.
+    // Describes all objects that are found in a yard with this placement.
     std::string Visit(const Transform &yard) {
         std::string tale;
         const auto tell = [&](const char *what, float row, auto test) {

@@ -8,7 +8,7 @@
 
 namespace kivo::tests {
 
-// A scene with a camera for one input, in a world that lasts for all of them.
+// A scene with a camera for a single input. All inputs use the same world.
 class FuzzStage {
 public:
     explicit FuzzStage(std::span<const uint8_t> input)
@@ -27,7 +27,7 @@ public:
 
 private:
     static render::RendererRig &GetRig() {
-        // Never destroyed, for the statics that its end needs are younger and go first.
+        // Never destroyed, because its destructor would need static objects that are destroyed earlier.
         static render::RendererRig &rig = []() -> auto & {
             auto &made = *new render::RendererRig;
             world::World::Instance().Init(30);

@@ -16,7 +16,7 @@ using math3d::Vector3;
 using testing::AllOf, testing::HasSubstr;
 using Floats = std::vector<float>;
 
-// In both encodings.
+// Runs with text and with binary files.
 class SceneLoading : public SceneStage, public testing::WithParamInterface<bool> {
 protected:
     SceneLoading() { file.isBinary = GetParam(); }
@@ -25,7 +25,7 @@ protected:
 INSTANTIATE_TEST_SUITE_P(, SceneLoading, testing::Bool(), [](auto info) { return info.param ? "Binary" : "Text"; });
 
 TEST_P(SceneLoading, ModelsComeWithAllThatTheFileSays) {
-    common::ToldLines::OfFiles().Clear(); // both encodings have the same name
+    common::ToldLines::OfFiles().Clear(); // both encodings use the same file name
     ModelFile noted = ModelFile::Of(Shape::Square(), Paint(kGreen));
     noted.sections = {{"LogicProperties", {}, {}, {{"CastShadow", {{"type", 0}, {"value", true}}}}}};
     Save("noted", noted);
@@ -69,7 +69,7 @@ TEST_P(SceneLoading, EqualModelsBecomeInstancesWhereverTheLayerIsPut) {
     for (int i = 4; i < 8; ++i) file.AddModel("green.gim", {0, -Cell(i).x, 4});
     file.AddGroup("autohide_roof", {4, 5});
     file.AddGroup("trees", {6, 7});
-    // A quarter turn, and up into the top row.
+    // Rotates by 90 degrees, and moves up to the top row.
     const math3d::Matrix placement = {{{0, 1, 0, 0}, {-1, 0, 0, 0}, {0, 0, 1, 0}, {0, 3, 0, 1}}};
     for (const bool onDevice : {false, true}) {
         g_worldSettings.hardwareInstancing = onDevice;
@@ -88,7 +88,7 @@ TEST_P(SceneLoading, EqualModelsBecomeInstancesWhereverTheLayerIsPut) {
     EXPECT_EQ(CountModels(), 8);
 }
 
-// The loader may read a scene while another one is played: then the main thread has nothing left to read.
+// The loader may read a scene while another one is running. The main thread must have nothing left to read then.
 TEST_P(SceneLoading, TheSkyComesWithItsFile) {
     Save("sky", ModelFile::Of(Shape::Box({1, 1, 1}).InsideOut(), Paint(kBlue)));
     file.Add("Scene/Global/Sky", {{"Path", "sky.gim"}});
@@ -125,7 +125,7 @@ TEST_P(SceneLoading, EachModelChoosesItsOwnLevelOfDetail) {
     for (const int column : {0, 3}) file.AddModel("red.gim", Cell(column)).children = {{"LOD", own}};
     for (const int column : {4, 7})
         file.AddModel("green.gim", Cell(column)).children = {{"LOD", {{"PresetConfigName", "small"}}}};
-    // Without a distance at which they vanish.
+    // Models of this level never disappear.
     file.Add("Scene/LODConfig/Level", {{"LODDistance", 6.f}}).value = "tall";
     file.AddModel("green.gim", Cell(6)).children = {{"LOD", {{"PresetConfigName", "tall"}}}};
     file.AddModel("red.gim", Cell(1)).children = {
@@ -210,7 +210,7 @@ TEST_P(SceneLoading, ATownHasItsOwnSunBesideAFileThatHasOnlyGivenOne) {
     };
     Write("env.scn", describe(1).Bytes());
     ASSERT_TRUE(files.AddSceneFile("env.scn", nullptr, nullptr));
-    Load(SceneFile()); // which leaves all that it does not name
+    Load(SceneFile()); // has no settings, and must not change any
     EXPECT_EQ(scene->GetObjectMgr(TypeId::kLight)->GetObjectCount(), 1);
     files.Unload(1);
     Load(describe(2));
@@ -292,7 +292,7 @@ TEST_P(SceneLoading, ABrokenEntityCostsOnlyItself) {
     file.AddModel("red.gim", Cell(2), {{"Flag", 8u}});
     file.AddModel("green.gim", Cell(3), {{"Name", "last"}});
     file.AddGroup("all", {0, 1, 2, 3, 4});
-    common::ToldLines::OfFiles().Clear(); // of the other encoding's file
+    common::ToldLines::OfFiles().Clear(); // the warnings about the file with the other encoding
     ASSERT_EQ(Load(file), 0);
     EXPECT_THAT(TakeComplaints(),
                 AllOf(HasSubstr("entity path is not found"), HasSubstr("Unknown scene object, flag 8!")));

@@ -46,7 +46,7 @@ XmlAttributes Entity() {
             {"UUID", "00000001-00000002-00000003-00000004"}};
 }
 
-// All that an environment may have.
+// Adds all elements that an environment can have.
 void AddEnvironment(SceneFile &file, const std::string &path) {
     const auto add = [&](const char *name, XmlAttributes attributes) { file.Add(path + '/' + name, attributes); };
     file.At(path).attributes["MainlightLightmap"] = true;
@@ -85,7 +85,7 @@ void AddEnvironment(SceneFile &file, const std::string &path) {
     file.Add(path + "/Lights/L", Light("x"), kLightParts);
 }
 
-// All that a scene file may have.
+// Returns a scene file with all elements that are possible.
 SceneFile MakeFull() {
     SceneFile file;
     const auto add = [&](const char *path, XmlAttributes attributes, std::vector<BinaryXmlNode> children = {}) {
@@ -115,7 +115,7 @@ SceneFile MakeFull() {
     add("Scene/Entities/ComponentGroups/AllFiles/File", {{"Path", "x"}});
     add("Scene/Entities/ComponentGroups/Groups/Group", {{"PathIndex", 0}, {"Flag", 1}, {"Position", kXyz}},
         {{"Model", Entity()}});
-    // Neither is there.
+    // Both indices refer to nothing.
     add("Scene/Entities/ComponentGroups/Groups/Group", {{"PathIndex", 7}, {"Flag", 0}});
     add("Scene/DecalObjects/Objs/Decal", {{"TextureID", 7}, {"Flag", 0}, {"Name", "x"}});
     add("Scene/Lights/Light", Light("y"), kLightParts);
@@ -171,10 +171,10 @@ const std::set<std::string> kFreeNames = {"File",   "Mesh",    "Model",   "Attr"
                                           "Decal",  "Project", "Speaker", "Reverb", "Level",   "Preset",
                                           "Camera", "Mirror",  "L",       "P",      "Trigger", "Event"};
 
-// In both encodings.
+// Runs with text and with binary files.
 class SceneSlips : public SceneStage, public testing::WithParamInterface<bool> {
 protected:
-    // All of the file but its resources.
+    // Returns the warnings about the file, without those about its resources.
     std::string Complain(const BinaryXmlNode &root) {
         const std::string path = "maps/" + std::to_string(GetParam()) + std::to_string(++read_) + ".scn";
         utils::XmlDoc document;

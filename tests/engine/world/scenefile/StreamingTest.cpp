@@ -16,7 +16,7 @@ using testing::HasSubstr;
 
 class Streaming : public SceneStage {
 protected:
-    // A row of chunks along x, each with a model that has its name.
+    // Creates a row of chunks along x. Each contains a model that is named after its column.
     Streaming() {
         for (int x = -8; x <= 8; ++x) land.chunks[{x, 0}].AddModel("red.gim", {}, {{"Name", std::to_string(x)}});
     }
@@ -26,7 +26,7 @@ protected:
         EXPECT_TRUE(files.AddSceneFile("world.scn", &id, placement));
         return id;
     }
-    // Gives the frames that it took.
+    // Returns the number of frames until everything is loaded.
     int Settle() {
         int frames = 0;
         for (; files.GetLoadingProgress() < 1; ++frames) {
@@ -37,7 +37,7 @@ protected:
         }
         return frames;
     }
-    // The names of the streamed nodes, sorted.
+    // Returns the names of the streamed nodes, sorted.
     std::string Nodes() {
         Settle();
         std::set<std::string> names;
@@ -60,7 +60,7 @@ TEST_F(Streaming, ASlipIsToldOnceInEachFileOfALand) {
     land.preload.emplace().Add("Scene/Trakcs/File", {{"Path", "x"}});
     SceneFile &chunk = land.chunks[{0, 0}];
     chunk.Add("Scene/Lihgts/Light", {{"Name", "x"}});
-    // What belongs to a scene as a whole is right in a chunk too, and means nothing there.
+    // These elements are valid, but belong to the whole scene. They have no effect in a chunk.
     chunk.Add("Scene/Global", {{"ContentPath", "world_content"}}, {{"AmbientLight", {{"Color", "255,1,1,1"}}}});
     chunk.Add("Scene/Terrain", {{"File", "x"}});
     Write("world_content/music.scn", "<Kivo><Audio Volume='1'><chunk_0_0 Volume='1'><AreaRevebs A='1'/></chunk_0_0>"
@@ -83,7 +83,7 @@ TEST_F(Streaming, ATriggersTargetIsToldOnceNothingCanBringItAnyMore) {
     const auto fade = [](const char *target) { return XmlAttributes{{"type", 8}, {"target", target}}; };
     land.header.AddTrigger({}, 2, {fade("1"), fade("nobody")});
     land.chunks[{0, 0}].AddTrigger({}, 2, {fade("0"), fade("1"), fade("noone")});
-    land.preload.emplace(); // with the land's triggers
+    land.preload.emplace(); // the header's triggers are added to it
     Open();
     Go(0);
     scene->UpdateTriggerPosition({});
@@ -152,7 +152,7 @@ TEST_F(Streaming, AMovedWorldTakesAlongWhatIsCachedAndWhatIsOnItsWay) {
         const auto place = [&](int column) { return Cell(column) - Vector3{640.f * float(x), 0, 0}; };
         chunk.AdmitPlants("bush.gim", 1);
         chunk.AddPlant("bush.gim", place(x));
-        for (const int column : {4, 5}) chunk.AddModel("blue.gim", place(column)); // the instances of one
+        for (const int column : {4, 5}) chunk.AddModel("blue.gim", place(column)); // two instances of one model
         chunk.AddTrigger({}, 2, {});
     }
     scene->EnableVegetation(true);
@@ -166,7 +166,7 @@ TEST_F(Streaming, AMovedWorldTakesAlongWhatIsCachedAndWhatIsOnItsWay) {
     {
         const LoaderJam jam;
         Go(2);
-        scene->TranslateAll(way); // the camera too
+        scene->TranslateAll(way); // also moves the camera
     }
     Settle();
     EXPECT_EQ(Row(), "..g.bb..") << "on its way";
@@ -187,7 +187,7 @@ TEST_F(Streaming, PlantsComeAndGoWithTheirChunk) {
     scene->EnableVegetation(true);
     Open();
     files.SetViewRange(0, 1, 0);
-    // The second time it comes from the cache.
+    // The second visit uses the cache.
     for (const float chunk : {1, 2, 1, 3, 4, 1}) {
         Go(chunk);
         Settle();
@@ -220,7 +220,7 @@ TEST_F(Streaming, ACachedChunkComesBackWithItsGroupsButNotWithWhatWasDestroyed) 
     EXPECT_EQ(Find("0"), kept);
     EXPECT_EQ(state(), std::tuple(1, 1, true));
 
-    // The cache has room for one.
+    // The cache can store one chunk.
     Go(2), Settle(), Go(3), Settle();
     EXPECT_TRUE(audio.sounds[0].isReleased);
     files.SetCacheSize(0);
@@ -349,7 +349,7 @@ TEST_F(Streaming, FilesWithBoundsComeWhenAViewerIsNear) {
     house.AddModel("red.gim", {0, 0, 2000}, {{"Name", "house"}});
     Write("house.scn", house.Bytes());
     Write("sky.scn", WithEnvironment().Bytes());
-    // Turned so that it lies along x.
+    // Rotated, so that it is long along x.
     const math3d::Matrix turned = {{{0, 0, -1, 0}, {0, 1, 0, 0}, {1, 0, 0, 0}, {0, 0, 0, 1}}};
     int32_t sky = -1, id = -1;
     ASSERT_TRUE(files.AddSceneFile("sky.scn", &sky, nullptr));
@@ -378,8 +378,8 @@ TEST_F(Streaming, FilesWithBoundsComeWhenAViewerIsNear) {
     }
 }
 
-// A land at a place or at the origin, and what a game loads beside it: before the land, in the same frame, when its
-// chunks are there, and when they have gone again.
+// Chunked terrain at a position or at the origin, and another scene file. The game loads that file before the terrain,
+// in the same frame, when its chunks are loaded, or when they have been released again.
 enum class Moment { Before, AtOnce, Later, WhenAllIsFar };
 class LandAndNeighbour : public Streaming, public testing::WithParamInterface<std::tuple<bool, Moment>> {
 protected:
@@ -393,7 +393,7 @@ protected:
         land.header = Describe(7, "255,0,255,0");
         files.SetViewRange(0, 700, 0);
     }
-    // All that a file can set for its scene.
+    // Returns a file with all settings that a file can make for its scene.
     static SceneFile Describe(float value, const char *color, const std::string &holder = "") {
         SceneFile file = {{"Kivo"}};
         file.Add(holder + "Global/BakeInfoTex");
@@ -409,7 +409,7 @@ protected:
         placement.MakeTranslation(place.x, place.y, place.z);
         return Open(&placement);
     }
-    // A yard of the middle chunk. Without bounds, what is to be streamed gives only settings.
+    // Loads a yard in the center chunk. If it is streamed and has no bounds, only its settings are used.
     int32_t OpenNeighbour(const Neighbour &kind) {
         SceneFile file = kind.hasEnvironment ? Describe(2, "255,255,0,0", "Scene/") : SceneFile();
         if (kind.hasGlobal) file.At("Scene/Global").attributes["ContentPath"] = "house";
@@ -426,7 +426,8 @@ protected:
     }
     void GoTo(float chunkX) { files.SetViewerPosition(0, place + Vector3{chunkX * 640, 0, 0}), Settle(); }
 
-    // What stands where it belongs while a viewer walks over the land, and what the scene is like.
+    // Moves a viewer through the world. Describes which objects are at the right position, and the settings of the
+    // scene.
     std::string Visit() {
         std::string tale;
         const auto find = [&](const char *name, const Vector3 &where) {

@@ -19,7 +19,7 @@ protected:
     Triggers() { FrameTimeControl::Instance().SetFixedFrameTime(100); }
     ~Triggers() override { FrameTimeControl::Instance().SetFixedFrameTime(0); }
 
-    // Loads the file with a box of 2 around x = 100.
+    // Loads the file with a trigger of size 2 around x = 100.
     void LoadWith(Kind kind, XmlAttributes event) {
         event["type"] = int32_t(kind);
         file.AddTrigger({100, 0, 0}, 2, {event});
@@ -27,7 +27,7 @@ protected:
     }
     void Enter() { scene->UpdateTriggerPosition({100.9f, 0, 0}); }
     void Leave() { scene->UpdateTriggerPosition({101, 0, 0}); }
-    // A second while the game is paused.
+    // Lets a second pass while the game is paused.
     void Rest() {
         clock.now += 1000;
         scene->Update(0);
@@ -77,7 +77,7 @@ TEST_F(Triggers, FogBlendsTheValuesThatAreGiven) {
     Leave();
     Wait(1000);
     EXPECT_EQ(state(), std::tuple(0.5f, 7, 300));
-    // It takes no part in a second visit, and must not stay half way.
+    // The fog only blends at the first visit. It must not stay half blended.
     Enter();
     EXPECT_EQ(state(), std::tuple(0, 7, 100));
 }
@@ -91,7 +91,7 @@ TEST_F(Triggers, ABlendOfTheEnvironmentChangesWhatAFogReturnsTo) {
     ASSERT_TRUE(red.LoadFromMemory(R"(<Env><Fog Mode="5" Color="255,255,0,0"/></Env>)"));
     scene->BlendEnv(red, {.duration = 3000});
     for (int step = 0; step < 20; ++step, Wait(100)) ASSERT_EQ(environment.fog.color.current, math3d::ToColor(kGreen));
-    Leave(); // the blend ends before the fog has come back
+    Leave(); // the blend ends before the fog has returned
     for (int step = 0; step < 20; ++step) Wait(100);
     EXPECT_EQ(environment.fog.color.current, math3d::ToColor(kRed));
 }
@@ -113,7 +113,7 @@ TEST_F(Triggers, AGroupFadesOutAndIn) {
     file.AddModel("red.gim", Cell(3));
     file.AddGroup("roof", {0, 1, 2});
     LoadWith(Kind::Visibility, {{"target", "roof"}});
-    FrameTimeControl::Instance().SetFixedFrameTime(0); // a look takes no time
+    FrameTimeControl::Instance().SetFixedFrameTime(0); // drawing takes no game time
     Enter();
     Wait(135);
     Rest();
@@ -171,7 +171,7 @@ TEST_F(Triggers, WhatAnEventCannotDoIsTold) {
     ASSERT_EQ(Load(file), 0);
     EXPECT_THAT(TakeComplaints(), testing::HasSubstr(".scn: Event.type cannot be \"11\""));
     EXPECT_EQ(scene->GetTrigger(0)->GetEventCount(), 3u);
-    IModel *later = world.CreateModel("red.gim"); // as a script does
+    IModel *later = world.CreateModel("red.gim"); // like a script
     later->SetName("later");
     scene->AddObject(later);
     Find("gate")->GetSpaceNode()->Release();
@@ -219,7 +219,7 @@ TEST_F(Triggers, AnEffectOfTheFileIsToggledAndFaded) {
     EXPECT_EQ(fire.GetOpacity(), 1);
 }
 
-// They need not be left in the order in which they were entered.
+// The player can leave the triggers in any order.
 TEST_F(Triggers, OfSeveralWishesTheLastIsHeardAndTheScenesOwnComesBack) {
     scene->SetFogParams({.color = kWhite});
     file.AddLight("Scene", {{"Name", "lamp"}}, {1, 1, 1, 1});
@@ -249,7 +249,7 @@ TEST_F(Triggers, OfSeveralWishesTheLastIsHeardAndTheScenesOwnComesBack) {
     EXPECT_EQ(colorsAt(11.5f), all(kRed));
     EXPECT_EQ(colorsAt(14), all(kGreen));
 
-    // What a script sets meanwhile is the scene's own from then on.
+    // If a script sets a value in the meantime, that becomes the scene's own value.
     environment.backgroundColor = kBlue;
     scene->SetAmbientColor(kBlue);
     EXPECT_EQ(colorsAt(0), (std::vector<uint32_t>{kBlue, kBlue, kWhite, kWhite}));
@@ -263,7 +263,7 @@ TEST_F(Triggers, OfSeveralWishesTheLastIsHeardAndTheScenesOwnComesBack) {
 TEST_F(Triggers, TheOneThatIsLeftRunsBeforeTheOneThatIsEntered) {
     for (const auto &[x, color] : {std::pair(0.f, kGreen), {3.f, kBlue}}) {
         ISceneTrigger &trigger = *scene->CreateTrigger();
-        // Long along the world's x.
+        // A box that is long along the world's x axis.
         Transform box = {{x, 0, 0}, {1, 1, 3}};
         box.SetOrient({1, 0, 0}, {0, 1, 0});
         trigger.SetTransform(box);

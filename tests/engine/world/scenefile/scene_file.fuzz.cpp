@@ -8,7 +8,7 @@
 using namespace kivo;
 using namespace kivo::tests;
 
-// A file with something in every section.
+// A scene file with content in every section.
 static SceneFile RichScene() {
     SceneFile file;
     file.SetBounds({}, {9, 9, 9});

@@ -76,7 +76,7 @@ TEST_F(ScriptLights, AreMadeByType) {
     });
     EXPECT_EQ(world::LightFactory::Instance().GetLiveCount(), 2);
     Run("free, placed = world.light(3, None), scene.create_light(3)");
-    for (const char *sun : {"free", "placed"}) // whose shadows begin at people's feet
+    for (const char *sun : {"free", "placed"}) // the bias is small, so shadows touch the feet
         EXPECT_EQ(static_cast<world::ILight &>(ObjectOf(sun)).GetShadowDepthBias(), 0.0002f);
 }
 

@@ -9,8 +9,8 @@ using namespace kivo::tests;
 
 namespace {
 
-// The loader's thread starts when the test wants the loads to end. Meshes whose names begin with "bad" fail, those with
-// "left" leave work to a frame.
+// The loader thread only starts when the test calls for it. Meshes with names that begin with "bad" fail to load. Those
+// with "left" must be completed in a frame.
 class ScriptLoading : public WorldScriptTest, game::IResFactory {
 protected:
     struct Mesh final : SharedObject {
@@ -119,7 +119,7 @@ TEST_F(ScriptLoading, APreloadMayOutlastTheLoader) {
     Run("task = world.create_res_object('late.gim', 0, 2)");
     loader.Shutdown();
     Expect({{"task.state", "0"}});
-    // The pool would hand out the same task again, had the loader released it.
+    // If the loader had released the task, the pool would return the same one again.
     Expect({{"world.create_res_object('other.gim', 0, 2).cancel(), task.valid", "(None, True)"}});
 }
 

@@ -86,7 +86,7 @@ TEST_F(ScriptScenes, GroupTheirObjects) {
         {"scene.set_group_visible('z', 0)", "None"},
         {"scene.remove_from_group(a, 'z'); scene.remove_from_group(a, u'H\\xf6hle')", ""},
         {"scene.get_models_in_group('z') == [b], scene.get_object_groups()", "(True, ['z', 'H\\xc3\\xb6hle'])"},
-        {"sum(scene.add_to_group(a, str(n)) for n in range(200))", "127"}, // the empty one gives its place
+        {"sum(scene.add_to_group(a, str(n)) for n in range(200))", "127"}, // the empty group is replaced
     });
     const world::IObjectGroup &group = *scene->GetObjectGroup("z", false);
     EXPECT_TRUE(group.HasProperty(world::IObjectGroup::kVisibility) &&
@@ -130,7 +130,7 @@ TEST_F(ScriptScenes, AreUpdatedAndDrawnOnDemand) {
 }
 
 TEST_F(ScriptScenes, CastRays) {
-    // Balls of radius 1, by their coarse shape 2, at z = 10, 20, ... 110.
+    // Spheres at z = 10, 20, ... 110. Their radius is 1, or 2 for the simplified shape.
     Run(R"(
 row = [model(str(n), scene) for n in range(11)]
 for n, m in enumerate(row): m.position = vector(0, 0, 10 + 10 * n)
@@ -196,7 +196,7 @@ TEST_F(ScriptScenes, BearWhatOlderScriptsCall) {
     EXPECT_TRUE(log.Has("scene.get_lod_group() was deprecated"));
 }
 
-// Those of a renderer that has no lines to show; the game of the world drags them.
+// The renderer of this test draws no lines. The test game `world` drags the gizmos.
 TEST_F(ScriptScenes, HaveGizmosThatAreHiddenAtFirst) {
     Expect({
         {"scene.gizmo_is_visible(0), scene.gizmo_set_visible(0, True), scene.gizmo_is_visible(0)",
@@ -227,7 +227,7 @@ TEST_F(ScriptSettings, ReachTheWorld) {
         {"world.set_scene_explode_lower_limit(5); world.set_high_priority_anim_names(('skill', 'x' * 40))", ""},
         {"map(len, world.get_high_priority_anim_names())", "[5, 31]"},
         {"world.set_invalid_resource_replacement('', 'fx.sfx')", "True"},
-        {"world.enable_gpu_skin(True), world.is_gpu_skin_enable()", "(None, False)"}, // without a device
+        {"world.enable_gpu_skin(True), world.is_gpu_skin_enable()", "(None, False)"}, // there is no device
         {"world.set_sprites_percent(2), world.get_sprites_percent()", "(None, 1.0)"},
         {"[world.set_sfx_level(n, None) or world.get_sfx_level() for n in -1, 2, 7]", "[0, 2, 4]"},
         {"world.set_skeleton_distances(10)", "None"},

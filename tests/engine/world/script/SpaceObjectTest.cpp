@@ -157,7 +157,7 @@ TEST_F(ScriptObjects, MoveAndTellOfTheirArrival) {
     game.events.Process();
     Expect({{"xyz(m.position), m.is_auto_moving, heard == [(m, 'data')]", "((10.0, 0.0, 0.0), False, True)"}});
 
-    // A start that is no vector does not count, and a stop also takes back an arrival.
+    // A start that is not a vector is ignored. Stopping also cancels the callback for the arrival.
     Run("m.move_to(m.position, 1, lambda *arguments: heard.append(arguments), None, 'here')");
     game.events.Process();
     Run("m.move_to(m.position, 1, lambda *arguments: heard.append(arguments)); m.stop_move_to()");
@@ -191,7 +191,7 @@ TEST_F(ScriptObjects, AreUpdatedAndToldOfAMoveOnDemand) {
     EXPECT_EQ(model.moves, 1);
 }
 
-// Whatever later joins these types is tried too.
+// The test finds the members by itself, so it also covers those that are added later.
 TEST_F(ScriptObjects, NoMemberOfADeadOneWorksAndNoArgumentHarms) {
     Run(R"(
 def members(thing):

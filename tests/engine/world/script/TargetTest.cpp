@@ -18,7 +18,7 @@ TEST_F(ScriptTargets, AnotherSceneIsDrawnIntoATexture) {
         "for each in scene, other: each.create_camera(True).set_perspect(90, 2)\n"
         "world.set_active_scene(scene)");
 
-    // It covers the middle of the active scene's view.
+    // The square covers the center of the active scene's view.
     IPrimitives &screen = *rig.renderer.CreatePrimitives(PrimitiveKind::QuadList, MaskPosition | MaskTexCoord);
     screen.Create(1, -1);
     int32_t index = 0;

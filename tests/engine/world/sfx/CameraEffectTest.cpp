@@ -1,4 +1,4 @@
-// Shakes, lens flares and the switches of post-process stages.
+// Camera shakes, lens flares, and the effects that switch post-process stages.
 
 #include "engine/render/effect/IParamTable.h"
 #include "engine/render/material/IMaterial.h"
@@ -15,17 +15,17 @@ using math3d::Vector3;
 
 class SfxShakes : public SfxStage {
 protected:
-    // One second long, with a steady amplitude.
+    // A shake of one second with a constant amplitude.
     static SfxElement Shake(XmlAttributes fields, float amplitude = 2) {
         fields.insert({{"MoveDuration", 1.f}, {"MoveDirection", Xyz(1, 0, 0)}});
         return SfxRecord("FxCamera", "shake", fields, {SfxCurve("DistFrame", {{0, amplitude}})});
     }
-    // It holds the camera that far to the right.
+    // Keeps the camera moved to the right by `distance`.
     SfxGroup &Push(float distance, XmlAttributes fields = {}, const Vector3 &position = {}) {
         fields["Frequency"] = 0.f;
         return Play({{}, {Shake(fields, distance)}}, position);
     }
-    // Two frames on: the camera takes what the shakes have worked out in the frame before.
+    // Returns the camera position after two frames, because the camera uses the shakes of the frame before.
     Vector3 Eye() {
         Step(2);
         math3d::Matrix world = camera->GetRenderCamera().GetViewMatrix();

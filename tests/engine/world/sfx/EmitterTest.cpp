@@ -1,4 +1,4 @@
-// When and where particles are born, and how they move. ParticleTest.cpp looks at them.
+// When and where emitters spawn particles, and how they move. ParticleTest.cpp checks the pixels.
 #include "engine/world/sfx/particles/Emitter.h"
 #include "engine/math3d/Angles.h"
 #include "engine/utils/profiling/PerfSystem.h"
@@ -29,7 +29,7 @@ protected:
     static bool IsSeenAt(const Picture &picture, const Vector3 &place) {
         return picture.At(uint32_t(64 + 32 * place.x / place.z), uint32_t(32 - 32 * place.y / place.z)) == Rgb(kWhite);
     }
-    // A digit a frame.
+    // Returns the number of new particles in each frame, as digits.
     std::string CountBirths(SfxGroup &effect, size_t frames) {
         std::string births;
         while (births.size() < frames) {
@@ -39,7 +39,7 @@ protected:
         }
         return births;
     }
-    // Lets frames pass in which a camera sees it, and moves it in each.
+    // Runs frames in which a camera sees the effect, and moves the effect by `way` in each.
     void Watch(SfxGroup &effect, int frames, const Vector3 &way = {}) {
         while (frames-- > 0) {
             Travel(effect, 1, way);
@@ -47,7 +47,7 @@ protected:
             EmitterOf(effect).UpdateGeometry(math3d::kIdentity, math3d::kIdentity);
         }
     }
-    // The same while none does.
+    // The same, but off screen.
     void Travel(SfxGroup &effect, int frames, const Vector3 &way = {}) {
         while (frames-- > 0) {
             effect.GetSpaceNode()->SetPosition(effect.GetSpaceNode()->GetWorldPosition() + way);
@@ -98,7 +98,7 @@ TEST_F(Emitters, KeepTheirSchedule) {
         EXPECT_EQ(CountBirths(effect, 8), births) << "again";
         Remove(effect);
     }
-    EXPECT_THAT(TakeComplaints(), testing::HasSubstr("never plays")); // the last two
+    EXPECT_THAT(TakeComplaints(), testing::HasSubstr("never plays")); // the last two cases
 }
 
 TEST(EmissionSchedule, WaversByHalfToAllOfItsShareTwiceASecond) {
@@ -147,7 +147,7 @@ TEST_F(Emitters, BurstAgainWhenTheirEffectLoops) {
     EXPECT_EQ(Of(effect).count, 3u);
 }
 
-// Those of models and effects.
+// Uses emitters that spawn effects and models.
 TEST_F(Emitters, OutOfViewSpawnNothingAndThenNoMoreThanTheyHold) {
     SaveSfx(Only(Quads()), "puff.sfx");
     const XmlAttributes puffs = Steady(8, {{"SfxName", "puff.sfx"}, {"SpriteLifespan", 1.f}});
@@ -159,7 +159,7 @@ TEST_F(Emitters, OutOfViewSpawnNothingAndThenNoMoreThanTheyHold) {
     EXPECT_EQ(Of(effect).count, 8u);
 }
 
-// Those that are watched all the time tell what is right.
+// The reference is the same effect, seen all the time.
 TEST_F(Emitters, LookAsIfTheyHadAlwaysBeenWatched) {
     SetFrameTime(1.f / 60);
     const struct {
@@ -208,7 +208,8 @@ TEST_F(Emitters, LookAsIfTheyHadAlwaysBeenWatched) {
     }
 }
 
-// The same for those that go round, to and fro or off and on, and for what forces whirl.
+// The same for emitters that move in circles, back and forth or irregularly, and for particles that are moved by
+// forces.
 TEST_F(Emitters, ComeBackOnTheWayThatTheyHaveCome) {
     const auto along = [](float x, float z, float turn = 0) {
         math3d::Matrix3 rotation;
@@ -228,7 +229,7 @@ TEST_F(Emitters, ComeBackOnTheWayThatTheyHaveCome) {
         const char *name;
         std::function<Transform(float)> way;
         XmlAttributes fields = {};
-        SfxElements others = {}; // a track, or a force
+        SfxElements others = {}; // a track or a force
         float tolerance = 0.2f;
     } cases[] = {
         {"runner in a circle", circle},
@@ -293,7 +294,7 @@ TEST_F(Emitters, BurnWhereTheyArePutWhileNobodyLooks) {
     for (uint32_t i = 0; i < Of(effect).count; ++i) EXPECT_THAT(Of(effect).position[i], IsNear({0, 0, 4}));
 }
 
-// Also when he was in view until then. What the camera still sees stays where it is.
+// This also applies if the effect was in view until then. Particles that the camera still sees stay where they are.
 TEST_F(Emitters, BurnWhenTheCameraCutsToWhereTheyHaveBeenPut) {
     SetFrameTime(1.f / 60);
     const struct {
@@ -323,7 +324,7 @@ TEST_F(Emitters, BurnWhenTheCameraCutsToWhereTheyHaveBeenPut) {
     }
 }
 
-// On a slow machine only some frames are drawn.
+// On a slow machine, some frames are not drawn.
 TEST_F(Emitters, PassTheirMotionOnHoweverSeldomTheyAreDrawn) {
     SetFrameTime(1.f / 60);
     for (const int framesAPicture : {1, 2, 5}) {
@@ -340,7 +341,7 @@ TEST_F(Emitters, PassTheirMotionOnHoweverSeldomTheyAreDrawn) {
     }
 }
 
-// What inherits their speed does not inherit the leap.
+// Particles can inherit the speed of their emitter. A teleport does not count as speed.
 TEST_F(Emitters, TakeNoSpeedFromWhereTheyHaveBeenPut) {
     SetFrameTime(1.f / 60);
     SfxGroup &effect = Play(Only(Quads(Steady(60, {{"SpriteLifespan", 1.f}, {"IsDerive", true}}))), {0, 0, -50});
@@ -362,7 +363,7 @@ TEST_F(Emitters, GoOnAtOnceWhenTimeHasRunBackwards) {
     EXPECT_EQ(Of(effect).count, 20u);
 }
 
-// Of one file a thousand live at once, but those that die out do not count.
+// A file can have 1000 living effects at once. Those that are dying out do not count.
 TEST_F(Emitters, AreMadeHoweverManyDieOut) {
     SetFrameTime(1.f / 30);
     const std::string path = SaveSfx(Only(Quads(Steady(20, {{"FxLifeSpan", 0.1f}, {"SpriteLifespan", 3.f}}))));
@@ -382,7 +383,7 @@ TEST_F(Emitters, AreMadeHoweverManyDieOut) {
     EXPECT_EQ(SfxDataMgr::Instance().Load(path.c_str())->dyingEffects, 0);
 }
 
-// Between two frames no time passes then, though a hand may have moved on.
+// No time passes between the frames, but a script may still move the effect.
 TEST_F(Emitters, ComeBackWhileTimeStandsStillOrRunsBackwards) {
     SetFrameTime(1.f / 60);
     const Vector3 way = {0.05f, 0, 0};
@@ -398,7 +399,7 @@ TEST_F(Emitters, ComeBackWhileTimeStandsStillOrRunsBackwards) {
     }
 }
 
-// Or they are not shared among threads.
+// The steps must be counted, because the engine uses them to decide how to share the work among threads.
 TEST_F(Emitters, CountTheStepsThatTheyMakeUpFor) {
     SetFrameTime(1.f / 60);
     SfxGroup &effect = Play(Only(Quads(Steady(60, {{"SpriteLifespan", 1.f}}))));
@@ -432,7 +433,7 @@ TEST_F(Emitters, PreEmitInAFirstFrameThatTakesNoTime) {
     EXPECT_NEAR(Of(effect).count, 30, 1);
 }
 
-// Many are shared among threads, but for those that ask the scene for something.
+// Many emitters are simulated on several threads, except those that need information from the scene.
 TEST_F(Emitters, PlayAheadAloneAsAmongMany) {
     SetFrameTime(1.f / 60);
     const auto emitter = [](XmlAttributes fields) {
@@ -443,7 +444,7 @@ TEST_F(Emitters, PlayAheadAloneAsAmongMany) {
                              {{}, {emitter({}), emitter({{"EmitAtGround", true}})}}};
     constexpr int kCount = 16;
     const auto play = [&](int howManyAtOnce) {
-        WorldController::Instance() = {}; // the same seeds again
+        WorldController::Instance() = {}; // resets the random seeds
         std::vector<std::vector<Vector3>> places;
         for (int made = 0; made < kCount;) {
             std::vector<SfxGroup *> effects;
@@ -493,7 +494,7 @@ TEST_F(Emitters, EndWithTheirLastParticleAlsoWhenNobodySeesIt) {
 
 // --- Where
 
-// The radius is 2, the height 1, the thickness a half and the speed 3.
+// The shapes have a radius of 2, a height of 1, a thickness of 0.5, and a speed of 3.
 TEST_F(Emitters, FillTheirShapes) {
     rig.folder.Write(
         "wedge.trk",
@@ -505,7 +506,8 @@ TEST_F(Emitters, FillTheirShapes) {
     const struct {
         int type;
         bool inside;
-        // Of the particles that have the shape's place and velocity: a measure, which fills the range. Else NaN.
+        // Returns a measure of a particle, which must fill the range from least to most. NaN if its position or
+        // velocity does not fit the shape.
         float (*measure)(V place, V velocity);
         float least, most;
     } cases[] = {
@@ -519,7 +521,7 @@ TEST_F(Emitters, FillTheirShapes) {
         {5, false, [](V p, V v) { return near(v, flat(p) * 3) ? p.y : NAN; }, 0, 1},
         {6, true, [](V p, V v) { return near(p.Cross(v), {}) && v.x == 0 ? v.z / v.y : NAN; }, -2, 2},
         {6, false, [](V p, V) { return p.Length(); }, 1, 1.5f},
-        {7, true, [](V p, V v) { return near(p, {}) ? v.Length() : NAN; }, 3, 3}, // without a model
+        {7, true, [](V p, V v) { return near(p, {}) ? v.Length() : NAN; }, 3, 3}, // there is no model
         {8, true, [](V p, V v) { return near(v, -up) && std::abs(p.z) <= 0.5f ? p.x : NAN; }, -2, 2},
         {8, false, [](V p, V) { return std::abs(p.x) > 1.99f || std::abs(p.z) > 0.49f ? p.y : NAN; }, -1, 1},
         {9, true, [](V p, V v) { return near(v, -up) && p.x > -0.01f && p.z > -0.01f ? p.x + p.z : NAN; }, 0, 2.1f},
@@ -607,7 +609,7 @@ TEST_F(Emitters, ReuseTheirAnchorsUntilThoseDie) {
 }
 
 TEST_F(Emitters, LeaveTheirParticlesInTheWorldOrCarryThem) {
-    // The effect moves up, and within it the emitter to the right.
+    // The effect moves up, and the emitter moves to the right within the effect.
     for (int32_t space = 0; const Vector3 expected : {Vector3{1, 0, 4}, Vector3{2, 1, 4}, Vector3{1, 1, 4}}) {
         SfxGroup &effect = Play(Only(Quads({{"TrackActionType", space++}})));
         EmitterOf(effect).GetSpaceNode()->SetPosition({1, 0, 0});
@@ -642,13 +644,14 @@ TEST_F(Emitters, FlyAsFastBelowALargeBearerAndTheOtherWayBelowAMirroredOne) {
     EXPECT_THAT(Of(effect).velocity[0], IsNear({-3, 0, 0}));
 }
 
-// Their file has estimated it for all of them, and recorded games tell from which numbers on the particles begin.
+// All effects of a file share one estimate of the bounds. Recorded games depend on the random numbers that the
+// particles get, so each effect must skip the numbers that the estimate has used.
 TEST_F(Emitters, DrawAsManyNumbersAsAnEstimateOfTheirReachTakes) {
     rig.folder.Write(
         "wedge.trk",
         TrackFile{.times = {0, 500, 1000}, .segments = {{.positions = {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}}}}.Bytes());
     const auto play = [&](uint32_t type, bool inside, bool disableBB) -> SfxGroup & {
-        WorldController::Instance() = {}; // the same seed again
+        WorldController::Instance() = {}; // resets the random seed
         return Play(Only(Quads({{"EmissionType", type},
                                 {"Inside", inside},
                                 {"DisableBB", disableBB},
@@ -677,7 +680,7 @@ TEST_F(Emitters, AreSeenWhereOnlyTheirParticlesReach) {
     EXPECT_EQ(Middle(4), Rgb(kWhite));
 }
 
-// Also when the camera has looked elsewhere meanwhile.
+// This must also work if the camera has looked away in the meantime.
 TEST_F(Emitters, LeaveATrailThatIsSeenUntilItHasDied) {
     for (const bool looksAway : {false, true}) {
         SfxGroup &effect = Play(Only(Quads(Steady(8, {{"SpriteLifespan", 1.f}}))));
@@ -716,7 +719,7 @@ TEST_F(Emitters, LetThemFallSlowDownAndBounce) {
          {3, 4, 0}},
     };
     for (auto [fields, place, velocity] : cases) {
-        fields["ParticlesPerSecond"] = 7.f; // four at once, and three alone
+        fields["ParticlesPerSecond"] = 7.f; // a group of four, which SIMD code handles at once, and three single ones
         SfxGroup &effect = Play(Only(Quads(fields)));
         Run(2);
         for (uint32_t i = 0; i < 7; ++i) {
@@ -768,7 +771,8 @@ TEST_F(Emitters, ObeyTheForcesThatNameThem) {
     const auto wave = [&](XmlAttributes fields, float length) {
         return force("PForceWave", fields, {{"StrengthFrame", 1}, {"WaveLengthFrame", length / 1.5708f}});
     };
-    // The particle is born at (2, 2, 0) from the force, which measures 2.5 to it, and 2 on the level.
+    // The particle starts at (2, 2, 0) from the force. For the force, the distance is 2.5, or 2 if only the horizontal
+    // distance counts.
     const struct {
         SfxElement force;
         Vector3 velocity, shift = {};
@@ -798,7 +802,7 @@ TEST_F(Emitters, ObeyTheForcesThatNameThem) {
                 Play({{}, {record, Quads({{"TrackActionType", space}, {"Radius", 0.25f}})}}, {-3, -3, 8});
             effect.GetSubSfxByName("force")->GetSpaceNode()->SetPosition({1, 0, 0});
             EmitterOf(effect).GetSpaceNode()->SetPosition({3, 2, 0});
-            const Picture picture = Run(velocity.IsZero() ? 2 : 1); // what is only drawn does not add up
+            const Picture picture = Run(velocity.IsZero() ? 2 : 1); // what is only drawn does not accumulate
             const float share = space == 1 ? 0 : 1;
             EXPECT_THAT(Of(effect).velocity[0], IsNear(velocity * share));
             EXPECT_THAT(GetDrawnPlace(effect), IsNear(Vector3{0, -1, 8} + shift * share));

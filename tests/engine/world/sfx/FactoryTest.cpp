@@ -1,4 +1,4 @@
-// Files are loaded once, replaced when they fail, and their effects are kept for the next time.
+// Files are loaded once, and replaced by another file if loading fails. Effects are kept and used again.
 
 #include "engine/world/sfx/SfxCache.h"
 #include "engine/world/sfx/SfxKinds.h"
@@ -17,7 +17,7 @@ class SfxMaking : public SfxStage {
 protected:
     SfxMaking() { files.SetReplacement(SaveSfx({{}, {Dummy("stand-in", 0, 1)}}, "common/other.sfx")); }
 
-    // Its first sub-effect's name.
+    // Returns the name of the first sub-effect.
     std::string Make(const std::string &path) {
         ISfxBase *effect = factory.CreateFromFile(path.c_str());
         if (!effect) return "nothing";
@@ -99,7 +99,7 @@ TEST_F(SfxMaking, WhatFailsIsReplacedOnce) {
         EXPECT_EQ(Make(path), "stand-in") << path;
         EXPECT_THAT(TakeComplaints(), HasSubstr(error));
     }
-    for (const char *path : {"broken.sfx", "gone.sfx"}) { // whose stand-ins live on
+    for (const char *path : {"broken.sfx", "gone.sfx"}) { // effects that replace these files still exist
         SaveSfx({{}, {Dummy("mended", 0, 1)}}, path);
         common::g_interfaces.resFileSystem->ClearResourceCache();
         EXPECT_EQ(Make(path), "mended");
@@ -159,11 +159,11 @@ TEST_F(SfxMaking, AFileMakesAThousandEffectsAndNoMore) {
     EXPECT_THAT(TakeComplaints(),
                 HasSubstr("more than 1000 sfies which is not destroyed, create sfx failed[effect0.sfx]"));
 
-    std::exchange(scene, NewScene())->Release(); // its effects wait for the garbage's end
+    std::exchange(scene, NewScene())->Release(); // the garbage collection has not deleted its effects yet
     EXPECT_EQ(Make(path), "empty");
 }
 
-// One that is hidden while it dies out never ends.
+// An effect that is hidden while it dies out never ends.
 TEST_F(SfxMaking, NorDoesItMakeMoreThanTenThousandThatDieOut) {
     const std::string path = SaveSfx({});
     int made = 0;
@@ -214,7 +214,7 @@ TEST_F(SfxMaking, TheCacheMakesWhatItLackedForTheNextTime) {
     EXPECT_EQ(cache.Get("fx\\Spark.sfx", 2), effect);
     EXPECT_EQ(scene->AddObject(effect)->GetWorldPosition(), math3d::Vector3());
 
-    // By a part of it that a script knows, that gets at the whole.
+    // A script that only knows a part of the effect can still delete the whole effect.
     cache.Put(effect, 2);
     SafeReleaseWithChildren(*effect);
     world.ClearGarbage();

@@ -1,4 +1,4 @@
-// Effects wait, play, loop, stop and move.
+// How effects wait, play, loop, stop and move.
 
 #include "engine/world/sfx/SfxFrame.h"
 #include "engine/world/sfx/SfxKinds.h"
@@ -13,7 +13,7 @@ using namespace world;
 using math3d::Vector3;
 using testing::HasSubstr;
 
-// Stands in for the kind PhyExplode, and dies out for as long as the test says.
+// Replaces the effect kind PhyExplode. The test sets how long it takes to die out.
 struct Lingerer final : SfxBase {
     Lingerer() : SfxBase(SfxType::PhyExplode) {}
     bool CanFinish() const override { return mayFinish; }
@@ -35,7 +35,7 @@ protected:
         Lingerer::calls.clear();
         SetSfxCreator(SfxType::PhyExplode, NewSfx<Lingerer>);
     }
-    // The states after each of so many frames.
+    // Returns the states after each frame.
     std::string Watch(const ISfxBase &effect, int frames) {
         std::string states;
         for (int i = 0; i < frames; ++i) Step(), states += (i ? " " : "") + StatesOf(effect);
@@ -212,7 +212,7 @@ TEST_F(SfxLife, ASubEffectMovesByEachKindOfTrack) {
                      TrackFile{.times = {0, 4000}, .segments = {{.positions = {{0, 0, 0}, {0, 8, 0}}}}}.Bytes());
     const struct {
         SfxElement track;
-        Vector3 start, later; // of the point (0, 0, 1) of its node: at first, and half a second on
+        Vector3 start, later; // position of the node's point (0, 0, 1) at the start, and after half a second
     } cases[] = {
         {{"TrackFixPoint", {{"Forward", "1,0,0,0"}}}, {1, 0, 0}, {1, 0, 0}},
         {{"TrackLine", {{"EndPos", Xyz(4, 0, 0)}, {"TimeLen", 1.f}}}, {0, 0, 1}, {2, 0, 1}},
@@ -233,7 +233,7 @@ TEST_F(SfxLife, ASubEffectMovesByEachKindOfTrack) {
         const auto place = [&] { return NodeOf(effect, "a").GetWorldTransform().TransformPoint({0, 0, 1}) - offset; };
         Step(2);
         EXPECT_THAT(place(), IsNear(start));
-        Step(5); // a node shows its track's step in the next frame
+        Step(5); // tracks apply a step in the following frame
         EXPECT_THAT(place(), IsNear(later));
         effect.Restart();
         EXPECT_THAT(place(), IsNear(start));

@@ -21,7 +21,8 @@ using namespace tests;
 using math3d::Vector3;
 using testing::HasSubstr;
 
-// tile.gim is a red square. hero.gim is a green one, which "reach" takes four letters to the right in a second.
+// tile.gim is a red square. hero.gim is a green square, which the animation "reach" moves four letters to the right in
+// one second.
 class ModelEffects : public SfxPictureStage {
 protected:
     ModelEffects() {
@@ -38,7 +39,7 @@ protected:
 
     static SfxElement Showing(XmlAttributes fields = {}, SfxElements children = {}) {
         fields.insert({{"ModelName", "tile.gim"}, {"FxLifeSpan", 100.f}});
-        children.push_back(SfxCurve("ScaleFrame", {{0, 1}})); // of two curves the first counts
+        children.push_back(SfxCurve("ScaleFrame", {{0, 1}})); // ignored if `children` has this curve
         return SfxRecord("Model", "model", std::move(fields), std::move(children));
     }
     static SfxElement Models(XmlAttributes fields = {}, SfxElements children = {}) {
@@ -84,7 +85,7 @@ TEST_F(ModelEffects, AModelShowsWhileItsEffectPlaysAtTheSizeOfItsCurve) {
     EXPECT_EQ(Top(), "........");
 
     Play(Only(SfxRecord("Model", "", {{"ModelName", "tile.gim"}, {"FxLifeSpan", 9.f}})), Cell(2));
-    EXPECT_EQ(Top(), "........"); // without the curve it has no size
+    EXPECT_EQ(Top(), "........"); // without the curve, the size is 0
     EXPECT_THAT(TakeComplaints(), testing::HasSubstr(".sfx: a Model shows nothing without ScaleFrame"));
 }
 
@@ -283,7 +284,7 @@ TEST_F(ModelEffects, ModelParticlesFlyFadeAndDie) {
     EXPECT_EQ(Top(3), "........");
 
     Play(Only(Emitting("ParticleModel", {{"ModelName", "tile.gim"}})), Cell(0));
-    EXPECT_EQ(Top(2), "........"); // without the curve it has no alpha
+    EXPECT_EQ(Top(2), "........"); // without the curve, the opacity is 0
     EXPECT_THAT(TakeComplaints(), testing::HasSubstr("a ParticleModel shows nothing without AlphaFrame"));
     for (XmlAttributes fields :
          {XmlAttributes{{"TransparentMode", 1}}, {{"TransparentMode", 3}}, {{"ShaderCtrlEnable", true}}}) {
@@ -339,7 +340,7 @@ TEST_F(ModelEffects, HookedParticlesAreCopiesOfTheHostAsItWas) {
 }
 
 TEST_F(ModelEffects, EachCopyOfTheHostGetsTheEffectsMacros) {
-    // They die faster than they can be copied, so copies are given up and made again all the time.
+    // The particles die faster than the model can be copied, so copies are abandoned and started again all the time.
     const SfxElement macros = SfxComponent(
         "ShaderComponent", {}, {SfxVariable("BoolKeyFrame", SfxKeys<bool>("ALPHA_TEST_ENABLE", {{0, true}}))});
     const XmlAttributes fields = {{"HookAsParticle", true},      {"ModelName", ""},  {"ShaderCtrlEnable", true},
@@ -478,7 +479,7 @@ TEST_F(ModelEffects, AFlockMovesByTheUpdateAndFollowsAModel) {
     SafeReleaseWithChildren(leader);
     Step();
     EXPECT_LE(member.position.Length(), 20.01f);
-    SetFrameTime(0); // as while the game is paused
+    SetFrameTime(0); // as if the game were paused
     const Vector3 before = member.position;
     Step();
     EXPECT_EQ(member.position, before);

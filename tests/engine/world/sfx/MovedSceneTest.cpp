@@ -15,7 +15,7 @@ protected:
     }
 };
 
-// Each goes a way to the right and stops there.
+// Each effect moves to the right and stops.
 TEST_F(MovedScene, EffectsTakeAlongWhatTheyHaveLeftInTheWorld) {
     const std::pair<const char *, SfxElement> cases[] = {
         {"particles", Quads({{"ParticlesPerSecond", 8.f}, {"EmitEven", true}, {"Radius", 0.5f}})},
@@ -37,7 +37,7 @@ TEST_F(MovedScene, EffectsTakeAlongWhatTheyHaveLeftInTheWorld) {
         EXPECT_GT(before.Count(kWhite), 100) << what;
         scene->TranslateAll({256, 32, -64});
         EXPECT_EQ(CountDifferences(before, Run()), 0) << what;
-        // A streak from where it was would cross the window.
+        // If an effect remembered its old position, it would draw a streak across the window.
         SetFrameTime(kFrame);
         EXPECT_NEAR(Run().Count(kWhite), before.Count(kWhite), before.Count(kWhite) / 4) << what;
         Remove(effect);

@@ -1,4 +1,4 @@
-// What drawn kinds and control effects work their looks out with.
+// The parameters from which visible effects and control effects compute their look.
 
 #include "engine/render/effect/IParamTable.h"
 #include "engine/render/effect/IShaderMacro.h"

@@ -1,4 +1,4 @@
-// What particles look like: as quads, on the processor and on the graphics card, and as tubes.
+// The pixels of particles: quads, simulated on the processor and on the graphics card, and tubes.
 #include "engine/render/FrameCounters.h"
 #include "engine/render/effect/IParamTable.h"
 #include "engine/render/pipeline/IRenderContext.h"
@@ -60,7 +60,7 @@ TEST_P(ParticleQuads, HaveTheirPlaceAndSize) {
         EXPECT_EQ(picture.At(72 - width / 2, 32 - height / 2), Rgb(width > 0 ? kWhite : 0));
         Remove(effect);
     }
-    TakeComplaints(); // of the last one, which has no SpriteScaleFrame
+    TakeComplaints(); // of the last case, which has no SpriteScaleFrame
 }
 
 TEST_P(ParticleQuads, ShowTheirTextureUprightFlippedTurnedOrTrimmed) {
@@ -75,7 +75,7 @@ TEST_P(ParticleQuads, ShowTheirTextureUprightFlippedTurnedOrTrimmed) {
         {{{"OrigDegree", 90.f}}, "gw rb"},
         {{{"OrigDegree", 0.f}, {"RotDegreeSpeed", -360.f}, {"SpriteLifespan", 0.5f}}, "br wg"},
         {{{"DirType", 4}, {"ParticleDir", Xyz(0, 0, -1)}}, "rg bw"},
-        {{{"DirType", 4}, {"ParticleDir", Xyz(0, 0, 1)}}, "gr wb"}, // from behind
+        {{{"DirType", 4}, {"ParticleDir", Xyz(0, 0, 1)}}, "gr wb"}, // seen from behind
         {{{"DirType", 2}}, ".. .."},
         {{}, "rg ..", {{"Texture_TexTrimInfo", {{"Vertices", "0,0 1,0 1,0.5 0,0.5"}}}}},
     };
@@ -91,7 +91,7 @@ TEST_P(ParticleQuads, FaceTheCameraStandUprightOrLieFlat) {
     LookFrom({0, 4, 4}, {0, 0, 1});
     const struct {
         XmlAttributes fields;
-        uint32_t area, whenTipped; // its node, by a quarter turn
+        uint32_t area, whenTipped; // pixels, normally and after rotating the node by 90 degrees
     } cases[] = {
         {{}, 256, 256},
         {{{"DirType", 1}}, 0, 0},
@@ -220,7 +220,7 @@ TEST_P(ParticleQuads, AreMirroredByTheDrawsOfTheView) {
 }
 
 TEST_P(ParticleQuads, OutgrowOneDraw) {
-    // Each is born a little further right, and the last ones lie on the last letter.
+    // Each particle is a little farther to the right than the one before. The last ones are on the last letter.
     Play(Only(Quads(
              {{"ParticlesPerSecond", 99'000.f}, {"SpriteLifespan", 1.f}, {"Radius", 0.001f}, {"HWRatio", 500.f}})),
          {-8, 1, 4})
@@ -292,7 +292,7 @@ TEST_F(ParticleSystems, LookTheSameHoweverTheyAreDrawn) {
                           {"ParticleDir", Xyz(0, 1, 1)}},
                          kWhite)}});
     const auto play = [&](bool onGpu, bool merges) {
-        WorldController::Instance() = {}; // and with it the seeds
+        WorldController::Instance() = {}; // also resets the random seeds
         Merge(merges);
         g_worldSettings.gpuParticles = onGpu;
         std::vector<ISpaceNode *> nodes;
@@ -373,7 +373,7 @@ TEST_F(ParticleSystems, GlowInAGamesPipelineThatHasTheStageForIt) {
     const SfxElement glow = SfxComponent("ShaderComponent", {SfxVariable("Bool", "enable_glow", "false")});
     Play(Only(Quads({}, {dim})), Cell(1, 1));
     Play(Only(Quads({}, {dim, glow})), Cell(6, 1));
-    Play(Only(Quads({}, {Tint("ColorFramePar", 0x00FFFFFF), glow})), Cell(2, 1)); // what is clear gives no light
+    Play(Only(Quads({}, {Tint("ColorFramePar", 0x00FFFFFF), glow})), Cell(2, 1)); // transparent particles do not glow
     EXPECT_EQ(Run().Count(0), 128u * 64 - 2 * 256);
     for (const int32_t index : {0, 1}) rig.renderer.SetPostProcessActive("bloom_new", true, index);
     const Picture picture = Run(2);
@@ -385,13 +385,14 @@ TEST_F(ParticleSystems, GlowInAGamesPipelineThatHasTheStageForIt) {
 
 class Tubes : public SfxPictureStage {
 protected:
-    // One letter wide. Its particle flies a letter a frame to the right, and leaves a point in each.
+    // A tube that is one letter wide. Its particle moves one letter to the right per frame, and adds a point in each
+    // frame.
     static SfxElement Tube(XmlAttributes fields = {}, SfxElements children = {}) {
         fields.insert({{"Steps", 4}, {"StepFrameCount", kFrame}, {"SpriteLifespan", 2.f}});
         children.push_back(SfxCurve("WidthScaleFrame", {{0, 1}}));
         return Emitting("ParticlePolyTube", Flying(16, Xyz(1, 0, 0), std::move(fields)), std::move(children));
     }
-    // Tubes are born in the update, so only after they have once been seen.
+    // Tubes only spawn particles in the update after they have been seen for the first time.
     SfxGroup &Launch(const SfxElement &record, int level = SfxLevel::kHigh) {
         SfxGroup &effect = Play(Only(record), {-8, 1, 4}, level);
         Run();
@@ -427,7 +428,7 @@ TEST_F(Tubes, AreColouredAndTaperedOverTheirLifeOrTheirLength) {
     const SfxElement widths = SfxCurve("WidthScaleFrame", {{0, 0}, {1, 1}});
     const struct {
         SfxElement record;
-        uint32_t head, tail; // the colours of its first and its last letter
+        uint32_t head, tail; // colors of the first and the last letter
         uint32_t area = 64 * 16;
     } cases[] = {
         {Tube({{"ColorType", 0}, {"FxLifeSpan", 1.25f}}, {colors}), 0x800080, 0x800080},

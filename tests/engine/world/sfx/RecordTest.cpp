@@ -1,4 +1,4 @@
-// From documents to records.
+// Reads effect documents into records.
 
 #include "engine/utils/xml/Slips.h"
 #include "engine/world/sfx/data/ControlFxData.h"
@@ -39,7 +39,7 @@ protected:
         EXPECT_TRUE(document.LoadFromMemory(bytes));
         return *trees.emplace_back(FxGroupData::LoadFile(document, {}));
     }
-    // The one record of a file.
+    // Returns the only record of a file.
     template <class Record = SfxBaseData>
     const Record &Read(const std::string &text) {
         return dynamic_cast<const Record &>(*Parse("<Any>" + text + "</Any>").children.at(0));
@@ -55,7 +55,7 @@ protected:
     }
 
     std::vector<std::unique_ptr<FxGroupData>> trees;
-    utils::XmlDoc document; // of the last
+    utils::XmlDoc document; // the last one that was read
 };
 
 TEST_F(SfxRecords, EveryKindIsKnownByItsElementInBothEncodings) {
@@ -78,7 +78,7 @@ TEST_F(SfxRecords, EveryKindIsKnownByItsElementInBothEncodings) {
         }
         EXPECT_THAT(controls, ElementsAre(16, 17, 18, 19, 21));
     }
-    TakeComplaints(); // some show nothing without their curves
+    TakeComplaints(); // some kinds are invisible without their curves, and log a warning
 }
 
 TEST_F(SfxRecords, AFieldThatIsMalformedKeepsItsDefault) {

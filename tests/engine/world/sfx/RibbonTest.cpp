@@ -18,7 +18,7 @@ using testing::HasSubstr;
 class Ribbons : public SfxPictureStage {
 protected:
     Ribbons() {
-        // The first goes straight; the second is 2 to the side in its second half.
+        // The first track is straight. The second one is shifted by 2 in its second half.
         rig.folder.Write("straight.trk",
                          TrackFile{.times = {0, 1000}, .segments = {{.positions = {{0, 0, 0}, {0, 0, 9}}}}}.Bytes());
         rig.folder.Write("aside.trk", TrackFile{.times = {0, 490, 510, 1000},
@@ -26,18 +26,18 @@ protected:
                                           .Bytes());
     }
 
-    // Unless the fields say otherwise: white, blended by its alpha, for 100 seconds.
+    // By default the ribbon is white, alpha blended, and lives for 100 seconds.
     static SfxElement Ribbon(std::string kind, XmlAttributes fields, XmlAttributes usual, SfxElements children) {
         fields.merge(usual);
         fields.insert({{"Texture", "white.png"}, {"BlendMode", 0}, {"FxLifeSpan", 100.f}});
         return SfxRecord(std::move(kind), "ribbon", std::move(fields), std::move(children));
     }
-    // These two run 16 to the right, so from kLeft through the second row of letters.
+    // Both kinds of ribbons run 16 units to the right, so if they start at kLeft, they fill the second row of letters.
     static SfxElement Beam(XmlAttributes fields = {}, SfxElements children = {}) {
         return Ribbon("Leading", fields,
                       {{"EndPos", Xyz(16, 0, 0)}, {"EndPosType", 1}, {"FaceCamera", true}, {"Width", 2.f}}, children);
     }
-    // One ribbon, a quarter of the way long, that takes a second for it.
+    // A single ribbon. Its length is a quarter of the track, which it follows in one second.
     static SfxElement Guided(XmlAttributes fields = {}, SfxElements children = {}) {
         return Ribbon("LeadingEx", fields,
                       {{"EndPos", Xyz(16, 0, 0)},
@@ -62,7 +62,7 @@ protected:
     static Effect &Sub(const SfxGroup &effect) {
         return dynamic_cast<Effect &>(*effect.GetSubSfxByName("ribbon"));
     }
-    // As of the last frame that was drawn.
+    // Returns the vertices that were drawn in the last frame.
     template <class Effect>
     static std::vector<SfxVertex> VerticesOf(const SfxGroup &effect, size_t inQuad) {
         Effect &ribbon = Sub<Effect>(effect);
@@ -70,13 +70,13 @@ protected:
         EXPECT_EQ(ribbon.FillVertices(std::as_writable_bytes(std::span(vertices)), 0), ribbon.GetQuadCount());
         return vertices;
     }
-    // A frame at each place; gives the second row of letters.
+    // Moves the node to each position for one frame. Returns the second row of letters from each.
     std::string Visit(ISpaceNode &node, std::initializer_list<Vector3> places) {
         std::string letters;
         for (const Vector3 &place : places) node.SetPosition(place), letters = Letters();
         return letters.substr(9, 8);
     }
-    // So many frames, 2 to the right in each.
+    // Moves the effect by 2 to the right in each frame.
     std::string Sweep(const SfxGroup &effect, int frames) {
         std::string row;
         while (frames-- > 0)
@@ -164,7 +164,7 @@ TEST_F(Ribbons, ABeamsPictureIsTurnedRepeatedAndScrolled) {
                  {{{"Texture", "frames.spr"}, {"SprSpeed", 5.f}}, "bbbbbbbb"}};
     for (auto [fields, row] : cases) {
         fields.insert({{"Texture", "sharp.png"}, {"Width", 6.f}});
-        // The row of letters runs along one side of it.
+        // The second row of letters shows one side of the beam.
         SfxGroup &effect = Play(Only(Beam(fields, {SfxCurve("LenUvScaleFrame", {{0, 12.5f}})})), {-8, 1.5f, 4});
         EXPECT_EQ(Second(), row);
         effect.Shutdown();
@@ -262,7 +262,7 @@ TEST_F(Ribbons, GuidedRibbonsWindAsTheirTrackDoesAndAreColouredOnTheWay) {
     const auto halves = SfxColorCurve("ColorFrame", {{0.49f, kRed}, {0.5f, kBlue}, {1, kBlue}});
     const struct {
         XmlAttributes fields;
-        const char *letters; // what faces the eye looks wide at the edge of so wide a view
+        const char *letters; // a quad that faces the camera looks wider at the edge of such a wide view
     } cases[] = {
         {{{"LeadingTrack", "aside.trk"}}, "....rrrr rrrr...r ........ ........"},
         {{{"LeadingTrack", "aside.trk"}, {"LeadingStartAngle", 180.f}, {"LeadingEndAngle", 180.f}},
@@ -280,7 +280,7 @@ TEST_F(Ribbons, GuidedRibbonsWindAsTheirTrackDoesAndAreColouredOnTheWay) {
         Remove(effect);
     }
 
-    // Noise stands still, and a shake does not.
+    // Noise is constant over time, but a shake is not.
     for (const char *field : {"NoiseScale", "ShakeOffset"}) {
         XmlAttributes fields = {{field, 2.f}, {"NoiseDensity", 50.f}, {"ShakeSmooth", false}};
         fields.insert(laidOut.begin(), laidOut.end());
@@ -308,7 +308,7 @@ protected:
     SfxGroup &Begin(XmlAttributes fields = {}, SfxElements children = {}) {
         return Play(Only(Trail(GetParam(), std::move(fields), std::move(children))), kLeft - Vector3{2, 0, 0});
     }
-    // The first frame finds out where it is.
+    // In the first frame, the trail only stores its position.
     SfxGroup &Lay(int letters, XmlAttributes fields = {}, SfxElements children = {}) {
         SfxGroup &effect = Begin(std::move(fields), std::move(children));
         Run();
@@ -324,7 +324,7 @@ TEST_P(Trails, LieWhereTheEffectHasBeenAndExpire) {
     EXPECT_THAT(Second(4), testing::MatchesRegex(R"(\.\.\.?\.?w+\.\.\.)"));
     EXPECT_EQ(Second(4), "........");
 
-    // No streak from where it was.
+    // There must be no streak from the old position.
     Sweep(effect, 2);
     scene->RemoveObject(&effect);
     scene->AddObject(&effect)->SetPosition(kLeft);
@@ -372,10 +372,10 @@ TEST_P(Trails, LookTheSameMergedAndAllocateNothing) {
     for (int frame = 0; frame < 24; ++frame) circle(), Run();
     const auto draw = [&] { return rig.Show([&] { world.Render(0); }); };
     const Picture merged = draw();
-    EXPECT_EQ(GetDraws(), 3); // the third beam is too much for the batch
+    EXPECT_EQ(GetDraws(), 3); // the third beam does not fit into the batch
     EXPECT_LT(merged.Count(0), 128u * 64 - 500);
     Merge(false);
-    // Where a beam and a trail cross, they have changed places.
+    // Merging changes the order, so pixels differ where a beam and a trail cross.
     EXPECT_LT(CountDifferences(merged, draw()), 150u);
     EXPECT_EQ(GetDraws(), 6);
     rig.Show([&] {
@@ -410,7 +410,7 @@ TEST_F(Ribbons, ATrailIsSmoothedSlidesItsHeadAndKeepsToItsLength) {
     const std::vector<SfxVertex> corners = VerticesOf<PolyTubeFx>(effect, 6);
     ASSERT_EQ(corners.size(), 4 * 6u);
     EXPECT_THAT(corners[0].position, IsNear(Vector3{-4, 0, 4.5f}));
-    EXPECT_LT(corners[2].position.y, -0.2f); // it swings out before the bend
+    EXPECT_LT(corners[2].position.y, -0.2f); // the smooth curve swings out before the bend
     EXPECT_THAT(corners[8].position, IsNear(Vector3{0, 0, 4.5f}));
 
     Visit(node, {{0, 4.2f, 4}, {0, 4.4f, 4}, {0, 4.6f, 4}});
@@ -435,7 +435,7 @@ TEST_F(Ribbons, AnInertiaTrailIsSubdividedAndFliesOn) {
     for (const auto &[length, quads] : {std::pair{5.f, 2u}, {7.f, 3u}, {2000.f, 500u}}) {
         SfxGroup &effect = Play(Only(Trail("PolyTubeEx")));
         Visit(*effect.GetSpaceNode(), {{-1, 0, 4}, {0, 0, 4}, {length, 0, 4}});
-        EXPECT_EQ(Sub<PolyTubeExFx>(effect).GetQuadCount(), quads); // one of them is the new head's
+        EXPECT_EQ(Sub<PolyTubeExFx>(effect).GetQuadCount(), quads); // one of the quads belongs to the new head
         Remove(effect);
     }
     EXPECT_THAT(TakeComplaints(), HasSubstr("smooth_num too large"));
@@ -449,7 +449,7 @@ TEST_F(Ribbons, AnInertiaTrailIsSubdividedAndFliesOn) {
     Run();
     const std::vector<SfxVertex> corners = VerticesOf<PolyTubeExFx>(effect, 6);
     EXPECT_NEAR((corners[0].position.x - before.position.x) / kFrame, 8, 0.01f);
-    EXPECT_THAT(corners[1].position - corners[0].position, IsNear(Vector3{0, 1, 0})); // all on one side
+    EXPECT_THAT(corners[1].position - corners[0].position, IsNear(Vector3{0, 1, 0})); // the trail is only on one side
     EXPECT_EQ(corners[0].position.y, 0);
 
     effect.SetState(SfxState::ShuttingDown);
@@ -464,7 +464,8 @@ TEST_F(Ribbons, AnInertiaTrailShakesAtItsFrequency) {
         SfxGroup &effect =
             Play(Only(Trail("PolyTubeEx", {{"ShakeFreq", frequency}}, {SfxCurve("DistFrame", {{0, 0.75f}})})), kLeft);
         Sweep(effect, 4);
-        // Across its head, which has no age yet. It flies 1 above the eye and 4 before it, and leans as much.
+        // Measured across the head, which has no age yet. The ribbon is 1 above the camera and 4 in front of it, and
+        // tilted accordingly.
         const float upright = 4 / std::hypot(4.f, 1.f);
         const std::vector<SfxVertex> vertices = VerticesOf<PolyTubeExFx>(effect, 6);
         const float aside = (vertices.at(0).position.y + vertices.at(1).position.y) / 2 - kLeft.y;

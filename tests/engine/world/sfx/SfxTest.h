@@ -11,7 +11,7 @@ inline SfxElement Dummy(std::string name, float start, float lifeSpan, XmlAttrib
     return SfxRecord("Dummy", std::move(name), std::move(fields), std::move(children));
 }
 
-// A digit for the effect, and one for each of its sub-effects: "1:013".
+// Returns the state of the effect, and the states of its sub-effects, as digits: "1:013".
 inline std::string StatesOf(const world::ISfxBase &effect) {
     std::string states = std::to_string(int(effect.GetState())) + ':';
     for (int i = 0; i < effect.GetSubSfxCount(); ++i) states += std::to_string(int(effect.GetSubSfxState(i)));

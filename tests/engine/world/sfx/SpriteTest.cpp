@@ -30,7 +30,7 @@ TEST_F(Sprites, ShowTheirTextureUprightFlippedOrTurned) {
         {{{"TextureFlip", true}}, "gr wb"},
         {{{"TextureClockRotate", 1.f}}, "br wg"},
         {{{"DirType", 2}, {"Direction", Xyz(0, 0, 1)}}, "rg bw"},
-        {{{"DirType", 2}, {"Direction", Xyz(0, 0, -1)}}, "gr wb"}, // from behind
+        {{{"DirType", 2}, {"Direction", Xyz(0, 0, -1)}}, "gr wb"}, // seen from behind
         {{{"DirType", 2}, {"Direction", Xyz(0, 0, 1)}, {"DirectionRotate", 90.f}}, "gw rb"},
         {{{"DirType", 2}, {"Direction", Xyz(0, 1, 0)}}, ".. .."},
     };
@@ -177,7 +177,7 @@ TEST_F(Sprites, BlendInEveryMode) {
         {8, 0x403020},
         {9, 0xC0C040},
         {100, 0xFF0000, 0xFF808080, "red.png"},
-        {100, 0x00FF00, 0xFFD58080, "red.png"}, // a third of a turn
+        {100, 0x00FF00, 0xFFD58080, "red.png"}, // hue rotated by 120 degrees
         {100, 0xFFFFFF, 0xFF800080, "red.png"},
         {102, 0xBF4040, 0xFF808040, "red.png"},
         {105, 0xC14040, 0xFF808011, "red.png"},
@@ -195,7 +195,7 @@ TEST_F(Sprites, HideBehindWhatIsNearerUnlessTheyAreBiased) {
     const std::pair<XmlAttributes, uint32_t> cases[] = {
         {{}, kBlue},
         {{{"EnableZBuffer", false}}, kWhite},
-        {{{"RoundRadius", 0.4f}}, kBlue}, // drivers differ in the size of their steps
+        {{{"RoundRadius", 0.4f}}, kBlue}, // not at the limit, because drivers have different depth precision
         {{{"RoundRadius", 1.1f}}, kWhite},
         {{{"RoundRadius", 50.f}}, kWhite},
         {{{"DepthBiasWorld", 0.9f}, {"RoundRadius", 2.f}}, kBlue},
@@ -209,7 +209,7 @@ TEST_F(Sprites, HideBehindWhatIsNearerUnlessTheyAreBiased) {
     }
 }
 
-// Software drivers compile code for each bias, and keep some of it for good.
+// Software drivers compile code for each depth bias, and never free some of it.
 TEST_F(Sprites, AreBiasedByFewValuesWhenTheCameraMoves) {
     const render::ICameraBase &viewer = camera->GetRenderCamera();
     float zNear, zFar;

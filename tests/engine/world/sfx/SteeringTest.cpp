@@ -1,4 +1,4 @@
-// The effects that draw nothing themselves, but change the game, its models, its light or its sound.
+// Effects that draw nothing themselves, but change the game, models, lights or sound.
 
 #include "engine/render/effect/IParamTable.h"
 #include "engine/render/effect/IShaderMacro.h"
@@ -35,7 +35,7 @@ protected:
         parent.GetSpaceNode()->AddChild(&effect, false);
         return effect;
     }
-    // A tile so many letters to its right.
+    // Adds a tile as a child, `letters` to the right.
     Model &AddChild(Model &parent, int letters) {
         Model &child = *Model::Of(world.CreateModel("tile.gim"));
         parent.GetSpaceNode()->AddChild(&child, false)->SetPosition({2.f * float(letters), 0, 0});
@@ -177,7 +177,7 @@ TEST_F(Steering, OfSeveralMaterialControlsOnOneModelTheLastShowsUntilItEnds) {
     EXPECT_STREQ(model.GetSubMaterial(0)->GetTechnique()->GetMacroSet()->GetMacro("ALPHA_TEST_ENABLE"), "TRUE");
 }
 
-// Whatever an author lists behind a tint works on what the tint has left, in every frame.
+// Effects that are listed after a tint must change the tinted material, in every frame.
 TEST_F(Steering, EffectsBehindMaterialControlsHaveTheLastWord) {
     Model &model = Add("tile.gim", Cell(0));
     AddChild(model, 1);
@@ -341,7 +341,7 @@ TEST_F(Steering, ALightEffectLightsWhatIsNear) {
                           SfxCurve("LightRange", {{0, 6}})};
     const Vector3 before = Cell(0) - Vector3{0, 0, 1};
     Play(Lasting(9, "LightingFx", {}, curves), before);
-    const Picture dark = Show(); // without an intensity
+    const Picture dark = Show(); // without an intensity curve
     EXPECT_EQ(dark.At(8, 8), Rgb(0));
     curves.push_back(SfxCurve("Intensity", {{0, 9}}));
     Play(Lasting(0.4f, "LightingFx", {}, {curves}), before);
@@ -400,7 +400,7 @@ TEST_F(Steering, OfSeveralPostProcessEffectsTheLastSetsAParameter) {
     }
     Step();
     EXPECT_EQ(std::pair(Read(values, "Threshold"), Read(values, "Intensity")), std::pair(9.f, 5.f));
-    values.SetFloat("Threshold", 7); // the player's, meanwhile
+    values.SetFloat("Threshold", 7); // set by the player in the meantime
     Step(2);
     EXPECT_EQ(Read(values, "Threshold"), 3);
     Step(2);

@@ -1,4 +1,4 @@
-// Effect files, as text and as binary XML: read, made, and played in view for a few frames.
+// Reads effect files as text and as binary XML, creates the effects, and plays them in view for some frames.
 #include "engine/common/FrameTimeControl.h"
 #include "engine/world/World.h"
 #include "engine/world/scene/IScene.h"
@@ -89,7 +89,7 @@ void FuzzOne(std::span<const uint8_t> input) {
     if (world::ISfxBase *effect = world.CreateSfx("fuzz.sfx")) scene->AddObject(effect);
     for (int frame = 0; frame < 6; ++frame) {
         world.Update(100);
-        // The vertices are written, but rastering them could take minutes.
+        // Writes the vertices, but does not draw them, because that could take minutes.
         rig.renderer.BeginFrame();
         world.Render(100);
         rig.renderer.FinishFrame();

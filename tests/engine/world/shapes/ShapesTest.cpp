@@ -137,14 +137,14 @@ TEST_F(Shapes, LinesAreEditedWithinTheirRoom) {
     math3d::Matrix shift;
     shift.SetIdentity();
     shift.SetRow(3, {10, 0, 0});
-    box.Transform(shift, 20, 2); // lines 0 and 1, which share a corner
+    box.Transform(shift, 20, 2); // lines 0 and 1 have a common corner
     EXPECT_EQ(Line(box, 1), std::pair(Vector3(9, 1, 1), Vector3(9, -1, 1)));
     EXPECT_EQ(Line(box, 2).second, Vector3(1, -1, 1));
 }
 
 TEST_F(Shapes, LinesAreHiddenByWhatIsNearerUnlessTopMostAndAreNeverCulled) {
     Add(ModelFile::Of(Shape::Square(), Paint(kBlue)), {0, 0, 2});
-    // Its node stands far behind the camera, and is turned.
+    // The node is far behind the camera, and rotated.
     ISpaceLines &lines = AddLines(LineType::List, {0, 0, -3e5f});
     lines.GetSpaceNode()->RotateZ(0.3f);
     lines.InitBox({1, 1, 0}, {0, 0, 3e5f + 8});
@@ -192,7 +192,7 @@ TEST_F(Shapes, AModelShowsItsShapesForDebugging) {
     model.SetVisible(true);
     EXPECT_EQ(CountDrawn(), 0u);
 
-    // The same objects come back, and one that somebody has destroyed is made anew.
+    // Shows the same objects again. If one of them has been deleted, it is created again.
     model.GetSpaceNode()->GetChild(0)->Release();
     EXPECT_GT(show(true, ~0u).Count(0), 0u);
     EXPECT_EQ(model.GetSpaceNode()->GetChildCount(), 3);
@@ -221,8 +221,8 @@ TEST_F(Shapes, AHandleIsDraggedByItsHoveredPart) {
     EXPECT_FALSE(carried.IsVisible());
 }
 
-// Under random cameras, by random ways, on a thing that stands as the handles do. Where an axis is seen end-on, or a
-// ring from its edge, the pointer's way means nothing.
+// Uses random cameras and motions, and an object that is aligned with the handles. Leaves out axes that are seen end-on
+// and rings that are seen from the side, because the motion of the pointer means nothing for them.
 TEST_F(Gizmo, BringsWhatThePointerHasCaughtToWhereItGoes) {
     std::mt19937 random(1);
     const auto between = [&](float from, float to) { return std::uniform_real_distribution(from, to)(random); };
@@ -243,10 +243,10 @@ TEST_F(Gizmo, BringsWhatThePointerHasCaughtToWhereItGoes) {
             Vector3 from, to;
             if (index == Gizmos::Turn) {
                 const auto onRing = [&](float angle) { return y * std::cos(angle) + z * std::sin(angle); };
-                const float angle = math3d::kTurn * float(random() % 48) / 48; // at a corner of what is drawn as a ring
+                const float angle = math3d::kTurn * float(random() % 48) / 48; // at a corner of the ring as it is drawn
                 from = place + onRing(angle), to = place + onRing(angle + between(0, math3d::kTurn));
             } else {
-                const bool moves = index == Gizmos::Move; // a place on the bare line
+                const bool moves = index == Gizmos::Move; // a point on the line itself
                 from = place + x * (moves ? between(0.1f, 0.27f) : between(0.3f, 0.6f));
                 to = place + x * between(moves ? -2.f : 0.1f, 3);
             }
@@ -259,7 +259,7 @@ TEST_F(Gizmo, BringsWhatThePointerHasCaughtToWhereItGoes) {
             const Vector2 start = ToPixel(from), end = ToPixel(to);
             if (end.x < 0 || end.x > 128 || end.y < 0 || end.y > 64) continue;
             ASSERT_TRUE(gizmo.SnapTest(start));
-            if (gizmo.GetHoverAxis() != axis + 1) continue; // another one is before it
+            if (gizmo.GetHoverAxis() != axis + 1) continue; // another handle is in front of it
             ++drags;
             math3d::Matrix change;
             gizmo.StartDragging(start);
@@ -276,7 +276,7 @@ TEST_F(Gizmo, BringsWhatThePointerHasCaughtToWhereItGoes) {
     }
 }
 
-// As an editor's fixed views show them.
+// Uses the fixed views of an editor.
 TEST_F(Gizmo, ItsArmsAreCaughtAllAlong) {
     Gizmos::s_scale = 6;
     for (const auto index : {Gizmos::Move, Gizmos::Scale}) {
@@ -303,13 +303,14 @@ TEST_F(Gizmo, ItsArmsAreCaughtAllAlong) {
     }
 }
 
-// Each is caught where one of its parts shows, pulled by some pixels, and has to bring what it was caught by along.
+// Moves the pointer to a visible part of each handle, and drags it by some pixels. The touched point must follow the
+// pointer.
 TEST_F(Gizmo, IsCaughtWhereItShowsAndFollowsThePointer) {
     camera->GetSpaceNode()->SetPosition({1, 2, 0});
     const struct {
         Gizmos::Index index;
-        Vector3 part;   // in lengths of an axis
-        Vector3 pulled; // along its way
+        Vector3 part;   // in multiples of an axis length
+        Vector3 pulled; // along the handle's direction
         int32_t axis;
     } cases[] = {
         {Gizmos::Move, {0.7f, 0, 0}, {1.2f, 0, 0}, 1},
@@ -352,7 +353,7 @@ TEST_F(Gizmo, IsCaughtWhereItShowsAndFollowsThePointer) {
     EXPECT_EQ(scene->GetGizmo(3), nullptr);
     EXPECT_EQ(scene->GetGizmo(-1), nullptr);
 
-    // One whose lines have gone with something else is made anew.
+    // If the gizmo's lines have been deleted with another object, they are created again.
     scene->GetGizmo(0)->SetVisible(true);
     scene->GetGizmo(0)->GetNode()->Release();
     EXPECT_FALSE(scene->GetGizmo(0)->IsVisible());

@@ -11,7 +11,7 @@ namespace {
 using math3d::Vector3;
 using testing::ElementsAre, testing::IsEmpty;
 
-// Outlasts the world.
+// Must outlive the world.
 struct WithAudio {
     WithAudio() { common::g_interfaces.audio = &audio; }
     ~WithAudio() { common::g_interfaces.audio = nullptr; }
@@ -20,7 +20,7 @@ struct WithAudio {
 
 class SpeakerTest : public WithAudio, public tests::WorldTest {
 protected:
-    // A box of 10 around that place.
+    // Adds an area of size 10 around x.
     Speaker &AddArea(float x, const char *main, const char *effect = "") {
         Speaker &speaker = *SpeakerFactory::Instance().CreateSpeaker(main, false, 0, false);
         if (*effect) speaker.Load(Speaker::kEffectSlot, effect, 0, AreaType::None);
@@ -82,7 +82,7 @@ TEST_F(SpeakerTest, TheAreaAroundTheListenerChoosesTheAmbience) {
     EXPECT_THAT(ListenAt(100), ElementsAre("stop theme.ogg", "play game/forest", "play game/wind"));
     EXPECT_THAT(ListenAt(200), ElementsAre("stop game/forest", "play game/cave"));
     EXPECT_THAT(ListenAt(0), ElementsAre("stop game/cave", "stop game/wind", "play theme.ogg"));
-    // The wind that the forest had started must be the one that the cave stops.
+    // The cave must stop the same wind sound that the forest has started.
     EXPECT_TRUE(std::ranges::none_of(audio.events, &tests::FakeAudioEvent::isPlaying));
     for (const float x : {300, 400}) AddArea(x, "game/sea").LoadCue(Speaker::kEffectSlot, "surf");
     for (const float x : {300, 400, 0}) ListenAt(x);

@@ -117,14 +117,14 @@ TEST_F(GraphTest, AListenerThatIsRemovedMeanwhileIsNotTold) {
     EXPECT_FALSE(second);
 }
 
-// Whatever is released in whichever callback, the scene's books stay right and nothing is left over.
+// Deletes each node in each callback. The scene must stay consistent, and no node may be left at the end.
 TEST_F(GraphTest, AnyCallbackMayReleaseAnyNode) {
     AddCamera();
     const int liveBefore = SpaceNode::GetLiveCount();
     for (int victim = 0; victim < 4; ++victim)
         for (int moment = 0, calls = 1; moment < calls; ++moment) {
             SCOPED_TRACE(testing::Message() << "node " << victim << " in call " << moment);
-            // 0 has the children 1 and 3; 1 has the child 2.
+            // Node 0 has the children 1 and 3. Node 1 has the child 2.
             ISpaceNode *nodes[4];
             calls = 0;
             const auto strike = [&](std::string_view) {

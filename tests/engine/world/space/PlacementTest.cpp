@@ -74,7 +74,7 @@ TEST_F(FarPlacement, WhatHasComeFarWithItsSceneStillMovesFinely) {
         EXPECT_EQ(ship.GetSpaceNode()->GetWorldPosition(), step * 8);
         EXPECT_EQ(pod.GetSpaceNode()->GetWorldPosition(), step * 8);
     }
-    ship.GetSpaceNode()->SetPosition({0, 5, 0}); // at its parent, which has been left behind
+    ship.GetSpaceNode()->SetPosition({0, 5, 0}); // relative to its parent, which has stayed behind
     EXPECT_EQ(ship.GetSpaceNode()->GetWorldPosition(), (way * -3 + Vector3{0, 5, 0}));
 }
 
@@ -115,7 +115,7 @@ TEST_F(FarPlacement, WhatHasComeFarTurnsAndGrowsInItsPlace) {
 TEST(Transform, TurnsByTheChildFirstAndKnowsWhenItDoesNotTurn) {
     Transform child = Make({}, {1, 0, 0}, kQuarter, {1, 1, 1});
     child.Combine(Make({}, {0, 1, 0}, kQuarter, {1, 1, 1}));
-    EXPECT_THAT(child.TransformPoint({0, 1, 0}), IsNear({1, 0, 0})); // y to z, then z to x
+    EXPECT_THAT(child.TransformPoint({0, 1, 0}), IsNear({1, 0, 0})); // y becomes z, then z becomes x
     const Transform before = child;
     child.Combine(child);
     ExpectSame(child, before);
@@ -129,7 +129,7 @@ protected:
     PlacementTest() {
         scene->AddNode(parent);
         parent->AddChild(child, false);
-        // Takes z to x and x to -z.
+        // Rotates z to x, and x to -z.
         parent->SetLocalTransform(Make({10, 0, 0}, {0, 1, 0}, kQuarter, {2, 3, 4}));
     }
 
@@ -213,7 +213,7 @@ TEST_F(PlacementTest, AFreeNodeDerivesItsWorldPlacementOnlyOnceItHasAParent) {
 TEST_F(PlacementTest, SlidesAndTurns) {
     parent->Slide({0, 0, 1});
     EXPECT_THAT(parent->GetPosition(), IsNear({14, 0, 0}));
-    parent->RotateZ(kQuarter); // about its own z, which is the world's x
+    parent->RotateZ(kQuarter); // around its own z axis, which is the world's x axis
     EXPECT_THAT(parent->GetRotation().GetRow(2), IsNear({1, 0, 0}));
     EXPECT_THAT(parent->GetRotation().GetRow(0), IsNear({0, 1, 0}));
     parent->RotateAround({{4, 0, 0}, {0, 5, 0}}, kQuarter);
@@ -243,7 +243,7 @@ TEST_F(PlacementTest, BoundsGoBothWaysBetweenTheSpaces) {
     child->SetBounding({.valid = 0}, BoundsSpace::World);
     EXPECT_THAT(child->GetBounding(BoundsSpace::Local).min, IsNear({-100000, -100000, -100000}));
     EXPECT_FALSE(child->GetBounding(BoundsSpace::World).valid);
-    EXPECT_GT(child->GetWorldRadius(), 1e9f); // it is found from anywhere
+    EXPECT_GT(child->GetWorldRadius(), 1e9f); // queries find it from anywhere
 }
 
 TEST_F(PlacementTest, FollowsASocketUntilItOrTheModelLeaves) {

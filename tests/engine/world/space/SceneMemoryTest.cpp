@@ -30,7 +30,7 @@ TEST(SceneMemoryTest, ObjectsOfAllSizesComeAndGoAndTheirBlocksGoWithThem) {
     size_t most = 0;
     for (int turn = 0; turn < 60000; ++turn) {
         const auto letter = uint8_t(1 + turn % 255);
-        // It grows in the first half, and shrinks in the second.
+        // The number of objects grows in the first half, and shrinks in the second.
         if (live.empty() || random() % 10 < (turn < 30000 ? 8 : 3)) {
             switch (random() % 4) {
             case 0:
@@ -44,7 +44,7 @@ TEST(SceneMemoryTest, ObjectsOfAllSizesComeAndGoAndTheirBlocksGoWithThem) {
                 break;
             case 3:
                 live.push_back(new Larger<5000>(letter));
-                break; // the heap's
+                break; // too large for the blocks, so it is on the heap
             }
             most = std::max(most, SceneMemory::GetBlockCount());
         } else {
@@ -54,7 +54,7 @@ TEST(SceneMemoryTest, ObjectsOfAllSizesComeAndGoAndTheirBlocksGoWithThem) {
             live.pop_back();
         }
     }
-#ifndef __SANITIZE_ADDRESS__ // which has all of them on the heap
+#ifndef __SANITIZE_ADDRESS__ // with the address sanitizer, all objects are on the heap
     EXPECT_GT(most, before);
 #endif
     for (const Small *object : live) {

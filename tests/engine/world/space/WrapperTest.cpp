@@ -1,5 +1,5 @@
-// What the world does with the scripts' wrappers, and with their callbacks, shown with the least script types that
-// own their objects as the real ones do.
+// How the world treats the script wrappers of its objects, and their callbacks. Uses minimal script types that own
+// their objects like the real ones.
 
 #include "engine/script/Module.h"
 #include "engine/script/Mortal.h"
@@ -114,7 +114,7 @@ TEST_F(WrapperTest, AnObjectKeepsItsWrapperExactlyWhileItsNodeHasAParent) {
 
     Run("a = None");
     EXPECT_EQ(TakeHeard(), "[]");
-    // Whoever takes it out now owns it, and it lives on without a wrapper.
+    // After it has been removed, the caller owns the node. It still exists, but without a wrapper.
     node->RemoveFromParent();
     EXPECT_EQ(TakeHeard(), "['del']");
     EXPECT_EQ(node->GetObject(), a);
@@ -221,7 +221,7 @@ TEST_F(MoveToTest, ArrivesOnTimeAndReportsOnce) {
     world.Update(5);
     world.Render(3);
     EXPECT_EQ(node->GetWorldPosition(), (Vector3{4, 0, 0}));
-    EXPECT_EQ(Step(12), "[]"); // there, but not past it
+    EXPECT_EQ(Step(12), "[]"); // at the target, but not past it
     EXPECT_TRUE(node->IsMoving());
     EXPECT_EQ(Step(8), "[('x', True), 'del x']");
     EXPECT_EQ(node->GetWorldPosition(), (Vector3{10, 0, 0}));
@@ -231,7 +231,7 @@ TEST_F(MoveToTest, ArrivesOnTimeAndReportsOnce) {
 }
 
 TEST_F(MoveToTest, SmallStepsFarFromTheOriginAddUp) {
-    // Floats are a thousandth apart there; a step is 0.0014 along x and 0.0003 along z.
+    // At this distance, floats have steps of 0.001. The node moves by 0.0014 along x and 0.0003 along z.
     node->SetWorldPosition({9000, 0, 9000});
     Send({9010, 0, 9002}, "x", 0.00035f);
     for (int step = 0; step < 10000 && node->IsMoving(); ++step) scene->StepMovingNodes(4);

@@ -23,20 +23,20 @@ TEST(KeyCurve, MapsTimesByItsChangeType) {
     } cases[] = {
         {Clamp, 0, 1, -1, 0},
         {Clamp, 2, 4, 7, 4},
-        {Clamp, 2, 4, 1, 1}, // the span holds 0
+        {Clamp, 2, 4, 1, 1}, // because the range contains 0
         {Wrap, 0, 1, 1.25f, 0.25f},
         {Wrap, 0, 1, -0.25f, 0.75f},
         {Wrap, -1, 1, 1.5f, -0.5f},
-        {Wrap, 0, 1, 1e7 + 0.3, 0.3f}, // after months
+        {Wrap, 0, 1, 1e7 + 0.3, 0.3f}, // after months of play
         {PingPong, 0, 1, 1.25f, 0.75f},
         {PingPong, 0, 1, 2.5f, 0.5f},
         {PingPong, 2, 4, 5, 3},
-        {PingPong, -1, 1, -0.5f, 0.5f}, // its start is not added again
+        {PingPong, -1, 1, -0.5f, 0.5f}, // the start of the range is not added again
         {NormalizedWrap, 0, 1, 5, 0},
         {NormalizedWrap, 0, 0.75f, 5, 0.25f},
         {NormalizedPingPong, 0, 0.75f, 5, 0.5f},
         {ChangeType(9), 0, 1, 5, 5},
-        {Wrap, 0, 0, 5, 0}, // no period
+        {Wrap, 0, 0, 5, 0}, // the period is 0
         {PingPong, 0, 0, 5, 0},
     };
     for (const auto &c : cases)

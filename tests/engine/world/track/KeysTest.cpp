@@ -37,7 +37,7 @@ TEST(TransInfo, AMatrixComesBackInEveryFormOfRotation) {
 }
 
 TEST(TransInfo, TurnsAddUpInTheOrderThatMatricesDo) {
-    // About Z takes X to Y, about X takes Y to Z.
+    // A rotation about Z turns X to Y, one about X turns Y to Z.
     const TransInfo aboutZ = {{1, 0, 0}, Turn(kZ, kQuarterTurn)}, aboutX = {{0, 2, 0}, Turn(kX, kQuarterTurn)};
     Transform zThenX = Placement({}, aboutZ.rotation);
     zThenX.Combine(Placement({}, aboutX.rotation));
@@ -117,7 +117,7 @@ TEST(KeyPacking, AQuaternionLeavesOutItsLargestComponent) {
     const auto word = [](uint32_t left, uint32_t a, uint32_t b, uint32_t c) {
         return left << 30 | a << 20 | b << 10 | c;
     };
-    // 0.1, 0.2 and 0.3 are the steps 584, 656 and 729; 0.5 is 873.
+    // 0.1, 0.2, and 0.3 are stored as 584, 656, and 729; 0.5 as 873.
     const float large = std::sqrt(0.86f);
     const std::pair<Quaternion, uint32_t> cases[] = {
         {{large, 0.1f, 0.2f, 0.3f}, word(0, 584, 656, 729)}, {{0.3f, large, 0.1f, 0.2f}, word(1, 584, 656, 729)},

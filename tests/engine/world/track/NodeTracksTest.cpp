@@ -11,12 +11,12 @@ class NodeTracksTest : public TrackTest {
 protected:
     NodeTracksTest() { AddCamera(); }
 
-    // Where the node is then.
+    // Returns the position of the node after `count` frames.
     const Vector3 &Frames(int count) {
         while (count-- > 0) scene->Update(100);
         return node.GetWorldPosition();
     }
-    // A unit a frame.
+    // A track that moves one unit per frame.
     Track Along(const Vector3 &direction, const Vector3 &start = {}) {
         return Load({.times = {0, 10000}, .segments = {{.positions = {start, start + direction * 100}}}});
     }
@@ -77,7 +77,7 @@ TEST_F(NodeTracksTest, WhoFacesWhereTheTrackGoesDoesSoWhereverItBegins) {
     TrackFile file = {.facesForward = true, .times = {0, 1000, 2000}, .segments = {{{{}, kX * 10, kY * 10}}}};
     const Track track = Load(file);
     const auto ahead = [&] { return node.GetWorldTransform().TransformPoint(kZ) - node.GetWorldPosition(); };
-    for (const int framesBefore : {0, 15}) { // the second time he comes from another way
+    for (const int framesBefore : {0, 15}) { // the second time, it comes from another direction
         Frames(framesBefore);
         node.DetachFromTrack();
         node.AttachToTrack(track.get(), {});

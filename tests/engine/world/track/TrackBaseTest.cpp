@@ -105,8 +105,8 @@ TEST_F(TrackBaseTest, FacesWhereItGoes) {
         bool keepsUp;
         Vector3 side;
     } cases[] = {
-        {kX, true, -kZ},  {kY, true, kX}, // along its up
-        {kX, false, -kZ},                 // along its side
+        {kX, true, -kZ},  {kY, true, kX}, // moves along the up vector
+        {kX, false, -kZ},                 // moves along the side vector
         {up, false, kX},  {{1, 1, 1}, true, right}, {{1, 1, 1}, false, Vector3{2, -1, -1}.Normalized()},
     };
     for (const auto &c : cases) {

@@ -1,4 +1,5 @@
-// Track files: read, played, edited, written and read again. And key blocks in every packing, and as XML.
+// Reads, plays, edits, and writes track files, and reads them again. Also reads key blocks in every packing, and as
+// XML.
 #include "tests/support/TrackFile.h"
 
 #include "engine/utils/xml/XmlDoc.h"

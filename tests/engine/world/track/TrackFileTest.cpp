@@ -8,7 +8,7 @@ namespace {
 using namespace tests;
 using math3d::Vector3;
 
-// A hand that slides along an arm that turns about Z, on a base that rises.
+// A hand that slides along an arm. The arm rotates about Z, on a base that moves up.
 const TrackFile kCrane = {
     .name = "crane",
     .times = {0, 1000, 2000},
@@ -85,7 +85,7 @@ TEST_F(TrackFileTest, BadFilesAreRefused) {
     const struct {
         std::string bytes;
         const char *error;
-        bool isSilent = false; // through the factory
+        bool isSilent = false; // the factory logs no error
     } cases[] = {
         {"XTRK" + kCrane.Bytes().substr(4), bad, true},
         {changed([](TrackFile &f) { f.version = 0xFFFF; }), "Track file bad.trk version too old!", true},

@@ -24,12 +24,12 @@ inline world::Transform Placement(const math3d::Vector3 &position, const math3d:
     return transform;
 }
 
-// From one place to another in a second.
+// A track from one position to another in one second.
 inline TrackFile Way(const math3d::Vector3 &from, const math3d::Vector3 &to) {
     return {.times = {0, 1000}, .segments = {{.positions = {from, to}}}};
 }
 
-// A world with a resource folder, whose frames take 100 ms. When the test ends, no track and no data may be left.
+// A world with a resource folder. Frames take 100 ms. At the end of a test, no track and no track data may be left.
 class TrackTest : public WorldTest {
 protected:
     TrackTest() {
@@ -46,7 +46,7 @@ protected:
     using Track = common::Held<world::TrackBase>;
 
     static Track AsBase(world::TrackPtr track) { return Track(world::TrackBase::Of(track.release())); }
-    // Through a file of its own.
+    // Writes the track to a new file, and loads it.
     Track Load(const TrackFile &file) {
         const std::string name = "track" + std::to_string(++fileCount_) + ".trk";
         folder.Write(name, file.Bytes());

@@ -1,4 +1,4 @@
-// What the bridge hands to the kit: settings, time, files and input.
+// Checks what the bridge passes to the UI kit: settings, time, files, and input.
 
 #include "engine/framework/Clock.h"
 #include "engine/game/input/InputHandler2.h"
@@ -218,7 +218,7 @@ TEST_F(Input, CharactersGoToTheFieldThatIsAttached) {
     EXPECT_FALSE(type('x'));
     EXPECT_EQ(field.text, "aé中<<");
 
-    // The key that opens a field types nothing into it, however long it is held.
+    // The key that opens a text field must not type anything into it, even if it is held down.
     ui.OnKeyDown('T', 0, false);
     field.attachWithIME();
     EXPECT_FALSE(type('t'));

@@ -1,4 +1,4 @@
-// The UI in the game's frame, by the pixels of the real device.
+// The UI in the game's frames. Checks the pixels of a real device.
 
 #include "engine/fx/States.h"
 #include "engine/world/World.h"
@@ -25,7 +25,7 @@ using namespace tests;
 constexpr int kWidth = 64, kHeight = 32;
 constexpr Color4B kRed{255, 0, 0, 255}, kBlue{0, 0, 255, 255};
 
-// The parameter: with a render thread.
+// The parameter is true for a render thread.
 struct Frame : testing::TestWithParam<bool> {
     Frame() { common::g_interfaces.world = &world; }
     ~Frame() override {
@@ -35,7 +35,7 @@ struct Frame : testing::TestWithParam<bool> {
     }
 
     static Director &director() { return *Director::getInstance(); }
-    // By its bottom left corner.
+    // x and y are the position of the bottom left corner.
     template <class T>
     T *Put(T *node, float x = 0, float y = 0) {
         node->setAnchorPoint(Vec2::ZERO);
@@ -48,7 +48,7 @@ struct Frame : testing::TestWithParam<bool> {
         rig.folder.Write(name, PictureFile(rows));
         return Sprite::create(name);
     }
-    // The letters of the pixels in the bottom left corner.
+    // Returns the letters of the pixels in the bottom left corner.
     static std::string Corner(const Picture &picture, uint32_t width, uint32_t height) {
         const std::string all = picture.Letters(picture.GetWidth(), picture.GetHeight());
         std::string rows;
@@ -56,7 +56,7 @@ struct Frame : testing::TestWithParam<bool> {
             rows += (rows.empty() ? "" : " ") + all.substr(y * (picture.GetWidth() + 1), width);
         return rows;
     }
-    // With a square of that colour before its camera.
+    // Creates a scene with a square of this color in front of its camera.
     world::IScene *NewWorldScene(uint32_t color, float distance) {
         world.Init(30);
         world::IScene *scene = world.CreateScene({});
@@ -90,7 +90,7 @@ TEST_P(Frame, SpritesAndLayersLieOverThePicturePixelForPixel) {
 }
 
 TEST_P(Frame, AFrameOfASheetIsTurnedBackTrimmedAndFlipped) {
-    // The picture "rgb wyw", stored a quarter turn clockwise, from the top left of one of 4 x 4.
+    // The image "rgb wyw", rotated by 90 degrees clockwise. It is the top left part of an image of 4 x 4 pixels.
     rig.folder.Write("ui/cells.png", PictureFile("-wr -yg -wb"));
     rig.folder.Write("ui/sheet.plist",
                      SheetFile{"cells.png", {{"a", "{{1,0},{3,2}}", true, "{-0.5,1}", "{4,4}"}}}.Bytes());

@@ -1,4 +1,4 @@
-// One table of pictures, each shown in the middle of a white window by every road that leads there.
+// A table of images. Each is shown in the center of a white window, in every way that the UI supports.
 
 #include "tests/support/uikit/KitFiles.h"
 #include "tests/support/uikit/UiRig.h"
@@ -23,7 +23,7 @@ using KitFormat = Texture2D::PixelFormat;
 
 constexpr int kSide = 16;
 
-// A square of equal pixels.
+// A square in which all pixels are the same.
 std::string SquareFile(PixelFormat format, const std::string &pixel, ImageFileType type = ImageFileType::PNG) {
     const auto pixels = SurfaceDataBitmap::Create(kSide, kSide, format, 2);
     for (uint32_t y = 0; y < kSide; ++y)
@@ -41,7 +41,7 @@ struct Pictures : testing::Test {
         EXPECT_EQ(rig.GetComplaints(), "");
     }
 
-    // In the middle.
+    // Returns the color at the center.
     Rgb See(Node *node) {
         rig.scene->removeAllChildren();
         rig.scene->addChild(LayerColor::create(Color4B::WHITE));
@@ -60,7 +60,7 @@ struct Pictures : testing::Test {
         texture->end();
         return texture;
     }
-    // What has been drawn by now.
+    // Returns a node that shows the current content of the render texture.
     static Node *Read(const RenderTexture *drawn) {
         Texture2D *texture = makeAutoreleased<Texture2D>();
         texture->initWithImage(drawn->newImage());

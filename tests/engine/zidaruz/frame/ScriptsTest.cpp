@@ -1,4 +1,4 @@
-// What scripts put round the UI, where the games in tests/game/ui_* cannot look.
+// What scripts draw before and after the UI. Covers cases that the games in tests/game/ui_* cannot check.
 
 #include "engine/kvimage/PixelFormats.h"
 #include "engine/world/IPyWorld.h"
@@ -36,7 +36,7 @@ struct Scripts : testing::Test {
         EXPECT_EQ(rig.GetComplaints(), "");
     }
 
-    // Under this name, with a square of that colour in all its view.
+    // Creates a scene with this global name. A square of this color fills its view.
     void AddWorldScene(const std::string &name, uint32_t color) {
         ASSERT_EQ(Execute("import world; s = " + name + " = world.scene(); s.create_camera(True).set_perspect(90, 1)"),
                   "");

@@ -1,4 +1,4 @@
-// Shapes, clips, render textures and shared textures, by the pixels of the real device: four by four cells of 16.
+// Shapes, clips, render textures, and shared textures. Checks the pixels of a real device, in 4 x 4 cells of 16 pixels.
 
 #include "engine/kvimage/FormatTables.h"
 #include "tests/engine/kvimage/ContainerFiles.h"
@@ -58,7 +58,7 @@ struct Shapes : testing::Test {
         return sprite;
     }
 
-    // The same cells, by what a press reaches of a green widget that covers the window.
+    // Returns the cells in which a press reaches a green widget that covers the window.
     std::string TouchedCells() {
         std::string cells;
         for (int y = 8; y < 64; y += 16) {
@@ -375,7 +375,7 @@ TEST_F(Shapes, ATextureHoldsAPartOfTheWindowOrOfALargerPicture) {
 }
 
 TEST_F(Shapes, MergedBlocksLookAsTheyDoAloneAndAreOneDraw) {
-    // A block of DXT1 for each letter, all in that colour.
+    // One DXT1 block for each letter, filled with its color.
     auto blocks = [](std::string_view letters) {
         const std::map<char, uint16_t> colours = {{'r', 0xf800}, {'g', 0x07e0}, {'b', 0x001f}, {'w', 0xffff}, {'.', 0}};
         common::ByteWriter bytes;

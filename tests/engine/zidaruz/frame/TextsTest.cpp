@@ -1,4 +1,4 @@
-// One table of texts, each shown on a white window by every road that leads there.
+// A table of texts. Each is shown on a white window, in every way that the UI supports.
 
 #include "engine/kvimage/PixelFormats.h"
 #include "tests/support/uikit/KitFiles.h"
@@ -55,7 +55,7 @@ struct Texts : testing::Test {
         return texture;
     }
 
-    // The largest difference of any channel from what the other picture has, faded so much.
+    // Returns the largest difference of any channel, if the other picture is faded by `opacity`.
     static int Compare(const Picture &picture, const Picture &other, float opacity = 1) {
         int largest = 0;
         for (uint32_t y = 0; y < kHeight; ++y)
@@ -68,7 +68,7 @@ struct Texts : testing::Test {
             }
         return largest;
     }
-    // Round all that is not white.
+    // Returns the bounds of all pixels that are not white.
     static Rect FindInk(const Picture &picture) {
         Rect box{float(kWidth), float(kHeight), 0, 0};
         float left = kWidth, top = kHeight, right = 0, bottom = 0;

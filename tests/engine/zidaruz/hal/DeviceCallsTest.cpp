@@ -15,7 +15,7 @@
 
 #include <gmock/gmock.h>
 
-// What the UI's render interface tells the device.
+// Checks the device calls that the UI's render interface makes.
 
 namespace kivo::zidaruz {
 namespace {
@@ -42,7 +42,7 @@ struct DeviceCalls : testing::Test {
         shader->setName(name);
         return shader;
     }
-    // Compiles the pair and draws with it.
+    // Compiles the two shaders, and draws with them.
     std::shared_ptr<fx::IPipeline> DrawWith(const std::shared_ptr<hal::Shader> &vertex,
                                             const std::shared_ptr<hal::Shader> &pixel) {
         std::vector<hal::Uniform> uniforms;

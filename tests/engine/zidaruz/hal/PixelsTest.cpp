@@ -11,7 +11,7 @@
 
 #include <gmock/gmock.h>
 
-// What the UI's render interface draws on the real device.
+// Checks the pixels that the UI's render interface draws on a real device.
 
 namespace kivo::zidaruz {
 namespace {
@@ -22,7 +22,7 @@ using tests::Rgb;
 constexpr int kWidth = 64, kHeight = 32;
 constexpr Color4B kRed{255, 0, 0, 255}, kGreen{0, 255, 0, 255}, kBlue{0, 0, 255, 255}, kClear{0, 0, 0, 0};
 
-// The parameter: with a render thread.
+// The parameter is true for a render thread.
 struct Pixels : testing::TestWithParam<bool> {
     Pixels() {
         device::SwapChainParam param{.window = window.GetHandle(), .depthBits = 24, .stencilBits = 8};
@@ -40,7 +40,8 @@ struct Pixels : testing::TestWithParam<bool> {
             void main() { gl_Position = position; tint = diffuse; uv = texcoord0; })");
         Compile("uniform sampler2D picture0;", "texture(picture0, uv) * tint");
 
-        // Red and green above, blue and half-transparent white below. The pixels are gone before anything is drawn.
+        // Red and green in the top row, blue and half-transparent white in the bottom row. The source pixels are freed
+        // before anything is drawn.
         texture = renderer->createTexture(2, 2, hal::TextureFormat::A8B8G8R8, false);
         std::vector<Color4B> texels{kRed, kGreen, kBlue, {255, 255, 255, 128}};
         texture->update(0, texels.data());
@@ -74,7 +75,7 @@ struct Pixels : testing::TestWithParam<bool> {
         EXPECT_TRUE(renderer->queryShaderConstantInfo(vertexShader, pixelShader, &uniforms));
         return uniforms;
     }
-    // Over the whole target.
+    // Draws the texture over the whole target.
     void DrawQuad(hal::Texture2D &picture, Color4B tint = Color4B::WHITE, bool bottomUp = false) {
         const float top = bottomUp, bottom = !bottomUp;
         const V3F_C4B_T2F_Quad quad{{{-1, 1, 0}, tint, {0, top}},

@@ -1,4 +1,4 @@
-// What holds for all bound classes, whenever they were added.
+// Rules for all classes that scripts can use. New classes are tested automatically.
 
 #include "tests/engine/zidaruz/script/KitScriptTest.h"
 #include "tests/support/TempFolder.h"
@@ -14,7 +14,7 @@ std::string EvaluateText(const char *expression) {
     return text ? PyString_AsString(text.Get()) : tests::TakeError();
 }
 
-// A crash is the other way in which this fails; KIVO_WALK_TRACE=1 prints each call before it is made.
+// The test also fails if it crashes. With KIVO_WALK_TRACE=1, it prints each call before making it.
 TEST_F(EveryMethod, StandsDeadWrongAndExtremeArguments) {
     const tests::TempFolder folder;
     cocos2d::setLogHook(nullptr);

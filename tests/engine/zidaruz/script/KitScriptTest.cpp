@@ -26,7 +26,7 @@ void Press(int key) {
     }
 }
 
-// Whether the touch was stopped when it began.
+// Returns whether the touch was swallowed when it began.
 bool Click(float x, float y) {
     using enum EventMouse::MouseEventType;
     for (auto type : {MOUSE_DOWN, MOUSE_MOVE, MOUSE_UP, MOUSE_SCROLL}) {
@@ -48,7 +48,7 @@ void Draw() {
     static_cast<tests::RecordingHal *>(hal::g_currentRenderer)->calls.clear();
 }
 
-// As the bridge does when a script has ended the director.
+// Does the same as the bridge after a script has ended the director.
 void Restart() {
     Director::getInstance()->purge();
     AutoreleasePool::getCurrent()->drain();

@@ -6,7 +6,7 @@
 
 namespace kivo::zidaruz {
 
-// The kit without a device, and an interpreter that has `cc` and the module `kit`, which stands in for the engine:
+// The UI kit without a device, and an interpreter with `cc` and the module `kit`, which replaces the engine:
 //
 //     kit.tick(seconds)    kit.press(key)    kit.click(x, y)    kit.draw()    kit.restart()
 class KitScriptTest : public cocos2d::KitTest {
@@ -14,9 +14,10 @@ protected:
     KitScriptTest();
     ~KitScriptTest() override;
 
-    // The statements must not raise. They see the running scene as `scene`, and an empty list `seen`.
+    // Runs statements that must not raise an exception. They can use the running scene as `scene`, and an empty list
+    // `seen`.
     static void Run(const std::string &code) { EXPECT_EQ(tests::Execute(code), "") << code; }
-    // What scripts have written to sys.stderr since the last time.
+    // Returns what scripts have written to sys.stderr since the last call.
     static std::string TakePrinted() { return tests::Evaluate("printed.take()"); }
 };
 

@@ -1,4 +1,4 @@
-# An animation graph moves a character and what it carries, and outlives it.
+# An animation graph moves a character with the objects that it carries, and outlives the character.
 import game3d
 import playing
 from math3d import vector

@@ -1,8 +1,8 @@
-# Imports modules from the script file system: each is a file of compiled code, a package a folder of them.
+# Imports modules from the script file system. Modules are files of compiled code, packages are folders of them.
 import marshal
 import package
 import sys
-import threading  # as an importer with a lock does
+import threading  # importers with a lock need it
 
 
 class Importer(object):

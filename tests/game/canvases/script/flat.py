@@ -1,4 +1,4 @@
-# What the chapters share. Pictures are written as rows of letters, from the top down: "rg bw".
+# Shared by all chapters. Images are written as rows of letters, from the top down, for example "rg bw".
 import struct
 
 import playing
@@ -10,7 +10,7 @@ COLORS = {"r": 0xff0000, "g": 0x00ff00, "b": 0x0000ff, "w": 0xffffff, "y": 0xfff
 
 
 def paint(name, rows):
-    """As a TGA file. '-' is transparent."""
+    """Writes a TGA file. '-' is transparent."""
     rows = rows.split()
     with open("res/" + name, "wb") as file:
         file.write(struct.pack("<BBB9xHHBB", 0, 0, 2, len(rows[0]), len(rows), 32, 8))
@@ -37,7 +37,7 @@ def letter(color):
 
 
 def tell(what):
-    """Logs where something is to be seen, and what."""
+    """Logs which part of the window is drawn on, and the colors there."""
     seen = yield playing.look()
     left, top, right, bottom = seen.box() or (0, 0, 0, 0)
     rows = ("".join(letter(seen.at(x, y)) for x in range(left, right)) for y in range(top, bottom))

@@ -1,4 +1,4 @@
-# What canvases show, pixel by pixel.
+# Checks the pixels that canvases draw.
 import math
 
 import game3d
@@ -60,7 +60,7 @@ def pictures():
     yield tell("hidden")
 
 
-# Smoothed, they show nothing of the opposite one, unless the picture repeats that way.
+# With smoothing, an edge must not show pixels from the opposite edge, unless the texture repeats in that direction.
 def edges():
     canvas = world2d.canvas()
     put(canvas, world2d.image2d(paint("feet.tga", "-- rg")), 20, 10, width=12, height=8).set_tex_uv(0, 0, 2, 1)
@@ -94,7 +94,7 @@ def colors():
 
 def shapes():
     canvas = world2d.canvas()
-    # Not through the very middles of pixels, where a hair's breadth decides whether a corner is drawn.
+    # Avoid the exact centers of pixels, where rounding decides whether a corner is drawn.
     lines = put(canvas, world2d.spacelines("outline", 0xffff0000), 10.6, 10.6)
     lines.init_rectangle(4, 2)
     yield tell("an outline")
@@ -147,7 +147,7 @@ def over_the_world():
     scene.ambient_color = 0xffffffff
     camera = scene.create_camera(True)
     camera.z_range = 1, 100
-    world.model("yard/crate.gim", scene).position = vector(0, 0, 2.2)  # nearer than the middle of the depth range
+    world.model("yard/crate.gim", scene).position = vector(0, 0, 2.2)  # nearer than half of the depth range
     world.set_active_scene(scene)
 
     canvas = world2d.canvas()
@@ -207,7 +207,7 @@ def scenes():
     import world
 
     def stage(x, distance):
-        """A crate that covers a third of the window's width, however far away it is."""
+        """Adds a crate that covers a third of the window's width at any distance."""
         scene = world.scene()
         scene.ambient_color = 0xffffffff
         camera = scene.create_camera(True)

@@ -68,7 +68,7 @@ def textures():
     for texture in whole, small:
         width, height = texture.size
         pixels = texture.get_data(True)
-        # Red and blue may change places, as the device likes it: green alone is asked.
+        # The device may swap red and blue, so only check green.
         print "green:", [pixels[height * y / 8 * width + width * x / 12] >> 8 & 255 for x, y in (1, 1), (10, 6), (10, 1)]
 
     depths, colors = [render.texture.create_empty(12, 8, kind, True)
@@ -84,7 +84,7 @@ def textures():
 
 
 def story():
-    # Red at the top left and green at the bottom right, on blue.
+    # Red at the top left and green at the bottom right, on a blue background.
     render.set_background_color(0xff0000ff)
     render.create_font("large", "DejaVu Sans Mono", 42)
     marks = render.text("█", 0xffff0000, -4, -42), render.text("██", 0xff00ff00, 60, 40)
@@ -95,7 +95,7 @@ def story():
 
     print "each callback came once:", set(len(done.calls) for done in waits)
 
-    # The game ends with these under way.
+    # These are still running when the game ends.
     render.save_screen_to_file("late.png", render.IFF_PNG, True, wait())
     render.save_screen_to_array(array.array("I", [0]) * 6144, 96, 64, wait())
     for count in range(3):

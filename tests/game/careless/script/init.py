@@ -1,5 +1,5 @@
-# Calls every function, method and attribute of every script module with wrong, dead and extreme arguments. Errors are
-# welcome; the client has to live through it, and through the frames that follow. If it does not, `last_call.txt` tells.
+# Calls every function, method and attribute of every script module with wrong, destroyed and extreme arguments. Errors
+# are fine, but the client must survive all calls and the frames after them. If it crashes, see `last_call.txt`.
 import copy
 import os
 import pickle
@@ -11,13 +11,13 @@ import specimens
 import surface
 
 NAN, INF = float("nan"), float("inf")
-# Their job is to end the client, to make it wait or fall silent, to start other programs or to delete.
+# These end the client, make it wait or silent, start other programs, or delete files.
 LEFT_OUT = """game3d.crash game3d.exit game3d.restart game3d.single_run cc.Director.end
               C_debug.wait_command game3d.set_frame_rate game3d.set_frame_interval game3d.set_log_level
               game3d.open_url game3d.open_web_view game3d.open_gm_web_view cc.FileUtils.removeDirectory""".split()
 
-makers = {}   # by type
-reached = []  # for each member, whether any call got past its arguments
+makers = {}   # functions that create an object, by type
+reached = []  # for each member, whether any call was accepted with its arguments
 journal = os.open("last_call.txt", os.O_WRONLY | os.O_CREAT)
 
 
@@ -30,7 +30,7 @@ def start():
 
 
 class Evil(object):
-    """A number, a text and a callback, each of which ends the victim."""
+    """A number, a text and a callback in one. Using it in any of these ways destroys the victim."""
 
     def __init__(self, victim):
         self.victim = victim
@@ -57,7 +57,7 @@ def kill(thing):
 
 
 def attempt(function, arguments):
-    """What it has raised, or None."""
+    """Returns the exception that the call raises, or None."""
     try:
         function(*arguments)
     except (Exception, SystemExit), error:
@@ -73,7 +73,7 @@ def ignore(*arguments):
     pass
 
 
-# --- Arguments are told by their makers, so that each call can have new ones
+# --- Arguments are passed as functions that create them, so that each call gets new ones
 
 def const(value):
     return lambda: value
@@ -82,11 +82,11 @@ def const(value):
 ONE, TEXT, CALLBACK = const(1), const(specimens.PICTURE), const(ignore)
 PLAIN = [ONE, TEXT, const(0.5), const(True), CALLBACK, const((1, 1)), const((1.0, 1.0, 1.0)), lambda: [], lambda: {}]
 WORDS = [("function|callback|func|cb", CALLBACK), ("string|char|name|path|file|text|key|tag", TEXT), ("^bool", const(True))]
-USUAL = []  # makers of the engine's values that many take
+USUAL = []  # makers of engine objects that many functions take
 
 
 def guess(word):
-    """The maker that a parameter's name or type suggests."""
+    """Chooses a maker by the name or the type of a parameter."""
     inner = re.match(r"std::vector<(.*)>", word)
     if inner:
         return lambda item=guess(inner.group(1)): [item(), item(), item()]
@@ -99,7 +99,7 @@ def guess(word):
 
 
 def documented(member):
-    """Lists of makers, one for each form that the documentation shows."""
+    """Returns a list of makers for each call signature in the documentation."""
     forms = re.findall(r"^[^(\n]*\((.*)\)(?: ;)?", re.sub(r"\) *(->|;).*", ")", member.__doc__ or ""), re.M)
     forms = [re.sub(r"<void \(.*?\)>|<bool \(.*?\)>|\(.*?\)", "", form) for form in forms]
     return [[guess(word.strip(" []")) for word in form.split(",") if word.strip()] for form in forms]
@@ -110,7 +110,7 @@ def refuses_types(error):
 
 
 def find_form(call, form):
-    """Changes one argument after the other until their types are accepted. None if they never are."""
+    """Changes the arguments one by one until all types are accepted. Returns None if that fails."""
     error, heard = call(form), set()
     for _ in range(len(form) + 1):
         if not refuses_types(error):
@@ -139,7 +139,7 @@ def find_forms(member, call):
 
 
 def extremes(make, victim):
-    """What might stand in the place of that argument."""
+    """Returns extreme values for this argument."""
     value = make()
     odd = [None, Evil(victim), victim]
     if isinstance(value, (int, float)):
@@ -159,7 +159,7 @@ def extremes(make, victim):
 
 
 def mistreat(title, member, owner, reach):
-    """`reach` gives the callable for an object of `owner`, which is a maker."""
+    """Calls a member with extreme arguments. `owner` creates the object, `reach` calls the member on it."""
     if title in LEFT_OUT:
         return
 
@@ -184,7 +184,7 @@ def mistreat(title, member, owner, reach):
 
 
 def discover(shown):
-    """Types that their own constructor or `create` makes, from what is known so far."""
+    """Finds makers for types with a constructor or a `create` that takes what is known so far."""
     for _ in range(2):
         for kind in surface.kinds():
             for name in "getInstance", "create", "__new__":
@@ -206,7 +206,7 @@ def attributes(kind):
 
 
 def copies_badly(thing):
-    """Whether a copy is another thing than the original, or a dead one."""
+    """True if a copy differs from the original, or is destroyed."""
     ways = [copy.copy, copy.deepcopy] + [lambda it, protocol=protocol: pickle.loads(pickle.dumps(it, protocol))
                                          for protocol in range(3)]
     errors = [attempt(way, (thing,)) for way in ways]
@@ -219,7 +219,7 @@ def copies_badly(thing):
     def read(thing, name):
         try:
             return getattr(thing, name)
-        except RuntimeError, error:  # what is no part of this kind
+        except RuntimeError, error:  # attributes that this kind of object does not have
             return str(error)
 
     def tell(thing):
@@ -247,7 +247,7 @@ def walk(kind, owner, treat=mistreat):
 
 
 def mistreat_what_is_heard():
-    """Events live no longer than the callbacks that hear of them, so these mistreat them. Gone, they are specimens."""
+    """Events only exist during their callbacks, so those mistreat them. Later the dead events serve as arguments."""
     from zidaruz import cc
     dispatcher, heard = cc.EventDispatcher.getInstance(), {}
 
@@ -310,7 +310,7 @@ def story():
 
 
 def see_through(title):
-    """What has been mistreated is updated and drawn, and then dropped."""
+    """Updates and draws the mistreated objects for a frame, and then drops them."""
     note("the frames after " + title)
     yield
     specimens.stage = specimens.Stage()

@@ -1,4 +1,4 @@
-"""How to make one object of each of the engine's types. Each maker gives a new one, in a place where frames reach it."""
+"""Creates an object of each of the engine's types. Each maker returns a new one, which is also updated and drawn."""
 import game3d
 import render
 from math3d import matrix, rotation, vector, vector2
@@ -7,7 +7,7 @@ PICTURE = "yard/crate.png"
 
 
 class Stage(object):
-    """Scenes that are updated and drawn, until it is left."""
+    """Holds scenes that are updated and drawn. A new stage replaces them."""
 
     def __init__(self):
         import world
@@ -36,7 +36,7 @@ stage = film = meadow = None
 
 
 def load():
-    """What takes too long to be made for every call. To be yielded before the makers are asked for."""
+    """Loads what takes too long to create for each call. Yield this before you call makers()."""
     global film, meadow
     import media
     import world
@@ -52,7 +52,7 @@ def load():
 
 
 def makers():
-    """By type, and the function that has a maker put its objects on the stage."""
+    """Returns the makers by type, and a function that makes a maker put its objects on the stage."""
     import _tinyxml, audio, collision, package, physics2d, social, voice, world, world2d
     from zidaruz import cc
 

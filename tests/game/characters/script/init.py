@@ -1,4 +1,4 @@
-# A character as scripts play it, hang things on it, are called by it and lose it.
+# Scripts play a character's animations, attach objects to it, get its callbacks, and delete it.
 import game3d
 import playing
 from math3d import vector
@@ -25,7 +25,7 @@ def xyz(point):
 
 
 class Prop(object):
-    """Its model's callback alone keeps it, and its model goes with it."""
+    """Only its model's callback refers to it. It destroys the model when it is deleted."""
 
     def __init__(self):
         self.model = world.model("yard/crate.gim", scene)
@@ -67,7 +67,7 @@ def story():
     twin = world.model("robot/robot.gim", scene)
     show("twin.track_model(robot, 'hand', 'hand'), twin.track_model(robot, 'hand'), robot.get_accum_matrix()")
     robot.play_animation("walk", 0)
-    robot.anim_time = 250  # his hand swings, and the twin's hangs down: at other times they may be in one place
+    robot.anim_time = 250  # at this time the swinging hand of the robot and the hanging hand of the twin are apart
     robot.stop_animation()
     yield
     yield
@@ -90,14 +90,14 @@ def story():
     show("robot.get_root_bone_count(), robot.get_root_bone(), robot.has_bone('head'), xyz(robot.get_bone_prs(1)[0])")
     robot.play_animation("stand")
     left_arm = world.ikbone(2, -180, 180, -180, 180, -180, 180)
-    for precision in (0, 20, 0.8), ():  # the hand hangs half a metre below the shoulder; it shall point left
+    for precision in (0, 20, 0.8), ():  # the hand starts half a meter below the shoulder, and must point left
         robot.set_ik([left_arm], vector(0, -0.5, 0), *precision)
         robot.set_ik_target(vector(-0.7, 1.2, 0))
         yield
         yield
         show("xyz(robot.get_bone_matrix('left arm').up)")
     robot.stop_animation()
-    robot.set_ik_target(vector(0.7, 1.2, 0))  # also while it stands still
+    robot.set_ik_target(vector(0.7, 1.2, 0))  # must also work without an animation
     yield
     yield
     show("xyz(robot.get_bone_matrix('left arm').up)")

@@ -11,12 +11,12 @@ def story():
     game3d.show_cpu_mem_info(True, 20, 520)
     for chart in range(6):
         render.activate_chart(chart, True)
-    render.set_perf_graph_area(0, 0, 10, 10)  # too early
+    render.set_perf_graph_area(0, 0, 10, 10)  # too early, there is no graph yet
     render.activate_perf_graph(True)
     render.set_perf_graph_curves(render.PGC_ENGINE_DISPLAY, render.PGC_HARDWARE_RENDER, render.PGC_ENGINE_LOGIC)
     yield
     render.texture("common/textures/mipmap_debug.dds", async_priority=game3d.ASYNC_LOW)
-    for frame in range(45):  # the lines are written once a second
+    for frame in range(45):  # the engine logs these lines once per second
         yield
     yield save("charts.png")
     print "measured:", [render.get_series_data(series) > 0 for series in (

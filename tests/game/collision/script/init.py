@@ -1,4 +1,4 @@
-# Bodies, a ragdoll and a vehicle in the real client. All of them are still there when it ends.
+# Bodies, a ragdoll and a vehicle in the real client. They all still exist when the game ends.
 import time
 
 import game3d
@@ -33,7 +33,7 @@ def story():
     added = time.time()
     while time.time() < added + 0.2:
         yield
-    for drawing in range(2):  # the physics thread gets its time from one, and has used it before the next
+    for drawing in range(2):  # the physics thread gets its time in one frame, and has simulated it before the next
         yield look(1, 1)
     print "a scene of its own steps:", pebble.position.y < 0
 
@@ -53,7 +53,7 @@ def story():
     scene.explode(vector(0, 0.5, 1), 1, 1001)
     yield until(lambda: robot.get_center_of_mass().length > 2, "the robot is blown away")
     robot.phy_scale_linear_speed(vector(0.01, 0.01, 0.01))
-    robot.apply_linear_velocity(vector(0, -20, 0))  # a slow frame has thrown it high, and it is cleared away after 7 s
+    robot.apply_linear_velocity(vector(0, -20, 0))  # a slow frame may throw it so high that it is removed in flight
     yield until(lambda: robot.physics_enable and robot.get_bone_matrix("head", 1).translation.y < 0.6, "the robot lies")
 
     raft, passenger = world.model("cart/wheel.gim", scene), world.model("robot/robot.gim", None)
@@ -61,7 +61,7 @@ def story():
     passenger.set_parent(raft)
     passenger.physics_enable = True
     places, rate = [], game3d.get_frame_rate()
-    game3d.set_frame_rate(240)  # so that not each frame has a step
+    game3d.set_frame_rate(240)  # more frames than physics steps
     for frame in range(20):
         yield
         places.append(passenger.get_bone_matrix("head", world.SPACE_TYPE_WORLD).translation.x)
@@ -80,5 +80,5 @@ def story():
         vehicle.apply_engine_force(30, index)
     yield until(lambda: cart.position.z < -1.5 and wheels[0].position.z < -1, "the cart drives")
 
-    # A cycle, which the interpreter's end does not free.
+    # A reference cycle, which the interpreter does not free when it ends.
     kept.extend([kept, own, pebble, vehicle, collision.col_object(collision.SPHERE, vector(1, 0, 0))])

@@ -1,10 +1,10 @@
-"""A player, as far as the client can tell: these messages go the way of the desktop's own."""
+"""Simulates a player's input: posts the same window messages as the desktop."""
 import ctypes
 
-platform = ctypes.CDLL("libplatform.so")  # the one that the client has loaded
+platform = ctypes.CDLL("libplatform.so")  # already loaded by the client
 post_message = platform["_ZN8platform11PostMessageEijml"]
 post_message.argtypes = ctypes.c_int, ctypes.c_uint, ctypes.c_ulong, ctypes.c_long
-window = 1  # they are counted
+window = 1  # handles are numbered from 1
 
 
 def words(low, high):
@@ -12,6 +12,6 @@ def words(low, high):
 
 
 def post(*messages):
-    """Windows messages with wParam and lParam."""
+    """Posts window messages. Each is a tuple of the message, wParam and lParam."""
     for message in messages:
         post_message(window, *message)

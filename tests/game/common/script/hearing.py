@@ -1,26 +1,26 @@
-"""For games that listen to themselves: their `expected` has the line `sound disk`."""
+"""Lets a game check its own sound. Its file `expected` needs the line `sound disk`."""
 import array
 import os
 
 
 class Ear(object):
-    """Hears what the client plays from now on; or what another program plays into its own file."""
+    """Records the client's sound from now on, or that of another program that writes to `path`."""
 
     def __init__(self, path="heard.raw"):
         self.path = path
         self.start = self.written()
 
     def written(self):
-        # The first sound makes the file.
+        # The file does not exist before the first sound.
         return os.path.getsize(self.path) // 4 * 4 if os.path.exists(self.path) else 0
 
     def wait(self, seconds):
-        """To be yielded: until so much has been heard."""
+        """Yield this to wait until `seconds` of sound have been recorded."""
         while self.written() - self.start < seconds * 48000 * 4:
             yield
 
     def levels(self):
-        """The peaks on the left and on the right, from 0 to 1."""
+        """Returns the peaks of the left and the right channel, from 0 to 1."""
         with open(self.path, "rb") as heard:
             heard.seek(self.start)
             samples = array.array("h", heard.read(self.written() - self.start))
@@ -28,5 +28,5 @@ class Ear(object):
 
 
 def settle():
-    """To be yielded: until what was mixed before now lies in the file."""
+    """Yield this to wait until everything that has been mixed so far is in the file."""
     return Ear().wait(0.05)

@@ -1,4 +1,4 @@
-"""What a game costs, as the C library tells it."""
+"""Measures the processor time and the memory of a game with the C library."""
 import ctypes
 import gc
 
@@ -19,14 +19,15 @@ libc.mallinfo2.restype = Heap
 
 
 def processor_time():
-    """Milliseconds that this thread has had."""
+    """Returns the processor time of this thread, in milliseconds."""
     time = Time()
     libc.clock_gettime(THREAD_CLOCK, ctypes.byref(time))
     return time.seconds * 1e3 + time.nanoseconds / 1e6
 
 
 def heap_in_use():
-    """In KB. It says whether anything leaks, while the process also grows because its heap gets holes."""
+    """Returns the allocated memory in KB. To find leaks, use this and not the size of the process, which also grows
+    when the heap is fragmented."""
     gc.collect()
     heap = libc.mallinfo2()
     return (heap.uordblks + heap.hblkhd) >> 10

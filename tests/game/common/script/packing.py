@@ -6,7 +6,7 @@ STORED, ZLIB = 0, 1
 
 
 def name_hash(data):
-    """Of a member's path with '\\', and of its packed bytes. Both are filled up with zeros to whole words."""
+    """Hashes a member's path, which uses '\\', or its packed bytes. Both are padded with zeros to whole words."""
     mask, x, y = 0xF4FA8928, 0x37A8470E, 0x7758B42B
     data += "\0" * (-len(data) % 4)
     for word in struct.unpack("<%dI" % (len(data) / 4), data) + (0x9BE74448, 0x66F42C48):
@@ -23,13 +23,13 @@ def name_hash(data):
 
 
 def index(members):
-    """Of (path, packed bytes, size, how it is packed, offset)."""
+    """Returns the archive's index. Members are tuples: path, packed bytes, unpacked size, compression, offset."""
     entries = [(name_hash(path), struct.pack("<6I", offset, len(packed), size, name_hash(packed), 0, code))
                for path, packed, size, code, offset in members]
     return "".join(struct.pack("<I", key) + rest for key, rest in sorted(entries))
 
 
 def archive(path, text):
-    """With one member that is not packed."""
+    """Returns an archive with one uncompressed member."""
     return (struct.pack("<4siQII", "KVPK", 1, 0, 1, 24 + len(text)) + text +
             index([(path, text, len(text), STORED, 24)]))

@@ -1,17 +1,17 @@
-"""For games that look at what they draw. Such a game is one generator, which waits wherever it yields:
+"""Lets a game check what it draws. The game is a generator, which waits at each yield:
 
     def story():
         text = render.text("Hello")
         seen = yield playing.look()        # a Picture of the next frame
         print "%06x" % seen.at(3, 4)
-        yield playing.save("hello.png")    # for the words of `expected`
+        yield playing.save("hello.png")    # to be checked by `expected`
         yield                              # one frame
-        yield chapter()                    # another such generator, to its end
+        yield chapter()                    # runs another generator to its end
 
     def start():
         playing.play(story())
 
-kivo.xml names the engine's own resources last: <folder root="%APP_DIR%/assets"/>.
+kivo.xml must list the engine's own resources last: <folder root="%APP_DIR%/assets"/>.
 """
 import array
 import sys
@@ -22,7 +22,8 @@ import render
 
 
 class Wait(object):
-    """To be given as a callback, and yielded. The story goes on with the arguments that it was called with."""
+    """Waits for a callback: pass it to a function as the callback, and then yield it. The yield returns the arguments
+    of the call."""
 
     def __init__(self, result=lambda arguments: arguments):
         self.result = result
@@ -33,7 +34,7 @@ class Wait(object):
 
 
 class Picture(object):
-    """Colours are 0xRRGGBB, places count from the top left."""
+    """Colors are 0xRRGGBB, positions count from the top left."""
 
     def __init__(self, width, height, items):
         self.width, self.height = width, height
@@ -52,7 +53,7 @@ class Picture(object):
         return self.pixels.count(color)
 
     def box(self, background=0):
-        """(left, top, right, bottom) round all that has another colour; None when nothing has."""
+        """Returns the bounds (left, top, right, bottom) of all pixels with another color, or None if there are none."""
         places = [divmod(index, self.width) for index, color in enumerate(self.pixels) if color != background]
         if not places:
             return None
@@ -76,7 +77,8 @@ def save(name):
 
 
 def show(expression):
-    """Logs a line of the caller's with its value, or with the exception that it raises. It may be a statement."""
+    """Evaluates an expression with the caller's variables, and logs it with its value or exception. Also takes
+    statements."""
     caller = sys._getframe(1)
     try:
         try:
@@ -90,7 +92,7 @@ def show(expression):
 
 
 def until(condition, text=None):
-    """To be yielded: until that holds, which the text then tells the log."""
+    """Yield this to wait until the condition is true. Then logs the text."""
     while not condition():
         yield
     if text:
@@ -98,9 +100,9 @@ def until(condition, text=None):
 
 
 def play(story):
-    """Runs it from logic frame to logic frame, without the line of statistics, and ends the game behind it."""
+    """Runs the story, one step per logic frame, and then ends the game. Hides the statistics on the screen."""
     game3d.show_render_info(False)
-    stack = [story]  # the generators that have begun, and what the innermost one waits for
+    stack = [story]  # the running generators, and on top the Wait of the innermost one, if it waits
 
     def step():
         result = None

@@ -1,4 +1,4 @@
-"""What the engine offers to scripts, found by asking the running client."""
+"""Lists the script API by inspecting the running client."""
 import sys
 import types
 
@@ -6,7 +6,7 @@ import game3d
 
 PLUGINS = """world collision terrain detour world2d physics2d zidaruz kvmedia kvruvolive ruvomini voice qel social
              kvapp""".split()
-OF_A_CLASS_STATEMENT = 1 << 9  # a flag of types
+OF_A_CLASS_STATEMENT = 1 << 9  # flag of types that are defined by a class statement
 
 
 def load_plugins():
@@ -15,7 +15,7 @@ def load_plugins():
 
 
 def modules():
-    """The engine's own, by name: they come neither from a file nor with the interpreter."""
+    """Returns the engine's modules, sorted by name. They have no file, and are not built into the interpreter."""
     return [module for name, module in sorted(sys.modules.items())
             if module and not hasattr(module, "__file__") and name not in sys.builtin_module_names]
 
@@ -29,7 +29,7 @@ def functions(module):
 
 
 def kinds():
-    """All of the engine's types, also those that no module names; a base comes before what derives from it."""
+    """Returns all of the engine's types, even those that no module contains. Base classes come first."""
     names = [module.__name__ for module in modules()]
     found, waiting = set(), [object]
     while waiting:
@@ -41,7 +41,8 @@ def kinds():
 
 
 def home(kind):
-    """Its module's name. The types of animation graphs have none in theirs, and added_window names the client."""
+    """Returns the name of the type's module. Types of animation graphs do not store one, and the type of added_window
+    stores "client"."""
     if any(base.__name__ == "PyObjectPlus" for base in kind.__mro__):
         return "world"
     return {"client": "game3d"}.get(kind.__module__, kind.__module__)

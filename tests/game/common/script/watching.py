@@ -1,16 +1,16 @@
-"""For games that wait and watch, above all those that play videos."""
+"""For games that wait until something is on the screen, mainly videos."""
 import os
 
 import playing
 from math3d import vector
 from playing import until
 
-# The top and the bottom of what `put_up` shows, in a window of 48 x 24.
+# Pixels near the top and the bottom of the model and the sprite that `put_up` shows, in a window of 48 x 24.
 ON_MODEL, ON_SPRITE = ((24, 6), (24, 18)), ((40, 13), (40, 18))
 
 
 def programs():
-    """The ids of this client's children, but for the compiler of Direct3D's shaders, which stays."""
+    """Returns the ids of the client's child processes, except the Direct3D shader compiler, which keeps running."""
     def parent(id):
         try:
             name, facts = open("/proc/%s/stat" % id).read().split("(", 1)[1].rsplit(")", 1)
@@ -21,14 +21,14 @@ def programs():
 
 
 def letter(color):
-    """The initial of a pure colour, to which compression may have done a little harm; '?' for any other."""
+    """Returns the initial of a pure color, or '?' for any other. Tolerates small errors from compression."""
     levels = "".join("0" if level < 12 else "1" if level > 243 else "?" for level in
                      [color >> shift & 0xff for shift in 16, 8, 0])
     return {"100": "r", "010": "g", "001": "b", "111": "w", "000": "."}.get(levels, "?")
 
 
 def until_seen(places, letters):
-    """To be yielded: until the screen has these colours at these places."""
+    """Yield this to wait until the screen has these colors at these positions."""
     last = None
     while last != letters:
         seen = yield playing.look()
@@ -39,7 +39,7 @@ def until_seen(places, letters):
 
 
 def put_up(texture):
-    """On a model of a scene, and before it on a sprite of the UI. It needs the sample's cinema."""
+    """Shows the texture on a model in a scene, and on a sprite of the UI in front of it. Needs the sample's cinema."""
     import world
     from zidaruz import cc
     scene = world.scene()
@@ -47,7 +47,7 @@ def put_up(texture):
     screen = world.model("cinema/screen.gim", scene)
     screen.position = vector(0, 0, 2)
     screen.all_materials.set_texture("Tex0", texture)
-    world.set_active_scene(scene)  # which keeps it
+    world.set_active_scene(scene)  # this keeps a reference to the scene
 
     sprite, stage = cc.Sprite.createWithTexture(cc.Texture2D.createWithITexture(texture)), cc.Scene.create()
     sprite.setScale(0.5)

@@ -1,4 +1,4 @@
-# A developer steps through the running game, leaves it, and comes back.
+# A developer attaches a debugger to the running game, steps through it, detaches, and attaches again.
 import subprocess
 import sys
 

@@ -1,4 +1,4 @@
-# A change of mode goes the whole road of loss and reset, once; the frames after it are drawn at the new size.
+# A change of the display mode loses and resets the device once. The following frames have the new size.
 import struct
 import sys
 import types

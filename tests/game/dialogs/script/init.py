@@ -1,4 +1,4 @@
-# Without a display nobody can answer: the dialogs end as cancelled.
+# Without a display the player cannot answer, so all dialogs end as cancelled.
 import C_debug
 import game3d
 import playing

@@ -1,4 +1,4 @@
-# A game's own HLSL, the UI's half pixel, and a device that is lost.
+# Tests HLSL shaders of the game, the half-pixel offset of the UI, and the loss of the device.
 import os
 import struct
 
@@ -72,6 +72,6 @@ def story():
     open("res/broken.ps", "w").write("float4 Paint() : COLOR { return float4(0, 0, 1, 1); }")
     render.enable_technique_cache(False)
     canvas.remove_object(images.pop())
-    yield playing.look()  # a drawn frame lets go of it, too
+    yield playing.look()  # the drawn frame also releases it
     images.append(put(canvas, "broken.kfx", 10))
     print "Mended, and read again once nobody used it:", (yield playing.look()).count(0x0000ff), "blue"

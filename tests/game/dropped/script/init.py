@@ -1,6 +1,6 @@
-# A level keeps an object of the engine, and that leads back to the level. Once the game drops the level, both end: this
-# holds for every type, by whatever member the two are tied, and through whatever one puts into the other. What the
-# game's queue holds lives on, and docs/ownership.md says so: those members are listed in `expected`.
+# A level refers to an engine object, and the object refers back to the level. When the game drops the level, both must
+# be freed. Tests this for all types, and for all members and containers that can create such a cycle. Members whose
+# calls wait in the game's queue are exceptions, see docs/ownership.md. `expected` lists them.
 import gc
 import weakref
 
@@ -10,7 +10,7 @@ import specimens
 import surface
 from math3d import vector
 
-tied = []  # (how, a weak reference on the level)
+tied = []  # tuples: how the cycle was created, and a weak reference to the level
 left = set()
 
 
@@ -35,8 +35,8 @@ def start():
 
 
 def tie(title, member, owner, reach):
-    """Calls the member with a method of the level's in the place of each argument."""
-    if title in careless.LEFT_OUT or title.startswith("social.channel."):  # the game has but one
+    """Calls the member several times, each time with a method of a level in place of another argument."""
+    if title in careless.LEFT_OUT or title.startswith("social.channel."):  # there is only one channel
         return
     probe = owner()
     forms = careless.find_forms(member, lambda form: careless.attempt(reach, (probe, [make() for make in form])))
@@ -50,12 +50,12 @@ def tie(title, member, owner, reach):
 
 
 def own(kind, *arguments):
-    """An object of a script's class, which knows its level."""
+    """Creates an object of a Python subclass, so that it can refer to its level."""
     return type(kind.__name__, (kind,), {})(*arguments)
 
 
 def contents():
-    """What holds another, and what it holds."""
+    """Functions that create a container and an object in it."""
     import collision, physics2d, render, world, world2d
     crate = "yard/crate.gim"
     box = lambda: own(collision.col_object, collision.BOX, vector(1, 1, 1))
@@ -95,7 +95,7 @@ def contents():
 
 
 def callbacks():
-    """What calls a method of its level's, where no member of its own type ties the two."""
+    """Cycles through callbacks that no member of the object's own type can create."""
     import _timer, game3d, world
 
     def moving(level):
@@ -130,9 +130,9 @@ def callbacks():
 
 
 def drop():
-    """Leaves the stage, and notes which levels do not end within some frames."""
+    """Replaces the stage, and records which levels still exist after some frames."""
     specimens.stage = specimens.Stage()
-    for _ in range(240):  # a second: one of them is told when a picture has been saved
+    for _ in range(240):  # one second, because one callback only comes after an image has been saved
         if any(level() for how, level in tied):
             yield
             gc.collect()
@@ -162,7 +162,7 @@ def story():
     print "Tied in many ways:", count > 100
     print "Left: %s." % ", ".join(sorted(left))
 
-    # The game ends within a level, which leads back to itself.
+    # The game ends with a level that is part of a cycle.
     import world
     scene = world.scene()
     hero = own(world.model, "yard/crate.gim", scene)

@@ -1,5 +1,5 @@
-# Each kind of file is edited six times in a row while the game runs, and each edit shows. What is destroyed makes room
-# at once.
+# Edits each kind of file six times in a row while the game runs, and checks that each edit is visible. Also checks that
+# destroyed objects free their place immediately.
 import array
 import struct
 import time
@@ -46,12 +46,12 @@ def parts(colour):
 
 
 def write_picture(path, colour):
-    header = array.array("B", [0, 0, 2] + 9 * [0] + [2, 0, 2, 0, 32, 0x28])  # 2 x 2 pixels of 32 bits, from the top
+    header = array.array("B", [0, 0, 2] + 9 * [0] + [2, 0, 2, 0, 32, 0x28])  # 2 x 2 pixels with 32 bits, from the top
     write(path, header.tostring() + array.array("I", 4 * [0xff000000 | colour]).tostring())
 
 
 def write_shader(path, colour):
-    """Both devices' files: whatever else they do, this is the colour in the end."""
+    """Changes the shaders of both devices so that the result is always this color."""
     for name in path + ".ps", path + "_gl.ps":
         begin = originals.setdefault(name, read(name)).rstrip()[:-1]
         write(name, begin + "    TARGET(0) = float4(%s, 1.0);\n}\n" % ", ".join("%d.0" % (part / 255) for part in parts(colour)))
@@ -69,11 +69,11 @@ def enter():
 
 
 def edit(what, change):
-    """Changes it to one colour after the other."""
+    """Edits a file once for each color, and counts the edits that are visible."""
     seen = []
     for colour in COLOURS:
         change(colour)
-        latest = time.time() + 30  # the loader thread compiles meanwhile
+        latest = time.time() + 30  # the loader thread needs time to compile
         while True:
             picture = yield look()
             if picture.at(48, 32) == colour or time.time() > latest:
@@ -86,7 +86,7 @@ def stages():
     write("common/pipeline/pipeline.xml", PIPELINE)
 
     def change(colour):
-        held.append(render.get_post_process_material("own", 0))  # a script's keeps nobody from reading the file again
+        held.append(render.get_post_process_material("own", 0))  # a material held by a script must not stop the reload
         write_shader("common/pipeline/copy", colour)
         render.reload_post_process()
         for channel in 0, 1:
@@ -112,7 +112,7 @@ def deferred():
 
 
 def letting_go(make, change):
-    """As docs/editing.md says it: an edit for what is held by nobody."""
+    """Follows docs/editing.md: releases all objects that use the file, and edits it then."""
     made = []
 
     def changed(colour):
@@ -137,7 +137,7 @@ def models():
 
 
 def effects():
-    """One that lives gets its new shader, and goes on."""
+    """A running effect gets the new shader, and continues."""
     write_picture("white.tga", 0xffffff)
     write("flat.sfx", PICTURE % (255, 255, 255))
     make = lambda: world.sfx("flat.sfx", scene=scene)
@@ -159,7 +159,7 @@ def effects():
 
 
 def pictures():
-    """The crate's, and then the name of its picture."""
+    """Edits the crate's texture, and then the name of the texture in its material."""
     paint = read("yard/crate.mtg")
     write_picture("paint.tga", 0x808080)
     write("yard/crate.mtg", paint.replace("yard/crate.png", "paint.tga"))
@@ -185,7 +185,7 @@ def pictures():
 
 
 def shapes():
-    """The crate's left side moves, and its part gets another name."""
+    """Moves the left side of the crate, and renames its sub-mesh."""
     mesh, parts = read("yard/crate.mesh"), read("yard/crate.gim")
     crate, shown, named = None, [], 0
     for number in range(6):
@@ -214,7 +214,7 @@ def rooms():
 
 
 def torches():
-    """As many of one effect as a level may have, dropped and loaded again, and undone and redone within a frame."""
+    """Creates as many effects of one kind as a level can have, several times, and also several times within a frame."""
     write("torch.sfx", '<FxGroup EndLessPlay="True"><Dummy FxLifeSpan="1"/></FxGroup>')
     whole = 0
     for visit in range(100):
@@ -237,7 +237,7 @@ def torches():
 def story():
     global scene
     scene = enter()
-    for cached in True, False:  # which none of the reloads changes
+    for cached in True, False:  # the reloads must work with and without this cache
         render.enable_technique_cache(cached)
         for chapter in stages, effects, deferred:
             yield chapter()

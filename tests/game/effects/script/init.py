@@ -1,4 +1,4 @@
-# Effects as scripts make them, ask them, are called by them and mistreat them.
+# Scripts create effects, query them, get their callbacks, and pass them bad values.
 import game3d
 import playing
 import render
@@ -76,7 +76,7 @@ def ending():
     yield
     show("always.calls, fx.unregister_event(always), fx.unregister_event(always)")
 
-    # Only the event and the scene hold it, and its callback destroys it.
+    # Only the event and the scene refer to the effect, and the event's callback destroys it.
     del fx, once, always
     count = len(world.get_all_sfx())
     world.sfx("dazzle/thud.sfx", scene=scene).register_event(world.sfx.destroy)
@@ -99,7 +99,7 @@ def emitting():
         for fx in pair:
             fx.destroy()
 
-    # Numbers that no game should give end in no crash, and in no endless frame.
+    # Extreme values must neither crash the client nor make a frame endless.
     for value in float("nan"), float("inf"), -1e38, 1e38:
         fire = world.sfx("camp/fire.sfx", scene=scene)
         fire.position = vector(0, 0, 10)
@@ -124,7 +124,7 @@ def beaming():
     yield playing.save("no_ray.png")
     ray.destroy()
 
-    # Whatever is taken from under them, and whatever numbers they get.
+    # The robot disappears while the beam is attached to it, and the beam gets extreme values.
     for value in 0, float("nan"), float("inf"), -1e38, 1e38:
         robot = world.model("robot/robot.gim", scene)
         robot.position = vector(0, 0, 10)
@@ -147,7 +147,7 @@ def beaming():
 def flaring():
     lamp = world.sfx("dazzle/lamp.sfx", scene=scene)
     lamp.frame_rate = 1e-6
-    lamp.position = vector(2.2, 0, 10)  # its track begins 2.2 to the left
+    lamp.position = vector(2.2, 0, 10)  # the track begins 2.2 to the left of the lamp
     yield
     yield playing.save("dark.png")
     render.set_post_process_active("lens_flare", True, 0)
@@ -198,6 +198,6 @@ def mistreating():
                 own.destroy()
         game3d.clear_garbage()
     yield
-    # These are alive when the game ends.
+    # These still exist when the game ends.
     world.sfx("dazzle/lamp.sfx").register_event(len)
     world.sfx("dazzle/lamp.sfx", scene=scene).register_event(len)

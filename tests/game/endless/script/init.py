@@ -13,9 +13,9 @@ def tell(signals):
     subprocess.Popen(["sh", "-c", signals, str(os.getpid())])
 
 
-# It keeps all messages waiting, also that the game is to end.
+# This blocks all messages, including the one that ends the game.
 def start():
     tell("kill -s TERM $0; kill -s TERM $0; sleep 1.5; kill -s TERM $0")
     while True:
-        game3d.show_msg_box("Try again?")  # nobody is asked any more
+        game3d.show_msg_box("Try again?")  # must not open, because the game is ending
         time.sleep(0.05)

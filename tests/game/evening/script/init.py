@@ -1,4 +1,4 @@
-# The sun moves over a land with a sky of its own: all stays lit, and no shadow's edge flickers, wherever the land lies.
+# The sun moves over a terrain with a sky. Everything must stay lit, without flickering shadows, at any world position.
 import math
 import game3d
 import playing
@@ -35,7 +35,7 @@ def settle(home, *caster_info):
     add("yard/floor.gim", home, vector(60, 1, 60), False)
     for index in range(16):
         add("yard/crate.gim", home + vector((index % 4 - 1.5) * 3.3, 1, index / 4 * 4 - 3), vector(0.3, 1, 0.3))
-    # From inside nobody sees it, but the light comes from outside.
+    # The camera cannot see the box from inside, but the light comes from outside.
     add("yard/crate.gim", home, vector(300, 300, 300), False)
     sun = scene.create_light(world.LIGHT_TYPE_DIRECTION)
     sun.shadow_alpha, sun.enable_shadow = 1, True
@@ -48,7 +48,7 @@ def shine(angle):
 
 
 def changes(before, after):
-    """How many pixels have become clearly lighter or darker."""
+    """Counts the pixels that are clearly lighter or darker than before."""
     return len([1 for a, b in zip(before.pixels, after.pixels) if abs((a >> 8 & 255) - (b >> 8 & 255)) > 24])
 
 

@@ -12,7 +12,7 @@ def start():
     game3d.delay_exec(300, fail)
 
 
-# Messages never stop, and frames come all the same; so does the end, which the hook asks for.
+# Each resize message causes another one. Frames must still be drawn, and the hook must still end the game.
 def fail():
     sys.excepthook = lambda *exception: sys.exit(3)
     raise ValueError

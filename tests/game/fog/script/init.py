@@ -1,4 +1,4 @@
-# Whatever stands in a scene takes the colour of its fog, whichever mode that has, seen from near the ground and from above.
+# All kinds of objects take on the color of the fog, in all fog modes, seen from near the ground and from above.
 import game3d
 import playing
 import render
@@ -37,7 +37,7 @@ def enter(entered):
 
 
 def check(what, place=PLACE):
-    """It shows in clear air, and in each fog the whole picture has that one's colour."""
+    """The object is visible in clear air. With fog, the whole picture has the fog's color."""
     for side, eye in ("below", vector(0, 2, -4)), ("above", vector(0, 9, -4)):
         camera.set_placement(place + eye, eye * -1, vector(0, 1, 0))
         for fog in (CLEAR,) + FOGS:
@@ -53,7 +53,7 @@ def small_things():
         render.enable_defered_lighting(deferred)
         for make in crate, robot, blot, planar_shadow, primitives, decal, puffs, flock:
             things = make()
-            for frame in range(20):  # an effect begins
+            for frame in range(20):  # effects need time to start
                 yield
             yield check(make.__name__ + " deferred" * deferred)
             for thing in things:
@@ -62,7 +62,7 @@ def small_things():
 
 
 def carried_camera():
-    """A dwarf and a giant see as much of it as anybody."""
+    """The camera's scale must not change the density of the fog."""
     crates = crate()
     scene.set_fog(1, 4, RED, 0, 12)
     camera.set_placement(vector(0, 2, -4), vector(0, -2, 4), vector(0, 1, 0))

@@ -1,5 +1,5 @@
-# Work is done aside in copies of the process. Each ends with its script, however that ends, and the game goes on.
-# (`threading` keeps the exit code of a thread to itself.)
+# Forks the process to do work in the background. Each copy ends with its script, in any way that it ends, and the game
+# continues. (`threading` does not report a thread's exit code.)
 import gc
 import os
 import sys
@@ -46,12 +46,12 @@ class Note(object):
         notes.write(self.name + "\n")
 
 
-def collect(name):  # what would wait for a frame in the game
+def collect(name):  # in the game, these objects would wait for the next frame
     Circle(name)
     gc.collect()
 
 
-def share(name):  # the threads of a copy end, and it goes on
+def share(name):  # a copy can start threads and continue after they end
     for i in range(2):
         thread = threading.Thread(target=notes.write, args=(name + "\n",))
         thread.start()

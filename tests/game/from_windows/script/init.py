@@ -1,5 +1,5 @@
 # -*- coding: utf-8 -*-
-"""What is read and what is written agree on the files that a name means, whatever its letter case."""
+"""Reading and writing must use the same file for a name, in any combination of upper and lower case."""
 import os
 
 import C_file
@@ -10,7 +10,7 @@ import package
 import playing
 import render
 
-KINDS = []  # (a file's name as it stands in res/Made, what writes it)
+KINDS = []  # tuples: a file name as in res/Made, and a function that writes such a file
 
 
 def kind(name):

@@ -10,5 +10,5 @@ def start():
 
 
 def wait_too_long():
-    while "in 'wait_too_long'" not in open("log.txt").read():  # the watchdog's answer
+    while "in 'wait_too_long'" not in open("log.txt").read():  # waits until the watchdog has logged this
         pass

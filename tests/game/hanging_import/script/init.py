@@ -1,10 +1,10 @@
-# A thread's import takes long: the game's frames go on. One that imports something itself has to wait for it, and the
-# log then tells for whom. It ends without one whose import never does, and what is left for the end may import again.
+# A thread's import takes long, but frames continue. Other threads wait for it if they import something, and the log
+# says so. The game can end during an import that never ends, and its exit functions can still import modules.
 import atexit
 import sys
 import threading
 
-import game  # else the first event would import it
+import game  # otherwise the first event would import it
 import render
 
 frames = 0

@@ -1,4 +1,4 @@
-# What the client calls for a key.
+# The client calls on_key for each key.
 on_key = None
 
 

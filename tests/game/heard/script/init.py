@@ -1,4 +1,4 @@
-# What a character's animations pass is heard once each time, whatever the frames are and whatever becomes of him then.
+# Each event in a character's animations is reported once, at any frame rate, and even if the character then leaves.
 import random
 
 import game3d
@@ -36,7 +36,7 @@ def frames(count):
 
 
 class Listener(object):
-    """Counts, and does something each time."""
+    """Counts its calls, and runs a function each time."""
 
     def __init__(self, act=lambda model: None):
         self.act, self.count = act, 0
@@ -47,7 +47,7 @@ class Listener(object):
 
 
 def go_on(hero):
-    """What keys make him do. The walk goes on in all of it."""
+    """What a key press does. All of these continue the walk animation."""
     if random.random() < 0.5:
         return hero.play_animation("walk", random.choice((0, 200)), world.TRANSIT_TYPE_CROSS, -1)
     hero.play_anim_group([("walk", 0, 1, -1, -1), ("wave", 1, 1, random.choice((0, -1)), -1)], 200)
@@ -61,7 +61,7 @@ def walk(name, frame_time):
     hero.play_animation("walk", 0, world.TRANSIT_TYPE_NONE)
     other.register_on_transit_event(rounds)
     other.play_animation("stand", 0, world.TRANSIT_TYPE_NONE)
-    # Each shot has come to the time for the next within its first frame.
+    # Each animation reaches its end within its first frame, and its event starts the next one.
     shots = Listener(lambda model: model.play_animation("stand", 0, 0, 1495))
     gun.register_on_transit_event(shots)
     shots.act(gun)
@@ -75,7 +75,7 @@ def walk(name, frame_time):
         time += length
         yield
     game.on_key = None
-    yield  # the last one is told, and a frame more passes
+    yield  # the last event is reported, and another frame passes
     for what, count, passed in (("step", steps.count, (time + 250) / 500), ("end", ends.count, (time + length) / 1000),
                                 ("round", rounds.count, (time + 10) / 1500), ("shot", shots.count, 301)):
         print "%s: %s" % (name, "each " + what if count == int(passed) else "%d of %d" % (count, passed))
@@ -99,7 +99,7 @@ def clap():
 
 
 def leave():
-    """Each goes when he is heard."""
+    """The character leaves during its own event."""
     ways = [("leaves his scene", lambda model: model.remove_from_parent()),
             ("sees another one", lambda model: open_scene()),
             ("is destroyed", lambda model: model.destroy())]

@@ -1,4 +1,4 @@
-"""Compressed pictures, as the device shows them, beside what a reference decoder made of the same blocks."""
+"""Shows compressed images beside what a reference decoder has made of the same data."""
 import game3d
 import playing
 

@@ -1,4 +1,4 @@
-# Prints what it is told.
+# Prints all events that it receives.
 import sys
 
 

@@ -1,6 +1,6 @@
 from desktop import post, words
 
-# Windows messages with wParam and lParam.
+# Window messages with wParam and lParam.
 turns = [
     ("types w", [(256, ord("W"), 0), (258, ord("w"), 0), (256, ord("W"), 1 << 30), (257, ord("W"), 0)]),
     ("moves the mouse", [(512, 0, words(10, 20))]),

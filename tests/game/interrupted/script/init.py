@@ -1,4 +1,4 @@
-# A game that ends in the midst of everything. Of most things one is under way, and another has only just been asked for.
+# The game ends while everything is running. Most things exist twice: one is running, and one was only just requested.
 import glob
 import os
 
@@ -9,7 +9,7 @@ from math3d import vector
 from playing import Wait, show
 from watching import programs, until
 
-kept = []  # alive when the game ends
+kept = []  # these still exist when the game ends
 
 
 def init(argument):
@@ -40,7 +40,7 @@ def story():
     yield playing.look()
 
     scenes = stream_scenes()
-    yield until(lambda: scenes[0].get_progress() == 1)  # only the active one gets to the end
+    yield until(lambda: scenes[0].get_progress() == 1)  # only the active scene loads completely
     stream_scenes()
     yield
     scenes = stream_scenes()
@@ -81,7 +81,7 @@ def play_stream():
 
 
 def stream_scenes():
-    """One whose terrain comes in round the viewer, and one whose chunks do."""
+    """One scene loads its terrain around the viewer, and the other one its chunks."""
     meadow, land = world.scene("meadow/meadow.scn"), world.scene()
     meadow.viewer_position = vector(0, 0, 0)
     meadow.create_camera(True)
@@ -94,7 +94,7 @@ def stream_scenes():
 
 
 def open_files():
-    """The paths of the files that the client holds open, but for those that its threads close meanwhile."""
+    """Returns the paths of all open files of the client. Its threads may close some of them meanwhile."""
     for link in glob.glob("/proc/self/fd/*"):
         try:
             yield os.readlink(link)
@@ -103,10 +103,10 @@ def open_files():
 
 
 def list_named_objects():
-    """Those that the client holds open, and any with its id, or the id of one of its programs, in their names."""
+    """Lists the client's shared memory files: open ones, and those named with the id of the client or its programs."""
     held = [path for path in open_files() if path.startswith("/dev/shm/")]
     show("[name in ' '.join(held) for name in 'KivoLogInstanceCounter', '.lock']")
     with open("owned.txt", "w") as owned:
-        # The last one comes when anything asks for PulseAudio.
+        # Any use of PulseAudio creates the last one.
         for pattern in held + ["/dev/shm/kivo.*%08X*" % id for id in [os.getpid()] + programs()] + ["settings/pulse"]:
             owned.write(pattern + "\n")

@@ -1,4 +1,4 @@
-# Where subsystems meet: bodies and ways on the land, a ragdoll that is heard, and an effect in a moving hand.
+# Combines subsystems: bodies and navigation on the terrain, a ragdoll with sounds, and an effect in a moving hand.
 import time
 
 import audio
@@ -8,7 +8,7 @@ import playing
 from math3d import vector
 from watching import until
 
-PLACES = vector(-44, 0, -8), vector(30, 0, -6)  # nearly level; east of one it goes down, and up from the other
+PLACES = vector(-44, 0, -8), vector(30, 0, -6)  # nearly level; to the east the ground falls at one, rises at the other
 UP, EAST = vector(0, 1, 0), vector(1, 0, 0)
 
 
@@ -21,7 +21,7 @@ def start():
     global collision, world
     import collision
     import world
-    collision.set_default_margin(0.02)  # a unit is a metre
+    collision.set_default_margin(0.02)  # a unit is one meter
     playing.play(story())
 
 
@@ -77,7 +77,7 @@ def impact():
     ground.position = UP * -26
     scene.scene_col.add_object(ground)
     robot = world.model("robot/robot.gim", scene)
-    robot.position, robot.scale = vector(-60, 20, 0), vector(10, 10, 10)  # only what goes in deep is heard
+    robot.position, robot.scale = vector(-60, 20, 0), vector(10, 10, 10)  # only deep contacts make a sound
     robot.physics_enable = True
     yield hearing.settle()
     ear = hearing.Ear()
@@ -99,7 +99,7 @@ def hand():
     control = robot.get_anim_ctrl(world.ANIM_TYPE_SKELETAL)
     for where, side in ("ahead", 1), ("behind", -1):
         yield until(lambda: spark.world_position.z * side > 0.15)
-        control.set_anim_rate(0.0001, "run")  # while it is looked at
+        control.set_anim_rate(0.0001, "run")  # slow, so that there is time to look at it
         left, top, right, bottom = (yield playing.look()).box()
         x, y = camera.world_to_screen(robot.get_socket_matrix("hand", world.SPACE_TYPE_WORLD).translation)
         print "the hand is %s, with the spark:" % where, abs(left + right - 2 * x) < 5 and abs(top + bottom - 2 * y) < 5

@@ -1,4 +1,4 @@
-# Day, night and mist come and go.
+# Changes the time of day and the mist.
 import land
 
 AMBIENT = {"day": (126, 132, 150), "night": (44, 50, 74), "mist": (148, 152, 156)}
@@ -7,14 +7,14 @@ light, wanted = list(AMBIENT["day"]), AMBIENT["day"]
 
 
 def change(hour, seconds):
-    """All but the ambient light, which `step` changes."""
+    """Changes everything except the ambient light, which `step` changes."""
     global wanted
     wanted = AMBIENT[hour]
     assert land.scene.blend_env("wilds/%s.xml" % hour, (1, 1, 1, 1), 0, 1000 * seconds)
 
 
 def is_misty():
-    return land.scene.get_fog()[1] == 5  # by height
+    return land.scene.get_fog()[1] == 5  # height fog
 
 
 def step(seconds):

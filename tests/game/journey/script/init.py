@@ -1,8 +1,8 @@
-# Ten minutes in the wilds. A hero goes round the lake, fights at each of the four camps and flies over the hills, while
-# day and night go by and mist comes and goes. Beyond the lake a scout is the second viewer, and the meadow is a second
-# scene.
-#
-# JOURNEY_SPEED says how many minutes pass in one. With 1 it plays as a player would see it.
+# Ten minutes in a large terrain. A hero walks around the lake, fights at each of its four camps
+# and flies over the hills, while day, night and mist come and go. A scout on the other side of
+# the lake is a second viewer, and the meadow is a second scene. JOURNEY_SPEED sets how many
+# minutes of the game pass in one real minute. With 1, it plays at normal speed, as a player would
+# see it.
 import math
 import os
 import time
@@ -16,8 +16,8 @@ import land
 import watch
 
 SPEED = float(os.environ.get("JOURNEY_SPEED", 12))
-PATIENCE = 60 if SPEED > 1 else 0  # seconds for land that is late: where time flies, the loader has too little of it
-PLACE = vector(800, 12, -300)  # of the wilds in the world
+PATIENCE = 60 if SPEED > 1 else 0  # seconds to wait for terrain; at high speed, the loader has too little time
+PLACE = vector(800, 12, -300)  # position of the terrain in the world
 ROUNDS, STATIONS = 4, 12
 
 played = 0.0
@@ -46,7 +46,7 @@ def story():
     import collision
     import people
     import world
-    collision.set_default_margin(0.02)  # a unit is a metre
+    collision.set_default_margin(0.02)  # a unit is one meter
     scene = land.enter(PLACE)
     camera = scene.create_camera(True)
     camera.set_perspect(50, camera.aspect, 0.5, 500)
@@ -68,7 +68,7 @@ def story():
 
         scene.viewer_position = PLACE * 10
         yield arrive()
-        for frame in range(60):  # what has left is destroyed little by little
+        for frame in range(60):  # objects that have been left behind are deleted little by little
             yield
         watch.end_round()
         scene.viewer_position = hero.position
@@ -82,7 +82,7 @@ def arrive():
 
 
 def pass_time(seconds, *steps):
-    """Each step is a function that gets a frame's seconds."""
+    """Each step is a function that gets the length of the frame in seconds."""
     global played
     frame = SPEED / game3d.get_frame_rate()
     for i in range(int(round(seconds / frame))):
@@ -108,7 +108,7 @@ def follow(seconds):
 
 
 def walk(number, hour):
-    """Mist comes and goes on the way. The scout takes the same one on the other side."""
+    """There is mist on a part of the way. The scout walks the same way on the other side of the lake."""
     import people
     scene, first = land.scene, number * STATIONS
     opposite = first + land.STATIONS / 2
@@ -162,7 +162,7 @@ def fight(number):
 
 
 def fly(number):
-    """Out over the hills and back, behind a comet."""
+    """Flies out over the hills and back, behind a comet."""
     import world
     comet = world.sfx("magic/spell.sfx", scene=land.scene)
     start = hero.position

@@ -1,16 +1,16 @@
-# The wilds, and what there must be wherever somebody looks at them.
+# The terrain, and checks of what must be loaded around a viewer.
 from math3d import vector
 
 WAYS = "people"
-STATIONS = 48  # along the road round the lake, some 22 metres apart
-RANGE = 150    # of the land round a viewer
+STATIONS = 48  # along the road around the lake, about 22 meters apart
+RANGE = 150    # of the terrain around a viewer
 UP = vector(0, 1, 0)
 
 scene = None
 
 
 def enter(place):
-    """All that is set for the viewer comes before the land."""
+    """All settings of the viewer must be made before the terrain is loaded."""
     global scene
     import world
     scene = world.scene()
@@ -28,7 +28,7 @@ def station(number):
 
 
 def height(place):
-    """None where there is no land."""
+    """Returns None if no terrain is loaded there."""
     return scene.terrain.get_height(place)[0]
 
 
@@ -37,12 +37,12 @@ def on_land(place):
 
 
 def surrounds(place):
-    """Whether there is land on all sides."""
-    far = RANGE - 64  # a chunk less
+    """True if there is terrain on all sides."""
+    far = RANGE - 64  # one chunk less
     return None not in [height(place + vector(x, 0, z) * far) for x in (-1, 0, 1) for z in (-1, 0, 1)]
 
 
 def has_anything(place):
-    """Ground, ways, or what stands there."""
+    """True if there is terrain, a navigation mesh or a model."""
     return (height(place) is not None or scene.scene_detour.get_height(WAYS, place.x, place.z) is not None or
             any((model.world_position - place).length < 20 for model in scene.get_models()))

@@ -1,4 +1,4 @@
-# Who walks in the wilds: always on land that has come, and on the ways that have come with it.
+# Characters that walk in the terrain. The ground and the navigation mesh must always be loaded where they are.
 import world
 from math3d import vector
 
@@ -49,7 +49,7 @@ class Walker(object):
 
 
 class Foe(Walker):
-    """Comes for the hero, until he is struck. Then he lies about for a while."""
+    """Runs to the hero until it is hit. Then it lies on the ground for a while."""
     def __init__(self, place, hero):
         Walker.__init__(self, "a foe", "robot/robot.gim", place, "run", 2.4)
         self.hero, self.thinks, self.down = hero, 0, 0
@@ -86,7 +86,7 @@ class Bolt(object):
         self.light.restart()
 
     def step(self, seconds):
-        """Answers whether it flies on."""
+        """Returns True while it is still flying."""
         ahead = self.foe.position + vector(0, 0.8, 0) - self.light.position
         left = ahead.length
         ahead.normalize()

@@ -1,9 +1,9 @@
-# What a player would notice, and what he would notice after some hours.
+# Collects problems that a player would notice, immediately or after some hours.
 import measuring
 
-complaints = {}  # and how often
-frames = []      # milliseconds of the main thread, in this round
-heaps = []       # megabytes, after each round
+complaints = {}  # the number of times, by text
+frames = []      # processor time of the main thread in this round, in milliseconds
+heaps = []       # heap in megabytes after each round
 last = 0
 
 
@@ -12,7 +12,7 @@ def complain(text):
 
 
 def step():
-    """Once a frame."""
+    """Call once per frame."""
     global last
     now = measuring.processor_time()
     frames.append(now - last)
@@ -20,7 +20,7 @@ def step():
 
 
 def end_round():
-    """To be called where there is no land. In the first two rounds much is new, and takes its time."""
+    """Call where no terrain is loaded. The first two rounds are slower, because much is loaded for the first time."""
     frames.sort(reverse=True)
     slowest, slow = frames[len(frames) / 500], frames[len(frames) / 50]
     del frames[:]
@@ -31,8 +31,8 @@ def end_round():
 
 
 def end():
-    """The driver keeps now more, now less; what leaks is never given back. With a render thread it
-    is between 130 and 330 MB already after the first round, from run to run."""
+    """Checks for leaks. The driver's memory varies, but leaks only grow. With a render thread the heap is between 130
+    and 330 MB after the first round already, depending on the run."""
     with open("kivo.xml") as settings:
         kept = 200 if 'EnableRenderThread="true"' in settings.read() else 32
     if min(heaps[2:]) > max(heaps[:2]) + kept:

@@ -1,4 +1,4 @@
-# A game that hardly ever draws is saved with its picture, and ends at once.
+# The game saves a screenshot although it hardly ever draws, and then ends immediately.
 import game3d
 import render
 

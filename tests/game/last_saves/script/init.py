@@ -1,4 +1,4 @@
-# What ends with the game overwrites neither its last save nor its log.
+# Objects that are deleted at the end of the game must not overwrite its last save or its log.
 import gc
 import logging
 
@@ -32,11 +32,11 @@ menu = Circle(lambda: logging.info("The menu is gone"))
 def init(argument):
     for plugin in "world", "zidaruz":
         game3d.load_plugin(plugin + ".dll")
-    game3d.set_sleep_frame(1000)  # it ends before the next frame is drawn
+    game3d.set_sleep_frame(1000)  # the game ends before the next frame is drawn
 
 
 def start():
-    gc.disable()  # else it may end before
+    gc.disable()  # otherwise it may be deleted earlier
     Circle(lambda: save("the first run"))
     from zidaruz import cc
     cc.RenderTexture.create(8, 8).saveToFile("painting.png")

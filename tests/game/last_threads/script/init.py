@@ -1,4 +1,4 @@
-# Whatever a game's threads do, it ends soon, and none of their lines is lost.
+# The game must end soon, whatever its threads do, and no line of their output may be lost.
 import Queue
 import gc
 import sys
@@ -30,7 +30,7 @@ def save():
 
 class Talkative(threading.Thread):
     def _Thread__stop(self):
-        threading.Thread._Thread__stop(self)  # whoever joins it goes on from here
+        threading.Thread._Thread__stop(self)  # a thread that joins this one continues now
         time.sleep(0.2)
         print "Said after its end"
 
@@ -40,7 +40,7 @@ def work():
         while True:
             pass
     finally:
-        print "Busy lets go",  # nobody ends this line
+        print "Busy lets go",  # without a line break
 
 
 def ignore():
@@ -70,7 +70,7 @@ def write():
 farewells = ["Farewell"]
 
 
-def bid_farewell():  # once, while daemons still work
+def bid_farewell():  # runs once, while daemon threads are still working
     lines.put(farewells.pop())
     lines.join()
 

@@ -1,4 +1,4 @@
-# Shadows, mirrors and plants as scripts switch them.
+# Scripts change shadows, reflections and plants.
 import game3d
 import playing
 import render
@@ -70,7 +70,7 @@ def shadows_of_deferred_lighting():
     open("res/late.xml", "w").write(
         '<file><light Usage="33" DeferedShadowEnable="true" Direction="-1,-1,0"/></file>')
     sun.enable_lit = sun.enable_shadow = False
-    late = world.light("late.xml", scene) # without a name it would be gone at once
+    late = world.light("late.xml", scene) # without a reference it would be deleted immediately
     yield tell("only lit")
     render.enable_defered_lighting(True)
     yield tell("also shaded")

@@ -1,4 +1,4 @@
-# Recorded videos through the player library and its program: what is seen, heard and told.
+# Plays recorded videos through the player library and its program. Checks pixels, sound and events.
 import os
 import shutil
 
@@ -10,8 +10,8 @@ from math3d import vector2
 from playing import Wait, show
 from watching import programs, until, until_seen
 
-PLACES = (1, 1), (14, 14), (24, 8)  # the top and the bottom of one image, and another
-kept = []  # alive when the game ends
+PLACES = (1, 1), (14, 14), (24, 8)  # the top and the bottom of one image, and a point on another image
+kept = []  # these still exist when the game ends
 
 
 def init(argument):
@@ -22,7 +22,7 @@ def init(argument):
 def start():
     global ruvolive
     import ruvolive
-    os.putenv("SDL_DISKAUDIOFILE", "played.raw")  # for the programs; the client has its own file open
+    os.putenv("SDL_DISKAUDIOFILE", "played.raw")  # for the player programs; the client writes to another file
     playing.play(story())
 
 
@@ -89,7 +89,7 @@ def watching():
     show("told[4:], player.duration")
     del kept[:]
     player = other = None
-    locals()  # `show` has left a copy of them
+    locals()  # `show` has left references to them
     yield until(lambda: not programs())
 
 

@@ -1,4 +1,4 @@
-# A live stream from the fake service: what is seen and heard, what the script learns, and what the service is told.
+# Plays a live stream from the fake service. Checks pixels, sound, events, and what the service receives.
 import os
 
 import game3d
@@ -9,7 +9,7 @@ from math3d import vector2
 from playing import Wait, show
 from watching import ON_MODEL, ON_SPRITE, put_up, until, until_seen
 
-PLACES = ((1, 1), (14, 14)) + ON_MODEL + ON_SPRITE  # the first on an image in the corner
+PLACES = ((1, 1), (14, 14)) + ON_MODEL + ON_SPRITE  # the first two are on an image in the corner
 
 
 def init(argument):
@@ -18,7 +18,7 @@ def init(argument):
 
 
 def start():
-    os.putenv("SDL_DISKAUDIOFILE", "played.raw")  # for the program; the client has its own file open
+    os.putenv("SDL_DISKAUDIOFILE", "played.raw")  # for the player program; the client writes to another file
     os.putenv("no_proxy", "127.0.0.1")
     playing.play(story())
 

@@ -1,5 +1,5 @@
-# A level that takes two seconds to load, and a cutscene behind it. All that begins with the cutscene begins at its
-# beginning, and what was under way waits for it.
+# A level takes two seconds to load, and a cutscene follows. Everything that starts with the cutscene must start at its
+# beginning. Everything that was already playing must wait during the load.
 import time
 
 import audio
@@ -7,7 +7,7 @@ import game3d
 import playing
 
 LOAD = 2.0
-LENGTH = 1.0  # seconds, of all that is played
+LENGTH = 1.0  # seconds; the length of everything that is played
 
 
 def init(argument):
@@ -30,7 +30,7 @@ def story():
     cc.Director.getInstance().runWithScene(ui)
     flight = world.track("round.trk")
     scene.create_track("round.trk")
-    played = {}  # how long each has been played when it was over
+    played = {}  # how long each had been playing when it ended
 
     def clock(name, loaded=0):
         begin = time.time()
@@ -43,7 +43,7 @@ def story():
         ui.runAction(cc.Sequence.create([cc.DelayTime.create(LENGTH), cc.CallFunc.create(stop)]))
 
     def get_flown():
-        """Milliseconds of the flight."""
+        """Returns the position on the track in milliseconds."""
         return min(range(0, 10000, 20), key=lambda at: (flight.get_position(at) - camera.world_position).length)
 
     def load():

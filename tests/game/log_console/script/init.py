@@ -1,4 +1,4 @@
-# The game plays its own developer, who watches the log from outside and types commands.
+# The game connects to its own log console, like a developer who reads the log and types commands.
 import socket
 import sys
 
@@ -26,7 +26,7 @@ def watch():
         seen = console.recv(4096)
     except socket.error:
         return
-    lines = [line for line in seen.splitlines() if "of this frame" in line]  # the engine may have its say before
+    lines = [line for line in seen.splitlines() if "of this frame" in line]  # the engine may log something first
     if not lines:
         return
     print "the console shows", lines[0].split("] ")[-1]

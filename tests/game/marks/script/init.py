@@ -1,4 +1,4 @@
-# Primitives, decals, labels and panels, as scripts make them, look at them and mistreat them.
+# Scripts create primitives, decals, labels and panels, check their pixels, and use them wrongly.
 import game3d
 import playing
 import render
@@ -17,9 +17,9 @@ def start():
     import world
     scene = world.scene()
     scene.background_color = 0xff000000
-    scene.create_camera(True).fov = 90  # at a depth of 4 a unit is 8 pixels
+    scene.create_camera(True).fov = 90  # at a depth of 4, a unit is 8 pixels
     world.set_active_scene(scene)
-    plain = render.texture("panel/parts.png")  # white round (68, 68)
+    plain = render.texture("panel/parts.png")  # white around (68, 68)
     playing.play(story())
 
 
@@ -48,7 +48,7 @@ def forms():
 
 
 def pixels():
-    """A picture in its own size is as sharp as its file, on each device."""
+    """A texture that is drawn at its original size must be as sharp as its file, on each device."""
     chess = render.texture.create_empty(23, 23, render.PIXEL_FMT_A8R8G8B8)
     data = chess.get_data()
     for index in range(23 * 23):
@@ -69,7 +69,7 @@ def pixels():
 
     panel = world.simuiobject(chess, scene)
     panel.space_type, panel.screen_pos = world.SIMUI_SPACE_SCREEN, (40, 20)
-    panel.add_image_ui(0, 0, 23, 23, 0, 0)  # whose outer pixels are mixed with their neighbours
+    panel.add_image_ui(0, 0, 23, 23, 0, 0)  # its outer pixels are blended with their neighbors
     seen = yield playing.look()
     assert seen.at(51, 31) == RED & 0xffffff, "%06x" % seen.at(51, 31)
     panel.destroy()
@@ -78,7 +78,7 @@ def pixels():
     label = world.textobject(" ", "blank", scene)
     label.position = vector(0, 0, 4)
     label.set_bgn_texture(chess)
-    label.bgn_scale = 46.0 / label.width, 46.0 / label.height  # twice its size
+    label.bgn_scale = 46.0 / label.width, 46.0 / label.height  # twice the size of the texture
     seen = yield playing.look()
     assert seen.box() == (41, 9, 87, 55), seen.box()
     row = [seen.at(x, 32) for x in range(41, 87)]
@@ -92,7 +92,7 @@ def vertices():
     own, bare = square(4, GREEN), tuple(vector(*corner) for corner in square(4))
     for item, color in (own + (RED,), GREEN), (square(4) + (RED,), RED), (bare, BLUE), (zip(bare, [RED] * 4), RED):
         shape.create_poly4([tuple(item)])
-        for side in 1, -1:  # a mirrored one, as below a hero who looks to the left, has the same front
+        for side in 1, -1:  # a mirrored one must still face the camera, like the marks of a mirrored character
             shape.scale = vector(side, 1, 1)
             seen = yield playing.look()
             assert seen.count(color & 0xffffff) == 256, (item, side)
@@ -111,7 +111,7 @@ def vertices():
     show("shape.top_most, seen.count(0xff0000)")
     wall.destroy()
 
-    # The first vertex has texture coordinates, and so all have.
+    # The first vertex has texture coordinates, so all must have them.
     shape.set_texture(0, plain)
     shape.create_poly4([square(4, GREEN, 68 / 1024.0, 68 / 256.0)[:1] + square(4, GREEN)[1:]])
     seen = yield playing.look()
@@ -168,7 +168,7 @@ def labels():
                  "world.textobject('a', 'plaet', scene).destroy()", "world.simuiobject(3)"):
         show(line)
     text.alpha = 255
-    # Unicode needs no encoding, whatever is told beside it.
+    # For unicode strings the encoding has no effect.
     told = [world.textobject(word, "plate", scene, encoding)
             for word, encoding in ((u"J\xf6rg", game3d.ENCODING_GBK), ("J\xc3\xb6rg", game3d.ENCODING_UTF8))]
     print "Jorg with its dots is as wide:", told[0].width == told[1].width
@@ -193,7 +193,7 @@ def labels():
 
 
 class Evil(object):
-    """A number whose conversion destroys something."""
+    """A number whose conversion destroys an object."""
 
     def __init__(self, victim):
         self.victim = victim

@@ -1,4 +1,4 @@
-# The mini voice client is missing, runs, is started anew, and dies.
+# The mini voice client is missing, runs, is started again, and dies.
 import json
 import os
 
@@ -49,7 +49,7 @@ def story():
     ruvomini.control(json.dumps({"do": "die()"}), 0)
     yield hear("close-mini")
 
-    # The game ends while a command is unanswered.
+    # The game ends before this command is answered.
     ruvomini.start()
     yield hear("start-mini")
     ruvomini.control(json.dumps({"do": "report(type='asleep'); time.sleep(1000)"}), 0)

@@ -1,4 +1,4 @@
-# What authors do wrong, one after the other. The terminal has a line for each, with the place where that helps.
+# Makes common mistakes, one after the other. Each must give one line on the terminal, with its place if that helps.
 import audio
 import game3d
 import re
@@ -135,7 +135,7 @@ def lost_pointer():
 
 
 def lost_thread():
-    """A worker that makes and moves what only the main thread can."""
+    """A worker thread creates and moves objects that only the main thread may change."""
     import world
     from zidaruz import cc
     scene = world.scene()
@@ -174,7 +174,7 @@ class Terminal(list):
 
 
 def fail_in_every_frame():
-    """What a callback raises again and again is not told in full each time, but none is lost."""
+    """Exceptions that a callback raises in each frame are not logged in full every time, but all are counted."""
     import physics2d
     from math3d import vector2
     from zidaruz import cc
@@ -261,7 +261,7 @@ def unusual_errors():
 
 def broken_terminal():
     class Panel(object):
-        """Has been closed: all else goes to the log."""
+        """This panel is closed, so everything else goes to the log."""
         def write(self, text):
             sys.stderr = log
             log.write(text)

@@ -1,1 +1,1 @@
-# Python has such a module in itself, so this one is never found.
+# Python has a built-in module with this name, so this file is never imported.

@@ -1,4 +1,4 @@
-# Models as scripts make, change, hit and lose them.
+# Scripts create models, change them, hit them with rays, and delete them.
 import weakref
 
 import game3d

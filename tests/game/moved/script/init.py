@@ -1,13 +1,13 @@
-# The meadow is moved under everybody's feet, and nobody there can tell.
+# Moves the whole meadow, and checks that nothing in the scene changes.
 import game3d
 import playing
 from math3d import vector
 
-# In no whole number of chunks, or of tiles of ways.
+# Not a whole number of chunks, or of navigation tiles.
 WAY = vector(100.5, 8, -261.25)
 DOWN, UP = vector(0, -60, 0), vector(0, 1, 0)
 
-# What is asked before and after. Places are those of the meadow before its move.
+# Evaluated before and after the move. Positions are relative to the meadow.
 QUESTIONS = """
 land.get_height(at(7, 0, 3))[0] - here.y
 xyz(land.get_height(at(22, 0, 15))[1])
@@ -74,7 +74,7 @@ def home(place):
 
 
 def paint(place):
-    """What the trigger there has made of the background."""
+    """Returns the background color that the trigger at this place sets."""
     scene.background_color = 0xff000000
     scene.set_trigger_position(place)
     color = scene.background_color
@@ -88,7 +88,7 @@ def answer(question):
 
 
 def alike(old, new):
-    """But for the last digits: textures and light are rounded another way so far from the origin."""
+    """Ignores the last digits: far from the origin, texture coordinates and light are rounded differently."""
     return all(abs((old >> shift & 255) - (new >> shift & 255)) <= 2 for shift in (0, 8, 16))
 
 

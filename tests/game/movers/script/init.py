@@ -1,4 +1,4 @@
-# Clips, graphs and ragdolls take characters over from each other. Each then moves as one who has had only the last.
+# Animations, graphs and ragdolls replace each other. Each must then move the character as if it were the only one.
 import game3d
 import playing
 from math3d import vector
@@ -16,7 +16,7 @@ def start():
     global world, scene
     import collision
     import world
-    collision.set_default_margin(0.02)  # a unit is a metre
+    collision.set_default_margin(0.02)  # a unit is one meter
     scene = world.scene()
     scene.create_camera(True).set_placement(vector(0, 3, -9), vector(0, -0.2, 1), vector(0, 1, 0))
     world.set_active_scene(scene)
@@ -70,7 +70,7 @@ def carry(model):
 
 
 def leave(model):
-    """For another scene, and back."""
+    """Moves the character to another scene and back."""
     for place in world.scene(), scene:
         model.remove_from_parent()
         place.add_object(model)
@@ -105,7 +105,7 @@ class Character(object):
         self.start, self.steps = self.model.position, 0
 
     def look(self):
-        """Where he has gone, what he has been heard to do, and unless he lies somewhere, how he holds his limbs."""
+        """Returns how far it has moved, its events, and the pose of its limbs, unless it is a ragdoll."""
         seen = xyz(self.model.position - self.start) + [self.steps]
         if not self.model.physics_enable:
             for bone in "left arm", "right arm", "left leg", "head":
@@ -152,7 +152,7 @@ def story():
 
 
 def ride():
-    """A track rests under a ragdoll, and a walk ends it."""
+    """A track pauses while the character is a ragdoll. Starting to walk detaches the character from the track."""
     rider = Character()
     scene.create_track("round.trk")
     scene.attach_to_track(rider.model, "round.trk")
@@ -165,7 +165,7 @@ def ride():
 
 
 def clear_away():
-    """Whom a blow has killed lies there for seven seconds of the game's time."""
+    """After an explosion a character lies on the ground for seven seconds of game time."""
     victim = Character().model
     victim.flag = world.ENABLE_PHYSICS
     scene.explode(victim.position, 1, 1001)
@@ -178,8 +178,8 @@ def clear_away():
 
 
 def pause():
-    """A speed rate of 0 stops all but move_to, also in a scene that a script updates."""
-    game3d.set_scene_delta_time(0)  # for a fixed one knows no rate
+    """With a speed rate of 0 everything stops except move_to, even in a scene that a script updates."""
+    game3d.set_scene_delta_time(0)  # a fixed frame time would ignore the speed rate
     ones = dict((mover.__name__, Character().model) for mover in (walk, graph, fall, move))
     for name, model in ones.items():
         globals()[name](model)
@@ -189,7 +189,7 @@ def pause():
     fall(ones["fall next door"])
 
     def frames(count):
-        """Of both scenes."""
+        """Runs frames of both scenes."""
         for _ in range(count):
             next_door.update()
             yield
@@ -200,7 +200,7 @@ def pause():
             (name, model.get_bone_matrix("right arm", world.SPACE_TYPE_WORLD)) for name, model in ones.items()])
 
     def tell():
-        """The names of those who hold an arm elsewhere ten frames later."""
+        """Prints the characters whose arm has moved within ten frames."""
         before = arms()
         yield frames(10)
         after = arms()

@@ -1,4 +1,4 @@
-# A mesh of the props' meadow, as scripts build, ask, show, save and stream it.
+# Scripts build, query, show, save and stream a navigation mesh for the props' meadow.
 import os
 
 import game3d
@@ -76,7 +76,7 @@ def story():
     show("nav.drawing")
     show("nav.add_mesh('a')")
 
-    # Both are still there when the game ends.
+    # Both still exist when the game ends.
     global kept
     kept, scene = own, world.scene()
     scene.create_camera(True)

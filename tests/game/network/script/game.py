@@ -1,1 +1,1 @@
-# Nothing to hear.
+# This game handles no events.

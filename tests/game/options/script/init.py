@@ -1,5 +1,5 @@
-"""A player changes the options, and three rooms what they ask for, in any order. After each round another client starts,
-gets only the last state of all, and has to show the same picture."""
+"""Changes the graphics options and the settings of three rooms in random order. After each round another client starts,
+gets only the final state, and must show the same picture."""
 import array
 import os
 import random
@@ -11,7 +11,7 @@ from math3d import vector
 
 ROUNDS = 6
 MOSTLY = True, True, False
-FILES = None, "glow.xml", "haze.xml"  # the rooms' own post-processing
+FILES = None, "glow.xml", "haze.xml"  # post-processing files of the rooms
 OPTIONS = {
     "shadows": MOSTLY,
     "effects": MOSTLY,
@@ -72,7 +72,7 @@ class Room(object):
 
 
 class House(object):
-    """All that a state sets: the options, the scripts' own switch of a stage, and three rooms of which one is shown."""
+    """The whole state: the options, a stage that scripts switch, and three rooms, one of which is visible."""
 
     def __init__(self):
         self.rooms = [Room(number) for number in range(3)]

@@ -1,4 +1,4 @@
-# The window is turned by the game, and then by the player.
+# First the game rotates the window, and then the player does.
 import game3d
 import playing
 import render

@@ -1,1 +1,1 @@
-# A game that wants to hear nothing.
+# This game handles no events.

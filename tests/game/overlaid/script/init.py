@@ -1,4 +1,4 @@
-# What a game lays over its world leaves the world alone: canvases, insets, other scenes, lines and the UI, in all pairs.
+# Draws canvases, small views, other scenes, lines and the UI over a world, in all pairs. The world must not change.
 import itertools
 
 import game3d
@@ -9,7 +9,7 @@ from math3d import vector, vector2
 from playing import look
 
 WIDTH, HEIGHT = 240, 160
-SIZE = 24  # of a cover, in pixels
+SIZE = 24  # pixels; the size of each cover
 STAGES = "glow", "halo", "smooth_outline", "bloom", "gaussian_blur"
 
 
@@ -38,7 +38,7 @@ def story():
     for command in range(7):
         bright = render.get_post_process_material("bloom", command)
         if bright:
-            bright.set_var("Threshold", 1.0)  # only what is drawn for the bloom
+            bright.set_var("Threshold", 1.0)  # only draw what is rendered for the bloom
     yield over_the_world("with stages")
     yield among_the_crates("with stages")
     yield before_the_world("with stages")
@@ -58,7 +58,7 @@ def switch(stages, on):
 
 
 def studio(*crates):
-    """Sees a unit as 8 pixels, from (-15, 10) at the top left to (15, -10)."""
+    """Creates a scene in which a unit is 8 pixels. The view goes from (-15, 10) at the top left to (15, -10)."""
     scene = world.scene()
     scene.ambient_color = 0xffffffff
     camera = scene.create_camera(True)
@@ -71,7 +71,7 @@ def studio(*crates):
 
 
 def build():
-    """A row of crates, each of which shows something that comes behind or out of the stages."""
+    """Creates a row of crates. Each shows something that is drawn after the post-process stages, or by them."""
     global city, things
     city = studio(*[(x, 0, 2.4) for x in (-12, -7, -2, 3, 8)])
     city.background_color = 0xff204060
@@ -87,10 +87,10 @@ def build():
     things = crates, label
 
 
-# --- What lies over it: each shows itself in a cell of its own, and answers how it goes away
+# --- Covers. Each draws into its own cell, and returns a function that removes it
 
 def cell(index):
-    """Its middle: above the crates or below them."""
+    """Returns the center of a cell, which is above or below the crates."""
     return 24 + 48 * (index % 5), 20 if index < 5 else HEIGHT - 20
 
 
@@ -123,7 +123,7 @@ def inset(x, y):
 
 
 def portrait(x, y):
-    """Nobody has given its scene a background."""
+    """Its scene has no background color."""
     scene = studio((0, 0, 5))
     return hook(lambda: scene.render(0, (x - SIZE / 2, y - SIZE / 2, SIZE, SIZE, 0, 1), True))
 
@@ -147,7 +147,7 @@ def sprite(x, y):
 
 
 def outline(x, y):
-    """In the view of the world, and so a part of it."""
+    """Drawn in the view of the world, and so a part of it."""
     scene, body = physics2d.scene(vector2(0, 0)), physics2d.object(physics2d.POLYGON, vector2(0.5, 0.5), 1)
     body.position = vector2(*to_world(x, y))
     scene.add_object(body)
@@ -170,7 +170,7 @@ def draw_hooks():
 
 
 def differ(picture, other):
-    """Where, by more than a driver's rounding."""
+    """Returns the pixels that differ by more than a driver's rounding errors."""
     def is_far(a, b):
         return any(abs((a >> shift & 255) - (b >> shift & 255)) > 3 for shift in (0, 8, 16))
     return set(divmod(index, WIDTH)[::-1] for index, (a, b) in enumerate(zip(picture.pixels, other.pixels))
@@ -209,7 +209,7 @@ def over_the_world(when):
 
 
 def among_the_crates(when):
-    """A scene without depths of its own is drawn among the things of the world, so these may hide it."""
+    """A scene without its own depth buffer is drawn among the objects of the world, so they can hide it."""
     scene = studio((-2, 0, 1))
     crate, = scene.get_models()
     plain = yield look()
@@ -224,14 +224,14 @@ def among_the_crates(when):
 
 
 def before_the_world(when):
-    """What a part of the window shows before it is behind the world, which has its own background."""
+    """A scene that is drawn into a part of the window before the world is covered by the world's background."""
     scene = studio((-15, 8, 4))
     scene.background_color = 0xff800000
     plain = yield look()
     render.render = lambda: scene.render(0, (0, 0, WIDTH / 2, HEIGHT, 0, 1))
     print "the world wipes away what was there before, %s:" % when, not differ((yield look()), plain)
 
-    # The world goes on in a whole picture, whether that is drawn at once or in its turn.
+    # If the scene fills the whole window, its labels must be visible, in both ways to draw it.
     seen = []
     for draw in lambda: scene.render(0, (0, 0, WIDTH, HEIGHT, 0, 1)), scene.render:
         render.render = draw
@@ -245,7 +245,7 @@ def before_the_world(when):
 
 
 def once_a_frame(where):
-    """A canvas costs its own draw, and no stage."""
+    """Each additional canvas costs one draw call, and no post-process stage."""
     counts, ends = [], []
     for index in range(4):
         ends.append(picture(*cell(index)))
@@ -257,7 +257,7 @@ def once_a_frame(where):
 
 
 def without_a_world():
-    """The canvases are the main view together, and lines go where the last of them has its pixels."""
+    """The canvases together are the main view. Lines use the coordinates of the last canvas."""
     world.set_active_scene(None)
     far, near = world2d.canvas(), world2d.canvas()
     far.view_region_size = vector2(4 * WIDTH, 4 * HEIGHT)
@@ -285,10 +285,10 @@ def without_a_world():
 
 
 def scenes_among_canvases():
-    """Without a world, too, each stays below the next and brings no background, and a stage makes no difference."""
+    """Without a world, each scene is still drawn below the next one and has no background, with and without a stage."""
     switch(["gaussian_blur"], False)
     for when, on in ("without stages", False), ("with one", True):
-        switch(["distortion"], on)  # which finds nothing to bend
+        switch(["distortion"], on)  # there is nothing to distort
         ends = [cover(*cell(index)) for index, cover in enumerate((scene_in_a_canvas, picture, scene_in_a_canvas))]
         seen = yield look()
         print "scenes among canvases, %s:" % when, [seen.at(*cell(index)) != 0 for index in range(4)]
@@ -297,7 +297,7 @@ def scenes_among_canvases():
 
 
 def outlined_over_the_ui():
-    """Where the UI clips, it leaves marks in the stencil buffer, as outlines do."""
+    """The UI clips with the stencil buffer, which outlines use too."""
     clip = cc.ClippingNode.create(cc.LayerColor.create(cc.Color4B(255, 255, 255, 255)))
     clip.addChild(cc.LayerColor.create(cc.Color4B(0, 0, 255, 255)))
     cc.Director.getInstance().getRunningScene().addChild(clip)

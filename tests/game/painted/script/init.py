@@ -1,13 +1,13 @@
-# A script paints on the picture of a model, which a sprite shows, too. Both have one texture; but the model, which may be
-# far away, is drawn from its smaller levels, and the sprite is not.
+# A script paints on a texture that a model and a sprite share. The model may be far away and uses the smaller mip
+# levels, which must be updated too. The sprite does not use them.
 import game3d
 import playing
 import render
 from math3d import vector
 
 WIDTH, HEIGHT = 96, 64
-SIDE, STEP = 256, 8  # of the picture, and from one of its dots to the next
-BLACK, GREEN, WHITE = 0x000000, 0x00ff00, 0xffffff  # in any order of channels
+SIDE, STEP = 256, 8  # size of the texture, and distance between its dots
+BLACK, GREEN, WHITE = 0x000000, 0x00ff00, 0xffffff  # the same in any channel order
 
 
 def init(argument):
@@ -50,7 +50,7 @@ def tell(moment):
 
 
 def show(picture):
-    """At an eighth of its size, so that the middle of each pixel is that of a dot."""
+    """Draws the texture at 1/8 of its size, so that the center of each pixel is the center of a dot."""
     sprite = cc.Sprite.createWithTexture(cc.Texture2D.createWithITexture(picture))
     sprite.setScale(1.0 / STEP)
     sprite.setPosition(SIDE / STEP / 2, SIDE / STEP / 2)
@@ -66,7 +66,7 @@ def story():
     scene.ambient_color = 0xffffffff
     scene.create_camera(True).set_ortho(3, 2, 0.1, 100)
     loaded = playing.Wait()
-    world.create_model_async("yard/crate.gim", loaded)  # whose loader makes the smaller levels
+    world.create_model_async("yard/crate.gim", loaded)  # the loader creates the smaller levels
     crate = (yield loaded)[0]
     scene.add_object(crate)
     crate.position = vector(0.5, 0, 10)

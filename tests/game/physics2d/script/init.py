@@ -40,7 +40,7 @@ def story():
     print "the stack is %.1f high and asleep: %s" % (boxes[-1].position.y + 4.5, all(box.sleeping for box in boxes))
     print "the pendulum swings to %.0f on a rod of %.1f" % (min(reach), math.hypot(bob.position.x - 2, bob.position.y - 4))
 
-    # Whoever is told that two have parted may give up their scene, and with it both.
+    # The callback for the end of a contact may delete the scene, and both objects with it.
     for part in lambda thing: setattr(thing, "active", False), lambda thing: thing.destroy_fixture(0):
         level = [physics2d.scene()]
         pair = [physics2d.object(physics2d.SPHERE, 1, 1) for side in range(2)]

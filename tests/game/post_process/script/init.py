@@ -7,7 +7,7 @@ from playing import look, show
 
 RED = 0xff0000
 
-# Grades the picture into a target of the script's, and shows that.
+# Color-grades the picture into a render target of the script, and shows that.
 OWN_PIPELINE = """<Pipeline><CommandQueue><Stage id="own" class="Base">
   <Command command="DrawQuadVP" target="mine" technique="common/pipeline/color_grading.fx::TShader">
     <Textures><Texture sampler="0" source="[StageInput]"/><Texture sampler="1" source="[StageInput]"/></Textures>
@@ -24,9 +24,9 @@ def write(path, content):
 
 
 def write_table():
-    """Makes red green, and leaves the other corners of the colours' cube alone."""
+    """Writes a color table that turns red into green, and leaves all other corners of the color cube unchanged."""
     colours = [0x000000, 0x00ff00, 0x00ff00, 0xffff00, 0x0000ff, 0xff00ff, 0x00ffff, 0xffffff]
-    header = array.array("B", [0, 0, 2] + 9 * [0] + [2, 0, 4, 0, 32, 0x28])  # 2 x 4 pixels of 32 bits, from the top
+    header = array.array("B", [0, 0, 2] + 9 * [0] + [2, 0, 4, 0, 32, 0x28])  # 2 x 4 pixels with 32 bits, from the top
     write("table.tga", header.tostring() + array.array("I", [0xff000000 | colour for colour in colours]).tostring())
 
 

@@ -20,10 +20,10 @@ def work():
     time.sleep(0.004)
     rate = profiling.get_logic_rate()
     if rate == 0 or rate != profiling.get_counter_data("FrameProfile_LogicRate"):
-        return # the engine takes its rates anew now and then
+        return # the engine restarts its measurements now and then
     print "the logic takes its time:", 4 <= profiling.get_timer_data("Update") < 4000
     print "drawing too:", profiling.get_timer_data("Render") > 0
-    print "in the table:", open("memory_info.csv").readline()[5:] # behind the first column's name
+    print "in the table:", open("memory_info.csv").readline()[5:] # after the name of the first column
     print "unknown:", profiling.get_timer_data("Lunch"), profiling.get_counter_data("Lunch")
     profiling.profiler(False)
     render.logic = None

@@ -1,5 +1,5 @@
-# A battle in which the author does nothing wrong, and which ends in the midst of all that goes on: the log is as quiet
-# at the end as it was before.
+# A battle without any mistakes by the author. The game ends in the middle of it. Nothing may be logged, not even at the
+# end.
 import Queue
 import threading
 
@@ -56,7 +56,7 @@ def dissolve():
 
 
 def work_aside(world):
-    """A worker that waits for the next job when the game ends."""
+    """A worker thread that waits for its next job when the game ends."""
     room = world.scene()
     world.model("robot/robot.gim", room)
 

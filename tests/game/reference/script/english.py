@@ -1,5 +1,5 @@
 # -*- coding: utf-8 -*-
-"""The help texts that are Chinese, line by line: games' authors know them so, and the reference is English."""
+"""Translations of the Chinese help texts. Game authors know these texts, but the reference is in English."""
 
 LINES = {
     # collision

@@ -1,4 +1,4 @@
-# Writes the reference of the script modules from what the client says of itself; docs/make-reference brings it there.
+# Writes the reference of the script modules from the client's own help texts. docs/make-reference copies it to docs/.
 import os
 import re
 import sys
@@ -11,7 +11,7 @@ import surface
 HEAD = "<!-- Made by docs/make-reference from the client's own texts. -->\n"
 
 
-brought_by = {}  # the plug-in of each module that is not there from the start
+brought_by = {}  # the plug-in of each module that is not available from the start
 
 
 def init(argument):
@@ -23,7 +23,7 @@ def init(argument):
 
 
 def tell(thing):
-    """Its documentation as lines. Raises for one that is not English."""
+    """Returns the help text as lines. Raises an exception if the text is not in English."""
     text = (thing.__doc__ or "").decode("gbk").encode("utf-8")
     lines = filter(None, (" ".join(line.split()) for line in text.splitlines()))
     return [english.LINES.get(line, line).decode("ascii") for line in lines]

@@ -60,7 +60,7 @@ def targets():
     ids = [render.create_render_target(texture),
            render.create_render_target_surface(texture, 16, 16, render.PIXEL_FMT_A8R8G8B8, render.PIXEL_FMT_D24S8, 0),
            render.create_back_buffer_viewport(0, 0, 8, 8)]
-    print "targets:", [id - ids[0] + 1 for id in ids]  # the post-process pipeline has the lowest
+    print "targets:", [id - ids[0] + 1 for id in ids]  # the post-process pipeline has the lowest ids
     render.release_render_target(ids[0] + 256)
     show("render.set_render_target(ids[0])")
     render.release_render_target(ids[0])

@@ -1,4 +1,4 @@
-# A city that is dyed, faded, hidden, outlined and enchanted at random costs what it did before, once all is taken back.
+# Changes random houses of a city in many ways. After everything is undone, drawing must cost as much as before.
 import os
 import random
 
@@ -9,7 +9,7 @@ import render
 from math3d import vector
 from playing import look
 
-SIDE = 16  # houses
+SIDE = 16  # houses per side
 FRAMES = int(os.environ.get("FRAMES", 200))
 
 
@@ -40,7 +40,7 @@ def build():
     world.set_active_scene(city)
 
 
-# --- Each changes a house, and answers what takes that back
+# --- Each function changes a house, and returns a function that undoes the change
 
 def dyed(house):
     house.all_materials.set_var("DiffuseMtl", (random.random(), 0.5, 0.5, 1.0))
@@ -48,7 +48,7 @@ def dyed(house):
 
 
 def dyed_back(house):
-    """What the file says itself is no difference."""
+    """A value that is the same as in the file does not count as a change."""
     materials = house.all_materials
     materials.set_var("DiffuseMtl", (random.random(), 0.5, 0.5, 1.0))
     materials.transparent_mode = 2
@@ -60,14 +60,14 @@ def dyed_back(house):
 
 
 def its_own(house):
-    """Whoever has changed a model, to whatever, gets materials of this model alone."""
+    """A model that has been changed once has its own materials, whatever their values are."""
     house.all_materials.transparent_mode = 1
     house.get_sub_material(0).set_var("DiffuseMtl", (0.3, 0.3, 1.0, 1.0))
     return lambda: house.all_materials.reset(True, True)
 
 
 def furnished(house):
-    """With another mesh, for which the same value is a difference."""
+    """Adds another mesh, for which the same value is a change."""
     house.add_mesh("yard/dark.gim")
     house.all_materials.set_var("DiffuseMtl", (1.0, 1.0, 1.0, 1.0))
     return lambda: house.remove_mesh("yard/dark.gim")
@@ -79,7 +79,7 @@ def painted(house):
 
 
 def in_hand(house):
-    """A script that holds one of the materials may change it also after a reset."""
+    """A script that keeps a reference to a material can change it even after a reset."""
     house.all_materials.set_var("DiffuseMtl", (1.0, 0.5, 0.5, 1.0))
     material = house.get_sub_material(0)
     house.all_materials.reset()
@@ -101,14 +101,14 @@ def thin(house):
 
 
 def lit_otherwise(house):
-    """As it is anyway, without a light that casts shadows."""
+    """Sets the value that the macro already has without a light that casts shadows."""
     house.all_materials.set_macro("SHADOW_MAP_ENABLE", "FALSE")
     house.all_materials.rebuild_tech()
     return lambda: house.all_materials.reset()
 
 
 def shadowed(house):
-    """The engine's own macros follow, whoever has dyed it meanwhile."""
+    """Macros that the engine sets must still change, even if the house has been dyed."""
     house.receive_shadow = True
     return lambda: setattr(house, "receive_shadow", False)
 
@@ -160,7 +160,7 @@ def story():
         print "%s: %s, and afterwards %s" % (change.__name__, "more draws" if many > few else "no more draws",
                                              "as before" if (seen, draws) == (fresh, few) else "%d draws" % draws)
 
-    # What a script does to the file's material shows on all, also when it got that from one with an effect.
+    # Changing the file's material affects all houses, even if the script got it from a house with an effect.
     red, own = (1.0, 0.2, 0.2, 1.0), (1.0, 1.0, 1.0, 1.0)
     houses[0].get_sub_material(0).set_var("DiffuseMtl", red)
     yield measure()

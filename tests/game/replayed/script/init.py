@@ -1,5 +1,5 @@
-# Writes down all that it reads from outside: a replay must read the same, whatever its other threads do. The files that
-# kivo.xml names are the player's, by whatever name a script uses them, and mods come and go.
+# Logs everything that the game reads from outside. A replay must read the same, whatever its other threads do. The
+# files in kivo.xml belong to the player, under any name that a script uses for them. Mods appear and disappear.
 import io
 import os
 import Queue
@@ -33,7 +33,7 @@ def attempt(function, *arguments, **keywords):
 
 
 def look(when):
-    # What is refused leaves no record, and must not take that of the next call.
+    # Calls that fail are not recorded, and must not use up the record of the next call.
     print >> report, attempt(os.urandom, -1), attempt(time.strftime, 5), attempt(game3d.is_key_down, "A"), \
         attempt(game3d.is_key_on), time.strftime("%c", time.gmtime(0))
     print >> report, when, [
@@ -77,7 +77,7 @@ def be_busy():
     while True:
         random.random(), os.urandom(4), hash("busy")
         try:
-            nothing.get(timeout=0.002)  # asks for the time
+            nothing.get(timeout=0.002)  # this queries the time
         except Queue.Empty:
             pass
 
@@ -112,7 +112,7 @@ def use_files():
             open(name, "w").write("no longer the first time")
 
 
-def work_aside():  # a copy of the game is no part of it
+def work_aside():  # the recording must not contain what a forked copy does
     copy = os.fork()
     if not copy:
         random.random(), time.time(), open("options.txt").read()
@@ -147,7 +147,7 @@ def start():
     move_things()
 
 
-# What falls and moves follows the time that frames take, which is never the same twice.
+# Physics and motion depend on the duration of frames, which is different in every run.
 def move_things():
     import collision
     import world
@@ -170,10 +170,10 @@ def frame():
         work_aside()
         print >> report, repr(open("options.txt").read()), open("saved.txt").read()
     if frames == 8:
-        time.sleep(0.6)  # a load, which is not played
+        time.sleep(0.6)  # like a long load; it must not count as game time
     elif frames > 10:
-        time.sleep(0.04)  # too slow for its rate: some pictures are left out
-    if frames < 30:  # the last one is not replayed
+        time.sleep(0.04)  # too slow for the frame rate, so some frames are skipped
+    if frames < 30:  # the last frame is not replayed
         print >> report, repr(ball.position.y), repr(walker.position.x)
     if frames == 29:
         print "moved:", ball.position.y < -0.5, walker.position.x > 1

@@ -1,4 +1,4 @@
-# The replay asks for more, for less, and from another place; then it finds its way back.
+# The replay makes more calls than the recording, then fewer, and from other places. Then it must get back in step.
 import os
 import random
 import time

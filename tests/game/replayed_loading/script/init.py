@@ -1,5 +1,5 @@
-# Writes down in which frame each thing comes that the loader brings. All take a random number as they come, so one that
-# is early or late changes all that follows. A replay does not wait for the clock here, and so is far ahead of the loader.
+# Logs the frame in which each loaded resource arrives. Each takes a random number, so a wrong frame changes everything
+# after it. This replay does not wait for the clock, and is therefore far ahead of the loader.
 import random
 
 import game3d
@@ -62,7 +62,7 @@ def step():
     frames += 1
     if frames % 3 == 0 and frames < 100:
         request(FILES[frames / 3 % len(FILES)])
-    scene.viewer_position = vector(frames * 7 % 500, 0, frames * 3 % 400)  # so that land comes and goes
+    scene.viewer_position = vector(frames * 7 % 500, 0, frames * 3 % 400)  # so that terrain is loaded and released
     print >> report, frames, repr(scene.get_progress()), scene.get_model_count(), random.random(), \
         [repr(body.position.y) for thing, body in bodies]
     is_over = frames >= 200 and not waiting

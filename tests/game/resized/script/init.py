@@ -1,5 +1,5 @@
-# Frames follow each other without a pause. A second window opens and the first one grows, which the game hears before
-# it draws again; then a picture is taken, and the client is told to end in the middle of its drawing.
+# Frames follow each other without pauses. A second window opens, and the first one grows. The game must get the resize
+# event before it draws again. Then it takes a screenshot, and the client is told to quit while it is drawing.
 import game3d
 import render
 from math3d import vector

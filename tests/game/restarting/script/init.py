@@ -1,4 +1,4 @@
-# Plays the game in the folder `inner`, whose first run ends before its second has anything to say.
+# Plays the game in the folder `inner`. Its first run ends before its second run has written anything.
 import os
 import time
 

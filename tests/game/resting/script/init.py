@@ -1,5 +1,5 @@
-# Crates that have long lain still. The physics lets them sleep, and they have to notice what becomes of their
-# surroundings. The colours by which scripts know triangles are the same on every device.
+# Crates have been at rest for a long time, and are asleep. They must wake up when their surroundings change. The colors
+# that identify triangles for scripts must be the same on every device.
 import game3d
 import playing
 from math3d import vector
@@ -33,7 +33,7 @@ def story():
         return body
 
     def rest():
-        """Four seconds of the physics' time, as a falling pebble tells them."""
+        """Waits four seconds of physics time, which it measures with a falling pebble."""
         pebble = put(collision.SPHERE, HALF, 100, 0)
         yield until(lambda: pebble.position.y < -80, "nothing has stirred for long")
         scene.scene_col.remove_object(pebble)

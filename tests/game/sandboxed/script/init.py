@@ -1,4 +1,4 @@
-# The game ends inside the sandbox, which puts its setting back all the same.
+# The game ends inside the sandbox, which must still restore its setting.
 import game3d
 import sandbox_rig as box
 

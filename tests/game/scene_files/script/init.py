@@ -1,4 +1,4 @@
-# Scene files as scripts load, stream and lose them.
+# Scripts load, stream and delete scene files.
 import game3d
 import hearing
 import playing
@@ -142,7 +142,7 @@ def sounding():
 
 def meadow():
     enter(world.scene("meadow/meadow.scn"))
-    scene.loading_callback = repr  # is still there when the game ends
+    scene.loading_callback = repr  # still set when the game ends
     scene.viewer_position = vector(0, 0, 0)
     while scene.get_progress() < 1:
         yield

@@ -5,7 +5,7 @@ errors = []
 
 def on_error(text):
     errors.append(text)
-    render.texture("none.png")  # what this logs is not told to it, too
+    render.texture("none.png")  # the warning that this logs must not call the handler again
 
 
 def on_exit():

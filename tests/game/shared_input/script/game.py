@@ -1,4 +1,4 @@
-"""The world, which writes down what it hears as (message, button or key)."""
+"""The game behind the window. It records its events as (message, button or key)."""
 LETTER = 65
 heard = []
 is_typing = lambda: False
@@ -10,5 +10,5 @@ def on_mouse_msg(message, button):
 
 
 def on_key_msg(message, key):
-    if key != LETTER or not is_typing():  # a shortcut
+    if key != LETTER or not is_typing():  # handles a shortcut
         heard.append((message, key))

@@ -1,5 +1,5 @@
-"""A window over a world. Two buttons and keys go down and up at random, while the window opens, closes, is switched off and
-gets a new list. One side hears each press, and it alone what follows from that."""
+"""A UI window is open above the game. Buttons and keys are pressed and released at random, while the window opens,
+closes, is disabled and gets new rows. Either the UI or the game must get each press, and then also its release."""
 import random
 
 import game
@@ -13,16 +13,16 @@ from zidaruz import cc, ccui
 
 LEFT, RIGHT, ESCAPE = 1, 2, 27
 ACTIONS = [LEFT, RIGHT, LETTER, "move"] * 3 + [ESCAPE, "open"] * 2 + ["refill", "switch"]
-MOVE, DOWN = 512, {LEFT: (513, 1), RIGHT: (516, 1), ESCAPE: (256, 4)}  # the window's message, and the game's; ups follow
+MOVE, DOWN = 512, {LEFT: (513, 1), RIGHT: (516, 1), ESCAPE: (256, 4)}  # window message, game event; +1 for the release
 SCREEN_HEIGHT = 240
 X, Y, WIDTH, HEIGHT = 60, 40, 200, 160  # of the window, from the bottom left
 dice = random.Random(7)
-touched = []  # the widgets that have heard of a touch
+touched = []  # widgets that have received a touch event
 
 
 def hear(widget, kind):
     touched.append(widget)
-    if kind == 0 and isinstance(widget, ccui.Button):  # a menu that closes at the press
+    if kind == 0 and isinstance(widget, ccui.Button):  # like a menu that closes when an item is pressed
         window.setVisible(dice.random() < 0.7)
 
 
@@ -68,15 +68,15 @@ def build():
 
 def send(message, place, held):
     if message < 512:
-        return post((message, ESCAPE, 1 | (ESCAPE in held) << 30))  # it repeats
+        return post((message, ESCAPE, 1 | (ESCAPE in held) << 30))  # key repeat
     buttons = sum(button for button in (LEFT, RIGHT) if button in held)
     post((message, buttons, words(place[0], SCREEN_HEIGHT - place[1])))
 
 
 def story():
     build()
-    place, held = (5, 5), {}  # what is down, and whether the UI has taken it
-    dragging, dragged = None, []  # the button whose touch is the UI's, and the widget that has it while that is there
+    place, held = (5, 5), {}  # buttons and keys that are down, and whether the UI got the press
+    dragging, dragged = None, []  # the button that the UI follows, and the widget that gets its events, while it exists
     wrong, seen = [], set()
     yield
     yield
@@ -84,7 +84,7 @@ def story():
         del game.heard[:], touched[:]
         text = field.getString()
         is_open = window.isVisible() and window.isEnabled()
-        world, widgets, begins = [], [], False  # who is to hear of it; the first widget to hear of a touch keeps it
+        world, widgets, begins = [], [], False  # who must get the event; the first widget that gets a touch keeps it
         what = dice.choice(ACTIONS)
         if what == "move":
             place = dice.randrange(5, 320, 10), dice.randrange(5, 240, 10)

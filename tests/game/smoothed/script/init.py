@@ -1,4 +1,4 @@
-"""A player makes edges smooth or jagged while the game runs. What a call leaves out stays as it is."""
+"""The player switches anti-aliasing while the game runs. Parameters that a call leaves out must not change."""
 import game3d
 import playing
 import render

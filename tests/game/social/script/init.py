@@ -1,4 +1,4 @@
-# A player's whole way through a publishing channel, whose library answers on threads of its own.
+# A player's way from login to logout through a publishing channel. The channel's library calls back on its own threads.
 import json
 import thread
 

@@ -12,7 +12,7 @@ kept = []
 
 
 def until_heard(ear):
-    """To be yielded. On a busy machine an effect, or what is streamed, takes its time to begin."""
+    """Yield this to wait for a sound. On a busy machine, effects and streams take a while to start."""
     return playing.until(lambda: max(ear.levels()) > 0.02)
 
 
@@ -84,7 +84,7 @@ def events():
     show("hum.set_3d_setting(RIGHT, 0)")
     show("hum.set_parameter('level', 0.5), audio.print_playing_events(1)")
     hum.set_parameter("levle", 0.5)
-    audio.event("test/ui/beep").set_parameter("level", 0.5)  # only the hum has it
+    audio.event("test/ui/beep").set_parameter("level", 0.5)  # only the event `hum` has this parameter
     audio.set_music_parameter("tenison", 0.5)
     yield listen("half a hum")
     audio.set_pause(True)
@@ -116,7 +116,7 @@ def music():
     yield until_silent()
     audio.play_cue("yard")
     yield playing.until(lambda ear=hearing.Ear(): min(ear.levels()) > 0.01, "the yard's music is heard")
-    # The client ends with all of these at work.
+    # The client ends while all of these are playing.
     kept[0].start()
     audio.play_event("yard/air/bee", 1, RIGHT, lambda: kept)
 
@@ -143,7 +143,7 @@ def effects():
 
 
 def levels():
-    """Both have the same music."""
+    """Both scenes use the same music."""
     import world
     scenes = []
     for _ in range(2):

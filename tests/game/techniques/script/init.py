@@ -1,4 +1,4 @@
-# A script makes a character stand out, in every way that there is.
+# Scripts highlight a character in every possible way.
 import game3d
 import playing
 import render

@@ -1,4 +1,4 @@
-# The props' meadow, as scripts stream, ask and lose it.
+# Scripts stream, query and delete the terrain of the props' meadow.
 import game3d
 import playing
 from math3d import vector
@@ -62,5 +62,5 @@ def story():
     show("land.get_range()")
 
     scene = world.scene("barren.scn")
-    world.set_active_scene(scene)  # is still there when the game ends
+    world.set_active_scene(scene)  # still exists when the game ends
     show("scene.terrain.get_range()")

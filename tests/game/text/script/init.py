@@ -4,7 +4,7 @@ import playing
 import render
 from playing import look, save, show
 
-BLOCK = "█"  # fills its cell
+BLOCK = "█"  # fills its whole cell
 RED, GREEN, BLUE, WHITE = 0xff0000, 0x00ff00, 0x0000ff, 0xffffff
 
 
@@ -51,7 +51,7 @@ def places():
     del late
     print "dropped:", (yield look()).box()
 
-    # The later one lies on top.
+    # Text that is created later is drawn on top.
     text = write(BLOCK, "sans", RED), write(BLOCK, "sans", BLUE, 16)
     text[1].set_color(0x800000ff)
     yield save("blocks.png")
@@ -134,7 +134,7 @@ def carelessness():
         render.release_font(font)
     text.set_coord((float("nan"), float("inf")))
     yield look()
-    # The cut falls inside a character.
+    # The length limit is in the middle of a character.
     text = write("x" + "é" * 1250, "sans")
     print "a long text is cut:", (yield look()).box()[2]
     text = render.text()

@@ -17,7 +17,7 @@ def files():
     greys = render.texture("ui/greys.png")
     show("greys, greys.size, greys.dimension, greys.surface_size, greys.frame_count, greys.playing")
     show("words(greys)")
-    show("words(render.texture('ui/deep.png'))")  # of 16 bits a channel
+    show("words(render.texture('ui/deep.png'))")  # with 16 bits per channel
     show("[name for name in render.get_textures() if 'greys' in name]")
     show("render.texture('ui/parts.txg|none')")
     show("render.texture('x', type=99)")

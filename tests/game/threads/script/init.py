@@ -1,5 +1,5 @@
-# Scripts have threads of their own while windows come and go. Whoever drops a window, or finds it with the collector of
-# cycles, it ends on the main thread: each of them is a circle, and is in the middle of being drawn.
+# Threads drop UI windows, or find them with the garbage collector, while the game draws them. Each window is part of a
+# reference cycle. Its destructor must still run on the main thread.
 import collections
 import copy
 import gc
@@ -21,9 +21,9 @@ PICTURE = "yard/crate.png"
 PLAYED = float(os.environ.get("SECONDS_PLAYED", 4))
 
 windows = collections.deque()
-given = collections.deque()  # for a thread to drop
+given = collections.deque()  # windows that a thread will drop
 work = collections.Counter()
-calls = []                   # whether each came on the main thread
+calls = []                   # for each call, whether it was on the main thread
 main = thread.get_ident()
 
 
@@ -89,7 +89,7 @@ def drop():
 
 
 def repeat(step, end):
-    """Once at least: on a busy machine a thread may get its first turn when the others are done."""
+    """Runs at least once, because on a busy machine a thread may start after the others are done."""
     while not work[step.__name__] or time.time() < end:
         step()
         work[step.__name__] += 1

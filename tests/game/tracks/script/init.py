@@ -2,7 +2,7 @@ import game3d
 import playing
 from math3d import vector
 
-kept = []  # alive when the game ends
+kept = []  # these still exist when the game ends
 
 
 def init(argument):

@@ -11,7 +11,7 @@ from zidaruz import cc
 show("cc.Node.create()")
 RED = cc.Color4B(255, 0, 0, 255)
 
-SHADERS = {  # the pixel stages as an editor on Windows saves them
+SHADERS = {  # pixel shaders as an editor on Windows saves them
     cc.HIGHLEVELLANGUAGE_GLSL: (
         "attribute vec3 position; uniform mat4 CC_PMatrix; void main() { gl_Position = CC_PMatrix * vec4(position, 1.0); }",
         "\xef\xbb\xbfuniform vec4 paint; void main() { gl_FragColor = paint; }"),
@@ -89,7 +89,7 @@ def player():
     keys.setOnKeyPressedCallback(lambda key, event: heard.append(key == cc.KEYCODE_KEY_W) or 1 / 0)
     mouse.setOnMouseScrollCallback(lambda event: heard.append(event.getScrollX()))
     touch.setOnTouchBeganCallback(lambda touch, event: heard.append(touch.getLocation()) or True)
-    # The last callback ends the scene, and with it the director.
+    # The last callback ends the scene, and the director with it.
     done = Wait()
     touch.setOnTouchEndedCallback(lambda touch, event: (cc.Director.getInstance().popScene(), done()))
     for listener in keys, mouse, touch:
@@ -148,7 +148,7 @@ def careless():
              drop_caches, zidaruz.clear_post_ui_process, lambda: zidaruz.add_post_ui_process("swap.fx::Swap"),
              lambda: director().getRunningScene() and director().getRunningScene().visit(),
              lambda: director().getRunningScene() and director().getRunningScene().removeAllChildren()]
-    # Each from the scripts' own turn, from a timer, from the drawing and from input.
+    # Calls each function from the script's own frame, a timer, a drawing callback and an input event.
     for deed in deeds:
         scene = stage(cc.Sprite.create("four.tga"), patch(0, 0))
         for _ in range(3):
@@ -190,7 +190,7 @@ def story():
     yield filters()
     yield careless()
 
-    # The client ends with all this still set.
+    # The client ends while all of these are still set.
     kept = cc.Node.create()
     kept.retain()
     kept.data = Witness()

@@ -40,7 +40,7 @@ def story():
         cell.addChild(small)
         system = getattr(cc, "Particle" + name).create()
         small.addChild(system)
-        system.pause()  # the clock would end some before they are looked at
+        system.pause()  # otherwise some would end before the check
         for step in range(20 if name == "Explosion" else 240):
             system.update(1 / 60.0)
         cells.append((name, left, 400 - bottom - 131))
@@ -60,7 +60,7 @@ def story():
     yield failed
     print "saved:", open(saved.calls[0][1], "rb").read(4)[1:]
 
-    # It is drawn with the frame, and by then has a program that it did not have when it was visited.
+    # The shape is drawn at the end of the frame. By then it has another program than when it was visited.
     scene.removeAllChildren()
     canvas, dot = cc.RenderTexture.create(32, 32), cc.DrawNode.create()
     scene.addChild(canvas)

@@ -14,7 +14,7 @@ scene = None
 
 
 def put(label, x=20, y=20):
-    """With its top left corner so far from the window's."""
+    """Adds the label. x and y are the distances between its top left corner and that of the window."""
     label.setAnchorPoint(cc.Vec2(0, 1))
     label.setPosition(x, HEIGHT - y)
     scene.addChild(label)
@@ -31,7 +31,7 @@ def ttf(text, size=60):
 
 
 def across(seen, y):
-    """The pure colours that a row of pixels goes through."""
+    """Returns the sequence of pure colors in a row of pixels."""
     names = [NAMES[pixel] for pixel in seen.pixels[y * WIDTH:y * WIDTH + 200] if pixel in NAMES]
     return " ".join(name for name, before in zip(names, [None] + names) if name != before)
 
@@ -97,7 +97,7 @@ def typing():
 
 
 def gallery():
-    """For the eye: gallery.png."""
+    """Saves gallery.png, to be checked by eye."""
     scene.removeAllChildren()
     scene.addChild(cc.LayerColor.create(cc.Color4B(44, 58, 80, 255)))
     gold, dark = cc.Color4B(255, 205, 100, 255), cc.Color4B(10, 10, 20, 255)

@@ -73,7 +73,7 @@ def pictures():
 
 
 def as_one():
-    """What is set on a widget shows on all of it."""
+    """Properties of a widget must apply to all of its parts."""
     outlined = place(ccui.Text.create("Outlined", FONT, 24), 150, 350)
     outlined.setTextColor(cc.Color4B(255, 128, 0, 255))
     outlined.enableOutline(cc.Color4B(0, 0, 255, 255), 2)
@@ -166,7 +166,7 @@ def gallery():
     rich.getElement(2).setTouchEnabled(True)
     rich.addElementTouchEventListener(lambda element, touch, event: links.append((element.getLinkUrl(), event.getEventCode())))
 
-    yield look()  # the drawing lays them out, and several logic frames may pass without one
+    yield look()  # drawing updates the layout; several logic frames may pass before the next one
     yield click(100, 240)
     post(*[(258, ord(letter), 0) for letter in "Ada"] + [(256, 8, 0), (258, 8, 0), (257, 8, 0)])
     yield
@@ -201,7 +201,7 @@ def gallery():
 
 
 def layouts():
-    """The props' menu, whose pictures are in memory no more."""
+    """Loads the props' menu when its textures are no longer in memory."""
     def show(name):
         scene.removeAllChildren()
         root = cc.CSLoader.createNode(name)

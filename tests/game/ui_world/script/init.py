@@ -57,7 +57,7 @@ def following():
     view = cc.Director.getInstance().getOpenGLView()
     view.setDesignResolutionSize(192, 192, cc.RESOLUTIONPOLICY_NO_BORDER)
     pin.position = vector(3, 2, 0)
-    del pin  # the scene keeps it
+    del pin  # the scene keeps a reference to it
     gc.collect()
     yield look()
     print "in points:", place()
@@ -71,7 +71,7 @@ def show_on(pin, *lines):
 
 
 def shaken():
-    """The camera jolts, and what is pinned to a mark stays on it."""
+    """When the camera shakes, UI that is pinned to a mark must move with the mark."""
     scene, label = stage(0xff000000), patch()
     world.set_active_scene(scene)
     pin, mark = pinned(scene, label), world.primitives(scene)
@@ -141,7 +141,7 @@ def story():
     yield ends()
     yield steps()
 
-    # The client ends with these still set.
+    # The client ends while these are still set.
     world.set_active_scene(stage(0xff000000))
     pinned(world.get_active_scene(), patch()).bind_object.data = world.get_active_scene()
     render_step.attach_render_step(world.get_active_scene())

@@ -1,7 +1,7 @@
 # -*- coding: utf-8 -*-
-# A name, a path and a text may be unicode, as all that `json` reads is: a call does with it what it does with the same
-# bytes in UTF-8. Every call is made with words that name something for one of them, so that one which does not understand
-# a word gives itself away. `wrong.txt` has what differs.
+# Names, paths and texts can be unicode, for example from `json`. All calls must treat them like the same text in UTF-8.
+# The test makes each call with words that are valid names for at least one call, so that calls which do not understand
+# unicode give another result. Differences are listed in `wrong.txt`.
 import json
 import os
 import re
@@ -11,22 +11,22 @@ import playing
 import specimens
 import surface
 
-# Files, and what stands in them; see `prepare`.
+# Files, and names that they contain. See `prepare`.
 WORDS = u"""yard/crate.png yard/crate.gim röbt/röbt.gim röbt/röbt.gis yard/crate.mtg camp/fire.sfx flight/round.trk
             panel/pärs.txg panel/ping.xml menu/menu.json meadow/meadow.scn cinema/sunset.mp4 sounds/bö.wav sounds/yard.fev
             yard/air/bö crate head hö häd wäk run step steel shäl späk Tex0 common/shader/model.fx
             common/shader/model.fx::TShader Jörg""".split()
-# Few calls take names in lists, or in dictionaries.
+# Only a few calls take names in lists or dictionaries.
 FEW = u"röbt/röbt.gim yard/crate.png wäk crate".split()
 SHAPES = [(lambda word: word, WORDS), (lambda word: [word], FEW), (lambda word: {word: [word]}, FEW),
           (lambda word: {word: word}, FEW)]
-# Arguments that are no texts, but bytes: letters have none.
+# These arguments are bytes, not text.
 OF_BYTES = """audio.sound.init_from_raw:1 cc.Image.initWithImageData:1 cc.Image.initWithRawData:1
               cc.Texture2D.initWithData:1 network.rsa_decrypt:1 package.kpkrawwriter.add:2
               package.kpkrawwriter.open:2""".split()
-# A string's encoding may stand beside it. Unicode needs none.
+# These have a parameter for the string's encoding, which does not apply to unicode.
 ENCODED = "render.text:1 render.text.set_text:1".split()
-# What they change is there for all that follow them.
+# These change global settings that affect all calls after them.
 LAST = "game3d.set_resource_root render.set_texture_suffix render.set_texture_appendix".split()
 
 is_hidden = re.compile("__|get_latest_logs").match
@@ -44,7 +44,7 @@ def start():
 
 
 def tell(value):
-    """The same for both kinds of strings."""
+    """Returns a description that is the same for both kinds of strings."""
     if isinstance(value, unicode):
         return value.encode("utf-8")
     if isinstance(value, (tuple, list)):
@@ -60,7 +60,7 @@ def tell(value):
 
 
 def look(thing):
-    """What its attributes, and its functions that need no arguments, tell."""
+    """Describes an object by its attributes, and by the results of its functions without parameters."""
     seen = {}
     for name in dir(thing):
         if is_hidden(name):
@@ -77,7 +77,7 @@ def look(thing):
 
 
 def do(owner, reach, form, place, given):
-    """What the call gives, and what it changes."""
+    """Returns the result of the call, and what the call has changed."""
     victim, arguments = owner(), [make() for make in form]
     arguments[place] = given
     done = {}
@@ -123,13 +123,13 @@ def compare_argument(argument, shape, words, call):
         text = shape(word)
         careless.note("%s %s" % (argument, tell(text)))
         first = call(encode(text))
-        if "refused" in first:  # no string may stand there
+        if "refused" in first:  # a string is not allowed here
             return
-        if first in seen:  # that word names nothing here
+        if first in seen:  # this word is not a valid name for this call
             continue
         seen.append(first)
         taken.add(argument)
-        for turn in range(9):  # what changes by itself does not differ each time, whichever comes first
+        for turn in range(9):  # values that change by themselves are sometimes the same, so try several times
             if turn % 2:
                 second, other = call(encode(text)), call(text)
             else:
@@ -151,7 +151,7 @@ def compare_argument(argument, shape, words, call):
 
 
 def save():
-    """As games do with what a player has typed."""
+    """Saves a text that a player has typed, as games do."""
     name = json.loads('"J\\u00f6rg.json"')
     with open(name, "w") as file:
         json.dump(name, file)

@@ -1,4 +1,4 @@
-# Buys all the time, over a line that tests/support/unsteady_server.py spoils. Never closes `enable_send_proto`.
+# Buys something all the time from tests/support/unsteady_server.py. Never turns `enable_send_proto` off.
 import os
 import random
 import struct

@@ -1,4 +1,4 @@
-# Videos as a script plays them: what is seen, heard and told.
+# Scripts play videos. Checks pixels, sound and events.
 import os
 import thread
 import weakref
@@ -11,8 +11,8 @@ from math3d import vector2
 from playing import Wait, show
 from watching import ON_MODEL, ON_SPRITE, put_up, until, until_seen
 
-IMAGE = (1, 1), (30, 14)  # of an image in the corner: its top and its bottom
-kept = []  # alive when the game ends
+IMAGE = (1, 1), (30, 14)  # the top and the bottom of an image in the corner
+kept = []  # these still exist when the game ends
 
 
 def init(argument):
@@ -61,7 +61,7 @@ def textured():
     player.pause()
     yield until(lambda: len(told) == 2)
     provider = player.fetch_data_provider()
-    # It has played for as long as the machine took from `start` to `pause`.
+    # The position is the real time between `start` and `pause`, so it depends on the machine.
     show("provider.size, provider is player.fetch_data_provider(), player.duration, player.current_position < 500")
 
     texture, canvas = render.texture("film", data_provider=provider), world2d.canvas()
@@ -90,7 +90,7 @@ def textured():
     yield until_seen(ON_MODEL + ON_SPRITE, "wwww")
     print "the texture is as large as its film:", first_size, texture.size
     del player
-    locals()  # `show` has left a copy of them
+    locals()  # `show` has left references to them
     yield until_seen(ON_MODEL + ON_SPRITE, "wwww")
     print "without its player:", provider.size
 
@@ -132,7 +132,7 @@ def careless():
 def tools():
     show("sorted(media.retrieve_video_info('clip.mov').items())[1:], media.retrieve_video_info('kivo.xml')")
     os.mkfifo("silent.mov")
-    thread.start_new_thread(lambda: open("silent.mov", "w").close(), ())  # the reader waits for that
+    thread.start_new_thread(lambda: open("silent.mov", "w").close(), ())  # unblocks the program that reads it
     show("media.retrieve_video_info('silent.mov')")
     done = Wait()
     media.set_transcode_video_callback(done)

@@ -1,5 +1,5 @@
-# One scene from two cameras in one frame: side by side, on a monitor, in a part of the window. What each of them shows
-# has to be what it shows alone.
+# Draws a scene from two cameras in one frame: side by side, on a monitor and in a part of the window. Each view must
+# show the same as when it is drawn alone.
 import game3d
 import playing
 import render
@@ -10,7 +10,7 @@ UP = vector(0, 1, 0)
 WIDTH, HEIGHT = 96, 64
 HALF = WIDTH / 2
 LEFT, RIGHT, ALL = (0, 0, HALF, HEIGHT, 0, 1), (HALF, 0, HALF, HEIGHT, 0, 1), (0, 0, WIDTH, HEIGHT, 0, 1)
-# What is drawn into a texture begins with its last row there.
+# On these devices, render textures start with the bottom row.
 IS_BOTTOM_FIRST = game3d.get_render_device() != game3d.DEVICE_D3D9
 
 
@@ -53,7 +53,7 @@ def story():
 
 
 def new_target():
-    """With all levels, for some of those that show it are small."""
+    """Creates a texture with mip levels, because some objects that show it are small."""
     texture = render.texture.create_empty(WIDTH, HEIGHT, render.PIXEL_FMT_X8R8G8B8, True, -1)
     return texture, render.create_render_target(texture)
 
@@ -77,7 +77,7 @@ def tell(moment, *places):
 
 
 def backgrounds():
-    """In a part of the window."""
+    """Draws scenes with a background into parts of the window."""
     red, blue = studio(0xffff0000), studio(0xff0000ff)
     part = render.create_back_buffer_viewport(60, 40, 20, 20)
     inner, outer = (70, 50), (10, 10)
@@ -99,7 +99,7 @@ def depths():
 
 
 def labels():
-    """What is drawn over a scene lies over its labels, too."""
+    """What is drawn over a scene must also cover its labels."""
     written, over = studio(0xff000000), studio(0xff0000ff)
     label = world.textobject("MMMM", "", written)
     label.position = vector(0, 0, 10)
@@ -127,7 +127,7 @@ def labels():
 
 
 def changes():
-    """What a script changes after a view is for the next one."""
+    """Changes that a script makes after drawing a view only affect the next view."""
     scene, shown = studio(0xff000000), studio(0xff000000)
     card = world.model("monitor/monitor.gim", scene)
     card.set_submesh_visible("bottom first", False)
@@ -164,7 +164,7 @@ def changes():
 
 
 def lights():
-    """A model takes none along from a scene that it leaves."""
+    """When a model leaves a scene, it must not keep the scene's lights."""
     lit, dark = studio(0xff0000ff), studio(0xff0000ff)
     lit.ambient_color = dark.ambient_color = 0xff000000
     lit.create_light(world.LIGHT_TYPE_DIRECTION).direction = vector(0, 0, 1)
@@ -181,7 +181,7 @@ def lights():
 
 
 def in_its_own_picture():
-    """A monitor shows what was there a frame before, and in that itself once more."""
+    """A monitor shows the previous frame, which contains the monitor itself again."""
     scene = studio(0xff0000ff)
     texture, target = new_target()
     add_square(scene, 0xff00ff00, -0.9, 20)
@@ -199,7 +199,7 @@ def in_its_own_picture():
 
 
 def glass():
-    """Shown by a texture, it covers as much as it does at once."""
+    """A transparent object must have the same opacity through a render texture as when it is drawn directly."""
     pane = render.texture.create_empty(4, 4, render.PIXEL_FMT_A8R8G8B8)
     pixels = pane.get_data()
     for index in range(16):
@@ -223,9 +223,9 @@ def glass():
 
 
 def add_monitor(scene, texture):
-    """Fills the studio's view with the texture."""
+    """Adds a monitor with this texture that fills the view of studio()."""
     monitor = world.model("monitor/monitor.gim", scene)
-    half_a_pixel = 0 if IS_BOTTOM_FIRST else 1.5 / WIDTH  # Direct3D counts from the middle of the first
+    half_a_pixel = 0 if IS_BOTTOM_FIRST else 1.5 / WIDTH  # Direct3D counts from the center of the first pixel
     monitor.position = vector(-half_a_pixel, half_a_pixel, 10)
     monitor.set_submesh_visible("top first" if IS_BOTTOM_FIRST else "bottom first", False)
     monitor.all_materials.set_texture("Tex0", texture)
@@ -233,7 +233,7 @@ def add_monitor(scene, texture):
 
 
 def furnish():
-    """A pond that mirrors, a crate with its shadow, a decal and a label."""
+    """Adds a pond with reflections, a crate with a shadow, a decal and a label."""
     global meadow, east, west, crate, things
     meadow = world.scene("meadow/meadow.scn")
     pond = meadow.get_model("pond").world_position
@@ -275,7 +275,7 @@ def compare(way):
 
 
 def side_by_side(way, spread=0):
-    """A blur takes in a few of the neighbour's pixels."""
+    """`spread`: a blur includes this many of the neighbor's pixels."""
     world.set_active_scene(None)
     pictures = []
     for views in [(east, LEFT)], [(west, RIGHT)], [(east, LEFT), (west, RIGHT)]:
@@ -289,7 +289,7 @@ def side_by_side(way, spread=0):
 
 
 def beside_a_texture(way):
-    """The window shows the west, and the texture the east."""
+    """The window shows the west camera, and the texture the east camera."""
     world.set_active_scene(meadow)
     wanted = []
     for meadow.active_camera in west, east:
@@ -318,13 +318,13 @@ def beside_a_texture(way):
 
 
 def differ(picture, other, left=0, right=WIDTH):
-    """How many pixels in these columns, by more than a driver's rounding."""
+    """Counts the pixels in these columns that differ by more than a driver's rounding errors."""
     def is_far(a, b):
         return any(abs((a >> shift & 255) - (b >> shift & 255)) > 3 for shift in (0, 8, 16))
     return sum(is_far(picture.at(x, y), other.at(x, y)) for y in range(HEIGHT) for x in range(left, right))
 
 
-# --- A texture that the game has drawn into, upright on every device
+# --- Objects that show a render texture, upright on every device
 
 def on_a_monitor(room, texture):
     return add_monitor(room, texture)

@@ -37,7 +37,7 @@ def play():
         print "volume %s: %.1f %.1f" % ((volume,) + ear.levels())
 
     def meddle(state, voice_id):
-        """Holds the last reference to itself when it lets go."""
+        """The callback releases the last reference to itself while it runs."""
         if state == voice.VOICE_PLAYSTATE_PLAYING:
             voice.set_voice_cb(note)
             voice.stop_voice(voice_id)
@@ -68,7 +68,7 @@ def recognize():
     answer = yield wait
     show("answer[0] == first, answer[1:]")
 
-    # A stalled service holds up neither the loader nor the client's end.
+    # A service that does not answer must block neither the loader nor the end of the client.
     ostrel = voice.get_recognizer("ostrel")
     ostrel.initialize("hush", "me")
     ask(ostrel, None)

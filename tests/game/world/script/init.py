@@ -34,7 +34,7 @@ def targets():
     print "aside: window %06x" % seen.at(0, 0)
     show("green.active_camera.world_to_screen(vector(0, 0, 5), target)")
 
-    # Targets that there are not, a viewport without room, and a scene that ends while its step waits.
+    # Invalid render targets, an empty viewport, and a scene that is deleted while its draw is queued.
     def careless():
         green.render(200)
         green.render(target, (-5, -5, 0, -1, 2, float("nan")), True)
@@ -96,7 +96,7 @@ def loading():
 
 
 class Ghost(world.camera):
-    """Ends after the world, and tries to come back."""
+    """Deleted after the world. Its destructor then tries to create a scene."""
 
     def __del__(self, scene=world.scene, say=__import__("sys").stdout.write):
         try:
@@ -109,18 +109,18 @@ def story():
     for chapter in backgrounds, targets, screen, gizmo, journey, loading:
         yield chapter()
 
-    # The game ends with all of this alive.
+    # All of these still exist when the game ends.
     global scene, free, tasks
     scene, free = stage(0), world.light(world.LIGHT_TYPE_SPOT, None)
     world.camera().set_parent(free)
     ghost = Ghost(False, world.get_active_scene())
     ghost.move_to(vector(1e6, 0, 0), 0.001, len, scene.active_camera)
-    signal.signal(signal.SIGUSR1, ghost.move_to)  # which the interpreter holds to its very end
+    signal.signal(signal.SIGUSR1, ghost.move_to)  # the interpreter keeps this reference until the very end
     tasks = [world.create_res_object("bark.mtg", 0, game3d.ASYNC_LOW) for count in range(200)]
 
 
 def init(argument):
-    game3d.load_plugin("world.dll")  # again
+    game3d.load_plugin("world.dll")  # loads the plug-in a second time
 
 
 def start():

@@ -4,7 +4,7 @@
 
 namespace {
 
-// Everything it is told goes into a text that the test reads. Notify sets what the calling thread has allocated.
+// Records all calls in a text that the test reads. Notify sets the memory that the calling thread has allocated.
 struct HeapSentry final : kivo::utils::IHeapSentry {
     std::string calls;
 

@@ -1,7 +1,7 @@
 #include <cstdint>
 #include <cstdio>
 
-// Adds a line to marks.txt for each mark: its id in hexadecimal, and its text in quotes, if it has one.
+// Adds a line to marks.txt for each mark, with its id in hexadecimal. If the mark has a text, adds that in quotes.
 struct [[gnu::visibility("default")]] Scenario {
     static void Mark(int64_t id, const char16_t *text);
 };

@@ -5,4 +5,4 @@ import init
 
 def on_exit():
     if not init.restarted:
-        time.sleep(5)  # as one that saves
+        time.sleep(5)  # like a game that saves

@@ -9,7 +9,7 @@ TOKEN = "restarting in " + os.getcwd()
 
 
 def answers(port):
-    # Not the address of this machine's own tools: RemoteTools has opened the port to all.
+    # Not 127.0.0.1, which local tools use: RemoteTools has opened the port to all addresses.
     return socket.socket().connect_ex(("127.0.0.2", port)) == 0
 
 
@@ -22,7 +22,7 @@ def init(argument):
 
 def start():
     if not restarted:
-        os.chdir("/")  # the next run begins in the game's folder all the same
+        os.chdir("/")  # the next run must start in the game's folder anyway
         game3d.restart()
         return
     with open("unfinished", "w") as report:

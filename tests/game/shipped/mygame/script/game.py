@@ -1,1 +1,1 @@
-# Nothing that happens concerns this game.
+# This game handles no events.

@@ -4,7 +4,7 @@ import runpy
 import sys
 
 import rules
-import updating  # the page's own
+import updating  # the module from the page
 
 
 def init(argument):
