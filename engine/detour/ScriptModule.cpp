@@ -205,49 +205,82 @@ bool DrawVoxel(SceneDetour &self, Name name, Switch isShown, Point<"a pt is requ
 }
 
 constexpr Methods<PySceneDetour> kMethods = {
-    Method<&SceneDetour::AddMesh, Name>("add_mesh", "add_mesh(name) -> False if there is one"),
-    Method<&SceneDetour::RemoveMesh, Name>("remove_mesh", "remove_mesh(name) -> bool"),
+    Method<&SceneDetour::AddMesh, Name>(
+        "add_mesh", "add_mesh(name) -> bool\n"
+                    "Makes an empty navigation mesh. Returns False if there is one with this name."),
+    Method<&SceneDetour::RemoveMesh, Name>("remove_mesh", "remove_mesh(name) -> bool\n"
+                                                          "Removes a navigation mesh."),
     Method<LoadFile<&SceneDetour::LoadMeshConfig>>("load_config",
-                                                   "load_config(name, file) -> bool; the mesh loses its tiles"),
-    Method<LoadMesh>("load_mesh", "load_mesh(name, file[, offset]) -> bool; a mesh that has tiles takes these too"),
+                                                   "load_config(name, file) -> bool\n"
+                                                   "Loads the settings for building a mesh, for example how wide the "
+                                                   "characters are. The mesh is empty afterwards."),
+    Method<LoadMesh>("load_mesh", "load_mesh(name, file[, offset]) -> bool\n"
+                                  "Loads a mesh that was saved. Several files can be parts of one mesh."),
     Method<LoadFile<&SceneDetour::LoadAsync>>(
-        "async_load", "async_load(name, file) -> bool; tiles stream around the scene's viewers"),
-    Method<Rebuild>("rebuild", "rebuild(name) -> bool; from the scene's terrain and its marked models"),
-    Method<BuildLayer>("buildlayer", "buildlayer(); retired"),
-    Method<MarkUnwalkable>("mark_unwalkable", "mark_unwalkable(name, a vector or a tuple of them); closes what cannot "
-                                              "be reached from there. Call it after rebuild and before save"),
-    Method<Save>("save", "save(name, absolute_path[, time_mark]) -> bool"),
-    Method<[](SceneDetour &, Name) { return MakeTuple(0, 0, 0, 0); }>(
-        "get_time_mark", "get_time_mark(name) -> (month, day, hour, minute); all 0"),
+        "async_load", "async_load(name, file) -> bool\n"
+                      "Loads the parts of a mesh that are near the scene's viewers, beside the game."),
+    Method<Rebuild>("rebuild", "rebuild(name) -> bool\n"
+                               "Builds a mesh from the terrain and the models that model.set_detour_attr has marked. "
+                               "Call it again when something has moved."),
+    Method<BuildLayer>("buildlayer", "buildlayer()\n"
+                                     "Has no effect."),
+    Method<MarkUnwalkable>("mark_unwalkable", "mark_unwalkable(name, points)\n"
+                                              "Closes everything that cannot be reached from a vector, or from a tuple "
+                                              "of vectors. Call it after rebuild and before save."),
+    Method<Save>("save", "save(name, absolute_path[, time_mark]) -> bool\n"
+                         "Saves a mesh for load_mesh. The folder must exist."),
+    Method<[](SceneDetour &, Name) { return MakeTuple(0, 0, 0, 0); }>("get_time_mark",
+                                                                      "get_time_mark(name) -> (0, 0, 0, 0)\n"
+                                                                      "Always returns zeros."),
 
     Method<SetExtension>("set_detour_extension",
-                         "set_detour_extension(name, half) -> bool; how far a point may lie from its polygon"),
-    Method<SetCost>("set_detour_cost", "set_detour_cost(name, area, cost) -> bool; areas 0 to 15"),
-    Method<SetFlag>("set_detour_flag", "set_detour_flag(name, flags) -> bool; bit n opens area n"),
-    Method<GetFlag>("get_detour_flag", "get_detour_flag(name) -> int"),
+                         "set_detour_extension(name, half) -> bool\n"
+                         "Sets how far from the mesh a point may be, as half the size of a box."),
+    Method<SetCost>("set_detour_cost", "set_detour_cost(name, area, cost) -> bool\n"
+                                       "Sets how much paths avoid an area, from 0 to 15. A cost of 1 is normal."),
+    Method<SetFlag>("set_detour_flag", "set_detour_flag(name, flags) -> bool\n"
+                                       "Sets which areas paths may cross: bit n opens area n."),
+    Method<GetFlag>("get_detour_flag", "get_detour_flag(name) -> int\n"
+                                       "Returns the flags of set_detour_flag."),
 
-    Method<GetPath>("get_path", "get_path(name, start, end, poly_search = 256) -> a tuple of corners, or None"),
-    Method<RayCast<false>>("ray_cast", "ray_cast(name, start, end) -> (start, the wall or the end) or None"),
+    Method<GetPath>("get_path",
+                    "get_path(name, start, end, poly_search = 256) -> tuple or None\n"
+                    "Returns the corners of the path between two points, which ends as near to the end as possible. A "
+                    "higher poly_search finds longer paths. Returns None if a point is not on the mesh."),
+    Method<RayCast<false>>("ray_cast", "ray_cast(name, start, end) -> (start, hit) or None\n"
+                                       "Walks in a straight line, and returns the first wall or the end."),
     Method<RayCast<true>>("ray_cast_withnormal",
-                          "ray_cast_withnormal(name, start, end) -> (normal, start, the wall or the end) or None"),
-    Method<HitByRay>("hit_by_ray", "hit_by_ray(name, start, end, error_range) -> a point of the mesh, or None"),
-    Method<FindNearestPoly>("find_nearest_poly",
-                            "find_nearest_poly(name, center, half) -> a point of the mesh, or None"),
-    Method<GetHeight>("get_height", "get_height(name, x, z) -> float or None; of the highest surface"),
+                          "ray_cast_withnormal(name, start, end) -> (normal, start, hit) or None\n"
+                          "Like ray_cast, with the direction that the wall faces."),
+    Method<HitByRay>("hit_by_ray", "hit_by_ray(name, start, end, error_range) -> vector or None\n"
+                                   "Returns where a line through the air meets the mesh."),
+    Method<FindNearestPoly>(
+        "find_nearest_poly",
+        "find_nearest_poly(name, center, half) -> vector or None\n"
+        "Returns the point of the mesh that is nearest to a point, within a box of half this size."),
+    Method<GetHeight>("get_height", "get_height(name, x, z) -> float or None\n"
+                                    "Returns the height of the highest surface at a place."),
 
-    Method<GetPolyRef>("get_poly_ref", "get_poly_ref(name, bmin, bmax, flags) -> a tuple of references, or None"),
-    Method<SetPolyArea>("set_poly_area", "set_poly_area(name, ref, area) -> bool; its flags become 1 << area"),
-    Method<GetPolyArea>("get_poly_area", "get_poly_area(name, ref) -> int or None"),
-    Method<GetPolyNeighbours>("get_poly_neighbours",
-                              "get_poly_neighbours(name, ref) -> a tuple of references, or None"),
-    Method<GetPolyVerts>("get_poly_verts", "get_poly_verts(name, ref) -> a tuple of vectors, or None"),
+    Method<GetPolyRef>("get_poly_ref", "get_poly_ref(name, bmin, bmax, flags) -> tuple or None\n"
+                                       "Returns the numbers of the polygons in a box."),
+    Method<SetPolyArea>("set_poly_area", "set_poly_area(name, ref, area) -> bool\n"
+                                         "Changes the area of a polygon, for example to close a gate."),
+    Method<GetPolyArea>("get_poly_area", "get_poly_area(name, ref) -> int or None\n"
+                                         "Returns the area of a polygon."),
+    Method<GetPolyNeighbours>("get_poly_neighbours", "get_poly_neighbours(name, ref) -> tuple or None\n"
+                                                     "Returns the numbers of the polygons beside a polygon."),
+    Method<GetPolyVerts>("get_poly_verts", "get_poly_verts(name, ref) -> tuple or None\n"
+                                           "Returns the corners of a polygon."),
 
-    Method<DrawMesh>("draw_mesh", "draw_mesh(name, enable) -> True"),
-    Method<DrawVoxel>("draw_voxel", "draw_voxel(name, enable, point) -> True; builds the tile there anew"),
+    Method<DrawMesh>("draw_mesh", "draw_mesh(name, enable) -> True\n"
+                                  "Shows or hides a mesh."),
+    Method<DrawVoxel>("draw_voxel", "draw_voxel(name, enable, point) -> True\n"
+                                    "Shows or hides what the mesh around a point is built from."),
 };
 
 constexpr Attributes<PySceneDetour> kAttributes = {
-    Property<&SceneDetour::IsDrawing, &SceneDetour::SetDrawing>("drawing", "a bool is required!"),
+    Property<&SceneDetour::IsDrawing, &SceneDetour::SetDrawing>("drawing", "a bool is required!",
+                                                                "bool: Whether the last path is shown."),
 };
 
 class PyDetour final : public IPyDetour {

@@ -74,20 +74,33 @@ void SetMaxMinSize(Self<AddedWindow> self, PyObject *value) {
 Ref GetHandle(const AddedWindow &self) { return self.IsAlive() ? MakeValue(self.Get()->GetNativeHandle()) : Ref(); }
 
 constexpr Methods<AddedWindow> kMethods = {
-    Method<IsInited>("is_inited", "is_inited() -> bool"),
-    Method<&Win32AddWindow::UpdateField, BadArguments<"params error">>("update_field", "update_field(ui_w, ui_h)"),
-    Method<&AddedWindow::Destroy>("release", "release()"),
-    Method<GetHandle>("get_handle", "get_handle() -> int or None"),
-    Method<&Win32AddWindow::SetMessageMapTag>("set_msg_mapwnd_tag", "set_msg_mapwnd_tag(tag)"),
+    Method<IsInited>("is_inited", "is_inited() -> bool\n"
+                                  "Returns whether the window is ready."),
+    Method<&Win32AddWindow::UpdateField, BadArguments<"params error">>("update_field", "update_field(ui_w, ui_h)\n"
+                                                                                       "Has no effect on the desktop."),
+    Method<&AddedWindow::Destroy>("release", "release()\n"
+                                             "Closes the window."),
+    Method<GetHandle>("get_handle",
+                      "get_handle() -> int or None\n"
+                      "Returns the number by which the engine knows the window, or None after release()."),
+    Method<&Win32AddWindow::SetMessageMapTag>("set_msg_mapwnd_tag", "set_msg_mapwnd_tag(tag)\n"
+                                                                    "Has no effect on the desktop."),
 };
 constexpr Attributes<AddedWindow> kAttributes = {
-    Property<IsActive, SetActive>("active"),
-    Property<IsVisible, SetVisible>("visible"),
-    Property<GetTitle, SetTitle>("title"),
-    Property<&Win32AddWindow::IsDocked, &Win32AddWindow::SetDocked>("bind"),
-    Property<GetSide, SetSide>("bind_dir", "a integer is required!"),
-    Property<&Win32AddWindow::GetDockSize, &Win32AddWindow::SetDockSize>("extend_dir_size", "a integer is required!"),
-    WriteOnly<SetMaxMinSize>("max_min_size"),
+    Property<IsActive, SetActive>(
+        "active", nullptr,
+        "bool: Whether the window has the keyboard. Setting it gives the keyboard to this window or to the main one."),
+    Property<IsVisible, SetVisible>("visible", nullptr, "bool: Whether the window is shown."),
+    Property<GetTitle, SetTitle>("title", nullptr, "str: The title of the window."),
+    Property<&Win32AddWindow::IsDocked, &Win32AddWindow::SetDocked>(
+        "bind", nullptr, "bool: Whether the window is docked to the main window, and follows it."),
+    Property<GetSide, SetSide>("bind_dir", "a integer is required!",
+                               "int: The side at which it docks: 1 left, 2 right, 3 above, 4 below."),
+    Property<&Win32AddWindow::GetDockSize, &Win32AddWindow::SetDockSize>(
+        "extend_dir_size", "a integer is required!",
+        "int: The size of the docked window, away from the main window, in pixels with its frame."),
+    WriteOnly<SetMaxMinSize>("max_min_size", nullptr,
+                             "tuple, write-only: (max_width, max_height, min_width, min_height) in pixels."),
 };
 
 } // namespace

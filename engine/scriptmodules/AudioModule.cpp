@@ -174,43 +174,107 @@ bool SetGlobalReverb(PyObject *reverb) {
 }
 
 constexpr PyMethodDef kFunctions[] = {
-    Function<&IAudio::IsInitialized>("init_succeed", "init_succeed() -> bool: whether there is sound"),
-    Function<&IAudio::Set3DSetting>("set_3d_setting", "set_3d_setting(doppler_scale, distance_factor, rolloff_scale)"),
-    Function<SetListener>("set_3d_listener", "set_3d_listener(position, forward, up)"),
-    Function<LoadEvents>("load_events", "load_events(filename): an event project (.fev)"),
+    Function<&IAudio::IsInitialized>(
+        "init_succeed", "init_succeed() -> bool\n"
+                        "Returns whether there is sound. Without it the game runs on, and nothing is heard."),
+    Function<&IAudio::Set3DSetting>("set_3d_setting",
+                                    "set_3d_setting(doppler_scale, distance_factor, rolloff_scale)\n"
+                                    "Sets how strongly movement changes the pitch of 3D sounds, how many units a meter "
+                                    "has, and how fast sounds get quieter with distance. All three are 1 at first."),
+    Function<SetListener>(
+        "set_3d_listener",
+        "set_3d_listener(position, forward, up)\n"
+        "Sets where the player listens from, as three vectors. Call it in every frame in which the camera moves."),
+    Function<LoadEvents>("load_events", "load_events(filename)\n"
+                                        "Loads an event project (.fev). Its events can then be played by name."),
     Function<IfAny<&IAudio::UnloadEvents>::Call>("unload_events",
-                                                 "unload_events(filename) -> bool: a project that has events stays"),
-    Function<LimitEvents>("limit_events", "limit_events(enable, frame_interval = 0): no restarts within the interval"),
-    Function<&IAudio::GetEventCount>("get_event_count", "get_event_count() -> int"),
-    Function<GetEventName>("get_event_name", "get_event_name(index) -> str: its path inside its project"),
-    Function<SetVolumeByType>("set_group_volume_by_type", "set_group_volume_by_type(type, volume): a CHANNEL_GROUP_"),
-    Function<GetVolumeByType>("get_group_volume_by_type", "get_group_volume_by_type(type) -> float"),
-    Function<SetVolumeByName>("set_group_volume_by_name",
-                              "set_group_volume_by_name(name, volume): a category of events"),
-    Function<GetVolumeByName>("get_group_volume_by_name", "get_group_volume_by_name(name) -> float"),
-    Function<StopGroup>("stop_group_volume_by_name", "stop_group_volume_by_name(name): stops the category's events"),
-    Function<PlaySound>("play_sound", "play_sound(filename, sound_type = SOUND_TYPE_2D) -> bool: once"),
-    Function<PlayEvent>("play_event", "play_event(event_name, volume = 1.0, position = None, callback = None) -> bool"),
-    Function<IfAny<&IAudio::PlayCue>::Call>("play_cue", "play_cue(name) -> bool"),
-    Function<&IAudio::StopCue>("stop_cue", "stop_cue(name)"),
-    Function<&IAudio::StopAllCues>("stop_all_cue", "stop_all_cue()"),
-    Function<IfAny<&IAudio::GetMusicVolume, 1>::Call>("get_music_volume", "get_music_volume() -> float"),
-    Function<SetMusicVolume>("set_music_volume", "set_music_volume(volume); from 0 to 1"),
-    Function<&IAudio::PreloadGroup>("preload_group", "preload_group(event_group_name) -> bool"),
-    Function<&IAudio::SetMute, Flag>("set_mute", "set_mute(mute)"),
-    Function<IsMute>("is_mute", "is_mute() -> bool"),
-    Function<&IAudio::PrintMemoryStatus>("print_memory_status", "print_memory_status()"),
-    Function<IfAny<&IAudio::GetMusicParameter>::Call>("get_music_parameter", "get_music_parameter(name) -> float"),
-    Function<SetMusicParameter>("set_music_parameter", "set_music_parameter(name, value)"),
-    Function<RecordPaths>("record_sound_path", "record_sound_path(enable)"),
-    Function<TakePlayedPaths>("get_sound_path_played", "get_sound_path_played() -> tuple: and clears the record"),
-    Function<IfAny<&IAudio::IsEventExist>::Call>("is_event_exist", "is_event_exist(path) -> bool"),
-    Function<&IAudio::PrintPlayingEvents>("print_playing_events", "print_playing_events(limit) -> bool"),
-    Function<&IAudio::MixerSuspend>("mixer_suspend", "mixer_suspend() -> bool: for 20 frames"),
-    Function<&IAudio::MixerResume>("mixer_resume", "mixer_resume() -> bool"),
-    Function<&IAudio::SetPause>("set_pause",
-                                "set_pause(flag): holds the events that play; later ones, sounds and music are heard"),
-    Function<SetGlobalReverb>("set_global_reverb", "set_global_reverb(name_or_type) -> bool: None for no reverb"),
+                                                 "unload_events(filename) -> bool\n"
+                                                 "Unloads an event project. Returns False if the project defines "
+                                                 "events, because these stay until the game ends."),
+    Function<LimitEvents>("limit_events",
+                          "limit_events(enable, frame_interval = 0)\n"
+                          "If enabled, an event that has started does not start again within this number of frames."),
+    Function<&IAudio::GetEventCount>("get_event_count", "get_event_count() -> int\n"
+                                                        "Returns the number of events in all loaded projects."),
+    Function<GetEventName>(
+        "get_event_name",
+        "get_event_name(index) -> str\n"
+        "Returns the path of an event inside its project, or an empty string if there is no such index."),
+    Function<SetVolumeByType>("set_group_volume_by_type",
+                              "set_group_volume_by_type(type, volume)\n"
+                              "Sets the volume of a group of sounds, from 0 to 1. The type is a CHANNEL_GROUP_ "
+                              "constant; sounds that scripts play are in CHANNEL_GROUP_SCENE."),
+    Function<GetVolumeByType>("get_group_volume_by_type",
+                              "get_group_volume_by_type(type) -> float\n"
+                              "Returns the volume of a group of sounds. The type is a CHANNEL_GROUP_ constant."),
+    Function<SetVolumeByName>(
+        "set_group_volume_by_name",
+        "set_group_volume_by_name(name, volume)\n"
+        "Sets the volume of a category of events, from 0 to 1. All categories are part of \"Master\"."),
+    Function<GetVolumeByName>("get_group_volume_by_name", "get_group_volume_by_name(name) -> float\n"
+                                                          "Returns the volume of a category of events."),
+    Function<StopGroup>("stop_group_volume_by_name", "stop_group_volume_by_name(name)\n"
+                                                     "Stops all events of a category. Its volume does not change."),
+    Function<PlaySound>(
+        "play_sound",
+        "play_sound(filename, sound_type = SOUND_TYPE_2D) -> bool\n"
+        "Plays a sound file once, even if the type is a looped one. Returns False if the file cannot be played."),
+    Function<PlayEvent>("play_event",
+                        "play_event(event_name, volume = 1.0, position = None, callback = None) -> bool\n"
+                        "Plays an event once, for example \"project/group/event\". The callback is called without "
+                        "arguments when the event ends. Returns False if there is no such event."),
+    Function<IfAny<&IAudio::PlayCue>::Call>(
+        "play_cue", "play_cue(name) -> bool\n"
+                    "Starts a piece of music of an event project. Returns False if there is no such cue."),
+    Function<&IAudio::StopCue>("stop_cue", "stop_cue(name)\n"
+                                           "Stops a piece of music, even if a scene still uses it."),
+    Function<&IAudio::StopAllCues>("stop_all_cue", "stop_all_cue()\n"
+                                                   "Stops all music that scripts and scenes have started."),
+    Function<IfAny<&IAudio::GetMusicVolume, 1>::Call>("get_music_volume", "get_music_volume() -> float\n"
+                                                                          "Returns the volume of all cues."),
+    Function<SetMusicVolume>("set_music_volume", "set_music_volume(volume)\n"
+                                                 "Sets the volume of all cues, from 0 to 1."),
+    Function<&IAudio::PreloadGroup>("preload_group",
+                                    "preload_group(event_group_name) -> bool\n"
+                                    "Has no effect and returns True: events start quickly without it."),
+    Function<&IAudio::SetMute, Flag>(
+        "set_mute", "set_mute(mute)\n"
+                    "Silences everything, or makes it audible again. Sounds continue to play meanwhile."),
+    Function<IsMute>("is_mute", "is_mute() -> bool\n"
+                                "Returns whether everything is silenced."),
+    Function<&IAudio::PrintMemoryStatus>("print_memory_status", "print_memory_status()\n"
+                                                                "Logs how much memory sounds and event projects use."),
+    Function<IfAny<&IAudio::GetMusicParameter>::Call>("get_music_parameter",
+                                                      "get_music_parameter(name) -> float\n"
+                                                      "Returns the value of a music parameter, or 0 if no cue has it."),
+    Function<SetMusicParameter>(
+        "set_music_parameter",
+        "set_music_parameter(name, value)\n"
+        "Sets a parameter that the cues of event projects share, for example to fade one piece of music."),
+    Function<RecordPaths>("record_sound_path",
+                          "record_sound_path(enable)\n"
+                          "Starts or stops a list of the events that are played. get_sound_path_played returns it."),
+    Function<TakePlayedPaths>("get_sound_path_played",
+                              "get_sound_path_played() -> tuple\n"
+                              "Returns the paths of the first 100 different events since the last call, and clears the "
+                              "list. Call record_sound_path(True) first."),
+    Function<IfAny<&IAudio::IsEventExist>::Call>("is_event_exist", "is_event_exist(path) -> bool\n"
+                                                                   "Returns whether a loaded project has this event."),
+    Function<&IAudio::PrintPlayingEvents>("print_playing_events",
+                                          "print_playing_events(limit) -> bool\n"
+                                          "Logs the events that are playing, if there are at least this many."),
+    Function<&IAudio::MixerSuspend>("mixer_suspend", "mixer_suspend() -> bool\n"
+                                                     "Pauses all sound for the next 20 frames."),
+    Function<&IAudio::MixerResume>("mixer_resume",
+                                   "mixer_resume() -> bool\n"
+                                   "Has no effect: the sound continues by itself 20 frames after mixer_suspend."),
+    Function<&IAudio::SetPause>("set_pause", "set_pause(flag)\n"
+                                             "Pauses the events that are playing, or continues them. Events that start "
+                                             "later, sounds, and music are still heard."),
+    Function<SetGlobalReverb>("set_global_reverb",
+                              "set_global_reverb(name_or_type) -> bool\n"
+                              "Adds a reverb to all sounds and events, but not to music. Takes the name of a reverb in "
+                              "an event project, a REVERB_ constant, or None for no reverb."),
 };
 
 constexpr Constant kConstants[] = {

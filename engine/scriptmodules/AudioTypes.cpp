@@ -70,17 +70,26 @@ auto Ask(Sound &self) {
 }
 
 constexpr Methods<Sound> kSoundMethods = {
-    Method<Tell<&ISound::PlaySound>>("play", "play(): from the start"),
-    Method<Tell<&ISound::Stop>>("stop", "stop()"),
-    Method<SetPosition>("set_pos", "set_pos(pos): of a 3D sound"),
-    Method<InitFromRaw>("init_from_raw", "init_from_raw(raw_stream, length, sample_rate, channel_count) -> bool: "
-                                         "signed 16-bit samples; the length counts bytes"),
+    Method<Tell<&ISound::PlaySound>>("play", "play()\n"
+                                             "Plays the sound from the start."),
+    Method<Tell<&ISound::Stop>>("stop", "stop()\n"
+                                        "Stops the sound."),
+    Method<SetPosition>("set_pos", "set_pos(pos)\n"
+                                   "Places a 3D sound in the world."),
+    Method<InitFromRaw>("init_from_raw",
+                        "init_from_raw(raw_stream, length, sample_rate, channel_count) -> bool\n"
+                        "Makes the sound from signed 16-bit samples. The length is in bytes, the sample rate in Hz."),
 };
 constexpr Attributes<Sound> kSoundAttributes = {
-    Property<Ask<&ISound::GetFrequency, 0.0f>, Tell<&ISound::SetFrequency, float>>("frequency"),
-    Property<Ask<&ISound::GetPriority, 0>, Tell<&ISound::SetPriority, int>>("priority"),
-    Property<Ask<&ISound::GetVolume, 1.0f>, Tell<&ISound::SetVolume, float>>("volume"),
-    ReadOnly<Ask<&ISound::IsPlaying, false>>("is_playing"),
+    Property<Ask<&ISound::GetFrequency, 0.0f>, Tell<&ISound::SetFrequency, float>>(
+        "frequency", nullptr,
+        "float: Samples per second. A higher number plays faster and sounds higher. Set it after play()."),
+    Property<Ask<&ISound::GetPriority, 0>, Tell<&ISound::SetPriority, int>>(
+        "priority", nullptr,
+        "int: From 0, the most important, to 256. If too many sounds play, the least important one stops. Set it after "
+        "play()."),
+    Property<Ask<&ISound::GetVolume, 1.0f>, Tell<&ISound::SetVolume, float>>("volume", nullptr, "float: From 0 to 1."),
+    ReadOnly<Ask<&ISound::IsPlaying, false>>("is_playing", "bool, read-only: Whether the sound is playing."),
 };
 
 struct Event : Owner<IAudioEvent> {};
@@ -150,32 +159,53 @@ int IsPlaying(IAudioEvent &event) {
 }
 
 constexpr Methods<Event> kEventMethods = {
-    Method<OnEvent<Start>::Call>("start", "start() -> 0 or 1"),
-    Method<OnEvent<Stop>::Call>("stop", "stop() -> 0 or 1"),
-    Method<OnEvent<SetPlace>::Call>("set_3d_setting", "set_3d_setting(position, velocity)"),
-    Method<OnEvent<IsPlaying>::Call>("is_playing", "is_playing() -> 0 or 1"),
-    Method<OnEvent<GetProjectName>::Call>("get_project_name", "get_project_name() -> str"),
-    Method<OnEvent<SetParameter>::Call>("set_parameter", "set_parameter(name, value) -> bool"),
-    Method<OnEvent<Pause>::Call>("pause", "pause()"),
-    Method<OnEvent<Resume>::Call>("resume", "resume()"),
-    Method<OnEvent<KeyOff>::Call>("key_off", "key_off(param_name) -> True: lets a loop end with its round"),
-    Method<OnEvent<GetLength>::Call>("get_length_seconds", "get_length_seconds() -> float: -1 for a loop"),
+    Method<OnEvent<Start>::Call>("start", "start() -> 0 or 1\n"
+                                          "Plays the event from the start, or continues it if it is paused. Returns 0 "
+                                          "if too many more important sounds play."),
+    Method<OnEvent<Stop>::Call>("stop", "stop() -> 0 or 1\n"
+                                        "Stops the event."),
+    Method<OnEvent<SetPlace>::Call>(
+        "set_3d_setting", "set_3d_setting(position, velocity)\n"
+                          "Places a 3D event in the world. The velocity, in units per second, changes its pitch."),
+    Method<OnEvent<IsPlaying>::Call>("is_playing", "is_playing() -> 0 or 1\n"
+                                                   "Returns whether the event is playing."),
+    Method<OnEvent<GetProjectName>::Call>("get_project_name",
+                                          "get_project_name() -> str\n"
+                                          "Returns the name of the project that defines the event."),
+    Method<OnEvent<SetParameter>::Call>("set_parameter",
+                                        "set_parameter(name, value) -> bool\n"
+                                        "Sets a parameter of the event. Returns False if the event has no such "
+                                        "parameter, or if the value is out of its range. Set it after start()."),
+    Method<OnEvent<Pause>::Call>("pause", "pause()\n"
+                                          "Pauses the event."),
+    Method<OnEvent<Resume>::Call>("resume", "resume()\n"
+                                            "Continues the event after pause()."),
+    Method<OnEvent<KeyOff>::Call>(
+        "key_off", "key_off(param_name) -> True\n"
+                   "Lets a looped event end after its current round. The name is that of any parameter of the event."),
+    Method<OnEvent<GetLength>::Call>("get_length_seconds", "get_length_seconds() -> float\n"
+                                                           "Returns the length in seconds, or -1 for a loop."),
 };
 constexpr Attributes<Event> kEventAttributes = {
-    Property<OnEvent<GetVolume>::Call, OnEvent<SetVolume>::Call>("volume"),
+    Property<OnEvent<GetVolume>::Call, OnEvent<SetVolume>::Call>("volume", nullptr,
+                                                                 "float: From 0 to 1. Set it after start()."),
 };
 
 } // namespace
 
 void AddAudioTypes(PyObject *module) {
-    AddType<Sound>(module, {.name = "audio.sound",
-                            .doc = "sound(sound_filename = None, sound_type = SOUND_TYPE_2D)",
-                            .methods = kSoundMethods,
-                            .attributes = kSoundAttributes,
-                            .init = Init<CreateSound, "sound_filename", "sound_type">,
-                            .text = "sound"});
+    AddType<Sound>(
+        module, {.name = "audio.sound",
+                 .doc = "sound(sound_filename = None, sound_type = SOUND_TYPE_2D)\n"
+                        "A sound that you can stop, place, and play again. It stops when nothing refers to it anymore.",
+                 .methods = kSoundMethods,
+                 .attributes = kSoundAttributes,
+                 .init = Init<CreateSound, "sound_filename", "sound_type">,
+                 .text = "sound"});
     AddType<Event>(module, {.name = "audio.event",
-                            .doc = "event(event_tag): by its full path, \"project/group/event\"",
+                            .doc = "event(event_tag)\n"
+                                   "An event of an event project, by its full path, for example "
+                                   "\"project/group/event\". It stops when nothing refers to it anymore.",
                             .methods = kEventMethods,
                             .attributes = kEventAttributes,
                             .init = Init<CreateEvent, "event_tag">,

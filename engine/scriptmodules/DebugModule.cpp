@@ -153,14 +153,22 @@ void SetLogOutput(int flag) {
 }
 
 constexpr PyMethodDef kFunctions[] = {
-    Function<Message, AnyThread>("message", "message(text, level = 40)"),
-    Function<Tell>("tell", "tell(text); to the script debugger"),
-    Function<WaitCommand>("wait_command", "wait_command() -> str or None; from the script debugger"),
-    Function<ProcessCommand>("process_command", "process_command() -> str or None; \"e\" without a debugger"),
-    Function<SetProfileActive>("set_profile_active",
-                               "set_profile_active(flag); into profiler.dat, from the next frame on"),
+    Function<Message, AnyThread>("message",
+                                 "message(text, level = 40)\n"
+                                 "Writes a line to the log. game3d.set_log_level leaves out lines with lower levels."),
+    Function<Tell>("tell", "tell(text)\n"
+                           "Sends a text to the script debugger."),
+    Function<WaitCommand>("wait_command", "wait_command() -> str or None\n"
+                                          "Waits for a command of the script debugger."),
+    Function<ProcessCommand>(
+        "process_command", "process_command() -> str or None\n"
+                           "Returns a command of the script debugger without waiting, or \"e\" if none is connected."),
+    Function<SetProfileActive>("set_profile_active", "set_profile_active(flag)\n"
+                                                     "Starts or stops the profiler of scripts, from the next frame on. "
+                                                     "It writes profiler.dat for Python's module hotshot.stats."),
     Function<SetLogOutput<common::LogOutputIndex::Debugger>>("set_log_debug_string", "set_log_debug_string(flag)"),
-    Function<SetLogOutput<common::LogOutputIndex::Window>>("set_log_window", "set_log_window(flag)"),
+    Function<SetLogOutput<common::LogOutputIndex::Window>>("set_log_window", "set_log_window(flag)\n"
+                                                                             "Shows or hides the log window."),
 };
 
 } // namespace

@@ -16,9 +16,14 @@ void ShowOverlay(bool isShown, Opt<int, 4> x, Opt<int, 10> y) {
 
 inline void SetProfiling(bool on) { ScriptFactory->SetProfiling(on); }
 
-inline constexpr PyMethodDef kShowRenderInfo =
-    Function<ShowOverlay<&game::IGame::ShowRenderInfo>>("show_render_info", "show_render_info(show, x = 4, y = 10)");
-inline constexpr PyMethodDef kProfiler = Function<SetProfiling>("profiler", "profiler(enable)");
+inline constexpr PyMethodDef kShowRenderInfo = Function<ShowOverlay<&game::IGame::ShowRenderInfo>>(
+    "show_render_info",
+    "show_render_info(show, x = 4, y = 10)\n"
+    "Shows or hides the line of statistics, for example the frames per second. x and y are the place in pixels.");
+inline constexpr PyMethodDef kProfiler = Function<SetProfiling>(
+    "profiler",
+    "profiler(enable)\n"
+    "Starts or stops the profiler of scripts, which writes profiler.dat for Python's module hotshot.stats.");
 
 // Converts the numbers of curves in the performance graph to a mask. `refuse(position, curve)` raises for an unknown
 // curve.

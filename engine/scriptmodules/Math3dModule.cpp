@@ -96,17 +96,22 @@ void NormalizeVector2(Vector2 &self, Opt<float, 1.0f> length) {
 }
 
 constexpr Methods<Vector2> kVector2Methods = {
-    Method<SetVector2>("set", "set(x, y)"),
-    Method<Vector<Vector2>::Dot>("dot", "dot(v) -> float"),
-    Method<NormalizeVector2>("normalize", "normalize(f = 1.0)"),
-    Method<Vector<Vector2>::Interpolate>("intrp", "intrp(v1, v2, u)"),
+    Method<SetVector2>("set", "set(x, y)\n"
+                              "Sets both components."),
+    Method<Vector<Vector2>::Dot>("dot", "dot(v) -> float\n"
+                                        "Returns the dot product."),
+    Method<NormalizeVector2>("normalize", "normalize(f = 1.0)\n"
+                                          "Gives the vector this length. Raises ValueError if both components are 0."),
+    Method<Vector<Vector2>::Interpolate>("intrp", "intrp(v1, v2, u)\n"
+                                                  "Sets this vector to a point between v1 (u = 0) and v2 (u = 1)."),
 };
 constexpr Attributes<Vector2> kVector2Attributes = {
-    Field<&Vector2::x>("x"),
-    Field<&Vector2::y>("y"),
-    ReadOnly<Vector<Vector2>::Length>("length"),
-    ReadOnly<Vector<Vector2>::LengthSquared>("length_sqr"),
-    ReadOnly<IsZeroVector2>("is_zero"),
+    Field<&Vector2::x>("x", nullptr, "float"),
+    Field<&Vector2::y>("y", nullptr, "float"),
+    ReadOnly<Vector<Vector2>::Length>("length", "float, read-only"),
+    ReadOnly<Vector<Vector2>::LengthSquared>("length_sqr",
+                                             "float, read-only: The square of the length, which is faster to compute."),
+    ReadOnly<IsZeroVector2>("is_zero", "bool, read-only: Whether both components are 0."),
 };
 
 void FinishVector2(PyTypeObject &type) {
@@ -150,21 +155,31 @@ void NormalizeVector(Vector3 &self, Opt<float, 1.0f> length) {
 }
 
 constexpr Methods<Vector3> kVectorMethods = {
-    Method<SetVector>("set", "set(x, y, z)"),
-    Method<Vector<Vector3>::Dot>("dot", "dot(v) -> float"),
-    Method<NormalizeVector>("normalize", "normalize(f = 1.0)"),
-    Method<&Vector3::Cross>("cross", "cross(v) -> vector"),
-    Method<Vector<Vector3>::Interpolate>("intrp", "intrp(v1, v2, u)"),
-    Method<ReadVector>("from_string", "from_string(s)"),
-    Method<math3d::Vector3ToString>("to_string", "to_string() -> str"),
+    Method<SetVector>("set", "set(x, y, z)\n"
+                             "Sets all components."),
+    Method<Vector<Vector3>::Dot>("dot", "dot(v) -> float\n"
+                                        "Returns the dot product."),
+    Method<NormalizeVector>("normalize",
+                            "normalize(f = 1.0)\n"
+                            "Gives the vector this length. Raises ValueError if it is shorter than 0.0001."),
+    Method<&Vector3::Cross>("cross", "cross(v) -> vector\n"
+                                     "Returns the cross product, which is perpendicular to both vectors."),
+    Method<Vector<Vector3>::Interpolate>("intrp", "intrp(v1, v2, u)\n"
+                                                  "Sets this vector to a point between v1 (u = 0) and v2 (u = 1)."),
+    Method<ReadVector>("from_string", "from_string(s)\n"
+                                      "Reads the components from a string that to_string has made."),
+    Method<math3d::Vector3ToString>("to_string", "to_string() -> str\n"
+                                                 "Returns the components as a string with commas."),
 };
 constexpr Attributes<Vector3> kVectorAttributes = {
-    Field<&Vector3::x>("x"),
-    Field<&Vector3::y>("y"),
-    Field<&Vector3::z>("z"),
-    ReadOnly<&Vector3::Length>("length"),
-    ReadOnly<Vector<Vector3>::LengthSquared>("length_sqr"),
-    ReadOnly<&Vector3::IsZero>("is_zero"),
+    Field<&Vector3::x>("x", nullptr, "float"),
+    Field<&Vector3::y>("y", nullptr, "float"),
+    Field<&Vector3::z>("z", nullptr, "float"),
+    ReadOnly<&Vector3::Length>("length", "float, read-only"),
+    ReadOnly<Vector<Vector3>::LengthSquared>("length_sqr",
+                                             "float, read-only: The square of the length, which is faster to compute."),
+    ReadOnly<&Vector3::IsZero>("is_zero",
+                               "bool, read-only: Whether the vector is shorter than 0.0001, and so has no direction."),
 };
 
 // Reuses the memory of vectors, because scripts create thousands of them, and usually release each before the next.
@@ -367,37 +382,61 @@ std::string PrintMatrix(const Matrix &self) {
 }
 
 constexpr Methods<Matrix> kMatrixMethods = {
-    Method<GetElement>("get", "get(i, j) -> float"),
-    Method<SetElement>("set", "set(i, j, value)"),
-    Method<SetAll>("set_all", "set_all((m00, m01, ..., m33)) or set_all(m00, m01, ..., m33)"),
-    Method<&Matrix::SetIdentity>("set_identity", "set_identity()"),
-    Method<DoScale>("do_scale", "do_scale(v)"),
-    Method<DoRotation>("do_rotation", "do_rotation(m)"),
-    Method<DoTranslate>("do_translate", "do_translate(v)"),
-    Method<Invert>("inverse", "inverse()"),
-    Method<Transpose>("transpose", "transpose()"),
-    Method<NormalizeMatrix>("normalize", "normalize()"),
-    Method<TurnVector>("mulvec3x3", "mulvec3x3(v) -> vector"),
-    StaticMethod<MakeTranslation, AnyThread>("make_translation", "make_translation(x, y, z) -> matrix"),
-    StaticMethod<MakeAxisRotation<&Matrix3::MakeRotationX>, AnyThread>("make_rotation_x",
-                                                                       "make_rotation_x(rad) -> matrix"),
-    StaticMethod<MakeAxisRotation<&Matrix3::MakeRotationY>, AnyThread>("make_rotation_y",
-                                                                       "make_rotation_y(rad) -> matrix"),
-    StaticMethod<MakeAxisRotation<&Matrix3::MakeRotationZ>, AnyThread>("make_rotation_z",
-                                                                       "make_rotation_z(rad) -> matrix"),
-    StaticMethod<MakeRotation, AnyThread>("make_rotation", "make_rotation(axis, rad) -> matrix"),
+    Method<GetElement>("get", "get(i, j) -> float\n"
+                              "Returns the number in row i and column j, both from 0 to 3. Row 3 is the translation."),
+    Method<SetElement>("set", "set(i, j, value)\n"
+                              "Sets the number in row i and column j, both from 0 to 3."),
+    Method<SetAll>("set_all", "set_all((m00, m01, ..., m33))\nset_all(m00, m01, ..., m33)\n"
+                              "Sets all 16 numbers, row by row."),
+    Method<&Matrix::SetIdentity>("set_identity", "set_identity()\n"
+                                                 "Resets the matrix, so that it changes nothing."),
+    Method<DoScale>("do_scale", "do_scale(v)\n"
+                                "Multiplies the scale by the components of a vector. The translation stays."),
+    Method<DoRotation>("do_rotation", "do_rotation(m)\n"
+                                      "Turns the matrix and its translation by the rotation of another one."),
+    Method<DoTranslate>("do_translate", "do_translate(v)\n"
+                                        "Moves the translation by a vector."),
+    Method<Invert>("inverse", "inverse()\n"
+                              "Inverts the matrix in place. A matrix that has no inverse stays as it is."),
+    Method<Transpose>("transpose", "transpose()\n"
+                                   "Swaps rows and columns, in place. This undoes a rotation."),
+    Method<NormalizeMatrix>("normalize",
+                            "normalize()\n"
+                            "Makes the axes perpendicular and their length 1. The forward direction stays."),
+    Method<TurnVector>("mulvec3x3",
+                       "mulvec3x3(v) -> vector\n"
+                       "Returns the vector, turned and scaled but not moved. For points, use vector * matrix."),
+    StaticMethod<MakeTranslation, AnyThread>("make_translation", "matrix.make_translation(x, y, z) -> matrix\n"
+                                                                 "Returns a matrix that moves."),
+    StaticMethod<MakeAxisRotation<&Matrix3::MakeRotationX>, AnyThread>(
+        "make_rotation_x", "matrix.make_rotation_x(rad) -> matrix\n"
+                           "Returns a matrix that rotates about the x axis. The angle is in radians."),
+    StaticMethod<MakeAxisRotation<&Matrix3::MakeRotationY>, AnyThread>(
+        "make_rotation_y", "matrix.make_rotation_y(rad) -> matrix\n"
+                           "Returns a matrix that rotates about the y axis. The angle is in radians."),
+    StaticMethod<MakeAxisRotation<&Matrix3::MakeRotationZ>, AnyThread>(
+        "make_rotation_z", "matrix.make_rotation_z(rad) -> matrix\n"
+                           "Returns a matrix that rotates about the z axis. The angle is in radians."),
+    StaticMethod<MakeRotation, AnyThread>(
+        "make_rotation", "matrix.make_rotation(axis, rad) -> matrix\n"
+                         "Returns a matrix that rotates about a vector of length 1. The angle is in radians."),
     StaticMethod<MakeRotationBetween, AnyThread>("make_rotation_between",
-                                                 "make_rotation_between(vec1, vec2) -> matrix"),
-    StaticMethod<MakeOrient, AnyThread>("make_orient", "make_orient(forward, up) -> matrix"),
-    StaticMethod<MakeReflection, AnyThread>("make_reflection", "make_reflection(normal, origin) -> matrix"),
+                                                 "matrix.make_rotation_between(vec1, vec2) -> matrix\n"
+                                                 "Returns a matrix that turns the first direction into the second."),
+    StaticMethod<MakeOrient, AnyThread>("make_orient", "matrix.make_orient(forward, up) -> matrix\n"
+                                                       "Returns the rotation of an object that looks in a direction."),
+    StaticMethod<MakeReflection, AnyThread>(
+        "make_reflection",
+        "matrix.make_reflection(normal, origin) -> matrix\n"
+        "Returns a matrix that mirrors in a plane, which is given by a normal of length 1 and a point."),
 };
 constexpr Attributes<Matrix> kMatrixAttributes = {
-    Property<GetRow<3>, SetTranslation>("translation"),
-    Property<GetRotation, SetRotation>("rotation"),
-    ReadOnly<GetRow<0>>("right"),
-    ReadOnly<GetRow<1>>("up"),
-    ReadOnly<GetRow<2>>("forward"),
-    Property<GetScale, SetScale>("scale"),
+    Property<GetRow<3>, SetTranslation>("translation", nullptr, "vector: Where the matrix moves the origin to."),
+    Property<GetRotation, SetRotation>("rotation", nullptr, "matrix: The rotation without translation and scale."),
+    ReadOnly<GetRow<0>>("right", "vector, read-only: Where the x axis points."),
+    ReadOnly<GetRow<1>>("up", "vector, read-only: Where the y axis points."),
+    ReadOnly<GetRow<2>>("forward", "vector, read-only: Where the z axis points."),
+    Property<GetScale, SetScale>("scale", nullptr, "vector: The factors along the three axes."),
 };
 
 void FinishMatrix(PyTypeObject &type) {
@@ -442,22 +481,34 @@ bool IsEqualRotation(const Quaternion &a, const Quaternion &b) {
 std::string PrintRotation(const Quaternion &q) { return sys::Format("<%f, %f, %f, %f>", q.x, q.y, q.z, q.w); }
 
 constexpr Methods<Quaternion> kRotationMethods = {
-    Method<SetRotationParts>("set", "set(x, y, z, w)"),
-    Method<SetAxisAngle>("set_axis_angle", "set_axis_angle(axis, angle)"),
-    Method<Slerp>("slerp", "slerp(r1, r2, u, b = True)"),
-    Method<GetDirection<1>>("get_up", "get_up() -> vector"),
-    Method<GetDirection<2>>("get_forward", "get_forward() -> vector"),
-    Method<GetDirection<0>>("get_right", "get_right() -> vector"),
-    Method<GetAxisAngle>("get_axis_angle", "get_axis_angle() -> (vector, float)"),
-    Method<&Quaternion::Rotate>("rotate_vector", "rotate_vector(v) -> vector"),
-    Method<ReadRotation>("from_string", "from_string(s)"),
-    Method<math3d::QuaternionToString>("to_string", "to_string() -> str"),
+    Method<SetRotationParts>("set", "set(x, y, z, w)\n"
+                                    "Sets the components of the quaternion."),
+    Method<SetAxisAngle>("set_axis_angle", "set_axis_angle(axis, angle)\n"
+                                           "Sets the rotation about a vector of length 1. The angle is in radians."),
+    Method<Slerp>(
+        "slerp",
+        "slerp(r1, r2, u, b = True)\n"
+        "Sets this rotation to one between r1 (u = 0) and r2 (u = 1). If b is True, it turns the shorter way."),
+    Method<GetDirection<1>>("get_up", "get_up() -> vector\n"
+                                      "Returns where the rotation turns the y axis."),
+    Method<GetDirection<2>>("get_forward", "get_forward() -> vector\n"
+                                           "Returns where the rotation turns the z axis."),
+    Method<GetDirection<0>>("get_right", "get_right() -> vector\n"
+                                         "Returns where the rotation turns the x axis."),
+    Method<GetAxisAngle>("get_axis_angle", "get_axis_angle() -> (vector, float)\n"
+                                           "Returns the axis, and the angle in radians."),
+    Method<&Quaternion::Rotate>("rotate_vector", "rotate_vector(v) -> vector\n"
+                                                 "Returns the rotated vector."),
+    Method<ReadRotation>("from_string", "from_string(s)\n"
+                                        "Reads the components from a string that to_string has made."),
+    Method<math3d::QuaternionToString>("to_string", "to_string() -> str\n"
+                                                    "Returns the components as a string with commas."),
 };
 constexpr Attributes<Quaternion> kRotationAttributes = {
-    Field<&Quaternion::x>("x"),
-    Field<&Quaternion::y>("y"),
-    Field<&Quaternion::z>("z"),
-    Field<&Quaternion::w>("w"),
+    Field<&Quaternion::x>("x", nullptr, "float"),
+    Field<&Quaternion::y>("y", nullptr, "float"),
+    Field<&Quaternion::z>("z", nullptr, "float"),
+    Field<&Quaternion::w>("w", nullptr, "float"),
 };
 
 void FinishRotation(PyTypeObject &type) { type.tp_compare = Compare<Quaternion, IsEqualRotation>; }
@@ -481,10 +532,18 @@ Vector3 RotationToEuler(const Quaternion &rotation) {
 }
 
 constexpr PyMethodDef kFunctions[] = {
-    Function<math3d::QuaternionFromMatrix, AnyThread>("matrix_to_rotation", "matrix_to_rotation(m) -> rotation"),
-    Function<RotationToMatrix, AnyThread>("rotation_to_matrix", "rotation_to_matrix(r) -> matrix"),
-    Function<EulerToRotation, AnyThread>("euler_to_rotation", "euler_to_rotation(v) -> rotation"),
-    Function<RotationToEuler, AnyThread>("rotation_to_euler", "rotation_to_euler(r) -> vector"),
+    Function<math3d::QuaternionFromMatrix, AnyThread>("matrix_to_rotation",
+                                                      "matrix_to_rotation(m) -> rotation\n"
+                                                      "Returns the rotation that a matrix contains."),
+    Function<RotationToMatrix, AnyThread>("rotation_to_matrix", "rotation_to_matrix(r) -> matrix\n"
+                                                                "Returns a matrix that rotates in the same way."),
+    Function<EulerToRotation, AnyThread>(
+        "euler_to_rotation",
+        "euler_to_rotation(v) -> rotation\n"
+        "Returns the rotation by three angles in radians, which turns about y first, then z, then x."),
+    Function<RotationToEuler, AnyThread>(
+        "rotation_to_euler", "rotation_to_euler(r) -> vector\n"
+                             "Returns the three angles of a rotation, in radians, as euler_to_rotation takes them."),
 };
 
 } // namespace
@@ -492,16 +551,19 @@ constexpr PyMethodDef kFunctions[] = {
 void CreateMath3dModule() {
     PyObject *module = CreateModule(
         {.name = "math3d", .doc = "Module math3d includes all the 3d math objects.", .functions = kFunctions});
-    AddType<Vector3>(module, {.name = "math3d.vector",
-                              .doc = "vector(x, y, z) or vector(v)",
-                              .methods = kVectorMethods,
-                              .attributes = kVectorAttributes,
-                              .init = Init<InitVector>,
-                              .text = Repr<PrintVector>,
-                              .parts = Parts<[](const Vector3 &v) { return MakeTuple(v.x, v.y, v.z); }, SetVector>,
-                              .finish = FinishVector});
+    AddType<Vector3>(module,
+                     {.name = "math3d.vector",
+                      .doc = "vector(x, y, z)\nvector(v)\n"
+                             "A point, a direction, or a size in 3D. Supports +, -, *, /, abs(), and vector * matrix.",
+                      .methods = kVectorMethods,
+                      .attributes = kVectorAttributes,
+                      .init = Init<InitVector>,
+                      .text = Repr<PrintVector>,
+                      .parts = Parts<[](const Vector3 &v) { return MakeTuple(v.x, v.y, v.z); }, SetVector>,
+                      .finish = FinishVector});
     AddType<Vector2>(module, {.name = "math3d.vector2",
-                              .doc = "vector2(x, y) or vector2(v)",
+                              .doc = "vector2(x, y)\nvector2(v)\n"
+                                     "A point, a direction, or a size in 2D. Supports +, -, *, /, and abs().",
                               .methods = kVector2Methods,
                               .attributes = kVector2Attributes,
                               .init = Init<InitVector2>,
@@ -509,16 +571,20 @@ void CreateMath3dModule() {
                               .parts = Parts<[](const Vector2 &v) { return MakeTuple(v.x, v.y); }, SetVector2>,
                               .isSubclassable = false,
                               .finish = FinishVector2});
-    AddType<Matrix>(module, {.name = "math3d.matrix",
-                             .doc = "matrix() or matrix(m)",
-                             .methods = kMatrixMethods,
-                             .attributes = kMatrixAttributes,
-                             .init = Init<InitMatrix>,
-                             .text = Repr<PrintMatrix>,
-                             .parts = Parts<GetAll, SetAll>,
-                             .finish = FinishMatrix});
+    AddType<Matrix>(
+        module,
+        {.name = "math3d.matrix",
+         .doc = "matrix()\nmatrix(m)\n"
+                "Moves, rotates, and scales. a * b does a first, and then b. vector * matrix transforms a point.",
+         .methods = kMatrixMethods,
+         .attributes = kMatrixAttributes,
+         .init = Init<InitMatrix>,
+         .text = Repr<PrintMatrix>,
+         .parts = Parts<GetAll, SetAll>,
+         .finish = FinishMatrix});
     AddType<Quaternion>(module, {.name = "math3d.rotation",
-                                 .doc = "rotation(x, y, z, w)",
+                                 .doc = "rotation(x, y, z, w)\n"
+                                        "A rotation as a quaternion. rotation(0, 0, 0, 1) does not rotate.",
                                  .methods = kRotationMethods,
                                  .attributes = kRotationAttributes,
                                  .init = Init<SetRotationParts>,

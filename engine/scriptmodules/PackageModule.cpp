@@ -79,15 +79,28 @@ Ref NewModule(const char *name, PyObject *code, Opt<PyObject *> path) {
 }
 
 constexpr PyMethodDef kFunctions[] = {
-    Function<FindFile, AnyThread>("find_file", "find_file(path, '') -> bool"),
-    Function<GetFile, AnyThread>("get_file", "get_file(path, '') -> str"),
-    Function<FindResFile, AnyThread>("find_res_file", "find_res_file(path, '') -> bool"),
-    Function<GetResFile, AnyThread>("get_res_file", "get_res_file(path, '') -> str"),
-    Function<NewModule, AnyThread>("new_module", "new_module(name, code, path = None) -> module"),
-    Function<RemoveCache, AnyThread>("remove_cache", "remove_cache(name, folder = '') -> bool"),
-    Function<RemoveResCache, AnyThread>("remove_res_cache", "remove_res_cache(name, folder = '') -> bool"),
-    Function<GetFileEx, AnyThread>("get_file_ex", "get_file_ex(file_system, path) -> str"),
-    Function<FindFileEx, AnyThread>("find_file_ex", "find_file_ex(file_system, path) -> bool"),
+    Function<FindFile, AnyThread>("find_file", "find_file(path, '') -> bool\n"
+                                               "Returns whether a script file exists."),
+    Function<GetFile, AnyThread>("get_file",
+                                 "get_file(path, '') -> str\n"
+                                 "Returns the contents of a script file. Raises NameError if there is none."),
+    Function<FindResFile, AnyThread>("find_res_file",
+                                     "find_res_file(path, '') -> bool\n"
+                                     "Returns whether a file of the game exists, in a folder or an archive."),
+    Function<GetResFile, AnyThread>("get_res_file",
+                                    "get_res_file(path, '') -> str\n"
+                                    "Returns the contents of a file of the game. Raises NameError if there is none."),
+    Function<NewModule, AnyThread>("new_module", "new_module(name, code, path = None) -> module\n"
+                                                 "Makes a module of compiled code."),
+    Function<RemoveCache, AnyThread>("remove_cache", "remove_cache(name, folder = '') -> bool\n"
+                                                     "Removes a script file from the cache of contents."),
+    Function<RemoveResCache, AnyThread>("remove_res_cache", "remove_res_cache(name, folder = '') -> bool\n"
+                                                            "Removes a file of the game from the cache of contents."),
+    Function<GetFileEx, AnyThread>("get_file_ex", "get_file_ex(file_system, path) -> str\n"
+                                                  "Returns the contents of a file in a file system of kivo.xml, for "
+                                                  "example \"res\". Raises NameError if there is none."),
+    Function<FindFileEx, AnyThread>("find_file_ex", "find_file_ex(file_system, path) -> bool\n"
+                                                    "Returns whether a file exists in a file system of kivo.xml."),
 };
 
 } // namespace

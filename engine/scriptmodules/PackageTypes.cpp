@@ -40,8 +40,10 @@ Ref ReadMember(KivoPackage &self, const char *path) {
 }
 
 constexpr Methods<KivoPackage> kPackageMethods = {
-    Method<ReadMember<&KivoPackage::ReadFile>>("get_file", "get_file(path) -> str or None"),
-    Method<ReadMember<&KivoPackage::ReadRawFile>>("get_raw_file", "get_raw_file(path) -> str or None, as it is packed"),
+    Method<ReadMember<&KivoPackage::ReadFile>>("get_file", "get_file(path) -> str or None\n"
+                                                           "Returns the contents of a file in the archive."),
+    Method<ReadMember<&KivoPackage::ReadRawFile>>("get_raw_file", "get_raw_file(path) -> str or None\n"
+                                                                  "Returns a file as it is packed."),
 };
 
 bool OpenWriter(KpkRawWriter &self, const char *path, Bytes index) {
@@ -57,10 +59,14 @@ Ref GetMemberPlace(KpkRawWriter &self, const char *name) {
 }
 
 constexpr Methods<KpkRawWriter> kWriterMethods = {
-    Method<OpenWriter>("open", "open(path, indices) -> bool"),
-    Method<AddMember>("add", "add(file_name, data) -> bool"),
-    Method<&KpkRawWriter::Flush>("flush", "flush() -> bool"),
-    Method<GetMemberPlace>("get_info_from_index", "get_info_from_index(file_name) -> (offset, size) or None"),
+    Method<OpenWriter>("open", "open(path, indices) -> bool\n"
+                               "Creates the archive."),
+    Method<AddMember>("add", "add(file_name, data) -> bool\n"
+                             "Adds a packed file."),
+    Method<&KpkRawWriter::Flush>("flush", "flush() -> bool\n"
+                                          "Writes everything to the disk."),
+    Method<GetMemberPlace>("get_info_from_index", "get_info_from_index(file_name) -> (offset, size) or None\n"
+                                                  "Returns where a file is in the archive."),
 };
 
 } // namespace

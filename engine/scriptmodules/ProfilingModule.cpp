@@ -100,31 +100,68 @@ uint32_t GetResourceSize(int type) {
 constexpr PyMethodDef kFunctions[] = {
     kProfiler,
     kShowRenderInfo,
-    Function<&IGame::GetLogicRate>("get_logic_rate", "get_logic_rate() -> frames a second"),
-    Function<&IGame::GetRenderRate>("get_render_rate", "get_render_rate() -> frames a second"),
-    Function<&IGame::GetDpNum>("get_dp_num", "get_dp_num() -> draw calls of the last frame"),
-    Function<&IGame::GetPrimNum>("get_prim_num", "get_prim_num() -> primitives of the last frame"),
-    Function<&render::IRenderer::GetDrawCount>("get_dp_num_by_type", "get_dp_num_by_type(type) -> draw calls; 0 to 3"),
-    Function<GetCpuCount>("get_cpu_count", "get_cpu_count() -> int"),
-    Function<GetCpuName>("get_cpu_name", "get_cpu_name(cpu_idx) -> str"),
-    Function<GetCpuMhz>("get_cpu_mhz", "get_cpu_mhz(cpu_idx) -> int"),
-    Function<GetProcessMemory>("get_process_mem_used", "get_process_mem_used() -> bytes"),
-    Function<GetSystemMemory>("get_system_total_mem", "get_system_total_mem() -> bytes"),
-    Function<GetTimerData>("get_timer_data", "get_timer_data(timer_name) -> milliseconds of the last frame"),
-    Function<GetCounterData>("get_counter_data", "get_counter_data(counter_name) -> float, of the last frame"),
-    Function<ActivateGraph>("activate_timer_graph", "activate_timer_graph(active)"),
-    Function<SetGraphArea>("set_timer_graph_area", "set_timer_graph_area(x, y, w, h)"),
-    Function<SetGraphCurves>("set_timer_graph_curves", "set_timer_graph_curves(*curves); 0 to 17"),
-    Function<SetGraphScale>("set_timer_graph_scale", "set_timer_graph_scale(max_time, unit_time); milliseconds"),
-    Function<ActivateChart>("activate_counter_graph", "activate_counter_graph(chart_type, active); 0 to 5"),
-    Function<GetVideoCardName>("get_video_card_name", "get_video_card_name() -> str"),
-    Function<ListProcesses>("get_all_process_info", "get_all_process_info(callback); callback(((path,), ...))"),
+    Function<&IGame::GetLogicRate>("get_logic_rate",
+                                   "get_logic_rate() -> float\n"
+                                   "Returns how many frames per second the scripts and the world run at."),
+    Function<&IGame::GetRenderRate>("get_render_rate", "get_render_rate() -> float\n"
+                                                       "Returns how many frames per second are drawn."),
+    Function<&IGame::GetDpNum>("get_dp_num", "get_dp_num() -> int\n"
+                                             "Returns the number of draw calls in the last frame."),
+    Function<&IGame::GetPrimNum>("get_prim_num", "get_prim_num() -> int\n"
+                                                 "Returns the number of triangles in the last frame."),
+    Function<&render::IRenderer::GetDrawCount>(
+        "get_dp_num_by_type",
+        "get_dp_num_by_type(type) -> int\n"
+        "Returns the number of draw calls of one kind, which is a render.GeometrySource_ constant."),
+    Function<GetCpuCount>("get_cpu_count", "get_cpu_count() -> int\n"
+                                           "Returns the number of processor cores."),
+    Function<GetCpuName>("get_cpu_name", "get_cpu_name(cpu_idx) -> str\n"
+                                         "Returns the name of a processor core."),
+    Function<GetCpuMhz>("get_cpu_mhz", "get_cpu_mhz(cpu_idx) -> int\n"
+                                       "Returns the speed of a processor core."),
+    Function<GetProcessMemory>("get_process_mem_used", "get_process_mem_used() -> bytes\n"
+                                                       "Returns how much memory the game uses."),
+    Function<GetSystemMemory>("get_system_total_mem", "get_system_total_mem() -> bytes\n"
+                                                      "Returns how much memory the computer has."),
+    Function<GetTimerData>("get_timer_data", "get_timer_data(timer_name) -> milliseconds\n"
+                                             "Returns the time of a part of the last frame."),
+    Function<GetCounterData>("get_counter_data", "get_counter_data(counter_name) -> float\n"
+                                                 "Returns a number that was counted in the last frame."),
+    Function<ActivateGraph>(
+        "activate_timer_graph",
+        "activate_timer_graph(active)\n"
+        "Shows or hides a graph of the times in each frame. Show it before you call the other functions for it."),
+    Function<SetGraphArea>("set_timer_graph_area", "set_timer_graph_area(x, y, w, h)\n"
+                                                   "Places the graph, in pixels."),
+    Function<SetGraphCurves>(
+        "set_timer_graph_curves",
+        "set_timer_graph_curves(*curves)\n"
+        "Chooses the curves of the graph, from 0 to 17. The PGC_ constants of render name some of them."),
+    Function<SetGraphScale>("set_timer_graph_scale",
+                            "set_timer_graph_scale(max_time, unit_time)\n"
+                            "Sets the time at the top of the graph, and the step of its grid, in milliseconds."),
+    Function<ActivateChart>("activate_counter_graph",
+                            "activate_counter_graph(chart_type, active)\n"
+                            "Shows or hides a chart, from 0 to 5. The CT_ constants of render name them."),
+    Function<GetVideoCardName>("get_video_card_name", "get_video_card_name() -> str\n"
+                                                      "Returns the name of the graphics card."),
+    Function<ListProcesses>("get_all_process_info",
+                            "get_all_process_info(callback)\n"
+                            "Lists the programs that are running, and then calls callback(((path,), ...))."),
     Function<GetDeviceInfo>("get_device_info",
-                            "get_device_info() -> (name, system, version, 'windows', width, height)"),
-    Function<GetDeviceModel>("get_device_model", "get_device_model() -> str"),
-    Function<rm::GetTotalResourceMemory>("rm_total_resource_size", "rm_total_resource_size() -> bytes"),
-    Function<rm::GetMemoryCopySize>("rm_total_memory_resource_size", "rm_total_memory_resource_size() -> bytes"),
-    Function<GetResourceSize>("rm_resource_size", "rm_resource_size(RM_*) -> bytes; 0 for resources of no named type"),
+                            "get_device_info() -> (name, system, version, 'windows', width, height)\n"
+                            "Returns facts about the computer and the screen."),
+    Function<GetDeviceModel>("get_device_model", "get_device_model() -> str\n"
+                                                 "Returns the model of the computer."),
+    Function<rm::GetTotalResourceMemory>(
+        "rm_total_resource_size", "rm_total_resource_size() -> bytes\n"
+                                  "Returns how much memory textures and other resources use on the graphics card."),
+    Function<rm::GetMemoryCopySize>("rm_total_memory_resource_size",
+                                    "rm_total_memory_resource_size() -> bytes\n"
+                                    "Returns how much memory their copies use outside of the graphics card."),
+    Function<GetResourceSize>("rm_resource_size",
+                              "rm_resource_size(type) -> bytes\n"
+                              "Returns how much memory one kind of resource uses, which is an RM_ constant."),
 };
 
 constexpr Constant kConstants[] = {

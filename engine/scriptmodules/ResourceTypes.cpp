@@ -31,9 +31,13 @@ int32_t GetResourceProgress(SharedObject &self) {
     return code;
 }
 
-constexpr Methods<Resource> kResourceMethods = {Method<CancelResource>("cancel", "cancel()")};
-constexpr Attributes<Resource> kResourceAttributes = {ReadOnly<GetResourceState>("state"),
-                                                      ReadOnly<GetResourceProgress>("progress")};
+constexpr Methods<Resource> kResourceMethods = {
+    Method<CancelResource>("cancel", "cancel()\n"
+                                     "Stops loading it, and cancels the callbacks that wait for it.")};
+constexpr Attributes<Resource> kResourceAttributes = {
+    ReadOnly<GetResourceState>("state", "int, read-only: A STATE_ constant."),
+    ReadOnly<GetResourceProgress>(
+        "progress", "int, read-only: 0 once it is loaded, above 0 while it loads, and below 0 if it failed.")};
 
 const char *PrintTask(const AsyncTask &self) { return self.name.c_str(); }
 bool IsValid(const AsyncTask &self) { return self.IsAlive() && !self.Get()->cancelled; }
@@ -52,8 +56,12 @@ LoadState GetTaskState(Self<AsyncTask> self) {
 
 void CancelTask(AsyncData &self) { self.cancelled = true; }
 
-constexpr Methods<AsyncTask> kTaskMethods = {Method<CancelTask>("cancel", "cancel()")};
-constexpr Attributes<AsyncTask> kTaskAttributes = {ReadOnly<IsValid>("valid"), ReadOnly<GetTaskState>("state")};
+constexpr Methods<AsyncTask> kTaskMethods = {Method<CancelTask>("cancel",
+                                                                "cancel()\n"
+                                                                "Cancels the task. Its callback is not called.")};
+constexpr Attributes<AsyncTask> kTaskAttributes = {
+    ReadOnly<IsValid>("valid", "bool, read-only: Whether the task still waits or runs."),
+    ReadOnly<GetTaskState>("state", "int, read-only: A STATE_ constant.")};
 
 std::array<float, 16> GetTransform(const dyntex::IDataProvider &self) {
     std::array<float, 16> matrix;
@@ -62,18 +70,22 @@ std::array<float, 16> GetTransform(const dyntex::IDataProvider &self) {
 }
 Ref GetSize(const dyntex::IDataProvider &self) { return MakeTuple(self.GetWidth(), self.GetHeight()); }
 
-constexpr Attributes<DataProvider> kProviderAttributes = {ReadOnly<GetTransform>("transform"),
-                                                          ReadOnly<GetSize>("size")};
+constexpr Attributes<DataProvider> kProviderAttributes = {
+    ReadOnly<GetTransform>("transform", "tuple, read-only: 16 numbers: the matrix for the texture coordinates."),
+    ReadOnly<GetSize>("size", "tuple, read-only: (width, height) in pixels.")};
 
 } // namespace
 
 void AddResourceTypes(PyObject *game3d) {
-    AddType<Resource>(game3d, {.name = "game3d.shared_object",
-                               .methods = kResourceMethods,
-                               .attributes = kResourceAttributes,
-                               .refusal = {&PyExc_TypeError, "game3d.shared_object can't be instancing alone!"},
-                               .text = Repr<PrintResource>});
+    AddType<Resource>(game3d,
+                      {.name = "game3d.shared_object",
+                       .doc = "A file that is loaded once for all who use it. world.create_res_object returns one.",
+                       .methods = kResourceMethods,
+                       .attributes = kResourceAttributes,
+                       .refusal = {&PyExc_TypeError, "game3d.shared_object can't be instancing alone!"},
+                       .text = Repr<PrintResource>});
     AddType<AsyncTask>(game3d, {.name = "game3d.async_task",
+                                .doc = "A task that loads something beside the game.",
                                 .methods = kTaskMethods,
                                 .attributes = kTaskAttributes,
                                 .refusal = {&PyExc_TypeError, "async_task only created by engine"},

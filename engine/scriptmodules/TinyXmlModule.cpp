@@ -75,12 +75,18 @@ bool LoadOnce(Document &self, const char *text) {
 }
 
 constexpr Methods<Document> kDocumentMethods = {
-    Method<LoadOnce<LoadFile>>("LoadFile", "LoadFile(path) -> bool"),
-    Method<SaveFile>("SaveFile", "SaveFile(path) -> bool"),
-    Method<LoadOnce<Parse>>("Parse", "Parse(text) -> bool"),
-    Method<GetError>("ErrorDesc", "ErrorDesc() -> str"),
-    Method<GetRoot>("RootElement", "RootElement() -> TiXmlElement or None"),
-    Method<AddRoot>("AddElement", "AddElement(name) -> TiXmlElement"),
+    Method<LoadOnce<LoadFile>>("LoadFile", "LoadFile(path) -> bool\n"
+                                           "Reads a file. Returns False if this fails; ErrorDesc() says why."),
+    Method<SaveFile>("SaveFile", "SaveFile(path) -> bool\n"
+                                 "Writes the document to a file."),
+    Method<LoadOnce<Parse>>("Parse", "Parse(text) -> bool\n"
+                                     "Reads a string. Returns False if this fails; ErrorDesc() says why."),
+    Method<GetError>("ErrorDesc", "ErrorDesc() -> str\n"
+                                  "Returns what is wrong with the document."),
+    Method<GetRoot>("RootElement", "RootElement() -> TiXmlElement or None\n"
+                                   "Returns the outermost element."),
+    Method<AddRoot>("AddElement", "AddElement(name) -> TiXmlElement\n"
+                                  "Adds an element."),
 };
 
 const char *GetValue(const Element &self) { return self.node->Value(); }
@@ -115,15 +121,26 @@ Ref AddElement(const Element &self, const char *name) {
 }
 
 constexpr Methods<Element> kElementMethods = {
-    Method<GetValue>("Value", "Value() -> str, the element's name"),
-    Method<GetText>("GetText", "GetText() -> str or None"),
-    Method<AddText>("AddText", "AddText(text)"),
-    Method<GetAttribute>("Attribute", "Attribute(name) -> str or None"),
-    Method<SetAttribute>("SetAttribute", "SetAttribute(name, value)"),
-    Method<GetAttributes>("Attributes", "Attributes() -> [(name, value)]"),
-    Method<GetFirstChild>("FirstChildElement", "FirstChildElement(name = any) -> TiXmlElement or None"),
-    Method<GetNextSibling>("NextSiblingElement", "NextSiblingElement(name = any) -> TiXmlElement or None"),
-    Method<AddElement>("AddElement", "AddElement(name) -> TiXmlElement"),
+    Method<GetValue>("Value", "Value() -> str\n"
+                              "Returns the name of the element."),
+    Method<GetText>("GetText", "GetText() -> str or None\n"
+                               "Returns the text in the element."),
+    Method<AddText>("AddText", "AddText(text)\n"
+                               "Adds a text."),
+    Method<GetAttribute>("Attribute", "Attribute(name) -> str or None\n"
+                                      "Returns the value of an attribute."),
+    Method<SetAttribute>("SetAttribute", "SetAttribute(name, value)\n"
+                                         "Sets an attribute."),
+    Method<GetAttributes>("Attributes", "Attributes() -> [(name, value)]\n"
+                                        "Returns all attributes."),
+    Method<GetFirstChild>("FirstChildElement",
+                          "FirstChildElement(name = any) -> TiXmlElement or None\n"
+                          "Returns the first element in this one, or the first one with this name."),
+    Method<GetNextSibling>("NextSiblingElement",
+                           "NextSiblingElement(name = any) -> TiXmlElement or None\n"
+                           "Returns the next element after this one, or the next one with this name."),
+    Method<AddElement>("AddElement", "AddElement(name) -> TiXmlElement\n"
+                                     "Adds an element to this one."),
 };
 
 } // namespace

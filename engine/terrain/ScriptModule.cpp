@@ -57,19 +57,28 @@ Ref InWhichChunk(const ITerrain &self,
 void SetViewPoint(Self<PyTerrain>, PyObject *) { Raise(PyExc_TypeError, "use scene.viewer_position instead"); }
 
 constexpr Methods<PyTerrain> kMethods = {
-    Method<GetHeight>("get_height", "get_height(position) -> (height, normal, user_data, water_height or None); four "
-                                    "Nones where no chunk is loaded"),
-    Method<HitByRay>("hit_by_ray", "hit_by_ray(p0, dir) -> (1, point) or (None, None); between p0 and p0 + dir"),
-    Method<PickTexture>("pick_texture",
-                        "pick_texture(p0, dir) -> (path, below_water) or None; of the layer that shows most"),
+    Method<GetHeight>("get_height", "get_height(position) -> (height, normal, user_data, water_height)\n"
+                                    "Returns the height of the ground, its normal, its mask, and the height of the "
+                                    "water or None. All four are None if the terrain is not loaded there."),
+    Method<HitByRay>("hit_by_ray",
+                     "hit_by_ray(p0, dir) -> (hit, point)\n"
+                     "Returns (1, point) where the line from p0 to p0 + dir meets the ground, or (None, None)."),
+    Method<PickTexture>("pick_texture", "pick_texture(p0, dir) -> (path, below_water) or None\n"
+                                        "Returns the texture that shows most where a line meets the ground, for "
+                                        "example to choose the sound of a step."),
     Method<[](const ITerrain &self) { return MakeRange(self.GetRange(), Checked(PyTuple_New(0))); }>(
-        "get_range", "get_range() -> (column_begin, column_end, row_begin, row_end) of all its chunks, or ()"),
+        "get_range", "get_range() -> (column_begin, column_end, row_begin, row_end)\n"
+                     "Returns which chunks the terrain has, or an empty tuple."),
     Method<[](const ITerrain &self) { return MakeRange(self.GetViewRange(), {}); }>(
-        "get_view_range", "get_view_range() -> the same of the loaded chunks, or None"),
+        "get_view_range", "get_view_range() -> (column_begin, column_end, row_begin, row_end) or None\n"
+                          "Returns which chunks are loaded."),
     Method<[](const ITerrain &self) { return std::pair(self.GetUnitSize(), self.GetChunkDimension()); }>(
-        "get_unit_info", "get_unit_info() -> (the edge of a cell, cells along a chunk)"),
-    Method<InWhichChunk>("in_which_chunk", "in_which_chunk(pos) -> (column, row)"),
-    Method<&ITerrain::SetTexture>("set_texture", "set_texture(index, path); slots 0 to 3 of the ground's effect"),
+        "get_unit_info", "get_unit_info() -> (cell_size, cells)\n"
+                         "Returns the size of a cell, and the number of cells along a chunk."),
+    Method<InWhichChunk>("in_which_chunk", "in_which_chunk(pos) -> (column, row)\n"
+                                           "Returns the chunk of a point."),
+    Method<&ITerrain::SetTexture>("set_texture", "set_texture(index, path)\n"
+                                                 "Sets a texture of the terrain's own effect, from 0 to 3."),
 };
 
 constexpr Attributes<PyTerrain> kAttributes = {WriteOnly<SetViewPoint>("view_point")};

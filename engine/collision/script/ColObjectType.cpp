@@ -120,26 +120,33 @@ void SetMass(IColObject &self, Loose<float> mass) {
 }
 
 constexpr Methods<PyColObject> kMethods = {
-    Method<&IColObject::ForceUpdate>("force_update", "force_update(); has no effect: hit_by_ray, sweep_test and the "
-                                                     "like find it wherever it is put"),
+    Method<&IColObject::ForceUpdate>("force_update",
+                                     "force_update()\n"
+                                     "Has no effect. Rays and tests find the object wherever you put it."),
 };
 
 constexpr char kNoVector[] = "math3d.vector required!", kNoMatrix[] = "math3d.matrix required!";
 
 constexpr Attributes<PyColObject> kAttributes = {
-    Property<&IColObject::GetPosition, SetPosition>("position", kNoVector, "math3d.vector"),
-    Property<GetRotation, SetRotation>("rotation_matrix", kNoMatrix, "math3d.matrix; only its 3 x 3 count"),
-    Property<&IColObject::GetBoneMatrix, SetBoneMatrix>("bone_matrix", kNoMatrix,
-                                                        "math3d.matrix: its place on the bone that it is bound to"),
-    Property<&IColObject::GetMask, SetBits<&IColObject::SetMask>>("mask", nullptr, "16 bits: its kind"),
-    Property<&IColObject::GetGroup, SetBits<&IColObject::SetGroup>>("group", nullptr, "16 bits: its group"),
-    Property<&IColObject::GetMass, SetMass>("mass", nullptr, "float; 0 is static"),
+    Property<&IColObject::GetPosition, SetPosition>("position", kNoVector, "math3d.vector: The position in the world."),
+    Property<GetRotation, SetRotation>("rotation_matrix", kNoMatrix, "math3d.matrix: The rotation in the world."),
+    Property<&IColObject::GetBoneMatrix, SetBoneMatrix>(
+        "bone_matrix", kNoMatrix, "math3d.matrix: The placement on the bone that model.bind_col_obj has bound it to."),
+    Property<&IColObject::GetMask, SetBits<&IColObject::SetMask>>(
+        "mask", nullptr, "int: 16 bits for the kind of object, by which rays and tests choose."),
+    Property<&IColObject::GetGroup, SetBits<&IColObject::SetGroup>>(
+        "group", nullptr, "int: 16 bits for the group of objects, by which rays and tests choose."),
+    Property<&IColObject::GetMass, SetMass>("mass", nullptr,
+                                            "float: The mass. An object with a mass of 0 does not move by itself."),
     Property<&IColObject::GetFlags, &IColObject::SetFlags, Loose<int>>(
-        "flag", nullptr, "collision.STATIC_OBJECT, collision.KINEMATIC_OBJECT"),
+        "flag", nullptr,
+        "int: STATIC_OBJECT for one that never moves, or KINEMATIC_OBJECT for one that only your script moves."),
     Property<&IColObject::GetLinearVelocity, SetVelocity<&IColObject::SetLinearVelocity>>(
-        "linear_velocity", kNoVector, "math3d.vector: units a second. One that does not move by itself takes none"),
+        "linear_velocity", kNoVector,
+        "math3d.vector: The speed in units per second. Only bodies that move by themselves have one."),
     Property<&IColObject::GetAngularVelocity, SetVelocity<&IColObject::SetAngularVelocity>>(
-        "angular_velocity", kNoVector, "math3d.vector: the axis that it turns about, as long as radians a second"),
+        "angular_velocity", kNoVector,
+        "math3d.vector: The axis of rotation, whose length is the speed in radians per second."),
 };
 
 } // namespace

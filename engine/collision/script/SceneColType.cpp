@@ -137,40 +137,62 @@ void SetGravity(ISceneCol &self, const Vector3 &gravity) {
 }
 
 constexpr Methods<PySceneCol> kMethods = {
-    Method<HitByRay>("hit_by_ray",
-                     "hit_by_ray(start, end, face_filter = 0, obj_filter = 0, group_filter = 0, filter_type = "
-                     "collision.EXCLUDE_FILTER):\n-> (hit, point, normal, fraction, color, col_object) of the closest"),
-    Method<SweepTest>("sweep_test",
-                      "sweep_test(obj, start, end, filter = 0, group = 0, triangle_filter = 0, filter_type = "
-                      "collision.EXCLUDE_FILTER):\n-> as hit_by_ray, for the object moved unturned; None for a mesh"),
-    Method<SweepIntersect>("sweep_intersect",
-                           "sweep_intersect(obj, start, end, filter = 0, group = 0, filter_type = "
-                           "collision.EXCLUDE_FILTER):\n-> list of the col_object of each hit, the nearest first"),
+    Method<HitByRay>(
+        "hit_by_ray",
+        "hit_by_ray(start, end, face_filter = 0, obj_filter = 0, group_filter = 0, filter_type = "
+        "collision.EXCLUDE_FILTER):\n"
+        "Returns (hit, point, normal, fraction, color, col_object) for the first object on the line from start to end. "
+        "The filters choose by the color of triangles, and by the mask and group of objects: EXCLUDE_FILTER leaves out "
+        "those that share a bit with them, and INCLUDE_FILTER finds no others."),
+    Method<SweepTest>("sweep_test", "sweep_test(obj, start, end, filter = 0, group = 0, triangle_filter = 0, "
+                                    "filter_type = collision.EXCLUDE_FILTER):\n"
+                                    "Moves an object from start to end as a test, and returns the first hit as "
+                                    "hit_by_ray does. Returns None if the object is a mesh."),
+    Method<SweepIntersect>(
+        "sweep_intersect",
+        "sweep_intersect(obj, start, end, filter = 0, group = 0, filter_type = collision.EXCLUDE_FILTER):\n"
+        "Moves an object from start to end as a test, and returns a list of the objects that it hits, with the nearest "
+        "first."),
     Method<StaticTest>("static_test",
                        "static_test(obj, filter = 0, group = 0, filter_type = collision.EXCLUDE_FILTER):\n"
-                       "-> list of what it touches where it stands, or None"),
-    Method<AddObject>("add_object", "add_object(obj):\n-> bool; the scene keeps it alive"),
-    Method<RemoveObject>("remove_object", "remove_object(obj):\n-> bool"),
-    Method<[](ISceneCol &) { return true; }>("update", "update():\n-> True; the engine steps the scene by itself"),
-    Method<Load>("load", "load(filename, ofs),\n-> bool; adds the meshes of a collision file, moved by the vector"),
+                       "Returns a list of the objects that an object touches where it is, or None."),
+    Method<AddObject>(
+        "add_object",
+        "add_object(obj):\n"
+        "Adds a collision object to the scene, which keeps it until you remove it. Returns whether this was possible."),
+    Method<RemoveObject>("remove_object", "remove_object(obj):\n"
+                                          "Removes a collision object from the scene. Returns whether it was there."),
+    Method<[](ISceneCol &) { return true; }>("update",
+                                             "update():\n"
+                                             "Has no effect, and returns True. The engine moves the bodies by itself."),
+    Method<Load>("load",
+                 "load(filename, ofs),\n"
+                 "Adds the meshes of a collision file, moved by a vector. Returns whether the file was loaded."),
     Method<ApplyImpulse>("apply_impulse",
-                         "apply_impulse(center, half, impulse)\nto every body in the box, in the next step"),
-    Method<Explode>("explode", "explode(center, radius, impulse)\naway from the centre, in the next step"),
+                         "apply_impulse(center, half, impulse)\n"
+                         "Pushes all bodies in a box in one direction. half is half the size of the box."),
+    Method<Explode>("explode", "explode(center, radius, impulse)\n"
+                               "Pushes all bodies within the radius away from the center."),
     Method<Deprecated<"apply_spheric_force">>("apply_spheric_force",
-                                              "apply_spheric_force(center, radius, force, time)\ndeprecated"),
-    Method<Deprecated<"apply_force">>("apply_force", "apply_force(center, half, force, time)\ndeprecated"),
+                                              "apply_spheric_force(center, radius, force, time)\n"
+                                              "Deprecated. Use explode."),
+    Method<Deprecated<"apply_force">>("apply_force", "apply_force(center, half, force, time)\n"
+                                                     "Deprecated. Use apply_impulse."),
     Method<&ISceneCol::GetRigidBodyCount>("get_rigid_body_count",
-                                          "get_rigid_body_count()\n-> int, with those of ragdolls and vehicles"),
+                                          "get_rigid_body_count()\n"
+                                          "Returns the number of bodies, including those of ragdolls and vehicles."),
 };
 
 constexpr Attributes<PySceneCol> kAttributes = {
-    Property<&ISceneCol::IsDrawing, &ISceneCol::SetDrawing>("drawing", "a bool is required!", "outlines the shapes"),
+    Property<&ISceneCol::IsDrawing, &ISceneCol::SetDrawing>("drawing", "a bool is required!",
+                                                            "bool: Whether the outlines of shapes are shown."),
     Property<[](ISceneCol &self) { return GetDrawingRange(self).first; }, &ISceneCol::SetDrawingCenter>(
-        "drawing_center", "math3d.vector required!", "of what is outlined; only while drawing"),
+        "drawing_center", "math3d.vector required!", "math3d.vector: Where outlines are shown. Set it after drawing."),
     Property<[](ISceneCol &self) { return GetDrawingRange(self).second; }, &ISceneCol::SetDrawingRadius, Loose<float>>(
-        "drawing_radius", nullptr, "200 whenever drawing begins"),
-    Property<&ISceneCol::GetGravity, SetGravity>("gravity", "scene_col.gravity is a math3d.vector!",
-                                                 "(0, -10, 0) at first"),
+        "drawing_radius", nullptr, "float: How far from drawing_center outlines are shown. At first it is 200."),
+    Property<&ISceneCol::GetGravity, SetGravity>(
+        "gravity", "scene_col.gravity is a math3d.vector!",
+        "math3d.vector: The acceleration in units per second squared. At first it is (0, -10, 0)."),
 };
 
 } // namespace

@@ -21,13 +21,17 @@ void SetDefaultMargin(float margin) {
 }
 
 constexpr PyMethodDef kFunctions[] = {
-    Function<SetDefaults>(
-        "set_default_group_and_filter",
-        "set_default_group_and_filter(group, filter, color = 0); the group and the kind of the objects "
-        "that the engine makes from now on, and the colour of their triangles; all 0 at first"),
-    Function<SetDefaultMargin>("set_default_margin", "set_default_margin(margin); 0.4 if a metre is 10 units"),
+    Function<SetDefaults>("set_default_group_and_filter",
+                          "set_default_group_and_filter(group, filter, color = 0)\n"
+                          "Sets the group and mask of the objects that the engine creates from now on, and the color "
+                          "of their triangles. All are 0 at first."),
+    Function<SetDefaultMargin>(
+        "set_default_margin",
+        "set_default_margin(margin)\n"
+        "Sets the margin around shapes, in units. Use 0.04 if a unit is a meter. At first it is 1."),
     Function<[](uint32_t color) { GetColSystem().SetRemoveTriangleColor(color); }>(
-        "remove_triangles_by_color", "remove_triangles_by_color(color); meshes leave out what shares a bit with it"),
+        "remove_triangles_by_color", "remove_triangles_by_color(color)\n"
+                                     "Leaves out the triangles of meshes whose color shares a bit with this one."),
 };
 
 constexpr Constant kConstants[] = {

@@ -62,13 +62,19 @@ bool CreateWheel(const PyVehicle &self, PyObject *shown, PyObject *point, float 
 
 constexpr Methods<PyVehicle> kMethods = {
     Method<SetOfWheel<&IVehicle::ApplyEngineForce>>("apply_engine_force",
-                                                    "apply_engine_force(force, wheel)\nuntil it is set again"),
-    Method<SetOfWheel<&IVehicle::SetBrake>>("set_brake", "set_brake(brake, idx):\nwhile the wheel has no engine force"),
+                                                    "apply_engine_force(force, wheel)\n"
+                                                    "Drives a wheel with this force, until you set another one."),
+    Method<SetOfWheel<&IVehicle::SetBrake>>("set_brake", "set_brake(brake, idx):\n"
+                                                         "Brakes a wheel, if it has no engine force."),
     Method<SetOfWheel<&IVehicle::SetSteeringValue>>("set_steering",
-                                                    "set_steering(sterring, idx):\nin degrees, to the left"),
+                                                    "set_steering(sterring, idx):\n"
+                                                    "Turns a wheel to the left, by an angle in degrees."),
     Method<[](const PyVehicle &self, PyObject *up) { self.Require().SetCoordinate(VectorOrZero(up)); }>(
-        "set_coordinate", "set_coordinate(up):\none of the three axes"),
-    Method<[](const PyVehicle &self) { self.Require().ResetSuspension(); }>("reset_suspension", "reset_suspension()"),
+        "set_coordinate", "set_coordinate(up):\n"
+                          "Sets which axis of the vehicle points up."),
+    Method<[](const PyVehicle &self) { self.Require().ResetSuspension(); }>(
+        "reset_suspension", "reset_suspension()\n"
+                            "Relaxes the springs, for example after you have placed the vehicle."),
     Method<CreateWheel>(
         "create_wheel",
         "create_wheel(point_bone, radius, front_wheel)\n-> bool. It takes five: the wheel's "

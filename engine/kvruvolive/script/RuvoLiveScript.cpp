@@ -39,23 +39,38 @@ Ref FetchDataProvider(Self<PyPlayer> self) {
 }
 
 constexpr Methods<PyPlayer> kMethods = {
-    Method<WithText<&Player::PlayLive>, Refused<"Invalid play url.">>("play", "play(url); the same as play_live"),
-    Method<WithText<&Player::PlayLive>, Refused<"Invalid play url.">>("play_live",
-                                                                      "play_live(url); a stream's address or ruvo id"),
+    Method<WithText<&Player::PlayLive>, Refused<"Invalid play url.">>("play", "play(url)\n"
+                                                                              "The same as play_live."),
+    Method<WithText<&Player::PlayLive>, Refused<"Invalid play url.">>(
+        "play_live", "play_live(url)\n"
+                     "Plays a live stream, given by its address or id."),
     Method<WithText<&Player::PlayVod>, Refused<"Invalid play url.">>(
-        "play_vod", "play_vod(url); a recorded video's file or address"),
-    Method<Login>("login", "login(src, vrn, password = None)"),
-    Method<SetUserInfo, Refused<"Invalid user info.">>("set_user_info", "set_user_info(game_uid, device_id)"),
+        "play_vod", "play_vod(url)\n"
+                    "Plays a recorded video, given by its file or address."),
+    Method<Login>("login", "login(src, vrn, password = None)\n"
+                           "Signs in to the streaming platform."),
+    Method<SetUserInfo, Refused<"Invalid user info.">>("set_user_info", "set_user_info(game_uid, device_id)\n"
+                                                                        "Tells the platform who is watching."),
     Method<WithText<&Player::SetExtraInfo>, Refused<"extra_info.">>(
-        "set_extra_info", "set_extra_info(extra_info); a JSON text with \"server\", \"udid\" and \"desc\""),
-    Method<&Player::Stop>("stop", "stop()"),
-    Method<&Player::SetVolume, Refused<"Invalid volume.">>("set_volume", "set_volume(vol); 0 to 1"),
-    Method<WithText<&Player::SetVbr>, Refused<"Invalid vbr.">>("set_vbr", "set_vbr(vbr); the name of a bit rate"),
+        "set_extra_info", "set_extra_info(extra_info)\n"
+                          "Takes a JSON string with \"server\", \"udid\", and \"desc\". Has no effect on the desktop."),
+    Method<&Player::Stop>("stop", "stop()\n"
+                                  "Stops the video."),
+    Method<&Player::SetVolume, Refused<"Invalid volume.">>("set_volume", "set_volume(vol)\n"
+                                                                         "Sets the volume of this play, from 0 to 1."),
+    Method<WithText<&Player::SetVbr>, Refused<"Invalid vbr.">>(
+        "set_vbr", "set_vbr(vbr)\n"
+                   "Chooses a bit rate, by a name that get_vbr_list_callback has got."),
     Method<FetchDataProvider>("fetch_data_provider",
-                              "fetch_data_provider() -> dyntex.data_provider; None before the first frame"),
-    Method<&Player::Pause>("pause", "pause()"),
-    Method<&Player::Resume>("resume", "resume()"),
-    Method<&Player::SeekTo, Refused<"must seek to a valid time">>("seek_to", "seek_to(time); milliseconds"),
+                              "fetch_data_provider() -> dyntex.data_provider\n"
+                              "Returns the picture for render.texture, or None before the first frame."),
+    Method<&Player::Pause>("pause", "pause()\n"
+                                    "Pauses the video."),
+    Method<&Player::Resume>("resume", "resume()\n"
+                                      "Continues the video."),
+    Method<&Player::SeekTo, Refused<"must seek to a valid time">>(
+        "seek_to", "seek_to(time)\n"
+                   "Continues from a time in milliseconds. Call it when duration is known."),
 };
 constexpr Attributes<PyPlayer> kAttributes = {
     PlayerCallback<PyPlayer, RUVOLIVE_EVENT_GET_VBR_LIST>("get_vbr_list_callback", "callback(player, current, names)"),
@@ -65,8 +80,8 @@ constexpr Attributes<PyPlayer> kAttributes = {
     PlayerCallback<PyPlayer, RUVOLIVE_EVENT_VIDEO_COMPLETE>("video_complete_callback", "callback(player)"),
     PlayerCallback<PyPlayer, RUVOLIVE_EVENT_REPORT_STAT>("report_stat_callback", "callback(player, url)"),
     PlayerCallback<PyPlayer, RUVOLIVE_EVENT_SEEK_COMPLETE>("seek_complete_callback", "callback(player)"),
-    ReadOnly<&Player::GetCurrentPosition>("current_position", "milliseconds"),
-    ReadOnly<&Player::GetDuration>("duration", "milliseconds"),
+    ReadOnly<&Player::GetCurrentPosition>("current_position", "int, read-only: The current time in milliseconds."),
+    ReadOnly<&Player::GetDuration>("duration", "int, read-only: The length in milliseconds."),
 };
 
 Ref FetchMessages() {
@@ -75,9 +90,12 @@ Ref FetchMessages() {
 }
 
 constexpr PyMethodDef kFunctions[] = {
-    Function<MsgSdkControl>("control_msg", "control_msg(msg, context) -> int; sends a JSON command"),
-    Function<FetchMessages>("fetch_msg", "fetch_msg() -> the messages that wait, as a list of JSON texts, or None"),
-    Function<[] { return false; }>("support_hardware_decoder", "support_hardware_decoder() -> bool"),
+    Function<MsgSdkControl>("control_msg", "control_msg(msg, context) -> int\n"
+                                           "Sends a command as JSON."),
+    Function<FetchMessages>("fetch_msg", "fetch_msg() -> list or None\n"
+                                         "Returns the messages that have arrived, as JSON strings."),
+    Function<[] { return false; }>("support_hardware_decoder", "support_hardware_decoder() -> bool\n"
+                                                               "Returns False on the desktop."),
 };
 
 void Deliver(const RuvoLiveEvent &event) {

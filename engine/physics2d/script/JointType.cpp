@@ -20,7 +20,8 @@ bool Destroy(PyPhyJoint2D &self) {
 }
 
 constexpr Methods<PyPhyJoint2D> kMethods = {
-    Method<Destroy>("destroy", "destroy() -> bool; False when it was gone before"),
+    Method<Destroy>("destroy", "destroy() -> bool\n"
+                               "Ends the joint. Returns False if it has ended before."),
 };
 
 using Flag = Opt<bool, false>;
@@ -83,19 +84,24 @@ Ref CreatePrismatic(PyPhyScene2D &self, PyObject *a, PyObject *b, Flag collide, 
 
 constexpr Methods<PyPhyScene2D> kSceneMethods = {
     Method<CreateDistance>("create_distance_joint",
-                           "create_distance_joint(body_a, body_b, collide = False, anchor_a, anchor_b, len = 1.0, "
-                           "fre = 0.0, damp = 0.0) -> joint; rigid without a frequency"),
-    Method<CreateRevolute>(
-        "create_revolute_joint",
-        "create_revolute_joint(body_a, body_b, collide = False, anchor_a, anchor_b, ref_angle, limit, "
-        "lower_angle, upper_angle, motor, motor_speed, max_torque) -> joint"),
-    Method<CreateFriction>("create_friction_joint", "create_friction_joint(body_a, body_b, collide = False, anchor_a, "
-                                                    "anchor_b, max_force, max_torque) -> joint"),
+                           "create_distance_joint(body_a, body_b, collide = False, anchor_a, anchor_b, len = 1.0, fre "
+                           "= 0.0, damp = 0.0) -> joint\n"
+                           "Keeps two points at a distance. With a frequency it is a spring, otherwise a rod. Anchors "
+                           "are vectors from the middle of each object."),
+    Method<CreateRevolute>("create_revolute_joint",
+                           "create_revolute_joint(body_a, body_b, collide = False, anchor_a, anchor_b, ref_angle, "
+                           "limit, lower_angle, upper_angle, motor, motor_speed, max_torque) -> joint\n"
+                           "Lets two objects turn about a common point, like a hinge. Angles are in radians, and the "
+                           "speed in radians per second."),
+    Method<CreateFriction>(
+        "create_friction_joint",
+        "create_friction_joint(body_a, body_b, collide = False, anchor_a, anchor_b, max_force, max_torque) -> joint\n"
+        "Slows how two objects move against each other."),
     Method<CreatePrismatic>(
         "create_prismatic_joint",
-        "create_prismatic_joint(body_a, body_b, collide = False, anchor_a, anchor_b, axis = (1, 0), "
-        "ref_angle, enable_limit, min_translation, max_translation, enable_motor, max_torque, "
-        "motor_speed) -> joint"),
+        "create_prismatic_joint(body_a, body_b, collide = False, anchor_a, anchor_b, axis = (1, 0), ref_angle, "
+        "enable_limit, min_translation, max_translation, enable_motor, max_torque, motor_speed) -> joint\n"
+        "Lets one object slide along an axis of the other, like a drawer or a lift."),
 };
 
 } // namespace
@@ -103,13 +109,13 @@ constexpr Methods<PyPhyScene2D> kSceneMethods = {
 std::span<const MethodOf<PyPhyScene2D>> JointMethods() { return kSceneMethods; }
 
 bool AddJointType(PyObject *module) {
-    return AddType<PyPhyJoint2D>(module,
-                                 {.name = "physics2d.joint",
-                                  .doc = "Holds two objects of a scene together for as long as the script keeps it",
-                                  .methods = kMethods,
-                                  .refusal = {&PyExc_RuntimeError, "Use physics2d.scene.create_xxx_joint() instead!"},
-                                  .text = "physics2d.joint",
-                                  .hasWeakReferences = true});
+    return AddType<PyPhyJoint2D>(
+        module, {.name = "physics2d.joint",
+                 .doc = "Holds two objects of a scene together. It ends when nothing refers to it anymore.",
+                 .methods = kMethods,
+                 .refusal = {&PyExc_RuntimeError, "Use physics2d.scene.create_xxx_joint() instead!"},
+                 .text = "physics2d.joint",
+                 .hasWeakReferences = true});
 }
 
 } // namespace kivo::physics2d

@@ -134,62 +134,84 @@ void SetBodyType(Self<PyPhyObject2D> self, PyObject *value) {
 }
 
 constexpr Methods<PyPhyObject2D> kMethods = {
-    Method<ApplyLinearImpulse>("apply_linear_impulse",
-                               "apply_linear_impulse(impulse, point); the point is the world's"),
+    Method<ApplyLinearImpulse>("apply_linear_impulse", "apply_linear_impulse(impulse, point)\n"
+                                                       "Pushes the object at once, at a point in the world."),
     Method<Push<&Object::ApplyAngularImpulse, "apply_angular_impulse">>("apply_angular_impulse",
-                                                                        "apply_angular_impulse(impulse)"),
-    Method<ApplyForce>("apply_force", "apply_force(force, point = the world's origin); for the next step"),
-    Method<Push<&Object::ApplyTorque, "apply_torque">>("apply_torque", "apply_torque(torque); for the next step"),
-    Method<CreateFixture>("create_fixture",
-                          "create_fixture(type, param, density = 0.0, offset_x = 0.0, offset_y = 0.0); "
-                          "a further shape, for as long as the object stays in its scene"),
-    Method<&Object::GetFixtureCount>("get_fixture_length", "get_fixture_length() -> int; 0 outside a scene"),
-    Method<DestroyFixture>("destroy_fixture", "destroy_fixture(index); 0 is the object's own shape"),
+                                                                        "apply_angular_impulse(impulse)\n"
+                                                                        "Turns the object at once."),
+    Method<ApplyForce>("apply_force", "apply_force(force, point = the world's origin)\n"
+                                      "Pushes the object during the next step, at a point in the world."),
+    Method<Push<&Object::ApplyTorque, "apply_torque">>("apply_torque", "apply_torque(torque)\n"
+                                                                       "Turns the object during the next step."),
+    Method<CreateFixture>(
+        "create_fixture",
+        "create_fixture(type, param, density = 0.0, offset_x = 0.0, offset_y = 0.0)\n"
+        "Adds another shape to the object, which must be in a scene. It is lost when the object leaves the scene."),
+    Method<&Object::GetFixtureCount>("get_fixture_length", "get_fixture_length() -> int\n"
+                                                           "Returns the number of shapes, or 0 outside a scene."),
+    Method<DestroyFixture>("destroy_fixture", "destroy_fixture(index)\n"
+                                              "Removes a shape that create_fixture has added. 0 is the object's own."),
 };
 
 constexpr char kFloat[] = "float is needed!", kBool[] = "bool is needed!";
 constexpr char kNumber[] = "a float or int is required!";
 
 constexpr Attributes<PyPhyObject2D> kAttributes = {
-    ReadOnly<[](Object &self) { return Long{self.GetId()}; }>("id", "unique among the objects that live"),
-    ReadOnly<&Object::GetMass>("mass", "0 outside a scene"),
+    ReadOnly<[](Object &self) { return Long{self.GetId()}; }>("id",
+                                                              "int, read-only: A number that no other object has."),
+    ReadOnly<&Object::GetMass>("mass",
+                               "float, read-only: The mass, which follows from size and density. 0 outside a scene."),
     Property<&Object::GetRotation, Checking<&Object::SetRotation>>(
-        "rotation", kNumber, "radians; setting it also restores the position last set"),
+        "rotation", kNumber,
+        "float: The rotation in radians. Setting it also restores the position that was set last."),
     Property<&Object::GetPosition, Checking<&Object::SetPosition, VectorArg>>(
-        "position", nullptr, "setting it also restores the rotation last set"),
-    Property<&Object::GetDensity, Checking<&Object::SetDensity>>("density", kNumber,
-                                                                 "with 0 a dynamic body has mass 1"),
-    Property<&Object::GetBodyType, SetBodyType>("body_type", nullptr, "STATIC_BODY, KINEMATIC_BODY or DYNAMIC_BODY"),
-    Property<&Object::GetFriction, Checking<&Object::SetFriction>>("friction", kFloat, "0 at first"),
-    Property<&Object::GetRestitution, Checking<&Object::SetRestitution>>("restitution", kFloat, "0.5 at first"),
-    Property<&Object::GetLinearVelocity, SetLinearVelocity>("linear_velocity", nullptr, "only in a scene"),
+        "position", nullptr, "vector2: The position. Setting it also restores the rotation that was set last."),
+    Property<&Object::GetDensity, Checking<&Object::SetDensity>>(
+        "density", kNumber, "float: The mass per area. With 0, a body that moves has a mass of 1."),
+    Property<&Object::GetBodyType, SetBodyType>("body_type", nullptr,
+                                                "int: STATIC_BODY never moves, KINEMATIC_BODY moves only by its "
+                                                "velocity, and DYNAMIC_BODY falls and is pushed."),
+    Property<&Object::GetFriction, Checking<&Object::SetFriction>>(
+        "friction", kFloat, "float: How strongly the object holds on to others. At first it is 0."),
+    Property<&Object::GetRestitution, Checking<&Object::SetRestitution>>(
+        "restitution", kFloat, "float: How strongly the object bounces, from 0 to 1. At first it is 0.5."),
+    Property<&Object::GetLinearVelocity, SetLinearVelocity>(
+        "linear_velocity", nullptr, "vector2: The speed in units per second. Set it after add_object."),
     Property<&Object::GetAngularVelocity, Push<&Object::SetAngularVelocity, "angular_velocity">>(
-        "angular_velocity", "float is required!", "radians a second; only in a scene"),
-    Property<&Object::GetLinearDamping, Checking<&Object::SetLinearDamping>>("linear_damping", kFloat, "slows its way"),
-    Property<&Object::GetAngularDamping, Checking<&Object::SetAngularDamping>>("angular_damping", kFloat,
-                                                                               "slows its turn"),
-    Property<&Object::IsSensor, &Object::SetSensor>("sensor", kBool, "it is told of contacts and passes through"),
-    Property<&Object::GetCategory, SetBits<&Object::SetCategory>>("category", nullptr, "16 bits: what it is"),
+        "angular_velocity", "float is required!",
+        "float: The speed of rotation in radians per second. Set it after add_object."),
+    Property<&Object::GetLinearDamping, Checking<&Object::SetLinearDamping>>("linear_damping", kFloat,
+                                                                             "float: How fast the object loses speed."),
+    Property<&Object::GetAngularDamping, Checking<&Object::SetAngularDamping>>(
+        "angular_damping", kFloat, "float: How fast the object stops turning."),
+    Property<&Object::IsSensor, &Object::SetSensor>(
+        "sensor", kBool, "bool: If True, others pass through the object, but the callbacks of the scene are called."),
+    Property<&Object::GetCategory, SetBits<&Object::SetCategory>>("category", nullptr,
+                                                                  "int: 16 bits that say what the object is."),
     Property<&Object::GetCollideMask, SetBits<&Object::SetCollideMask>>(
-        "collide_mask", nullptr, "16 bits: the categories that it collides with"),
-    Property<&Object::IsSleeping, SetSleeping>("sleeping", kBool, "only in a scene"),
-    Property<&Object::IsActive, SetActive>("active", kBool, "else it takes part in nothing; only in a scene"),
-    Property<&Object::IsSleepingAllowed, &Object::SetSleepingAllowed>("allow_sleeping", kBool, "True at first"),
-    Property<&Object::IsFixedRotation, &Object::SetFixedRotation>("fixed_rotation", kBool, "it never turns"),
+        "collide_mask", nullptr, "int: 16 bits: the categories that the object collides with."),
+    Property<&Object::IsSleeping, SetSleeping>(
+        "sleeping", kBool, "bool: Whether the object rests, which saves time. Set it after add_object."),
+    Property<&Object::IsActive, SetActive>(
+        "active", kBool, "bool: Whether the object takes part in the scene. Set it after add_object."),
+    Property<&Object::IsSleepingAllowed, &Object::SetSleepingAllowed>(
+        "allow_sleeping", kBool, "bool: Whether the object may rest. At first it may."),
+    Property<&Object::IsFixedRotation, &Object::SetFixedRotation>("fixed_rotation", kBool,
+                                                                  "bool: Whether the object never turns."),
 };
 
 } // namespace
 
 bool AddObjectType(PyObject *module) {
-    return AddType<PyPhyObject2D>(module,
-                                  {.name = "physics2d.object",
-                                   .doc = "object(type, param, density = 0.0): SPHERE with its radius, or POLYGON "
-                                          "with a box's half size or a tuple of 2 to 8 points",
-                                   .methods = kMethods,
-                                   .attributes = kAttributes,
-                                   .init = Init<Construct>,
-                                   .text = "physics2d.object",
-                                   .hasWeakReferences = true});
+    return AddType<PyPhyObject2D>(module, {.name = "physics2d.object",
+                                           .doc = "object(type, param, density = 0.0)\n"
+                                                  "A body. For SPHERE, param is the radius. For POLYGON, it is half "
+                                                  "the size of a box, or a tuple of 2 to 8 points.",
+                                           .methods = kMethods,
+                                           .attributes = kAttributes,
+                                           .init = Init<Construct>,
+                                           .text = "physics2d.object",
+                                           .hasWeakReferences = true});
 }
 
 } // namespace kivo::physics2d

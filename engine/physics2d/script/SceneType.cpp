@@ -124,20 +124,33 @@ Ref SweepTest(Scene &self, SweepArg<PyPhyObject2D> swept, SweepArg<Vector2> from
 }
 
 constexpr Methods<Scene> kMethods = {
-    Method<AddObject>("add_object", "add_object(obj) -> bool; the scene keeps it alive"),
-    Method<RemoveObject>("remove_object", "remove_object(obj) -> bool; not from a callback of update"),
-    Method<GetObjects>("get_objects", "get_objects() -> tuple"),
-    Method<SweepTest<false>>("sweep_test", "sweep_test(obj, from, to, filter = 0, group = 0xFFFF) -> "
-                                           "(hit, fraction, point, normal, object); filter: the categories to hit"),
-    Method<SweepTest<true>>("sweep_test_more",
-                            "sweep_test_more(...): the same with a tuple of objects, the nearest first"),
+    Method<AddObject>("add_object", "add_object(obj) -> bool\n"
+                                    "Adds an object to the scene, which keeps it until you remove it."),
+    Method<RemoveObject>("remove_object", "remove_object(obj) -> bool\n"
+                                          "Removes an object. Do not call it in a callback of update."),
+    Method<GetObjects>("get_objects", "get_objects() -> tuple\n"
+                                      "Returns all objects of the scene."),
+    Method<SweepTest<false>>(
+        "sweep_test",
+        "sweep_test(obj, from, to, filter = 0, group = 0xFFFF) -> (hit, fraction, point, normal, object)\n"
+        "Moves an object from one point to another as a test, and returns the first hit. The filter is the categories "
+        "to hit: 0xFFFF is all."),
+    Method<SweepTest<true>>(
+        "sweep_test_more",
+        "sweep_test_more(obj, from, to, filter = 0, group = 0xFFFF) -> (hit, fraction, point, normal, objects)\n"
+        "Like sweep_test, with a tuple of all objects that are hit, the nearest first."),
     Method<HitByRay<false>>("hit_by_ray",
-                            "hit_by_ray(from, to, filter = 0, group = 0) -> (hit, point, normal, object); "
-                            "filter: the categories to hit"),
+                            "hit_by_ray(from, to, filter = 0, group = 0) -> (hit, point, normal, object)\n"
+                            "Returns the first object on a line. The filter is the categories to hit: 0xFFFF is all."),
     Method<HitByRay<true>>("hit_by_ray_more",
-                           "hit_by_ray_more(...): the same with a tuple of objects, the nearest first"),
-    Method<[](Scene &self) { self.GetScene().DrawDebug(); }>("draw", "draw(); outlines, from render.post_world_render"),
-    Method<Update>("update", "update(time_step); seconds, the same each time"),
+                           "hit_by_ray_more(from, to, filter = 0, group = 0) -> (hit, point, normal, objects)\n"
+                           "Like hit_by_ray, with a tuple of all objects that are hit, the nearest first."),
+    Method<[](Scene &self) { self.GetScene().DrawDebug(); }>(
+        "draw", "draw()\n"
+                "Draws the outlines of all objects. Call it from render.post_world_render."),
+    Method<Update>("update",
+                   "update(time_step)\n"
+                   "Moves the objects. The step is in seconds: use the same one in every frame, for example 1.0 / 60."),
 };
 
 constexpr char kCallable[] = "callable function or None is needed!";
@@ -145,15 +158,17 @@ constexpr char kCallable[] = "callable function or None is needed!";
 constexpr Attributes<Scene> kAttributes = {
     Property<[](Scene &self) { return self.GetScene().GetGravity(); },
              [](Scene &self, const Vector2 &gravity) { Require(self.GetScene().SetGravity(gravity)); }>(
-        "gravity", "math3d.vector2 is needed!", "an acceleration"),
-    Property<GetCallback<&Scene::collided>, SetCallback<&Scene::collided>>("collided_callback", kCallable,
-                                                                           "f(a, b) in each step in which they touch"),
+        "gravity", "math3d.vector2 is needed!", "vector2: The acceleration in units per second squared."),
+    Property<GetCallback<&Scene::collided>, SetCallback<&Scene::collided>>(
+        "collided_callback", kCallable, "callable: Called as f(a, b) in each step in which two objects touch."),
     Property<GetCallback<&Scene::filter>, SetCallback<&Scene::filter>>(
-        "contact_filter", kCallable, "f(a, b) -> False lets them pass, in place of categories and masks"),
-    Property<GetCallback<&Scene::first>, SetCallback<&Scene::first>>("first_collided", kCallable,
-                                                                     "f(a, b) when they meet"),
-    Property<GetCallback<&Scene::last>, SetCallback<&Scene::last>>("last_collided", kCallable,
-                                                                   "f(a, b) when they part"),
+        "contact_filter", kCallable,
+        "callable: Called as f(a, b) when two objects come near each other. If it returns False, they pass through "
+        "each other."),
+    Property<GetCallback<&Scene::first>, SetCallback<&Scene::first>>(
+        "first_collided", kCallable, "callable: Called as f(a, b) when two objects begin to touch."),
+    Property<GetCallback<&Scene::last>, SetCallback<&Scene::last>>(
+        "last_collided", kCallable, "callable: Called as f(a, b) when two objects no longer touch."),
 };
 
 } // namespace
@@ -180,7 +195,8 @@ void PyPhyScene2D::OnEndContact(IPhyObject2D &a, IPhyObject2D &b) { Call(last, a
 
 bool AddSceneType(PyObject *module) {
     return AddType<Scene>(module, {.name = "physics2d.scene",
-                                   .doc = "scene(gravity = (0, 0)): a world of objects, which update steps",
+                                   .doc = "scene(gravity = (0, 0))\n"
+                                          "A world of objects, which moves when you call update.",
                                    .methods = {kMethods, JointMethods()},
                                    .attributes = kAttributes,
                                    .init = Init<Construct>,

@@ -160,42 +160,88 @@ constexpr Literal kThreeTexts = "args must be (string, string, string)";
 using OneInt = BadArguments<"args must be (int)">;
 
 constexpr PyMethodDef kFunctions[] = {
-    Function<InitMessageParser, BadArguments<kTwoTexts>>("init_message_parser", "init_message_parser(parser, module)"),
-    Function<RegistOneTable, BadArguments<kTableArguments>>("regist_one_table", "regist_one_table(type, entries)"),
-    Function<RegistOneMake, BadArguments<kMakeArguments>>("regist_one_make",
-                                                          "regist_one_make(parser, id, name, fields, handler, quiet)"),
-    Function<UpdateOneMake, BadArguments<kUpdateArguments>>("update_one_make", "update_one_make(parser, id, handler)"),
+    Function<InitMessageParser, BadArguments<kTwoTexts>>(
+        "init_message_parser",
+        "init_message_parser(parser, module)\n"
+        "Makes a parser of messages, and a module with a function for each message to the server."),
+    Function<RegistOneTable, BadArguments<kTableArguments>>("regist_one_table",
+                                                            "regist_one_table(type, entries)\n"
+                                                            "Describes a table, which messages can contain: a tuple of "
+                                                            "(name, type) for each field. In scripts it is a dict."),
+    Function<RegistOneMake, BadArguments<kMakeArguments>>(
+        "regist_one_make", "regist_one_make(parser, id, name, fields, handler, quiet)\n"
+                           "Describes a message from the server. The handler is called with the values of its fields. "
+                           "If quiet is 1, it is not logged."),
+    Function<UpdateOneMake, BadArguments<kUpdateArguments>>("update_one_make", "update_one_make(parser, id, handler)\n"
+                                                                               "Replaces the handler of a message."),
     Function<RegistOneCall, BadArguments<kCallArguments>>(
-        "regist_one_call", "regist_one_call(parser, id, name, keep, gate, fields, quiet)"),
-    OfNet<"is_crypto", &NetClient::IsCrypto, kText>("is_crypto(net) -> bool"),
-    OfNet<"can_reconnect", &NetClient::CanReconnect, kText>("can_reconnect(net) -> bool"),
-    Function<SetProtocolParser, BadArguments<kTwoTexts>>("set_protocol_parser", "set_protocol_parser(net, parser)"),
-    Function<SendProtocol, BadArguments<"args must be (string, int, tuple)">>("send_protocol",
-                                                                              "send_protocol(net, id, values) -> bool"),
-    Function<NewNet, BadArguments<kTextAndTwoInts>>("new_net", "new_net(net, timeout_microseconds, max_packet_size)"),
-    OfNet<"connect", &NetClient::Connect, kThreeTexts, Text, Text>("connect(net, host, port) -> bool"),
-    OfNet<"reconnect", &NetClient::Reconnect, kThreeTexts, Text, Text>("reconnect(net, host, port) -> bool"),
-    OfNet<"is_connected", &NetClient::IsConnected, kText>("is_connected(net) -> bool"),
-    OfNet<"disconnect", &NetClient::Disconnect, kTextAndInt, DisconnectReason>("disconnect(net, reason)"),
-    OfNet<"pause_net", &NetClient::Pause, kTextAndInt, int>("pause_net(net, flag)"),
-    OfNet<"is_pause", &NetClient::IsPaused, kText>("is_pause(net) -> bool"),
-    OfNet<"enable_compress", &NetClient::EnableCompress, kTextAndInt, int>(
-        "enable_compress(net, flag); without effect"),
+        "regist_one_call", "regist_one_call(parser, id, name, keep, gate, fields, quiet)\n"
+                           "Describes a message to the server. If keep is 1, it is sent again after a lost connection. "
+                           "If gate is 1, it waits for enable_send_proto."),
+    OfNet<"is_crypto", &NetClient::IsCrypto, kText>("is_crypto(net) -> bool\n"
+                                                    "Returns whether the connection is encrypted."),
+    OfNet<"can_reconnect", &NetClient::CanReconnect, kText>("can_reconnect(net) -> bool\n"
+                                                            "Returns whether reconnect can continue the session."),
+    Function<SetProtocolParser, BadArguments<kTwoTexts>>("set_protocol_parser", "set_protocol_parser(net, parser)\n"
+                                                                                "Sets the parser of a connection."),
+    Function<SendProtocol, BadArguments<"args must be (string, int, tuple)">>(
+        "send_protocol", "send_protocol(net, id, values) -> bool\n"
+                         "Sends a message with a tuple of values. Returns False if it was neither sent nor kept."),
+    Function<NewNet, BadArguments<kTextAndTwoInts>>(
+        "new_net", "new_net(net, timeout_microseconds, max_packet_size)\n"
+                   "Makes a connection with a name. The timeout is for connecting, and the size is that of the longest "
+                   "message from the server, in bytes."),
+    OfNet<"connect", &NetClient::Connect, kThreeTexts, Text, Text>(
+        "connect(net, host, port) -> bool\n"
+        "Connects to a server, and begins a new session. The port is a string. Returns False if the connection is in "
+        "use. Otherwise, the function of set_disconnect_func is called if it fails."),
+    OfNet<"reconnect", &NetClient::Reconnect, kThreeTexts, Text, Text>(
+        "reconnect(net, host, port) -> bool\n"
+        "Connects to a server again, and continues the session."),
+    OfNet<"is_connected", &NetClient::IsConnected, kText>("is_connected(net) -> bool\n"
+                                                          "Returns whether there is a connection."),
+    OfNet<"disconnect", &NetClient::Disconnect, kTextAndInt, DisconnectReason>(
+        "disconnect(net, reason)\n"
+        "Ends a connection. What was sent before still arrives. The reason is a DISCONNECT_REASON_ constant."),
+    OfNet<"pause_net", &NetClient::Pause, kTextAndInt, int>("pause_net(net, flag)\n"
+                                                            "Pauses a connection, or continues it."),
+    OfNet<"is_pause", &NetClient::IsPaused, kText>("is_pause(net) -> bool\n"
+                                                   "Returns whether a connection is paused."),
+    OfNet<"enable_compress", &NetClient::EnableCompress, kTextAndInt, int>("enable_compress(net, flag)\n"
+                                                                           "Has no effect."),
     OfNet<"set_batch_size", &NetClient::SetBatchSize, kTextAndTwoInts, int, int>(
-        "set_batch_size(net, count, milliseconds)"),
+        "set_batch_size(net, count, milliseconds)\n"
+        "Sets how many messages a frame delivers, and how long it may take for more."),
     Function<SetDisconnectFunc, BadArguments<"args must be (string, func)">>(
-        "set_disconnect_func", "set_disconnect_func(net, f); f(reason, since_receive, since_send, peer, text)"),
-    OfNet<"enable_crypto", &NetClient::EnableCrypto, kTextAndInt, int>("enable_crypto(net, flag)"),
-    OfNet<"send_all_save_protocols", &NetClient::SendAllSaveProtocols, kText>("send_all_save_protocols(net)"),
-    OfNet<"enable_save_proto", &NetClient::EnableSaveProtocol, kTextAndInt, int>("enable_save_proto(net, flag)"),
-    OfNet<"enable_send_proto", &NetClient::EnableSendProtocol, kTextAndInt, int>("enable_send_proto(net, flag)"),
-    Function<AddSpecialProtoId, BadArguments<kTextAndTwoInts>>("add_special_proto_id",
-                                                               "add_special_proto_id(parser, key, id)"),
-    Function<SetRc4Seed>("set_rc4_seed", "set_rc4_seed(net, seed, salted = 0) -> 1"),
-    Function<RsaEncrypt>("rsa_encrypt", "rsa_encrypt(text) -> str"),
-    Function<RsaDecrypt>("rsa_decrypt", "rsa_decrypt(bytes) -> str"),
-    Function<[](int on) { g_netDebug = on; }, OneInt>("enable_network_debug", "enable_network_debug(flag)"),
-    Function<[](int on) { g_logMessage = on; }, OneInt>("set_log_message", "set_log_message(flag)"),
+        "set_disconnect_func", "set_disconnect_func(net, f)\n"
+                               "Sets the function that is called as f(reason, since_receive, since_send, peer, text) "
+                               "when a connection ends. The reason is a DISCONNECT_REASON_ constant."),
+    OfNet<"enable_crypto", &NetClient::EnableCrypto, kTextAndInt, int>(
+        "enable_crypto(net, flag)\n"
+        "Switches the encryption on or off. Nothing is sent before it is on."),
+    OfNet<"send_all_save_protocols", &NetClient::SendAllSaveProtocols, kText>(
+        "send_all_save_protocols(net)\n"
+        "Sends the messages again that the server has not confirmed. Call it after reconnect."),
+    OfNet<"enable_save_proto", &NetClient::EnableSaveProtocol, kTextAndInt, int>(
+        "enable_save_proto(net, flag)\n"
+        "Sets whether messages are kept until the server confirms them."),
+    OfNet<"enable_send_proto", &NetClient::EnableSendProtocol, kTextAndInt, int>(
+        "enable_send_proto(net, flag)\n"
+        "Sets whether messages are sent whose gate is 1."),
+    Function<AddSpecialProtoId, BadArguments<kTextAndTwoInts>>(
+        "add_special_proto_id", "add_special_proto_id(parser, key, id)\n"
+                                "Names the message that confirms others. The key is a PROTO_KEY_ constant."),
+    Function<SetRc4Seed>("set_rc4_seed", "set_rc4_seed(net, seed, salted = 0) -> 1\n"
+                                         "Sets the key of the cipher, in both directions."),
+    Function<RsaEncrypt>("rsa_encrypt",
+                         "rsa_encrypt(text) -> str\n"
+                         "Encrypts a text with the server's public key, which the setting network/RsaPublicKey names."),
+    Function<RsaDecrypt>("rsa_decrypt", "rsa_decrypt(bytes) -> str\n"
+                                        "Decrypts a text with the server's public key."),
+    Function<[](int on) { g_netDebug = on; }, OneInt>("enable_network_debug", "enable_network_debug(flag)\n"
+                                                                              "Logs more about connections."),
+    Function<[](int on) { g_logMessage = on; }, OneInt>("set_log_message", "set_log_message(flag)\n"
+                                                                           "Logs all messages that are not quiet."),
 };
 
 constexpr Constant kConstants[] = {

@@ -58,14 +58,25 @@ Ref AddWeak(float seconds, PyObject *callable) {
 }
 
 constexpr PyMethodDef kFunctions[] = {
-    Function<AddPlain<false>>("TimerOnce", "TimerOnce(seconds, function) -> id"),
-    Function<AddPlain<true>>("TimerPersist", "TimerPersist(seconds, function) -> id"),
-    Function<AddWeak<false>>("WeakTimerOnce", "WeakTimerOnce(seconds, callable) -> handle, with which the timer ends"),
-    Function<AddWeak<true>>("WeakTimerPersist", "WeakTimerPersist(seconds, callable) -> handle"),
-    Function<[](uint32_t id) { return Queue().DeleteTimer(id); }>("TimerDel", "TimerDel(id) -> bool"),
-    Function<[] { Queue().ClearTimers(); }>("TimerInit", "TimerInit(); drops all timers"),
-    Function<[] { Queue().UpdateTimers(); }>("TimerUpdate", "TimerUpdate(); fires those that are due"),
-    Function<[] { return long(Queue().TimerCount()); }>("TimerStat", "TimerStat() -> count of timers"),
+    Function<AddPlain<false>>("TimerOnce", "TimerOnce(seconds, function) -> id\n"
+                                           "Calls a function once, in the first TimerUpdate after this time."),
+    Function<AddPlain<true>>("TimerPersist", "TimerPersist(seconds, function) -> id\n"
+                                             "Calls a function again and again, until TimerDel."),
+    Function<AddWeak<false>>("WeakTimerOnce",
+                             "WeakTimerOnce(seconds, callable) -> handle\n"
+                             "Like TimerOnce. The timer ends when nothing refers to the handle anymore."),
+    Function<AddWeak<true>>("WeakTimerPersist",
+                            "WeakTimerPersist(seconds, callable) -> handle\n"
+                            "Like TimerPersist. The timer ends when nothing refers to the handle anymore."),
+    Function<[](uint32_t id) { return Queue().DeleteTimer(id); }>("TimerDel", "TimerDel(id) -> bool\n"
+                                                                              "Ends a timer."),
+    Function<[] { Queue().ClearTimers(); }>("TimerInit", "TimerInit()\n"
+                                                         "Ends all timers."),
+    Function<[] { Queue().UpdateTimers(); }>("TimerUpdate",
+                                             "TimerUpdate()\n"
+                                             "Calls the functions that are due. Call it in every frame."),
+    Function<[] { return long(Queue().TimerCount()); }>("TimerStat", "TimerStat() -> int\n"
+                                                                     "Returns the number of timers."),
 };
 
 constexpr Attributes<Handle> kAttributes = {

@@ -185,30 +185,51 @@ void SetBroadcastCallback(PyObject *callable) {
 }
 
 constexpr PyMethodDef kFunctions[] = {
-    Function<ShowMessageBox>("show_msg_box",
-                             "show_msg_box(text, title = '', ok_func = None, cancel_func = None, "
-                             "ok_text = '', cancel_text = ''); returns once it is closed\n"
-                             "without a title it says 'Error' in Chinese; ok_text and cancel_text: hand-held devices"),
+    Function<ShowMessageBox>(
+        "show_msg_box",
+        "show_msg_box(text, title = '', ok_func = None, cancel_func = None, ok_text = '', cancel_text = '')\n"
+        "Shows a message box, waits until it is closed, and then calls ok_func() or cancel_func(). Without cancel_func "
+        "it has only an OK button. Without a title, the title is \"Error\" in Chinese. The texts of the buttons are "
+        "for hand-held devices."),
     Function<ShowInputView>("show_inputview",
                             "show_inputview(text, input_type, finish_func, is_hint = True, x = -1, y = -1, w = 0, h = "
-                            "0, font_name = '', font_size = 0, font_color = 0) -> bool; finish_func(text, confirmed)"),
-    Function<&KivoWindow::SetInputViewLocation>("set_inputview_location", "set_inputview_location(x, y, w, h)"),
-    Function<&KivoWindow::SetInputViewBgColor>("set_inputview_bg_color", "set_inputview_bg_color(color)"),
-    Function<PickImage>("pick_image", "pick_image(small_w, small_h, big_w, big_h, callback) -> bool\n"
-                                      "callback(PICK_*, small_path, big_path)"),
+                            "0, font_name = '', font_size = 0, font_color = 0) -> bool\n"
+                            "Shows a field in which the player edits the text, then calls finish_func(text, "
+                            "confirmed). The place is in pixels; without a size, the field is at the upper edge. The "
+                            "color is 0xRRGGBB. input_type, is_hint, and font_name are for hand-held devices."),
+    Function<&KivoWindow::SetInputViewLocation>("set_inputview_location",
+                                                "set_inputview_location(x, y, w, h)\n"
+                                                "Moves the field of show_inputview. All values are in pixels."),
+    Function<&KivoWindow::SetInputViewBgColor>("set_inputview_bg_color",
+                                               "set_inputview_bg_color(color)\n"
+                                               "Sets the background color of the field of show_inputview."),
+    Function<PickImage>("pick_image",
+                        "pick_image(small_w, small_h, big_w, big_h, callback) -> bool\n"
+                        "Lets the player choose an image file, and saves a small and a big copy of these sizes. Then "
+                        "calls callback(status, small_path, big_path). The status is a PICK_ constant."),
     Function<PickImageEx>("pick_image_ex", "pick_image_ex({'thumb_width': 32, 'thumb_height': 32, 'max_length': 1024, "
-                                           "'image_format': 2, 'quality': 0, 'editable': False}, callback) -> bool"),
-    Function<PlayVideo>("play_video", "play_video(filename, callback = None, video_mode = VM_FULLSCREEN, scale_mode = "
-                                      "SM_SHOW_ALL, ctrl_mode = CM_ONLY_SKIP, left = 0, top = 0, width = 0, height = "
-                                      "0, stop_scene_sound = True) -> bool; hand-held devices"),
-    Function<&KivoWindow::StopVideo>("stop_video", "stop_video() -> bool; hand-held devices"),
-    Function<StopSceneSounds>("stop_cur_scene_sound", "stop_cur_scene_sound()"),
-    Function<&KivoWindow::OpenSms>("open_sms", "open_sms(text) -> bool; hand-held devices"),
-    Function<SetWebViewUrlCallback>("web_view_url_cb", "web_view_url_cb(callback); hand-held devices"),
+                                           "'image_format': 2, 'quality': 0, 'editable': False}, callback) -> bool\n"
+                                           "Like pick_image, with options. max_length limits the longer side of the "
+                                           "big copy. image_format is 1 for BMP, 2 for JPEG, 3 for PNG, or 4 for TGA."),
+    Function<PlayVideo>(
+        "play_video",
+        "play_video(filename, callback = None, video_mode = VM_FULLSCREEN, scale_mode = SM_SHOW_ALL, ctrl_mode = "
+        "CM_ONLY_SKIP, left = 0, top = 0, width = 0, height = 0, stop_scene_sound = True) -> bool\n"
+        "For hand-held devices. On the desktop, use the module media."),
+    Function<&KivoWindow::StopVideo>("stop_video", "stop_video() -> bool\n"
+                                                   "For hand-held devices."),
+    Function<StopSceneSounds>("stop_cur_scene_sound", "stop_cur_scene_sound()\n"
+                                                      "Stops the sounds of the active scene."),
+    Function<&KivoWindow::OpenSms>("open_sms", "open_sms(text) -> bool\n"
+                                               "For hand-held devices."),
+    Function<SetWebViewUrlCallback>("web_view_url_cb", "web_view_url_cb(callback)\n"
+                                                       "For hand-held devices."),
     Function<SetBroadcastCallback<&PyBroadcastLiveListener::onStart>>(
-        "set_broadcast_live_start_callback", "set_broadcast_live_start_callback(callback); callback(success)"),
+        "set_broadcast_live_start_callback", "set_broadcast_live_start_callback(callback)\n"
+                                             "For hand-held devices. Sets the function callback(success)."),
     Function<SetBroadcastCallback<&PyBroadcastLiveListener::onStop>>("set_broadcast_live_stop_callback",
-                                                                     "set_broadcast_live_stop_callback(callback)"),
+                                                                     "set_broadcast_live_stop_callback(callback)\n"
+                                                                     "For hand-held devices."),
 };
 
 } // namespace

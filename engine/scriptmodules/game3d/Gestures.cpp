@@ -82,17 +82,34 @@ Ref GetAxes() {
 }
 
 constexpr PyMethodDef kFunctions[] = {
-    Function<ActivateGesture>("activate_gesture", "activate_gesture(GT_*, callback)"),
-    Function<GetGestureProperty>("get_gesture_property", "get_gesture_property(GT_*, name) -> int or (x, y)"),
-    Function<SetGestureProperty>("set_gesture_property", "set_gesture_property(GT_*, name, value)"),
-    Function<EnableGameGesture>("enable_game_gesture", "enable_game_gesture(enable)"),
-    Function<&game::IGame::GetQuickActionText>("get_3dtouch_item", "get_3dtouch_item() -> str"),
-    Function<&IClient::ActivateAccelerometer>("activate_accelerometer",
-                                              "activate_accelerometer(enable, seconds) -> bool"),
-    Function<GetAxes<&IClient::GetAcceleration>>("get_acceleration", "get_acceleration() -> (x, y, z)"),
-    Function<&IClient::ActivateGyroscope>("activate_gyroscope", "activate_gyroscope(enable, seconds) -> bool"),
+    Function<ActivateGesture>(
+        "activate_gesture",
+        "activate_gesture(type, callback)\n"
+        "Calls callback() after each gesture of this type: GT_Taps for taps and clicks, GT_Sweep for sweeps."),
+    Function<GetGestureProperty>("get_gesture_property",
+                                 "get_gesture_property(type, name) -> int or (x, y)\n"
+                                 "Returns a property of the last gesture: \"taps\" or \"point\" of GT_Taps; \"start\", "
+                                 "\"end\", or \"direction\" of GT_Sweep. Points are in pixels."),
+    Function<SetGestureProperty>("set_gesture_property",
+                                 "set_gesture_property(type, name, value)\n"
+                                 "Sets what counts as a gesture: \"max_taps\" or \"max_dist_ratio\" of GT_Taps; "
+                                 "\"dir_count\" or \"min_dist_ratio\" of GT_Sweep. Activate the gesture first."),
+    Function<EnableGameGesture>("enable_game_gesture", "enable_game_gesture(enable)\n"
+                                                       "Switches all gestures on or off. They are on at first."),
+    Function<&game::IGame::GetQuickActionText>("get_3dtouch_item", "get_3dtouch_item() -> str\n"
+                                                                   "For hand-held devices."),
+    Function<&IClient::ActivateAccelerometer>(
+        "activate_accelerometer",
+        "activate_accelerometer(enable, seconds) -> bool\n"
+        "Switches the accelerometer on or off. The setting client/SimAccelerometer lets the arrow keys simulate one."),
+    Function<GetAxes<&IClient::GetAcceleration>>(
+        "get_acceleration", "get_acceleration() -> (x, y, z)\n"
+                            "Returns the acceleration of the device. Call activate_accelerometer first."),
+    Function<&IClient::ActivateGyroscope>("activate_gyroscope", "activate_gyroscope(enable, seconds) -> bool\n"
+                                                                "For hand-held devices."),
     Function<GetAxes<&IClient::GetGyroscopeRotation>>("get_gyroscope_rotation",
-                                                      "get_gyroscope_rotation() -> (x, y, z)"),
+                                                      "get_gyroscope_rotation() -> (x, y, z)\n"
+                                                      "For hand-held devices."),
 };
 
 } // namespace

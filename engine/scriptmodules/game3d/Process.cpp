@@ -44,17 +44,34 @@ void ClearGarbage() {
 }
 
 constexpr PyMethodDef kFunctions[] = {
-    Function<&IGame::Exit>("exit", "exit()"),
-    Function<&client::IClient::Restart>("restart", "restart() -> bool"),
-    Function<platform::ClaimName>("single_run", "single_run(token) -> bool; False when another run has the token"),
-    Function<Crash>("crash", "crash()"),
-    Function<&IGame::SetGameVersion>("game_version", "game_version(id); for recordings"),
-    Function<&IGame::SetPlayerInfo>("set_player_info", "set_player_info(info)"),
-    Function<SetLogLevel>("set_log_level", "set_log_level(level); -100 to 100"),
-    Function<GetLatestLogs>("get_latest_logs", "get_latest_logs(lines = 40) -> [str]"),
-    Function<GetPlatform>("get_platform", "get_platform() -> PLATFORM_*"),
-    Function<GetRenderDevice>("get_render_device", "get_render_device() -> DEVICE_*"),
-    Function<ClearGarbage>("clear_garbage", "clear_garbage()"),
+    Function<&IGame::Exit>("exit", "exit()\n"
+                                   "Ends the game after this frame."),
+    Function<&client::IClient::Restart>(
+        "restart",
+        "restart() -> bool\n"
+        "Ends the game and starts it again. Returns False if it cannot be started again; then the game continues."),
+    Function<platform::ClaimName>("single_run", "single_run(token) -> bool\n"
+                                                "Returns whether this is the only run of the game with this name. Call "
+                                                "it in init.init, and end the game if it returns False."),
+    Function<Crash>("crash", "crash()\n"
+                             "Crashes the game, to test crash reports."),
+    Function<&IGame::SetGameVersion>("game_version", "game_version(id)\n"
+                                                     "Sets the version of the game that recordings contain."),
+    Function<&IGame::SetPlayerInfo>("set_player_info", "set_player_info(info)\n"
+                                                       "Sets a text about the player that crash reports contain."),
+    Function<SetLogLevel>("set_log_level", "set_log_level(level)\n"
+                                           "Leaves out log lines below this level, from -100 to 100. At first it is 0. "
+                                           "Raises ValueError for other levels."),
+    Function<GetLatestLogs>("get_latest_logs", "get_latest_logs(lines = 40) -> [str]\n"
+                                               "Returns the newest lines of the log."),
+    Function<GetPlatform>("get_platform", "get_platform() -> int\n"
+                                          "Returns PLATFORM_WIN32, also on Linux."),
+    Function<GetRenderDevice>("get_render_device", "get_render_device() -> int\n"
+                                                   "Returns what the game draws with: DEVICE_GL or DEVICE_D3D9."),
+    Function<ClearGarbage>(
+        "clear_garbage",
+        "clear_garbage()\n"
+        "Frees the models, effects, and textures that nothing uses anymore. Call it after you have left a level."),
 };
 
 } // namespace

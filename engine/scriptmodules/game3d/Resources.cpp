@@ -74,29 +74,61 @@ std::string GetConfigAttribute(const char *path, const char *name) {
 }
 
 constexpr PyMethodDef kFunctions[] = {
-    Function<GetResourceRoot>("get_resource_root", "get_resource_root(index = 0) -> str"),
-    Function<SetResourceRoot>("set_resource_root", "set_resource_root(path)"),
-    Function<MakeRelativePath>("make_relative_path",
-                               "make_relative_path(path) -> str; as the resource root leads to it"),
-    Function<&IResFileSystem::SetResourceCache>("set_resource_cache", "set_resource_cache(enable)"),
-    Function<&IResFileSystem::ClearResourceCache>("clear_resource_cache", "clear_resource_cache()"),
-    Function<RearrangeCache>("rearrange_cache", "rearrange_cache(minutes = 0, megabytes = 0)"),
-    Function<&game::IAsyncLoader::SetResObjectCache>("set_res_object_cache", "set_res_object_cache(enable)"),
-    Function<&IResFileSystem::SetIoWarningThreshold>("set_io_warning_threshold",
-                                                     "set_io_warning_threshold(milliseconds)"),
-    Function<LoadPackage>("load_package", "load_package(path)"),
-    Function<UnloadPackage>("unload_package", "unload_package(path)"),
-    Function<AddSymbolLink>("add_symbol_link", "add_symbol_link(symbol_path, package_path)"),
-    Function<RemoveSymbolLink>("remove_symbol_link", "remove_symbol_link(symbol_path)"),
-    Function<LoadPlugin>("load_plugin", "load_plugin(plugin_dll)"),
-    Function<GetScriptPath>("get_script_path", "get_script_path(full = True) -> str"),
-    Function<&IGame::GetExePath>("get_exe_path", "get_exe_path() -> str; the folder of the client"),
-    Function<&IGame::GetCurrentDir>("get_root_dir", "get_root_dir() -> str"),
-    Function<GetDocDir>("get_doc_dir", "get_doc_dir() -> str"),
+    Function<GetResourceRoot>("get_resource_root",
+                              "get_resource_root(index = 0) -> str\n"
+                              "Returns the folder of the game's files. The index counts the loaders in kivo.xml."),
+    Function<SetResourceRoot>("set_resource_root", "set_resource_root(path)\n"
+                                                   "Sets the folder below which the engine writes files."),
+    Function<MakeRelativePath>(
+        "make_relative_path",
+        "make_relative_path(path) -> str\n"
+        "Returns the path as it is relative to the resource root, or unchanged if there is no such path."),
+    Function<&IResFileSystem::SetResourceCache>(
+        "set_resource_cache", "set_resource_cache(enable)\n"
+                              "Switches the cache on or off that keeps the contents of files in memory."),
+    Function<&IResFileSystem::ClearResourceCache>("clear_resource_cache",
+                                                  "clear_resource_cache()\n"
+                                                  "Removes the files from the cache that nothing uses anymore."),
+    Function<RearrangeCache>(
+        "rearrange_cache",
+        "rearrange_cache(minutes = 0, megabytes = 0)\n"
+        "Removes the files from the cache that were not used for this time, then the oldest ones until the rest is not "
+        "larger than this. With two zeros, removes what was not used for five minutes."),
+    Function<&game::IAsyncLoader::SetResObjectCache>(
+        "set_res_object_cache",
+        "set_res_object_cache(enable)\n"
+        "If False, the engine loads a model or texture again for every use, instead of sharing it."),
+    Function<&IResFileSystem::SetIoWarningThreshold>(
+        "set_io_warning_threshold", "set_io_warning_threshold(milliseconds)\n"
+                                    "Logs a warning if opening a file takes longer than this on the main thread."),
+    Function<LoadPackage>("load_package", "load_package(path)\n"
+                                          "Loads an archive that was added while the game runs, or loads it again."),
+    Function<UnloadPackage>("unload_package", "unload_package(path)\n"
+                                              "Releases an archive, so that its files are no longer found."),
+    Function<AddSymbolLink>("add_symbol_link", "add_symbol_link(symbol_path, package_path)\n"
+                                               "Always raises ValueError: there are no symbolic links here."),
+    Function<RemoveSymbolLink>("remove_symbol_link", "remove_symbol_link(symbol_path)\n"
+                                                     "Always raises ValueError: there are no symbolic links here."),
+    Function<LoadPlugin>("load_plugin", "load_plugin(plugin_dll)\n"
+                                        "Loads a plug-in of the engine, for example \"world.dll\". Its modules can be "
+                                        "imported after that. Raises ValueError if there is no such plug-in."),
+    Function<GetScriptPath>("get_script_path", "get_script_path(full = True) -> str\n"
+                                               "Returns the folder of the scripts. The argument has no effect."),
+    Function<&IGame::GetExePath>("get_exe_path", "get_exe_path() -> str\n"
+                                                 "Returns the folder of the client."),
+    Function<&IGame::GetCurrentDir>("get_root_dir", "get_root_dir() -> str\n"
+                                                    "Returns the folder in which the game was started."),
+    Function<GetDocDir>(
+        "get_doc_dir",
+        "get_doc_dir() -> str\n"
+        "Returns the folder in which the game was started, followed by the setting client/KpkRelativePath."),
     Function<GetConfigAttribute>("get_config_attribute",
-                                 "get_config_attribute(path, name) -> str; only while init.init runs"),
+                                 "get_config_attribute(path, name) -> str\n"
+                                 "Returns an attribute of an element of kivo.xml, or an empty string. Works only while "
+                                 "init.init runs, and raises RuntimeError later."),
     Function<&game::IEventRecorder::SetReplacedPath>("set_record_config_file",
-                                                     "set_record_config_file(filename, tmp_filename)"),
+                                                     "set_record_config_file(filename, tmp_filename)\n"
+                                                     "Lets a replay read the second file instead of the first one."),
 };
 
 } // namespace

@@ -77,15 +77,23 @@ void CancelAllDelayExec() {
 }
 
 constexpr PyMethodDef kFunctions[] = {
-    Function<RegisterTimer>("register_timer", "register_timer(id, milliseconds, callback); ids up to 63\n"
-                                              "register_timer(milliseconds, callback) -> id\n"
-                                              "activate_timer starts it"),
-    Function<UnregisterTimer>("unregister_timer", "unregister_timer(id)"),
-    Function<ActivateTimer>("activate_timer", "activate_timer(id, active)"),
+    Function<RegisterTimer>("register_timer",
+                            "register_timer(id, milliseconds, callback)\nregister_timer(milliseconds, callback) -> id\n"
+                            "Prepares a timer that calls callback() again and again. activate_timer(id, True) starts "
+                            "it. You can choose an id up to 63, or let the engine choose one."),
+    Function<UnregisterTimer>("unregister_timer", "unregister_timer(id)\n"
+                                                  "Ends a timer and removes it."),
+    Function<ActivateTimer>("activate_timer", "activate_timer(id, active)\n"
+                                              "Starts or pauses a timer."),
     Function<DelayExec, AnyThread>("delay_exec",
-                                   "delay_exec(milliseconds, callback, arguments = (), scaled = False) -> id"),
-    Function<&game::IGame::CancelDelayExec>("cancel_delay_exec", "cancel_delay_exec(id)"),
-    Function<CancelAllDelayExec>("cancel_all_delay_exec", "cancel_all_delay_exec(); removes timers and gestures, too"),
+                                   "delay_exec(milliseconds, callback, arguments = (), scaled = False) -> id\n"
+                                   "Calls a function once after this time, with a tuple of arguments. If scaled is "
+                                   "True, the time passes at the speed of the world, and stands still in a pause."),
+    Function<&game::IGame::CancelDelayExec>("cancel_delay_exec", "cancel_delay_exec(id)\n"
+                                                                 "Cancels a call of delay_exec."),
+    Function<CancelAllDelayExec>("cancel_all_delay_exec",
+                                 "cancel_all_delay_exec()\n"
+                                 "Cancels all calls of delay_exec, all timers, and all gestures."),
 };
 
 } // namespace

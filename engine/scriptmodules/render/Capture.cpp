@@ -71,17 +71,26 @@ void SaveToTexture(PyObject *texture, PyObject *callback) {
 }
 
 constexpr PyMethodDef kFunctions[] = {
-    Function<SaveToFile>("save_screen_to_file", "save_screen_to_file(file_name, format = IFF_TGA, threading = False, "
-                                                "callback = None) -> bool; threading has to be True"),
-    Function<SaveToFileEx>(
-        "save_screen_to_file_ex",
-        "save_screen_to_file_ex(file_name, dest_w, dest_h, uv_x, uv_y, uv_w, uv_h, format = IFF_TGA, "
-        "threading = False, callback = None) -> bool; a part, in fractions from the top left"),
-    Function<SaveToArray>(
-        "save_screen_to_array",
-        "save_screen_to_array(array, width, height, callback) -> bool; 0xAARRGGBB, from the top left"),
-    Function<SaveToTexture>("save_screen_to_texture", "save_screen_to_texture(texture, call_back_func)"),
-    Function<&game::IGame::SetCapture>("set_capture", "set_capture(start, interval, count); counted in logic frames"),
+    Function<SaveToFile>(
+        "save_screen_to_file",
+        "save_screen_to_file(file_name, format = IFF_TGA, threading = False, callback = None) -> bool\n"
+        "Saves a picture of the next frame, and then calls callback(). The format is an IFF_ constant. threading must "
+        "be True, otherwise SystemError is raised."),
+    Function<SaveToFileEx>("save_screen_to_file_ex",
+                           "save_screen_to_file_ex(file_name, dest_w, dest_h, uv_x, uv_y, uv_w, uv_h, format = "
+                           "IFF_TGA, threading = False, callback = None) -> bool\n"
+                           "Like save_screen_to_file, for a part of the window. dest_w and dest_h are the size of the "
+                           "picture in pixels. The other numbers are the part's corner and size, from 0 to 1."),
+    Function<SaveToArray>("save_screen_to_array", "save_screen_to_array(array, width, height, callback) -> bool\n"
+                                                  "Writes the pixels of the next frame into an array.array, and then "
+                                                  "calls callback(). They are 0xAARRGGBB, row by row from the top."),
+    Function<SaveToTexture>("save_screen_to_texture",
+                            "save_screen_to_texture(texture, call_back_func)\n"
+                            "Copies the next frame into a texture, and then calls call_back_func(texture)."),
+    Function<&game::IGame::SetCapture>("set_capture",
+                                       "set_capture(start, interval, count)\n"
+                                       "Saves pictures of the frames from number start on, as snap0000.bmp and so on: "
+                                       "one in each interval frames, until there are count of them."),
 };
 
 } // namespace

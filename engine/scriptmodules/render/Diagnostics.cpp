@@ -53,15 +53,30 @@ float GetSeriesData(int series) {
 }
 
 constexpr PyMethodDef kFunctions[] = {
-    Function<OutputDebugStatus>("output_debug_status", "output_debug_status(type = 1) -> XML; 1: the resources, 2: the "
-                                                       "draws of the frame that followed the last such call"),
-    Function<ActivateGraph>("activate_perf_graph", "activate_perf_graph(active); only then can it be set"),
-    Function<SetGraphArea>("set_perf_graph_area", "set_perf_graph_area(x, y, w, h)"),
-    Function<SetGraphCurves>("set_perf_graph_curves", "set_perf_graph_curves(*curves)"),
-    Function<SetGraphScale>("set_perf_graph_scale", "set_perf_graph_scale(max_time, unit_time); milliseconds"),
-    Function<GetGraphData>("get_perf_graph_data", "get_perf_graph_data(curve) -> milliseconds"),
-    Function<ActivateChart>("activate_chart", "activate_chart(chart_type, active)"),
-    Function<GetSeriesData>("get_series_data", "get_series_data(series) -> float; 0 while its chart is off"),
+    Function<OutputDebugStatus>("output_debug_status", "output_debug_status(type = 1) -> str\n"
+                                                       "Returns XML: with 1 the textures and other resources, with 2 "
+                                                       "the draws of the frame after the last such call."),
+    Function<ActivateGraph>(
+        "activate_perf_graph",
+        "activate_perf_graph(active)\n"
+        "Shows or hides a graph of the times in each frame. Show it before you call the other functions for it."),
+    Function<SetGraphArea>("set_perf_graph_area", "set_perf_graph_area(x, y, w, h)\n"
+                                                  "Places the graph, in pixels."),
+    Function<SetGraphCurves>("set_perf_graph_curves", "set_perf_graph_curves(*curves)\n"
+                                                      "Chooses the curves of the graph, which are PGC_ constants."),
+    Function<SetGraphScale>("set_perf_graph_scale",
+                            "set_perf_graph_scale(max_time, unit_time)\n"
+                            "Sets the time at the top of the graph, and the step of its grid, in milliseconds."),
+    Function<GetGraphData>(
+        "get_perf_graph_data",
+        "get_perf_graph_data(curve) -> milliseconds\n"
+        "Returns the newest value of a curve, which is a PGC_ constant. Raises ValueError while the graph is hidden."),
+    Function<ActivateChart>("activate_chart", "activate_chart(chart_type, active)\n"
+                                              "Shows or hides a chart, which is a CT_ constant."),
+    Function<GetSeriesData>(
+        "get_series_data",
+        "get_series_data(series) -> float\n"
+        "Returns the newest value of a chart's curve, which is an SI_ constant, or 0 while the chart is hidden."),
 };
 
 } // namespace

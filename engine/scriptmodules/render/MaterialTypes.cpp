@@ -133,30 +133,52 @@ Ref GetVar(const IMaterial &self, const char *name) {
 constexpr char kNotDrawn[] = "kept, and not drawn, like the other colours; set_var('DiffuseMtl', (1.0, 0, 0, 1)) shows";
 
 constexpr Methods<Material> kMaterialMethods = {
-    Method<SetTexture>("set_texture", "set_texture(tex_name, texture or file name, b = 0)"),
-    Method<GetTextureName>("get_texture", "get_texture(tex_name) -> its name, or None"),
-    Method<Play<&IMaterialTexTrans::PlayU>>("play_u", "play_u(tex_stage)"),
-    Method<Play<&IMaterialTexTrans::PlayV>>("play_v", "play_v(tex_stage)"),
-    Method<GetTechniqueName>("get_technique_name", "get_technique_name() -> 'file::technique'"),
-    Method<SetTechnique>("set_technique", "set_technique(tech_type, tech_name) -> bool"),
-    Method<SetVar>("set_var", "set_var(var_name, value); a bool, a number, a texture or a tuple\n"
-                              "A tuple begins with a float: (1.0, 0, 0, 1)."),
-    Method<GetVar>("get_var", "get_var(var_name) -> a bool, a number, a texture or None, as for a tuple"),
+    Method<SetTexture>("set_texture",
+                       "set_texture(tex_name, texture, b = 0)\n"
+                       "Sets a texture, for example \"Tex0\". Takes a render.texture or a path. b has no effect."),
+    Method<GetTextureName>("get_texture", "get_texture(tex_name) -> str or None\n"
+                                          "Returns the name of a texture."),
+    Method<Play<&IMaterialTexTrans::PlayU>>("play_u", "play_u(tex_stage)\n"
+                                                      "Starts to move a texture sideways."),
+    Method<Play<&IMaterialTexTrans::PlayV>>("play_v", "play_v(tex_stage)\n"
+                                                      "Starts to move a texture up or down."),
+    Method<GetTechniqueName>("get_technique_name", "get_technique_name() -> str\n"
+                                                   "Returns the shader effect as \"file::technique\"."),
+    Method<SetTechnique>("set_technique",
+                         "set_technique(tech_type, tech_name) -> bool\n"
+                         "Sets the shader effect. The type is TECH_TYPE_EFFECT, and the name \"file::technique\"."),
+    Method<SetVar>("set_var", "set_var(var_name, value)\n"
+                              "Sets a variable of the shader: a bool, a number, a texture, or a tuple. The first "
+                              "number of a tuple must be a float: (1.0, 0, 0, 1)."),
+    Method<GetVar>("get_var",
+                   "get_var(var_name) -> value\n"
+                   "Returns a variable of the shader: a bool, a number, or a texture. Returns None for a tuple."),
 };
 
 constexpr Attributes<Material> kMaterialAttributes = {
-    Property<&IMaterial::GetLightingEnable, &IMaterial::SetLightingEnable>("lighting"),
+    Property<&IMaterial::GetLightingEnable, &IMaterial::SetLightingEnable>(
+        "lighting", nullptr, "bool: Stored. The shader decides what it uses."),
     Property<[](const IMaterial &self) { return Long{self.GetDiffuse()}; }, &IMaterial::SetDiffuse>(
-        "diffuse", kNeedsColor, kNotDrawn),
-    Property<GetSigned<&IMaterial::GetAmbient>, &IMaterial::SetAmbient>("ambient", kNeedsColor),
-    Property<GetSigned<&IMaterial::GetEmissive>, &IMaterial::SetEmissive>("emissive", kNeedsColor),
-    Property<GetSigned<&IMaterial::GetSpecular>, &IMaterial::SetSpecular>("specular", kNeedsColor),
-    Property<&IMaterial::GetSpecularEnable, &IMaterial::SetSpecularEnable>("specular_enable"),
-    Property<GetSigned<&IMaterial::GetPower>, &IMaterial::SetPower, int>("shininess", kNeedsInt),
-    Property<GetAlphaTest, SetAlphaTest>("alpha_test_enable"),
-    Property<GetAlphaRef, &IMaterial::SetAlphaRef>("alpha_ref", kNeedsInt),
-    Property<&IMaterial::GetTransparentMode, SetMode>("transparent_mode", kNeedsInt),
-    ReadOnly<GetAlpha>("alpha"),
+        "diffuse", kNeedsColor,
+        "int: Stored, and not drawn. set_var(\"DiffuseMtl\", (1.0, 0, 0, 1)) changes the color."),
+    Property<GetSigned<&IMaterial::GetAmbient>, &IMaterial::SetAmbient>("ambient", kNeedsColor,
+                                                                        "int: Stored, and not drawn."),
+    Property<GetSigned<&IMaterial::GetEmissive>, &IMaterial::SetEmissive>("emissive", kNeedsColor,
+                                                                          "int: Stored, and not drawn."),
+    Property<GetSigned<&IMaterial::GetSpecular>, &IMaterial::SetSpecular>("specular", kNeedsColor,
+                                                                          "int: Stored, and not drawn."),
+    Property<&IMaterial::GetSpecularEnable, &IMaterial::SetSpecularEnable>("specular_enable", nullptr,
+                                                                           "bool: Stored, and not drawn."),
+    Property<GetSigned<&IMaterial::GetPower>, &IMaterial::SetPower, int>("shininess", kNeedsInt,
+                                                                         "int: Stored, and not drawn."),
+    Property<GetAlphaTest, SetAlphaTest>("alpha_test_enable", nullptr,
+                                         "bool: Whether pixels with an alpha below alpha_ref are left out."),
+    Property<GetAlphaRef, &IMaterial::SetAlphaRef>("alpha_ref", kNeedsInt,
+                                                   "int: The lowest alpha that is drawn, from 0 to 255."),
+    Property<&IMaterial::GetTransparentMode, SetMode>(
+        "transparent_mode", kNeedsInt,
+        "int: How the material is mixed with what is behind it: a TRANSPARENT_MODE_ constant."),
+    ReadOnly<GetAlpha>("alpha", "float, read-only: From 0, invisible, to 1."),
 };
 
 // --- Groups. Scripts change them through their own controller
@@ -257,32 +279,53 @@ int GetGroupAlpha(IMaterialGroup &self) {
 void SetGroupAlpha(IMaterialGroup &self, int alpha) { GetController(self).SetAlpha(float(alpha) / 255); }
 
 constexpr Methods<Group> kGroupMethods = {
-    Method<SetGroupTechnique>("set_technique", "set_technique(tech_type, tech_name) -> bool"),
-    Method<SetGroupTexture>("set_texture", "set_texture(tex_name, texture or file name, b = 0)"),
+    Method<SetGroupTechnique>(
+        "set_technique", "set_technique(tech_type, tech_name) -> bool\n"
+                         "Sets the shader effect. The type is TECH_TYPE_EFFECT, and the name \"file::technique\"."),
+    Method<SetGroupTexture>("set_texture",
+                            "set_texture(tex_name, texture, b = 0)\n"
+                            "Sets a texture, for example \"Tex0\". Takes a render.texture or a path. b has no effect."),
     Method<SetTargetTexture>("set_rendertarget_texture",
-                             "set_rendertarget_texture(tex_name, rendertarget_name, clear_type = 1)"),
-    Method<SetGroupVar>("set_var", "set_var(var_name, value); a bool, a number or a tuple\n"
-                                   "A tuple begins with a float: (1.0, 0, 0, 1)."),
-    Method<GetGroupVar>("get_var", "get_var(var_name) -> a bool, a number, a texture or None, as for a tuple"),
-    Method<Reset>("reset", "reset(all = False, reset_mtl = False); takes back what scripts, or all, have changed"),
-    Method<&IMaterialGroup::EnableCopy>("enable_copy", "enable_copy(); the materials are shared no longer"),
-    Method<SetMacro>("set_macro", "set_macro(key, val); shows after rebuild_tech"),
-    Method<&IMaterialGroup::RebuildTechniques>("rebuild_tech", "rebuild_tech()"),
+                             "set_rendertarget_texture(tex_name, rendertarget_name, clear_type = 1)\n"
+                             "Sets a render target of the post-processing as a texture."),
+    Method<SetGroupVar>("set_var", "set_var(var_name, value)\n"
+                                   "Sets a variable of the shaders: a bool, a number, or a tuple. The first number of "
+                                   "a tuple must be a float: (1.0, 0, 0, 1)."),
+    Method<GetGroupVar>("get_var",
+                        "get_var(var_name) -> value\n"
+                        "Returns a variable that was set: a bool, a number, or a texture. Returns None for a tuple."),
+    Method<Reset>("reset", "reset(all = False, reset_mtl = False)\n"
+                           "Undoes what scripts have changed. If all is True, also what effects have changed."),
+    Method<&IMaterialGroup::EnableCopy>(
+        "enable_copy", "enable_copy()\n"
+                       "Gives the object materials of its own, so that changes do not affect others of the same file."),
+    Method<SetMacro>("set_macro", "set_macro(key, val)\n"
+                                  "Sets a shader macro. Call rebuild_tech afterwards."),
+    Method<&IMaterialGroup::RebuildTechniques>("rebuild_tech", "rebuild_tech()\n"
+                                                               "Compiles the shaders again, after set_macro."),
 };
 
 constexpr Attributes<Group> kGroupAttributes = {
-    ReadOnly<&IMaterialGroup::GetMaterialCount>("count"),
-    WriteOnly<&IMaterialGroup::SetLightingEnable>("lighting"),
-    WriteOnly<&IMaterialGroup::SetDiffuse>("diffuse", kNeedsColor, kNotDrawn),
-    WriteOnly<&IMaterialGroup::SetAmbient>("ambient", kNeedsColor),
-    WriteOnly<&IMaterialGroup::SetEmissive>("emissive", kNeedsColor),
-    WriteOnly<&IMaterialGroup::SetSpecular>("specular", kNeedsColor),
-    WriteOnly<&IMaterialGroup::SetSpecularEnable>("specular_enable"),
-    WriteOnly<&IMaterialGroup::SetPower, int>("shininess", kNeedsInt),
-    WriteOnly<SetAlphaTest>("alpha_test_enable"),
-    WriteOnly<&IMaterialGroup::SetAlphaRef>("alpha_ref", kNeedsInt),
-    Property<GetGroupMode, SetGroupMode>("transparent_mode", kNeedsInt),
-    Property<GetGroupAlpha, SetGroupAlpha>("alpha", kNeedsInt),
+    ReadOnly<&IMaterialGroup::GetMaterialCount>("count", "int, read-only: The number of materials."),
+    WriteOnly<&IMaterialGroup::SetLightingEnable>("lighting", nullptr,
+                                                  "bool, write-only: Stored. The shader decides what it uses."),
+    WriteOnly<&IMaterialGroup::SetDiffuse>(
+        "diffuse", kNeedsColor,
+        "int, write-only: Stored, and not drawn. set_var(\"DiffuseMtl\", (1.0, 0, 0, 1)) changes the color."),
+    WriteOnly<&IMaterialGroup::SetAmbient>("ambient", kNeedsColor, "int, write-only: Stored, and not drawn."),
+    WriteOnly<&IMaterialGroup::SetEmissive>("emissive", kNeedsColor, "int, write-only: Stored, and not drawn."),
+    WriteOnly<&IMaterialGroup::SetSpecular>("specular", kNeedsColor, "int, write-only: Stored, and not drawn."),
+    WriteOnly<&IMaterialGroup::SetSpecularEnable>("specular_enable", nullptr,
+                                                  "bool, write-only: Stored, and not drawn."),
+    WriteOnly<&IMaterialGroup::SetPower, int>("shininess", kNeedsInt, "int, write-only: Stored, and not drawn."),
+    WriteOnly<SetAlphaTest>("alpha_test_enable", nullptr,
+                            "bool, write-only: Whether pixels with an alpha below alpha_ref are left out."),
+    WriteOnly<&IMaterialGroup::SetAlphaRef>("alpha_ref", kNeedsInt,
+                                            "int, write-only: The lowest alpha that is drawn, from 0 to 255."),
+    Property<GetGroupMode, SetGroupMode>(
+        "transparent_mode", kNeedsInt,
+        "int: How the object is mixed with what is behind it: a TRANSPARENT_MODE_ constant."),
+    Property<GetGroupAlpha, SetGroupAlpha>("alpha", kNeedsInt, "int: From 0, invisible, to 255."),
 };
 
 // --- The materials of a mesh
@@ -314,32 +357,43 @@ void SetMaterial(IMaterialGroupData &self, int index, IMaterial &material) {
 }
 
 constexpr Methods<GroupData> kDataMethods = {
-    Method<GetMaterial>("get", "get(name or idx) -> material, or None"),
-    Method<SetMaterial>("set", "set(mtl_idx, material)"),
+    Method<GetMaterial>("get", "get(name) -> material or None\n"
+                               "Returns a material by its name or index."),
+    Method<SetMaterial>("set", "set(mtl_idx, material)\n"
+                               "Replaces a material."),
 };
-constexpr Attributes<GroupData> kDataAttributes = {ReadOnly<&IMaterialGroupData::GetMaterialCount>("count")};
+constexpr Attributes<GroupData> kDataAttributes = {
+    ReadOnly<&IMaterialGroupData::GetMaterialCount>("count", "int, read-only: The number of materials.")};
 
 } // namespace
 
 void AddMaterialTypes(PyObject *module) {
-    AddType<Material>(module, {.name = "render.material",
-                               .doc = "material(source); a path, a game3d.shared_object, a technique or a material",
-                               .methods = kMaterialMethods,
-                               .attributes = kMaterialAttributes,
-                               .init = Init<CreateMaterial>,
-                               .text = Repr<&IMaterial::GetDisplayName>});
-    AddType<Group>(module, {.name = "render.material_group",
-                            .doc = "The materials that one object is drawn with",
-                            .methods = kGroupMethods,
-                            .attributes = kGroupAttributes,
-                            .refusal = {&PyExc_TypeError, "material_group can not be instanced alone!"},
-                            .text = "material_group"});
-    AddType<GroupData>(module, {.name = "render.material_group_data",
-                                .doc = "material_group_data(mtg_source); a path, a game3d.shared_object or another one",
-                                .methods = kDataMethods,
-                                .attributes = kDataAttributes,
-                                .init = Init<CreateData>,
-                                .text = Repr<&IMaterialGroupData::GetGroupName>});
+    AddType<Material>(
+        module,
+        {.name = "render.material",
+         .doc = "material(source)\n"
+                "How a surface looks. The source is a path, a game3d.shared_object, a technique, or another material.",
+         .methods = kMaterialMethods,
+         .attributes = kMaterialAttributes,
+         .init = Init<CreateMaterial>,
+         .text = Repr<&IMaterial::GetDisplayName>});
+    AddType<Group>(
+        module, {.name = "render.material_group",
+                 .doc = "The materials of one object, which model.all_materials returns. Changes apply to all of them.",
+                 .methods = kGroupMethods,
+                 .attributes = kGroupAttributes,
+                 .refusal = {&PyExc_TypeError, "material_group can not be instanced alone!"},
+                 .text = "material_group"});
+    AddType<GroupData>(
+        module,
+        {.name = "render.material_group_data",
+         .doc =
+             "material_group_data(mtg_source)\n"
+             "The materials of a mesh. The source is a path, a game3d.shared_object, or another material_group_data.",
+         .methods = kDataMethods,
+         .attributes = kDataAttributes,
+         .init = Init<CreateData>,
+         .text = Repr<&IMaterialGroupData::GetGroupName>});
 }
 
 } // namespace kivo::python::render_module

@@ -81,25 +81,51 @@ void SetSamplerLodBias(float bias) { GetWorldController().SetSamplerMipLodBias(b
 
 constexpr PyMethodDef kFunctions[] = {
     Function<&IRenderer::PreloadTechnique, const char *, Opt<const char *>>(
-        "pre_load_effect", "pre_load_effect(effect_name, tech_name = None) -> bool"),
-    Function<&IRenderer::SetEffectParser, const char *, const char *>("set_effect_praser",
-                                                                      "set_effect_praser(org, substitue)"),
-    Function<CreateEffectCache>("create_effect_cache", "create_effect_cache(macro file or {macro: values}, folder, "
-                                                       "list file, count = 0); with a count, that effect alone"),
-    Function<PreloadEffectCache>("preload_effect_cache", "preload_effect_cache({effect: [keys]}) -> bool"),
+        "pre_load_effect", "pre_load_effect(effect_name, tech_name = None) -> bool\n"
+                           "Prepares a shader effect before it is needed."),
+    Function<&IRenderer::SetEffectParser, const char *, const char *>(
+        "set_effect_praser",
+        "set_effect_praser(org, substitue)\n"
+        "Lets material files that name one technique get another one from now on. An empty string ends this."),
+    Function<CreateEffectCache>("create_effect_cache",
+                                "create_effect_cache(macros, folder, list_file, count = 0)\n"
+                                "Compiles shaders ahead, into a folder. macros is a file, or a dict of names and their "
+                                "values. With a count, only that effect is compiled."),
+    Function<PreloadEffectCache>("preload_effect_cache", "preload_effect_cache({effect: [keys]}) -> bool\n"
+                                                         "Loads shaders of the cache beside the game."),
     Function<GetPreloadProgress>("get_preload_effect_cache_progress",
-                                 "get_preload_effect_cache_progress() -> (done, total)"),
-    Function<&IRenderer::DeleteEffectCacheFiles>("delete_effect_cache_files", "delete_effect_cache_files()"),
-    Function<&IRenderer::EnableTechniqueCache>("enable_technique_cache", "enable_technique_cache(enable)"),
-    Function<&IRenderer::ReloadTexture>("reload_texture", "reload_texture(tex_path)"),
-    Function<GetTextures>("get_textures", "get_textures() -> the names of all that there are"),
-    Function<&IRenderer::SetTextureSuffix>("set_texture_suffix", "set_texture_suffix(str)"),
-    Function<&IRenderer::SetTextureAppendix>("set_texture_appendix", "set_texture_appendix(str)"),
-    Function<SetSkipLevel>("set_texture_skip_level", "set_texture_skip_level(rule, level); the rule is not used"),
-    Function<SetManageMode>("set_texture_manage_mode", "set_texture_manage_mode(mode); has no effect"),
+                                 "get_preload_effect_cache_progress() -> (done, total)\n"
+                                 "Returns how far preload_effect_cache is."),
+    Function<&IRenderer::DeleteEffectCacheFiles>("delete_effect_cache_files", "delete_effect_cache_files()\n"
+                                                                              "Deletes the files of the shader cache."),
+    Function<&IRenderer::EnableTechniqueCache>(
+        "enable_technique_cache",
+        "enable_technique_cache(enable)\n"
+        "Switches the cache of shaders on or off. Switch it off to see shaders that you edit."),
+    Function<&IRenderer::ReloadTexture>("reload_texture",
+                                        "reload_texture(tex_path)\n"
+                                        "Reads the file of a texture again. The texture changes wherever it is shown."),
+    Function<GetTextures>("get_textures", "get_textures() -> tuple\n"
+                                          "Returns the names of all textures."),
+    Function<&IRenderer::SetTextureSuffix>(
+        "set_texture_suffix", "set_texture_suffix(str)\n"
+                              "Sets the extension with which textures are looked for first, for example \".ktx\"."),
+    Function<&IRenderer::SetTextureAppendix>(
+        "set_texture_appendix",
+        "set_texture_appendix(str)\n"
+        "Sets the ending of names with which textures are looked for first, for example \"_hd\"."),
+    Function<SetSkipLevel>("set_texture_skip_level", "set_texture_skip_level(rule, level)\n"
+                                                     "Loads .dds textures in a lower resolution: 1 is half of their "
+                                                     "width and height, 2 a quarter. The rule has no effect."),
+    Function<SetManageMode>("set_texture_manage_mode", "set_texture_manage_mode(mode)\n"
+                                                       "Has no effect."),
     Function<SetSamplerFilter>("set_sampler_filter",
-                               "set_sampler_filter(filter, max_anisotropy = 0); 0 is nearest, 1 linear"),
-    Function<SetSamplerLodBias>("set_sampler_mipmap_lod_bias", "set_sampler_mipmap_lod_bias(bias)"),
+                               "set_sampler_filter(filter, max_anisotropy = 0)\n"
+                               "Sets how the textures of new models are filtered: 0 shows hard pixels, 1 is smooth. "
+                               "max_anisotropy makes slanted surfaces sharper."),
+    Function<SetSamplerLodBias>("set_sampler_mipmap_lod_bias",
+                                "set_sampler_mipmap_lod_bias(bias)\n"
+                                "Makes the textures of new models sharper (below 0) or softer (above 0)."),
 };
 
 } // namespace

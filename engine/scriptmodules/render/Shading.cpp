@@ -65,28 +65,55 @@ void ShowVideoTexture(bool isShown) { Renderer().EnableVideoPrimitive(isShown); 
 
 constexpr PyMethodDef kFunctions[] = {
     Function<&IRenderer::IsDeferredLightingEnabled>("is_defered_lighting_enable",
-                                                    "is_defered_lighting_enable() -> bool"),
-    Function<EnableDeferredLighting>("enable_defered_lighting", "enable_defered_lighting(enable)"),
-    Function<&IRenderer::ReloadDeferredShader>("reload_deferred_shader", "reload_deferred_shader()"),
+                                                    "is_defered_lighting_enable() -> bool\n"
+                                                    "Returns whether deferred lighting is on."),
+    Function<EnableDeferredLighting>("enable_defered_lighting",
+                                     "enable_defered_lighting(enable)\n"
+                                     "Switches deferred lighting on or off, which is faster with many lights."),
+    Function<&IRenderer::ReloadDeferredShader>(
+        "reload_deferred_shader", "reload_deferred_shader()\n"
+                                  "Reads the shaders of deferred lighting again, after you have edited them."),
     Function<&IRenderer::SetShaderLevel, int, Opt<bool, true>>("set_shader_level",
-                                                               "set_shader_level(level, enable_specific = True)"),
-    Function<&IRenderer::GetShaderLevel>("get_shader_level", "get_shader_level() -> int"),
-    Function<&IRenderer::InitShaderConfig>("init_shader_config", "init_shader_config(filename)"),
-    Function<WarnUnsupported<"enable_INTZ", bool>>("enable_INTZ", "enable_INTZ(enable); only warns"),
+                                                               "set_shader_level(level, enable_specific = True)\n"
+                                                               "Sets the quality of shaders."),
+    Function<&IRenderer::GetShaderLevel>("get_shader_level", "get_shader_level() -> int\n"
+                                                             "Returns the quality of shaders."),
+    Function<&IRenderer::InitShaderConfig>("init_shader_config",
+                                           "init_shader_config(filename)\n"
+                                           "Loads the file that says which shaders each quality uses."),
+    Function<WarnUnsupported<"enable_INTZ", bool>>("enable_INTZ", "enable_INTZ(enable)\n"
+                                                                  "Logs a warning, and has no other effect."),
     Function<WarnUnsupported<"enable_reflect_water", bool>>("enable_reflect_water",
-                                                            "enable_reflect_water(enable); only warns"),
-    Function<WarnUnsupported<"enable_weather", bool>>("enable_weather", "enable_weather(enable); only warns"),
-    Function<WarnUnsupported<"get_weather">>("get_weather", "get_weather() -> None; only warns"),
-    Function<SetRenderMode>("set_render_mode",
-                            "set_render_mode(width, height, depth, windowed, multisample = as before) -> 0, or -1"),
-    Function<GetAdapterInfo>("get_adapter_info", "get_adapter_info(adapter_idx = 0) -> (width, height, refresh rate, "
-                                                 "depth, description, driver)"),
-    Function<&IRenderer::SetBackgroundColor, uint32_t>("set_background_color", "set_background_color(color)"),
-    Function<GetViewportSize>("get_viewport_size", "get_viewport_size() -> (width, height)"),
-    Function<&IRenderer::GetFrameTime>("get_frametime", "get_frametime() -> the running time in milliseconds"),
-    Function<SetPointLightRef>("set_point_light_ref", "set_point_light_ref(color)"),
-    Function<SetD3DMark>("set_d3d_mark", "set_d3d_mark(mark); has no effect"),
-    Function<ShowVideoTexture>("show_video_texture", "show_video_texture(show)"),
+                                                            "enable_reflect_water(enable)\n"
+                                                            "Logs a warning, and has no other effect."),
+    Function<WarnUnsupported<"enable_weather", bool>>("enable_weather", "enable_weather(enable)\n"
+                                                                        "Logs a warning, and has no other effect."),
+    Function<WarnUnsupported<"get_weather">>("get_weather", "get_weather() -> None\n"
+                                                            "Logs a warning, and has no other effect."),
+    Function<SetRenderMode>(
+        "set_render_mode",
+        "set_render_mode(width, height, depth, windowed, multisample = as before) -> 0 or -1\n"
+        "Sets the size of the window. Returns -1 if this is not possible. game3d.set_window_size does the same."),
+    Function<GetAdapterInfo>(
+        "get_adapter_info",
+        "get_adapter_info(adapter_idx = 0) -> (width, height, refresh_rate, depth, description, driver)\n"
+        "Returns facts about the screen and the graphics card."),
+    Function<&IRenderer::SetBackgroundColor, uint32_t>("set_background_color",
+                                                       "set_background_color(color)\n"
+                                                       "Sets the color behind everything, as 0xAARRGGBB."),
+    Function<GetViewportSize>("get_viewport_size", "get_viewport_size() -> (width, height)\n"
+                                                   "Returns the size of the picture in pixels."),
+    Function<&IRenderer::GetFrameTime>("get_frametime", "get_frametime() -> milliseconds\n"
+                                                        "Returns how long the game has been running."),
+    Function<SetPointLightRef>(
+        "set_point_light_ref",
+        "set_point_light_ref(color)\n"
+        "Sets a color, 0xAARRGGBB, that shaders get for the point lights that are created from now on."),
+    Function<SetD3DMark>("set_d3d_mark", "set_d3d_mark(mark)\n"
+                                         "Has no effect."),
+    Function<ShowVideoTexture>("show_video_texture",
+                               "show_video_texture(show)\n"
+                               "Shows or hides the picture of a camera behind everything else in the window."),
 };
 
 } // namespace

@@ -57,19 +57,30 @@ void ClearScreen(Opt<int>) {}
 void InvalidateFbo() { Require(Service<ID3DDevice>::Get().GetDevice()).InvalidateFBO(); }
 
 constexpr PyMethodDef kFunctions[] = {
-    Function<CreateTarget>("create_render_target", "create_render_target(dest_texture, rt_texture = None, depth_format "
-                                                   "= PIXEL_FMT_D24S8, cube_map_idx = 0, color = 0) -> id\n"
-                                                   "On OpenGL the texture then begins with its last row; "
-                                                   "world-scripts.md shows it upright."),
-    Function<CreateSurfaceTarget>("create_render_target_surface",
-                                  "create_render_target_surface(dest_texture, width, height, format, depth_format, "
-                                  "multisample, cube_map_idx = 0, color = 0) -> id"),
+    Function<CreateTarget>(
+        "create_render_target",
+        "create_render_target(dest_texture, rt_texture = None, depth_format = PIXEL_FMT_D24S8, cube_map_idx = 0, color "
+        "= 0) -> id\n"
+        "Lets scene.render draw into a texture. color is the background, as 0xAARRGGBB. On OpenGL, the texture begins "
+        "with its last row. There can be 254 targets: release those that you no longer need."),
+    Function<CreateSurfaceTarget>(
+        "create_render_target_surface",
+        "create_render_target_surface(dest_texture, width, height, format, depth_format, multisample, cube_map_idx = "
+        "0, color = 0) -> id\n"
+        "Like create_render_target, with smooth edges. multisample is the number of samples."),
     Function<CreateBackBufferViewport>("create_back_buffer_viewport",
-                                       "create_back_buffer_viewport(x, y, width, height) -> id"),
-    Function<ReleaseTarget>("release_render_target", "release_render_target(id)"),
-    Function<SetTarget>("set_render_target", "set_render_target(id); for what is drawn next in this frame"),
-    Function<ClearScreen>("clear_screen", "clear_screen(mode = CLEAR_ALL); has no effect"),
-    Function<InvalidateFbo>("invalidate_fbo", "invalidate_fbo()"),
+                                       "create_back_buffer_viewport(x, y, width, height) -> id\n"
+                                       "Makes a render target of a part of the window, in pixels."),
+    Function<ReleaseTarget>("release_render_target", "release_render_target(id)\n"
+                                                     "Releases a render target."),
+    Function<SetTarget>(
+        "set_render_target",
+        "set_render_target(id)\n"
+        "Draws what comes next in this frame into a render target. Raises ValueError if there is none with this id."),
+    Function<ClearScreen>("clear_screen", "clear_screen(mode = CLEAR_ALL)\n"
+                                          "Has no effect."),
+    Function<InvalidateFbo>("invalidate_fbo", "invalidate_fbo()\n"
+                                              "Lets the driver forget the contents of the current render target."),
 };
 
 } // namespace

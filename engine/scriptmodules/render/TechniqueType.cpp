@@ -25,22 +25,38 @@ template <class... Ignored>
 void Ignore(PyObject *, Ignored...) {}
 
 constexpr Methods<Technique> kMethods = {
-    Method<Ignore<int>>("set_z_buffer_mode", "set_z_buffer_mode(mode); has no effect"),
-    Method<Ignore<bool>>("set_z_enable", "set_z_enable(enable); has no effect"),
-    Method<Ignore<bool>>("set_z_write_enable", "set_z_write_enable(enable); has no effect"),
-    Method<Ignore<int>>("set_alpha_test_mode", "set_alpha_test_mode(mode); has no effect"),
-    Method<Ignore<int>>("set_alpha_ref", "set_alpha_ref(reference); has no effect"),
-    Method<Ignore<int>>("set_fill_mode", "set_fill_mode(mode); has no effect"),
-    Method<Ignore<int>>("set_cull_mode", "set_cull_mode(mode); has no effect"),
-    Method<Ignore<int>>("set_filter_mode", "set_filter_mode(mode); has no effect"),
-    Method<Ignore<bool>>("enable_alpha_blend", "enable_alpha_blend(enable); has no effect"),
-    Method<Ignore<int>>("set_src_blend", "set_src_blend(factor); has no effect"),
-    Method<Ignore<int>>("set_dest_blend", "set_dest_blend(factor); has no effect"),
-    Method<Ignore<bool>>("enable_separate_alpha_blend", "enable_separate_alpha_blend(enable); has no effect"),
-    Method<Ignore<int>>("set_src_blend_alpha", "set_src_blend_alpha(factor); has no effect"),
-    Method<Ignore<int>>("set_dest_blend_alpha", "set_dest_blend_alpha(factor); has no effect"),
-    Method<Ignore<uint32_t, uint32_t>>("set_sampler_filter", "set_sampler_filter(stage, filter); has no effect"),
-    Method<Ignore<>>("commit", "commit(); has no effect"),
+    Method<Ignore<int>>("set_z_buffer_mode", "set_z_buffer_mode(mode)\n"
+                                             "Has no effect."),
+    Method<Ignore<bool>>("set_z_enable", "set_z_enable(enable)\n"
+                                         "Has no effect."),
+    Method<Ignore<bool>>("set_z_write_enable", "set_z_write_enable(enable)\n"
+                                               "Has no effect."),
+    Method<Ignore<int>>("set_alpha_test_mode", "set_alpha_test_mode(mode)\n"
+                                               "Has no effect."),
+    Method<Ignore<int>>("set_alpha_ref", "set_alpha_ref(reference)\n"
+                                         "Has no effect."),
+    Method<Ignore<int>>("set_fill_mode", "set_fill_mode(mode)\n"
+                                         "Has no effect."),
+    Method<Ignore<int>>("set_cull_mode", "set_cull_mode(mode)\n"
+                                         "Has no effect."),
+    Method<Ignore<int>>("set_filter_mode", "set_filter_mode(mode)\n"
+                                           "Has no effect."),
+    Method<Ignore<bool>>("enable_alpha_blend", "enable_alpha_blend(enable)\n"
+                                               "Has no effect."),
+    Method<Ignore<int>>("set_src_blend", "set_src_blend(factor)\n"
+                                         "Has no effect."),
+    Method<Ignore<int>>("set_dest_blend", "set_dest_blend(factor)\n"
+                                          "Has no effect."),
+    Method<Ignore<bool>>("enable_separate_alpha_blend", "enable_separate_alpha_blend(enable)\n"
+                                                        "Has no effect."),
+    Method<Ignore<int>>("set_src_blend_alpha", "set_src_blend_alpha(factor)\n"
+                                               "Has no effect."),
+    Method<Ignore<int>>("set_dest_blend_alpha", "set_dest_blend_alpha(factor)\n"
+                                                "Has no effect."),
+    Method<Ignore<uint32_t, uint32_t>>("set_sampler_filter", "set_sampler_filter(stage, filter)\n"
+                                                             "Has no effect."),
+    Method<Ignore<>>("commit", "commit()\n"
+                               "Has no effect."),
 };
 
 constexpr Constant kConstants[] = {
@@ -92,11 +108,13 @@ constexpr Constant kConstants[] = {
 } // namespace
 
 void AddTechniqueType(PyObject *module) {
-    AddType<Technique>(module, {.name = "render.technique",
-                                .doc = "technique(TECH_TYPE_EFFECT, file_name, tech_name)",
-                                .methods = kMethods,
-                                .init = Init<Create>,
-                                .text = "technique"});
+    AddType<Technique>(module,
+                       {.name = "render.technique",
+                        .doc = "technique(TECH_TYPE_EFFECT, file_name, tech_name)\n"
+                               "A way to draw: a technique of a shader effect file. Its states are set in that file.",
+                        .methods = kMethods,
+                        .init = Init<Create>,
+                        .text = "technique"});
     AddConstants(module, kConstants);
 }
 

@@ -37,31 +37,39 @@ void SetFont(TextItem &self, const char *name) {
 }
 
 constexpr Methods<TextPtr> kTextMethods = {
-    Method<SetText>("set_text", "set_text(text, encoding = game3d.ENCODING_UTF8)"),
-    Method<SetCoord>("set_coord", "set_coord((x, y)); its top left, in pixels"),
-    Method<SetColor>("set_color", "set_color(color)"),
-    Method<SetFont>("set_font", "set_font(name); as given to create_font"),
+    Method<SetText>("set_text", "set_text(text, encoding = game3d.ENCODING_UTF8)\n"
+                                "Changes the text."),
+    Method<SetCoord>("set_coord", "set_coord((x, y))\n"
+                                  "Places the top left corner, in pixels."),
+    Method<SetColor>("set_color", "set_color(color)\n"
+                                  "Sets the color, as 0xAARRGGBB."),
+    Method<SetFont>("set_font", "set_font(name)\n"
+                                "Sets the font, by the name that it has from create_font."),
 };
 
 constexpr Attributes<TextPtr> kTextAttributes = {
-    Field<&TextItem::visible>("visible"),
-    ReadOnly<GetSize>("size", "the width of all characters in one line, and that line's height"),
-    ReadOnly<&TextItem::encoding>("encoding"),
+    Field<&TextItem::visible>("visible", nullptr, "bool: Whether the text is shown."),
+    ReadOnly<GetSize>("size", "tuple, read-only: (width, height) in pixels, as if the text had one line."),
+    ReadOnly<&TextItem::encoding>("encoding", "int, read-only: A game3d.ENCODING_ constant."),
 };
 
 // --- Fonts
 
 constexpr Attributes<Font> kFontAttributes = {
-    Property<&IFont::GetSize, &IFont::SetSize>("size"),
-    Property<&IFont::IsAntiAlias, &IFont::SetAntiAlias>("anti_alias"),
-    Property<&IFont::IsItalic, &IFont::SetItalic>("italic"),
-    Property<&IFont::IsShadow, &IFont::SetShadow>("shadow", nullptr, "a change makes stroke its opposite"),
-    Property<&IFont::IsStroke, &IFont::SetStroke>("stroke", nullptr, "a change makes shadow its opposite"),
-    Property<&IFont::GetWeight, &IFont::SetWeight>("weight", "an int is required!"),
-    Property<&IFont::GetFeather, &IFont::SetFeather>("feather", "a int is required!"),
-    WriteOnly<&IFont::SetFeatherMode>("feather_mode", "a int is required!"),
+    Property<&IFont::GetSize, &IFont::SetSize>("size", nullptr, "float: The size of the letters."),
+    Property<&IFont::IsAntiAlias, &IFont::SetAntiAlias>("anti_alias", nullptr, "bool: Whether the edges are smooth."),
+    Property<&IFont::IsItalic, &IFont::SetItalic>("italic", nullptr, "bool: Whether the letters are slanted."),
+    Property<&IFont::IsShadow, &IFont::SetShadow>(
+        "shadow", nullptr, "bool: Whether the letters have a shadow. Setting it also switches stroke."),
+    Property<&IFont::IsStroke, &IFont::SetStroke>(
+        "stroke", nullptr, "bool: Whether the letters have an outline. Setting it also switches shadow."),
+    Property<&IFont::GetWeight, &IFont::SetWeight>("weight", "an int is required!", "int: How bold the letters are."),
+    Property<&IFont::GetFeather, &IFont::SetFeather>("feather", "a int is required!",
+                                                     "int: The width of the soft edge."),
+    WriteOnly<&IFont::SetFeatherMode>("feather_mode", "a int is required!",
+                                      "int, write-only: Where the soft edge is: an FFM_ constant."),
     Property<[](const IFont &self) { return Long{self.GetStrokeColor()}; }, &IFont::SetStrokeColor>(
-        "stroke_color", "a long or int is required!"),
+        "stroke_color", "a long or int is required!", "int: The color of the outline, as 0xAARRGGBB."),
 };
 
 constexpr Constant kConstants[] = {
@@ -83,27 +91,31 @@ void ReleaseFont(Arg<Font, "a render.font is required!", &PyExc_ValueError> wrap
 }
 
 constexpr PyMethodDef kFunctions[] = {
-    Function<CreateFont>("create_font", "create_font(font_name, face_name, size, anti_aliased = False) -> font; the "
-                                        "one of that name if there is one"),
+    Function<CreateFont>("create_font", "create_font(font_name, face_name, size, anti_aliased = False) -> font\n"
+                                        "Makes a font of an installed typeface, for example \"DejaVu Sans\". Texts "
+                                        "find it by font_name. If there is a font with this name, returns that one."),
     Function<CreateFontByFilename>(
         "create_font_by_filename",
-        "create_font_by_filename(font_name, file_name, size, anti_aliased = False, face_name = '') -> font"),
-    Function<ReleaseFont>("release_font", "release_font(font); its texts go on with the default font"),
+        "create_font_by_filename(font_name, file_name, size, anti_aliased = False, face_name = '') -> font\n"
+        "Makes a font of a file of the game."),
+    Function<ReleaseFont>("release_font", "release_font(font)\n"
+                                          "Releases a font. Texts that use it get the default font."),
 };
 
 } // namespace
 
 void AddTextTypes(PyObject *module) {
-    AddType<TextPtr>(module, {.name = "render.text",
-                              .doc = "Kivo 3D text\n"
-                                     "text(text = '', color = 0xffffffff, x = 0, y = 0, visible = True, encoding = 2); "
-                                     "stands on the screen for as long as the object lives",
-                              .methods = kTextMethods,
-                              .attributes = kTextAttributes,
-                              .init = Init<CreateText>,
-                              .text = "text"});
+    AddType<TextPtr>(
+        module,
+        {.name = "render.text",
+         .doc = "Kivo 3D text\ntext(text = '', color = 0xffffffff, x = 0, y = 0, visible = True, encoding = 2)\n"
+                "A line of text on the screen. It disappears when nothing refers to it anymore.",
+         .methods = kTextMethods,
+         .attributes = kTextAttributes,
+         .init = Init<CreateText>,
+         .text = "text"});
     AddType<Font>(module, {.name = "render.font",
-                           .doc = "A face in one size and style",
+                           .doc = "A typeface in one size and style. create_font makes one.",
                            .attributes = kFontAttributes,
                            .refusal = {&PyExc_TypeError, "Font should be instantiated by render.create_font or "
                                                          "render.create_font_by_filename!"},

@@ -57,14 +57,20 @@ void Shade(ITextureShader &self, Opt<Ref> callback, Opt<bool> isThreaded) {
 }
 
 constexpr Methods<Shader> kMethods = {
-    Method<AddStage>("add_stage", "add_stage(operator, (left, top, right, bottom))"),
-    Method<&ITextureShader::ClearStages>("clear_stage", "clear_stage()"),
-    Method<SetTarget>("set_target", "set_target(texture); all that show a file's texture show what is painted on it"),
-    Method<SetParam>("set_param",
-                     "set_param(stage_idx, param_idx, param, rect = None); a texture, a colour as a long or "
-                     "as (r, g, b, a), (hue, saturation, lightness), a float or a matrix"),
-    Method<Shade>("shade", "shade(callback = None, threading = False); with threading it takes the target and the "
-                           "stages along. The callback comes after a failure, too"),
+    Method<AddStage>("add_stage",
+                     "add_stage(operator, (left, top, right, bottom))\n"
+                     "Adds a step that changes a part of the target, in pixels. The operator adds up TSOP_ and "
+                     "TSBLEND_ constants. Raises TypeError if the part is not inside the target."),
+    Method<&ITextureShader::ClearStages>("clear_stage", "clear_stage()\n"
+                                                        "Removes all steps."),
+    Method<SetTarget>("set_target", "set_target(texture)\n"
+                                    "Sets the texture to paint on. It changes wherever it is shown."),
+    Method<SetParam>("set_param", "set_param(stage_idx, param_idx, param, rect = None)\n"
+                                  "Sets a parameter of a step: a texture, a color as a long or (r, g, b, a), (hue, "
+                                  "saturation, lightness), a float, or a matrix. rect has no effect."),
+    Method<Shade>("shade", "shade(callback = None, threading = False)\n"
+                           "Runs all steps, and then calls callback(), even if a step fails. If threading is True, "
+                           "this happens beside the game."),
 };
 
 constexpr Constant kConstants[] = {
@@ -100,7 +106,8 @@ constexpr Constant kConstants[] = {
 
 void AddTextureShaderType(PyObject *module) {
     AddType<Shader>(module, {.name = "render.texture_shader",
-                             .doc = "texture_shader(); composes a texture from others, stage by stage",
+                             .doc = "texture_shader()\n"
+                                    "Paints on a texture, step by step, for example to color clothes.",
                              .methods = kMethods,
                              .init = Init<Create>,
                              .text = "texture_shader"});

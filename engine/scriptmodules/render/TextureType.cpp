@@ -150,37 +150,58 @@ std::pair<int, int> GetAsPair(const ITexture &self) {
 }
 
 constexpr Methods<Texture> kMethods = {
-    Method<GetData>(
-        "get_data",
-        "get_data(readonly = False) -> array; the pixels of a picture with alpha, 0xAARRGGBB row by row from the top"),
-    Method<FlushData>("flush_data", "flush_data(tex_data); hands back what get_data gave, and empties it"),
-    Method<RegisterOnEndEvent>("register_on_end_event", "register_on_end_event(callback, multiple = True)"),
-    Method<&ITexture::GenerateMipmap>("generate_mipmap", "generate_mipmap()"),
-    Method<FillColor>("fill_color", "fill_color(color)"),
-    Method<&ITexture::SetId>("set_id", "set_id(id)"),
-    Method<Save>("save", "save(filename, format); only warns"),
-    StaticMethod<CreateEmpty>("create_empty",
-                              "create_empty(width, height, format, render_target = False, mip_levels = 1) -> texture"),
+    Method<GetData>("get_data", "get_data(readonly = False) -> array\n"
+                                "Returns the pixels, as 0xAARRGGBB, row by row from the top. The texture must have 32 "
+                                "bits per pixel. To change it, edit the array and pass it to flush_data."),
+    Method<FlushData>("flush_data", "flush_data(tex_data)\n"
+                                    "Writes the array of get_data back into the texture, and empties it."),
+    Method<RegisterOnEndEvent>("register_on_end_event", "register_on_end_event(callback, multiple = True)\n"
+                                                        "Calls callback(texture) whenever a sprite reaches its end, or "
+                                                        "only once if multiple is False. None ends the calls."),
+    Method<&ITexture::GenerateMipmap>("generate_mipmap",
+                                      "generate_mipmap()\n"
+                                      "Makes the smaller levels of the texture again, after you have changed it."),
+    Method<FillColor>("fill_color", "fill_color(color)\n"
+                                    "Fills the texture with a color, 0xAARRGGBB."),
+    Method<&ITexture::SetId>("set_id", "set_id(id)\n"
+                                       "Stores a number on the texture."),
+    Method<Save>("save", "save(filename, format)\n"
+                         "Logs a warning, and has no other effect."),
+    StaticMethod<CreateEmpty>(
+        "create_empty",
+        "texture.create_empty(width, height, format, render_target = False, mip_levels = 1) -> texture\n"
+        "Makes a texture to paint on. The format is a PIXEL_FMT_ constant. For create_render_target, render_target "
+        "must be True."),
     StaticMethod<CreateNormalMap>(
         "create_normalmap",
-        "create_normalmap(seed, frequency, width, height, render_target = False, mip_levels = 1) -> texture with red "
-        "spots, the larger the higher the frequency; from 0.07 to 4. The last two have no effect"),
+        "texture.create_normalmap(seed, frequency, width, height, render_target = False, mip_levels = 1) -> texture\n"
+        "Makes a texture with random red spots. A higher frequency, from 0.07 to 4, makes them larger. The last two "
+        "arguments have no effect."),
 };
 
 constexpr Attributes<Texture> kAttributes = {
-    ReadOnly<[](const ITexture &self) { return image::PixelFormatToId(self.GetFormat()); }>("format"),
-    ReadOnly<GetAsPair<&ITexture::GetSize>>("dimension"),
-    ReadOnly<GetAsPair<&ITexture::GetSize>>("size"),
-    ReadOnly<GetAsPair<&ITexture::GetSurfaceSize>>("surface_size"),
-    Property<GetAsInt<&ITexture::IsPlaying>, SetPlaying>("playing"),
-    Property<&ITexture::GetCurTime, &ITexture::SetCurTime>("cur_time"),
-    Property<&ITexture::GetSpeedRate, &ITexture::SetSpeedRate>("speed_rate"),
-    Property<GetAsInt<&ITexture::IsReverse>, &ITexture::SetReverse>("reverse"),
-    Property<GetAsInt<&ITexture::IsLoop>, &ITexture::SetLoop>("loop"),
-    ReadOnly<&ITexture::GetTimeLength>("time_length"),
-    ReadOnly<GetAsInt<&ITexture::IsAtEnd>>("is_at_end"),
-    ReadOnly<&ITexture::GetFrameCount>("frame_count"),
-    Property<&ITexture::GetCurFrame, &ITexture::SetCurFrame>("cur_frame", "a int is required!"),
+    ReadOnly<[](const ITexture &self) { return image::PixelFormatToId(self.GetFormat()); }>(
+        "format", "int, read-only: A PIXEL_FMT_ constant."),
+    ReadOnly<GetAsPair<&ITexture::GetSize>>("dimension", "tuple, read-only: The same as size."),
+    ReadOnly<GetAsPair<&ITexture::GetSize>>("size", "tuple, read-only: (width, height) in pixels."),
+    ReadOnly<GetAsPair<&ITexture::GetSurfaceSize>>("surface_size",
+                                                   "tuple, read-only: (width, height) in pixels as it is in memory, "
+                                                   "which is smaller after set_texture_skip_level."),
+    Property<GetAsInt<&ITexture::IsPlaying>, SetPlaying>("playing", nullptr,
+                                                         "int: Whether a sprite plays. You can set it."),
+    Property<&ITexture::GetCurTime, &ITexture::SetCurTime>("cur_time", nullptr,
+                                                           "int: The time of a sprite, in milliseconds."),
+    Property<&ITexture::GetSpeedRate, &ITexture::SetSpeedRate>("speed_rate", nullptr,
+                                                               "float: The speed of a sprite, where 1 is normal."),
+    Property<GetAsInt<&ITexture::IsReverse>, &ITexture::SetReverse>("reverse", nullptr,
+                                                                    "int: Whether a sprite plays backwards."),
+    Property<GetAsInt<&ITexture::IsLoop>, &ITexture::SetLoop>("loop", nullptr,
+                                                              "int: Whether a sprite starts again at its end."),
+    ReadOnly<&ITexture::GetTimeLength>("time_length", "int, read-only: The length of a sprite, in milliseconds."),
+    ReadOnly<GetAsInt<&ITexture::IsAtEnd>>("is_at_end", "int, read-only: Whether a sprite has reached its end."),
+    ReadOnly<&ITexture::GetFrameCount>("frame_count", "int, read-only: The number of frames of a sprite."),
+    Property<&ITexture::GetCurFrame, &ITexture::SetCurFrame>("cur_frame", "a int is required!",
+                                                             "int: The frame that a sprite shows."),
 };
 
 constexpr Constant kConstants[] = {
@@ -244,9 +265,12 @@ ITexture &GetClip(const ITextureGroup &self,
 }
 
 constexpr Methods<TextureGroup> kGroupMethods = {
-    Method<GetClip>("get_clip", "get_clip(clip_name or clip_idx) -> texture"),
+    Method<GetClip>("get_clip",
+                    "get_clip(clip) -> texture\n"
+                    "Returns a part of the texture group, by its name or index. Raises ValueError if there is none."),
 };
-constexpr Attributes<TextureGroup> kGroupAttributes = {ReadOnly<&ITextureGroup::GetClipCount>("clip_count")};
+constexpr Attributes<TextureGroup> kGroupAttributes = {
+    ReadOnly<&ITextureGroup::GetClipCount>("clip_count", "int, read-only: The number of parts.")};
 
 } // namespace
 
@@ -254,10 +278,13 @@ void AddTextureType(PyObject *module) {
     AddType<Texture>(
         module,
         {.name = "render.texture",
-         .doc = "texture(file_name, render_target = False, use_mipmap = False, type = 0, "
-                "async_priority = 0, async_callback = None, async_data = None, filter_type = 0, "
-                "format = 0, is_full_load_mipmap = False, data_provider = None)\n"
-                "render_target, filter_type and is_full_load_mipmap have no effect; create_empty makes a target",
+         .doc = "texture(file_name, render_target = False, use_mipmap = False, type = 0, async_priority = 0, "
+                "async_callback = None, async_data = None, filter_type = 0, format = 0, is_full_load_mipmap = False, "
+                "data_provider = None)\n"
+                "An image on the graphics card. With a priority, it is loaded beside the game, and then "
+                "async_callback(texture[, async_data]) is called. use_mipmap adds smaller levels, so that the texture "
+                "does not flicker where it is small. With a dyntex.data_provider, it shows a video. render_target, "
+                "filter_type, and is_full_load_mipmap have no effect.",
          .methods = kMethods,
          .attributes = kAttributes,
          .init = Init<Create, "file_name", "render_target", "use_mipmap", "type", "async_priority", "async_callback",
@@ -268,12 +295,14 @@ void AddTextureType(PyObject *module) {
 }
 
 void AddTextureGroupType(PyObject *module) {
-    AddType<TextureGroup>(module, {.name = "render.texture_group",
-                                   .doc = "texture_group(txg_source); a path or a game3d.shared_object",
-                                   .methods = kGroupMethods,
-                                   .attributes = kGroupAttributes,
-                                   .init = Init<CreateGroup>,
-                                   .text = "texture_group"});
+    AddType<TextureGroup>(
+        module, {.name = "render.texture_group",
+                 .doc = "texture_group(txg_source)\n"
+                        "Named parts of textures. The source is the path of a .txg file, or a game3d.shared_object.",
+                 .methods = kGroupMethods,
+                 .attributes = kGroupAttributes,
+                 .init = Init<CreateGroup>,
+                 .text = "texture_group"});
 }
 
 } // namespace kivo::python::render_module

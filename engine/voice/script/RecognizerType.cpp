@@ -73,9 +73,11 @@ std::optional<int> GetTimeLimit(Recognizer &self) {
 const char *ToText(Recognizer &self) { return self.native ? self.native->GetName() : "Invalid Voice Recognizer"; }
 
 constexpr Methods<Recognizer> kMethods = {
-    Method<Initialize>("initialize", "initialize(token, user_id) -> bool"),
-    Method<Recognize>("recognize", "recognize(path, format, rate, option, language, callback) -> id: later "
-                                   "callback(id, code, message, texts); code 0 is success"),
+    Method<Initialize>("initialize", "initialize(token, user_id) -> bool\n"
+                                     "Prepares the service. Call it before recognize."),
+    Method<Recognize>("recognize", "recognize(path, format, rate, option, language, callback) -> id\n"
+                                   "Recognizes the speech in a sound file, and then calls callback(id, code, message, "
+                                   "texts). A code of 0 is success."),
 };
 constexpr Attributes<Recognizer> kAttributes = {
     ReadOnly<GetText<&IVoiceRecognizer::GetName>>("name"),

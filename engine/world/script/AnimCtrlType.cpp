@@ -131,39 +131,59 @@ Ref GetAnimCtrl(IModel &self, int type) {
 constexpr Methods<PyAnimCtrl> kMethods = {
     Method<Play>("play_animation", kPlayDoc),
     Method<PlayGroup>("play_anim_group", kGroupDoc),
-    Method<PlaySegment>("play_anim_segment", "play_anim_segment(name) -> bool"),
-    Method<PlaySeq>("play_anim_seq", "play_anim_seq(name) -> bool"),
-    Method<Stop>("stop_animation", "stop_animation()"),
-    Method<AskAbout<kTime>>("get_anim_time", "get_anim_time(anim) -> milliseconds"),
-    Method<SetTimeOf>("set_anim_time", "set_anim_time(milliseconds, anim)"),
-    Method<AskAbout<kLoops>>("get_anim_loop", "get_anim_loop(anim) -> bool"),
-    Method<AskAbout<kRate>>("get_anim_rate", "get_anim_rate(anim) -> float"),
-    Method<SetRateOf>("set_anim_rate", "set_anim_rate(rate, anim)"),
-    Method<AskAbout<kLength>>("get_anim_length", "get_anim_length(anim) -> milliseconds"),
-    Method<AskAbout<kPlays>>("get_playing", "get_playing(anim) -> bool"),
-    Method<AskAbout<kIsAtEnd>>("get_anim_at_end", "get_anim_at_end(anim) -> bool"),
-    Method<Find>("get_anim_index_by_name", "get_anim_index_by_name(name) -> int; 65535 when there is none"),
+    Method<PlaySegment>("play_anim_segment",
+                        "play_anim_segment(name) -> bool\n"
+                        "Plays a segment that the .ags file defines. Returns False if there is none."),
+    Method<PlaySeq>("play_anim_seq", "play_anim_seq(name) -> bool\n"
+                                     "Plays a sequence that the .ags file defines. Returns False if there is none."),
+    Method<Stop>("stop_animation", "stop_animation()\n"
+                                   "Stops the animation."),
+    Method<AskAbout<kTime>>("get_anim_time", "get_anim_time(anim) -> milliseconds\n"
+                                             "Returns how far an animation has played."),
+    Method<SetTimeOf>("set_anim_time", "set_anim_time(milliseconds, anim)\n"
+                                       "Continues an animation from this time."),
+    Method<AskAbout<kLoops>>("get_anim_loop", "get_anim_loop(anim) -> bool\n"
+                                              "Returns whether an animation loops."),
+    Method<AskAbout<kRate>>("get_anim_rate", "get_anim_rate(anim) -> float\n"
+                                             "Returns the speed of an animation, where 1 is normal."),
+    Method<SetRateOf>("set_anim_rate", "set_anim_rate(rate, anim)\n"
+                                       "Sets the speed of an animation, where 1 is normal."),
+    Method<AskAbout<kLength>>("get_anim_length", "get_anim_length(anim) -> milliseconds\n"
+                                                 "Returns the length of an animation."),
+    Method<AskAbout<kPlays>>("get_playing", "get_playing(anim) -> bool\n"
+                                            "Returns whether an animation is playing."),
+    Method<AskAbout<kIsAtEnd>>("get_anim_at_end", "get_anim_at_end(anim) -> bool\n"
+                                                  "Returns whether an animation has reached its end."),
+    Method<Find>("get_anim_index_by_name",
+                 "get_anim_index_by_name(name) -> int\n"
+                 "Returns the index of an animation, or 65535 if there is none with this name."),
 };
 constexpr Attributes<PyAnimCtrl> kAttributes = {
-    ReadOnly<Count>("anim_count"),
-    Property<AskCurrent<kTime>, SetTime>("anim_time"),
-    Property<AskCurrent<kRate>, SetRate>("anim_rate"),
-    ReadOnly<AskCurrent<kLength>>("anim_length"),
-    ReadOnly<AskCurrent<kPlays>>("is_playing"),
-    ReadOnly<AskCurrent<kIsAtEnd>>("is_anim_at_end"),
-    ReadOnly<CurAnim>("cur_anim"),
-    Property<AskCurrent<kLoops>, SetLoop>("anim_loop"),
+    ReadOnly<Count>("anim_count", "int, read-only: The number of animations."),
+    Property<AskCurrent<kTime>, SetTime>("anim_time", nullptr,
+                                         "float: How far the current animation has played, in milliseconds."),
+    Property<AskCurrent<kRate>, SetRate>("anim_rate", nullptr, "float: The speed, where 1 is normal."),
+    ReadOnly<AskCurrent<kLength>>("anim_length",
+                                  "float, read-only: The length of the current animation, in milliseconds."),
+    ReadOnly<AskCurrent<kPlays>>("is_playing", "bool, read-only: Whether an animation is playing."),
+    ReadOnly<AskCurrent<kIsAtEnd>>("is_anim_at_end",
+                                   "bool, read-only: Whether the current animation has reached its end."),
+    ReadOnly<CurAnim>("cur_anim", "int, read-only: The index of the current animation."),
+    Property<AskCurrent<kLoops>, SetLoop>("anim_loop", nullptr, "bool: Whether the current animation loops."),
 };
 
 constexpr Methods<PyModel> kModelMethods = {
-    Method<GetAnimCtrl>("get_anim_ctrl", "get_anim_ctrl(type) -> anim_ctrl"),
+    Method<GetAnimCtrl>("get_anim_ctrl",
+                        "get_anim_ctrl(type) -> anim_ctrl\n"
+                        "Returns the control for one type of animation, for example ANIM_TYPE_SKELETAL."),
 };
 
 } // namespace
 
 bool AddAnimCtrlType(PyObject *module) {
     return AddType<PyAnimCtrl>(module, {.name = "world.anim_ctrl",
-                                        .doc = "One type of a model's animations; see model.get_anim_ctrl",
+                                        .doc = "Controls one type of a model's animations. model.get_anim_ctrl returns "
+                                               "one. Animations are given by name or by index.",
                                         .methods = kMethods,
                                         .attributes = kAttributes,
                                         .init = Init<Reset>,

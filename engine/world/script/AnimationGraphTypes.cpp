@@ -93,7 +93,9 @@ Ref GetAnimator(IModel &self) {
     return character->GetAnimPlayer().Share();
 }
 
-constexpr Methods<PyModel> kModel = {Method<GetAnimator>("get_animator", "get_animator() -> Animator")};
+constexpr Methods<PyModel> kModel = {Method<GetAnimator>(
+    "get_animator", "get_animator() -> Animator\n"
+                    "Returns the object that makes animation graphs. Raises TypeError for a model without bones.")};
 
 } // namespace
 

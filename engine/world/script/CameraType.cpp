@@ -91,48 +91,77 @@ bool IsInside(const ICamera &self, VectorArg<"arg supposed to be math3d.vector">
 
 constexpr Methods<PyCamera> kMethods = {
     Method<&ICamera::RotateX, float, Opt<float>>("rotate_x",
-                                                 "rotate_x(radians, dist = 0); about a point that far ahead"),
+                                                 "rotate_x(radians, dist = 0)\n"
+                                                 "Tilts the camera up or down, about a point this far ahead."),
     Method<&ICamera::RotateY, float, Opt<float>>("rotate_y",
-                                                 "rotate_y(radians, dist = 0); about a point that far ahead"),
-    Method<SetPerspect>("set_perspect", "set_perspect(fov, aspect, min_z = 0, max_z = 0); vertical degrees"),
-    Method<&ICamera::SetOrtho>("set_ortho", "set_ortho(width, height, min_z, max_z)"),
-    Method<Convert<&ICamera::WorldToCamera>>("world_to_camera", "world_to_camera(pos) -> vector"),
-    Method<Convert<&ICamera::CameraToWorld>>("camera_to_world", "camera_to_world(pos) -> vector"),
-    Method<WorldToScreen>("world_to_screen", "world_to_screen(pos, rt_id = 255) -> (x, y); -99999 behind the camera"),
-    Method<ScreenToWorld>("screen_to_world", "screen_to_world(x, y, rt_id = 255) -> (near point, way to the far one)"),
-    Method<IsInside>("is_inside", "is_inside(point) -> bool; whether it lies in the view"),
+                                                 "rotate_y(radians, dist = 0)\n"
+                                                 "Turns the camera to the side, about a point this far ahead."),
+    Method<SetPerspect>("set_perspect",
+                        "set_perspect(fov, aspect, min_z = 0, max_z = 0)\n"
+                        "Makes the camera a perspective one. fov is the vertical angle in degrees, aspect is width / "
+                        "height, and the other two are the nearest and the furthest visible depth."),
+    Method<&ICamera::SetOrtho>("set_ortho",
+                               "set_ortho(width, height, min_z, max_z)\n"
+                               "Makes the camera an orthographic one, which shows this many units of the world."),
+    Method<Convert<&ICamera::WorldToCamera>>(
+        "world_to_camera", "world_to_camera(pos) -> vector\n"
+                           "Converts a point of the world to the space of the camera, where z is the depth."),
+    Method<Convert<&ICamera::CameraToWorld>>("camera_to_world",
+                                             "camera_to_world(pos) -> vector\n"
+                                             "Converts a point from the space of the camera to the world."),
+    Method<WorldToScreen>("world_to_screen",
+                          "world_to_screen(pos, rt_id = 255) -> (x, y)\n"
+                          "Returns the pixel where a point of the world appears, or (-99999, -99999) if it is behind "
+                          "the camera. rt_id is a render target; 255 is the window."),
+    Method<ScreenToWorld>("screen_to_world", "screen_to_world(x, y, rt_id = 255) -> (start, direction)\n"
+                                             "Returns the line of points that appear at a pixel. start + direction is "
+                                             "its far end. Use it for scene.pick_ray and scene_col.hit_by_ray."),
+    Method<IsInside>("is_inside", "is_inside(point) -> bool\n"
+                                  "Returns whether the camera can see a point, if nothing hides it."),
 };
 
 constexpr Attributes<PyCamera> kAttributes = {
-    Property<&ICamera::GetAspect, SetAspect>("aspect"),
-    Property<&ICamera::GetFov, SetFov>("fov"),
-    Property<GetZRange, SetZRange>("z_range"),
-    Property<RefuseMatrix, [](Self<PyCamera> self, PyObject *) { RefuseMatrix(*self); }>("transform_matrix"),
-    Property<&ICamera::GetProjectionMatrix, &ICamera::SetProjectionMatrix>("projection_matrix",
-                                                                           "project_matrix is a math3d.matrix!"),
-    Property<&ICamera::GetLookAt, &ICamera::SetLookAt>("look_at", "lookat is a math3d.vector!"),
+    Property<&ICamera::GetAspect, SetAspect>(
+        "aspect", nullptr, "float: Width / height of the view. Setting it makes the camera a perspective one."),
+    Property<&ICamera::GetFov, SetFov>("fov", nullptr, "float: The vertical angle of view, in degrees."),
+    Property<GetZRange, SetZRange>(
+        "z_range", nullptr,
+        "tuple: (nearest, furthest) visible depth. At first the camera sees nothing nearer than 1."),
+    Property<RefuseMatrix, [](Self<PyCamera> self, PyObject *) { RefuseMatrix(*self); }>(
+        "transform_matrix", nullptr, "matrix: Raises TypeError. Use transformation."),
+    Property<&ICamera::GetProjectionMatrix, &ICamera::SetProjectionMatrix>(
+        "projection_matrix", "project_matrix is a math3d.matrix!",
+        "matrix: The projection. One that you set is lost when the camera moves."),
+    Property<&ICamera::GetLookAt, &ICamera::SetLookAt>(
+        "look_at", "lookat is a math3d.vector!",
+        "vector: Stores a point, and has no other effect. To turn the camera, use set_placement."),
 };
 
 void SetActiveCamera(IScene &scene, ICamera &camera) { scene.SetActiveCamera(&camera); }
 
 constexpr Methods<PyScene> kSceneMethods = {
-    Method<&IScene::CreateCamera, Opt<bool>>("create_camera", "create_camera(active = False) -> camera"),
+    Method<&IScene::CreateCamera, Opt<bool>>(
+        "create_camera", "create_camera(active = False) -> camera\n"
+                         "Creates a camera in the scene. If active is True, the scene is seen through it."),
 };
 constexpr Attributes<PyScene> kSceneAttributes = {
-    Property<&IScene::GetActiveCamera, SetActiveCamera>("active_camera", "a render.camera is required!"),
+    Property<&IScene::GetActiveCamera, SetActiveCamera>("active_camera", "a render.camera is required!",
+                                                        "camera: The camera through which the scene is seen, or None."),
 };
 
 } // namespace
 
 bool AddCameraType(PyObject *module) {
-    return AddKindType<PyCamera>(module, TypeId::kCamera,
-                                 {.name = "world.camera",
-                                  .doc = "camera(active = False, scn = None); it looks along its z axis",
-                                  .methods = kMethods,
-                                  .attributes = kAttributes,
-                                  .init = Init<Create, "active", "scn">,
-                                  .text = Repr<GetNameOrRaise<PyCamera, "Invalid camera which has been destroyed!">>,
-                                  .hasWeakReferences = true}) &&
+    return AddKindType<PyCamera>(
+               module, TypeId::kCamera,
+               {.name = "world.camera",
+                .doc = "camera(active = False, scn = None)\n"
+                       "A camera. It looks along its z axis. If active is True, the scene is seen through it.",
+                .methods = kMethods,
+                .attributes = kAttributes,
+                .init = Init<Create, "active", "scn">,
+                .text = Repr<GetNameOrRaise<PyCamera, "Invalid camera which has been destroyed!">>,
+                .hasWeakReferences = true}) &&
            AddMethods<PyScene>(kSceneMethods) && AddAttributes<PyScene>(kSceneAttributes);
 }
 

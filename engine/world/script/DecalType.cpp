@@ -57,17 +57,22 @@ void IgnoreBlendMode(IDecalObject &, Flag) { common::LogWarning("decal.blend_mod
 
 constexpr Methods<PyDecal> kMethods = {
     Method<&Projector::SetPerspective, float, float, Opt<float>, Opt<float>>(
-        "set_perspect", "set_perspect(angle, aspect, min_z = 0, max_z = 0); of its projector, until it moves"),
-    Method<&Projector::SetOrtho>("set_ortho", "set_ortho(width, height, min_z, max_z); the same"),
-    Method<SetPlacement>("set_placement", "set_placement(pos, forward, up); the same"),
+        "set_perspect", "set_perspect(angle, aspect, min_z = 0, max_z = 0)\n"
+                        "Sets the projection of the texture, until the decal moves. The angle is in degrees."),
+    Method<&Projector::SetOrtho>("set_ortho", "set_ortho(width, height, min_z, max_z)\n"
+                                              "Sets the projection of the texture, until the decal moves."),
+    Method<SetPlacement>("set_placement", "set_placement(pos, forward, up)\n"
+                                          "Sets from where the texture is projected, until the decal moves."),
 };
 
 constexpr Attributes<PyDecal> kAttributes = {
-    Property<&Projector::GetAspect, &Projector::SetAspect, Loose<float>>("aspect"),
-    Property<GetZRange, SetZRange>("z_range"),
-    WriteOnly<IgnoreBlendMode>("blend_mode"),
-    Property<GetAlpha, SetAlpha>("alpha", nullptr, "whole numbers, 0 to 255"),
-    Property<&IDecalObject::IsDebugDrawEnabled, &IDecalObject::EnableDebugDraw, Flag>("debug_draw"),
+    Property<&Projector::GetAspect, &Projector::SetAspect, Loose<float>>("aspect", nullptr,
+                                                                         "float: Width / height of the projection."),
+    Property<GetZRange, SetZRange>("z_range", nullptr, "tuple: (nearest, furthest) depth of the projection."),
+    WriteOnly<IgnoreBlendMode>("blend_mode", nullptr, "int, write-only: Has no effect."),
+    Property<GetAlpha, SetAlpha>("alpha", nullptr, "int: From 0, invisible, to 255."),
+    Property<&IDecalObject::IsDebugDrawEnabled, &IDecalObject::EnableDebugDraw, Flag>(
+        "debug_draw", nullptr, "bool: Whether the box of the decal is shown."),
 };
 
 // --- Scenes and the module
@@ -77,14 +82,20 @@ IDecalObject *CreateDecal(IScene &scene, PyObject *texture) {
 }
 
 constexpr Methods<PyScene> kSceneMethods = {
-    Method<CreateDecal>("create_decal", "create_decal(texture) -> decal or None; its scale is the size of its box"),
+    Method<CreateDecal>(
+        "create_decal",
+        "create_decal(texture) -> decal or None\n"
+        "Creates a decal with this texture. Its scale is the size of its box, and its position is the middle."),
 };
 constexpr Attributes<PyScene> kSceneAttributes = {
-    Property<&IScene::IsDecalEnabled, &IScene::EnableDecal>("enable_decal", "bool value is needed!"),
+    Property<&IScene::IsDecalEnabled, &IScene::EnableDecal>("enable_decal", "bool value is needed!",
+                                                            "bool: Whether the decals of the scene are shown."),
 };
 constexpr PyMethodDef kFunctions[] = {
     Function<[](Flag on) { DecalObjFactory::Instance().EnablePixelDecal(on); }>(
-        "enable_pixel_decal", "enable_pixel_decal(enable); for new decals, where the renderer has them"),
+        "enable_pixel_decal",
+        "enable_pixel_decal(enable)\n"
+        "Sets whether new decals color every surface in their box, if the renderer supports this."),
 };
 
 // --- Models
@@ -110,22 +121,26 @@ IDecalObject *AddShadowRound(Self<PyModel> self, Opt<bool, true>, Opt<PyObject *
 }
 
 constexpr Methods<PyModel> kModelMethods = {
-    Method<AddShadowRound>("add_shadow_round",
-                           "add_shadow_round(elliptical = True, size = None, bone = None, light_dir = None) -> decal"),
+    Method<AddShadowRound>(
+        "add_shadow_round",
+        "add_shadow_round(elliptical = True, size = None, bone = None, light_dir = None) -> decal\n"
+        "Gives the model a round, dark spot below it. size is (width, length). The other arguments have no effect."),
 };
-constexpr Attributes<PyModel> kModelAttributes = {ReadOnly<GetShadowRound>("shadow_round")};
+constexpr Attributes<PyModel> kModelAttributes = {
+    ReadOnly<GetShadowRound>("shadow_round", "decal, read-only: The spot that add_shadow_round has made, or None.")};
 
 } // namespace
 
 bool AddDecalType(PyObject *module) {
-    return AddKindType<PyDecal>(module, TypeId::kDecal,
-                                {.name = "world.decal",
-                                 .doc = "of scene.create_decal: a texture that lies on the middle plane of its box",
-                                 .methods = kMethods,
-                                 .attributes = kAttributes,
-                                 .refusal = {&PyExc_TypeError, "render.decal can't be instantiated alone!"},
-                                 .text = Repr<GetNameOrRaise<PyDecal, "Invalid decal which has been destroyed!">>,
-                                 .hasWeakReferences = true}) &&
+    return AddKindType<PyDecal>(
+               module, TypeId::kDecal,
+               {.name = "world.decal",
+                .doc = "A texture that lies on the ground, made by scene.create_decal. It stays until destroy().",
+                .methods = kMethods,
+                .attributes = kAttributes,
+                .refusal = {&PyExc_TypeError, "render.decal can't be instantiated alone!"},
+                .text = Repr<GetNameOrRaise<PyDecal, "Invalid decal which has been destroyed!">>,
+                .hasWeakReferences = true}) &&
            AddFunctions(module, kFunctions) && AddMethods<PyScene>(kSceneMethods) &&
            AddAttributes<PyScene>(kSceneAttributes) && AddMethods<PyModel>(kModelMethods) &&
            AddAttributes<PyModel>(kModelAttributes);

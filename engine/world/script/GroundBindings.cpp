@@ -62,18 +62,24 @@ bool SetDetourAttr(Self<PyModel> self, Arguments arguments) {
 
 constexpr PyMethodDef kFunctions[] = {
     Function<[](uint32_t kind) { WorldController::Instance().SetWaterTechnique(kind); }>(
-        "set_water_technique", "set_water_technique(tech_type); 14 is plain water, 15 mirrors"),
+        "set_water_technique", "set_water_technique(tech_type)\n"
+                               "Sets how the water of terrains looks: 14 is plain water, 15 reflects."),
 };
 constexpr Methods<PyScene> kSceneMethods = {
-    Method<&IScene::SetTerrainVisible>("set_terrain_visible", "set_terrain_visible(visible)"),
+    Method<&IScene::SetTerrainVisible>("set_terrain_visible", "set_terrain_visible(visible)\n"
+                                                              "Shows or hides the terrain."),
 };
 constexpr Attributes<PyScene> kSceneAttributes = {
-    ReadOnly<GetTerrain>("terrain", "its terrain.land, or None"),
-    ReadOnly<GetSceneDetour>("scene_detour", "its detour.scene_detour, made on first use"),
+    ReadOnly<GetTerrain>("terrain", "terrain.land, read-only: The terrain of the scene, or None."),
+    ReadOnly<GetSceneDetour>("scene_detour", "detour.scene_detour, read-only: The navigation meshes of the scene."),
 };
 constexpr Methods<PyModel> kModelMethods = {
-    Method<GetDetourAttr>("get_detour_attr", "get_detour_attr() -> (type, area)"),
-    Method<SetDetourAttr>("set_detour_attr", "set_detour_attr(type, area) -> True"),
+    Method<GetDetourAttr>("get_detour_attr", "get_detour_attr() -> (type, area)\n"
+                                             "Returns what set_detour_attr has set."),
+    Method<SetDetourAttr>("set_detour_attr",
+                          "set_detour_attr(type, area) -> True\n"
+                          "Sets what the model is for the navigation: DETOUR_MODEL_GEOM for ground and obstacles, "
+                          "DETOUR_MODEL_AREA for an area with this number, or DETOUR_MODEL_NONE."),
 };
 
 } // namespace

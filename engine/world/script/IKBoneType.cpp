@@ -28,10 +28,14 @@ void SetParts(IKBone &self, const Quaternion &rotation, const Vector3 &position,
 }
 
 constexpr Attributes<IKBone> kAttributes = {
-    Field<&IKBone::localPosition>("local_pos", "a math3d.vector is required!"),
-    Field<&IKBone::localRotation>("local_rot", "a math3d.rotation is required!"),
-    ReadOnly<[](const IKBone &self) { return self.position; }>("position"),
-    ReadOnly<[](const IKBone &self) { return self.rotation; }>("rotation"),
+    Field<&IKBone::localPosition>("local_pos", "a math3d.vector is required!",
+                                  "vector: The position in the space of the bone's parent."),
+    Field<&IKBone::localRotation>("local_rot", "a math3d.rotation is required!",
+                                  "rotation: The rotation in the space of the bone's parent."),
+    ReadOnly<[](const IKBone &self) { return self.position; }>(
+        "position", "vector, read-only: The position that set_ik has computed."),
+    ReadOnly<[](const IKBone &self) { return self.rotation; }>(
+        "rotation", "rotation, read-only: The rotation that set_ik has computed."),
 };
 
 } // namespace
@@ -39,8 +43,9 @@ constexpr Attributes<IKBone> kAttributes = {
 bool AddIKBoneType(PyObject *module) {
     return AddType<IKBone>(module,
                            {.name = "world.ikbone",
-                            .doc = "ikbone(bone_idx, min_x, max_x, min_y, max_y, min_z, max_z); degrees. An axis "
-                                   "without limits does not turn",
+                            .doc = "ikbone(bone_idx, min_x, max_x, min_y, max_y, min_z, max_z)\n"
+                                   "A bone for model.set_ik, with the lowest and the highest angle for each axis, in "
+                                   "degrees. An axis without limits does not turn.",
                             .attributes = kAttributes,
                             .init = Init<Create, "bone_idx", "min_x", "max_x", "min_y", "max_y", "min_z", "max_z">,
                             .text = "ikbone",

@@ -68,16 +68,20 @@ void SetBackground(ITextObject &self, PyObject *texture) {
 }
 
 constexpr Methods<PyTextObject> kTextMethods = {
-    Method<SetBackground>("set_bgn_texture", "set_bgn_texture(texture or None); stretched behind the text"),
+    Method<SetBackground>("set_bgn_texture", "set_bgn_texture(texture)\n"
+                                             "Shows a texture behind the text. None removes it."),
 };
 
 constexpr Attributes<PyTextObject> kTextAttributes = {
-    Property<GetTextColor, SetTextColor>("color"),
-    Property<GetTextAlpha, SetTextAlpha>("alpha", nullptr, "whole numbers, 0 to 255"),
-    Property<GetPair<ITextObject, &ITextObject::GetScale>, &ITextObject::SetScale, NumberPair>("scale"),
-    Property<GetPair<ITextObject, &ITextObject::GetBgnScale>, &ITextObject::SetBgnScale, NumberPair>("bgn_scale"),
-    ReadOnly<&ITextObject::GetWidth>("width"),
-    ReadOnly<&ITextObject::GetHeight>("height"),
+    Property<GetTextColor, SetTextColor>("color", nullptr,
+                                         "tuple: (red, green, blue) from 0 to 255. You can also set 0xRRGGBB."),
+    Property<GetTextAlpha, SetTextAlpha>("alpha", nullptr, "int: From 0, invisible, to 255."),
+    Property<GetPair<ITextObject, &ITextObject::GetScale>, &ITextObject::SetScale, NumberPair>(
+        "scale", nullptr, "tuple: The factors for width and height."),
+    Property<GetPair<ITextObject, &ITextObject::GetBgnScale>, &ITextObject::SetBgnScale, NumberPair>(
+        "bgn_scale", nullptr, "tuple: The factors for width and height of the background texture."),
+    ReadOnly<&ITextObject::GetWidth>("width", "float, read-only: The width of the text in pixels."),
+    ReadOnly<&ITextObject::GetHeight>("height", "float, read-only: The height of the text in pixels."),
 };
 
 // --- Panels
@@ -183,39 +187,71 @@ void SetSpaceType(Panel &self, int32_t space) {
 }
 
 constexpr Methods<PySimUiObject> kPanelMethods = {
-    Method<AddImage>("add_image_ui", "add_image_ui(left, top, w, h or clip_name, posx, posy, render_order = 0) -> id"),
-    Method<AddText>("add_text_ui", "add_text_ui(text, fontname, posx, posy, encoding = ENCODING_UTF8) -> id"),
-    Method<SetText>("set_text", "set_text(id, text, encoding = ENCODING_UTF8) -> bool"),
-    Method<&Panel::RemoveUi>("remove_ui", "remove_ui(id) -> bool"),
-    Method<SetOfPart<&Panel::SetUiPos>>("set_ui_pos", "set_ui_pos(id, x, y) -> bool"),
-    Method<SetPartColor>("set_ui_color", "set_ui_color(id, 0xAARRGGBB or (a, r, g, b)) -> bool"),
-    Method<SetPartAlpha>("set_ui_alpha", "set_ui_alpha(id, alpha) -> bool"),
-    Method<SetPart<&Panel::SetUiSaturate, int32_t>>("set_ui_saturate",
-                                                    "set_ui_saturate(id, saturate) -> bool; grey below 255"),
-    Method<SetOfPart<&Panel::SetImageUiHorPercent>>("set_imageui_horpercent",
-                                                    "set_imageui_horpercent(id, start, end) -> bool; 0 to 1"),
+    Method<AddImage>("add_image_ui",
+                     "add_image_ui(left, top, w, h, posx, posy, render_order = 0) -> id\nadd_image_ui(clip_name, posx, "
+                     "posy, render_order = 0) -> id\n"
+                     "Adds a part of the texture, given in pixels of the texture or by its name in the texture group. "
+                     "posx and posy are pixels from the anchor. A greater render_order is on top."),
+    Method<AddText>("add_text_ui", "add_text_ui(text, fontname, posx, posy, encoding = ENCODING_UTF8) -> id\n"
+                                   "Adds a text. posx and posy are pixels from the anchor."),
+    Method<SetText>("set_text", "set_text(id, text, encoding = ENCODING_UTF8) -> bool\n"
+                                "Changes a text."),
+    Method<&Panel::RemoveUi>("remove_ui", "remove_ui(id) -> bool\n"
+                                          "Removes an image or a text."),
+    Method<SetOfPart<&Panel::SetUiPos>>("set_ui_pos", "set_ui_pos(id, x, y) -> bool\n"
+                                                      "Moves a part. x and y are pixels from the anchor."),
+    Method<SetPartColor>("set_ui_color",
+                         "set_ui_color(id, color) -> bool\n"
+                         "Colors a part. The color is 0xAARRGGBB or (alpha, red, green, blue) up to 255."),
+    Method<SetPartAlpha>("set_ui_alpha", "set_ui_alpha(id, alpha) -> bool\n"
+                                         "Sets how solid a part is, from 0 to 255."),
+    Method<SetPart<&Panel::SetUiSaturate, int32_t>>(
+        "set_ui_saturate", "set_ui_saturate(id, saturate) -> bool\n"
+                           "Sets how colorful a part is: 255 is normal, and lower values are grayer."),
+    Method<SetOfPart<&Panel::SetImageUiHorPercent>>(
+        "set_imageui_horpercent",
+        "set_imageui_horpercent(id, start, end) -> bool\n"
+        "Shows only a horizontal section of an image, from 0 to 1, for example for a health bar."),
     Method<SetOfPart<&Panel::SetImageUiVerPercent>>("set_imageui_verpercent",
-                                                    "set_imageui_verpercent(id, start, end) -> bool; 0 to 1"),
-    Method<GetPartSize>("get_ui_size", "get_ui_size(id) -> (x, y)"),
-    Method<SetOfPart<&Panel::SetUiSize>>("set_ui_size", "set_ui_size(id, x, y) -> bool"),
-    Method<SetOfPart<&Panel::SetUiScale>>("set_ui_scale", "set_ui_scale(id, x, y) -> bool"),
-    Method<SetPart<&Panel::SetUiRotateZ, float>>("set_ui_rotate_z", "set_ui_rotate_z(id, radians) -> bool"),
-    Method<GetPartRotation>("get_ui_rotate_z", "get_ui_rotate_z(id) -> radians"),
-    Method<SetOfPart<&Panel::SetUiAlign>>("set_ui_align", "set_ui_align(id, x_align, y_align) -> bool; 0 to 1"),
-    Method<SetPartDepth>("set_ui_fill_z", "set_ui_fill_z(id, fill_z, scale_z = 1) -> bool; the scene can hide it"),
+                                                    "set_imageui_verpercent(id, start, end) -> bool\n"
+                                                    "Shows only a vertical section of an image, from 0 to 1."),
+    Method<GetPartSize>("get_ui_size", "get_ui_size(id) -> (x, y)\n"
+                                       "Returns the size of a part in pixels."),
+    Method<SetOfPart<&Panel::SetUiSize>>("set_ui_size", "set_ui_size(id, x, y) -> bool\n"
+                                                        "Sets the size of a part in pixels."),
+    Method<SetOfPart<&Panel::SetUiScale>>("set_ui_scale", "set_ui_scale(id, x, y) -> bool\n"
+                                                          "Sets the factors for width and height of a part."),
+    Method<SetPart<&Panel::SetUiRotateZ, float>>("set_ui_rotate_z", "set_ui_rotate_z(id, radians) -> bool\n"
+                                                                    "Rotates a part."),
+    Method<GetPartRotation>("get_ui_rotate_z", "get_ui_rotate_z(id) -> radians\n"
+                                               "Returns the rotation of a part."),
+    Method<SetOfPart<&Panel::SetUiAlign>>(
+        "set_ui_align",
+        "set_ui_align(id, x_align, y_align) -> bool\n"
+        "Sets which point of a part is at its position, from 0 to 1 in each direction. 0.5 is the middle."),
+    Method<SetPartDepth>("set_ui_fill_z", "set_ui_fill_z(id, fill_z, scale_z = 1) -> bool\n"
+                                          "If fill_z is True, objects of the scene can hide the part."),
     Method<SetPart<&Panel::SetUiTextureFlip, bool, bool>>("set_ui_texture_flip",
-                                                          "set_ui_texture_flip(id, flip_h, flip_v) -> bool"),
+                                                          "set_ui_texture_flip(id, flip_h, flip_v) -> bool\n"
+                                                          "Mirrors an image."),
     Method<[](Panel &self, float distance) { return self.SetCullingDist(distance), true; }>(
-        "set_culling_dist", "set_culling_dist(dist) -> True; 0: none"),
+        "set_culling_dist", "set_culling_dist(dist) -> True\n"
+                            "Hides the panel if the camera is further away than this. 0 never hides it."),
     Method<[](Panel &self, float rate, float min, float max) { return self.SetAutoScaleRate(rate, min, max), true; }>(
-        "set_auto_scale_rate", "set_auto_scale_rate(rate, min_scale, max_scale) -> True; rate / distance"),
+        "set_auto_scale_rate",
+        "set_auto_scale_rate(rate, min_scale, max_scale) -> True\n"
+        "Makes the panel smaller with distance: its scale is rate / distance, within the limits."),
 };
 
 constexpr Attributes<PySimUiObject> kPanelAttributes = {
-    Property<GetPair<Panel, &Panel::GetScale>, &Panel::SetScale, NumberPair>("scale"),
-    Property<GetScreenPos, &Panel::SetScreenPos, NumberPair>("screen_pos"),
-    Property<&Panel::GetSpaceType, SetSpaceType>("space_type"),
-    Property<&Panel::GetDepth, &Panel::SetDepth>("depth"),
+    Property<GetPair<Panel, &Panel::GetScale>, &Panel::SetScale, NumberPair>(
+        "scale", nullptr, "tuple: The factors for width and height of the panel."),
+    Property<GetScreenPos, &Panel::SetScreenPos, NumberPair>(
+        "screen_pos", nullptr, "tuple: (x, y) in pixels of the window, if space_type is SIMUI_SPACE_SCREEN."),
+    Property<&Panel::GetSpaceType, SetSpaceType>(
+        "space_type", nullptr,
+        "int: SIMUI_SPACE_WORLD for a panel at a place in the world, or SIMUI_SPACE_SCREEN for one at screen_pos."),
+    Property<&Panel::GetDepth, &Panel::SetDepth>("depth", nullptr, "int: A panel with a greater depth is on top."),
 };
 
 void EnablePostProcess(IScene &scene, bool on) {
@@ -223,7 +259,9 @@ void EnablePostProcess(IScene &scene, bool on) {
 }
 
 constexpr Methods<PyScene> kSceneMethods = {
-    Method<EnablePostProcess>("simui_enable_post_process", "simui_enable_post_process(enable)"),
+    Method<EnablePostProcess>("simui_enable_post_process",
+                              "simui_enable_post_process(enable)\n"
+                              "Sets whether the post-processing also changes the panels of the scene."),
 };
 
 } // namespace
@@ -231,20 +269,24 @@ constexpr Methods<PyScene> kSceneMethods = {
 bool AddLabelTypes(PyObject *module) {
     return AddKindType<PyTextObject>(module, TypeId::kTextObject,
                                      {.name = "world.textobject",
-                                      .doc = "textobject(text, fontname, scene, encoding); a label at its place",
+                                      .doc = "textobject(text, fontname, scene, encoding)\n"
+                                             "A text that appears at its place in the world, always in the same size. "
+                                             "render.create_font makes a font.",
                                       .methods = kTextMethods,
                                       .attributes = kTextAttributes,
                                       .init = Init<CreateText, "text", "fontname", "scene", "encoding">,
                                       .text = Repr<GetNameOrRaise<PyTextObject, kDeadText>>,
                                       .isSubclassable = false}) &&
-           AddKindType<PySimUiObject>(module, TypeId::kSimUiObject,
-                                      {.name = "world.simuiobject",
-                                       .doc = "simuiobject(texture or texture_group, scene, depth); images and texts",
-                                       .methods = kPanelMethods,
-                                       .attributes = kPanelAttributes,
-                                       .init = Init<CreatePanel, "texture_texture_group", "scene", "depth">,
-                                       .text = Repr<GetNameOrRaise<PySimUiObject, kDeadPanel>>,
-                                       .isSubclassable = false}) &&
+           AddKindType<PySimUiObject>(
+               module, TypeId::kSimUiObject,
+               {.name = "world.simuiobject",
+                .doc = "simuiobject(texture, scene, depth)\nsimuiobject(texture_group, scene, depth)\n"
+                       "A panel of images and texts that appears at its place in the world, for example a health bar.",
+                .methods = kPanelMethods,
+                .attributes = kPanelAttributes,
+                .init = Init<CreatePanel, "texture_texture_group", "scene", "depth">,
+                .text = Repr<GetNameOrRaise<PySimUiObject, kDeadPanel>>,
+                .isSubclassable = false}) &&
            AddMethods<PyScene>(kSceneMethods);
 }
 

@@ -93,33 +93,59 @@ ScriptColor GetDiffuse(const ILight &self) { return {self.GetDiffuse()}; }
 Long GetChannel(const ILight &self) { return {uint32_t(self.GetLightChannel())}; }
 
 constexpr Methods<PyLight> kMethods = {
-    Method<SetShadowCasterInfo>("set_shadow_caster_info", "set_shadow_caster_info(center, radius) -> True"),
-    Method<&ILight::SetPriority>("set_priority", "set_priority(priority)"),
+    Method<SetShadowCasterInfo>("set_shadow_caster_info",
+                                "set_shadow_caster_info(center, radius) -> True\n"
+                                "Sets which objects throw shadows: those within this radius around a point this far "
+                                "ahead of the camera. With a radius of 0, all models whose cast_shadow is True."),
+    Method<&ILight::SetPriority>(
+        "set_priority",
+        "set_priority(priority)\n"
+        "Sets the priority of the light, for example if there are more lights than an object can take."),
 };
 
 using Number = Loose<float>;
 
 constexpr Attributes<PyLight> kAttributes = {
-    Property<&ILight::IsEnable, &ILight::SetEnable, Flag>("enable"),
-    ReadOnly<&ILight::GetType>("type"),
-    ReadOnly<GetIndex>("index"),
-    ReadOnly<[](const ILight &self) { return self.GetName().c_str(); }>("name"),
-    Property<&ILight::GetDirection, SetDirection>("direction"),
-    Property<GetDiffuse, &ILight::SetDiffuse, ScriptColor>("diffuse"),
-    Property<&ILight::GetIntensity, &ILight::SetIntensity, Number>("intensity"),
-    Property<&ILight::GetRange, &ILight::SetRange, Number>("range"),
-    WriteOnly<SetAttenuation>("attenuation", nullptr, "(constant, linear, quadratic)"),
-    Property<&ILight::GetCutoffPower, &ILight::SetCutoffPower, Number>("cutoff_power"),
-    Property<&ILight::IsLit, EnableLit>("enable_lit"),
-    Property<&ILight::IsGlobal, &ILight::SetGlobal, Flag>("is_global"),
-    Property<GetChannel, &ILight::SetLightChannel, Bits>("light_channel"),
-    Property<GetShaderParam, SetShaderParam>("shader_param", nullptr, "(a, r, g, b), for the game's own shaders"),
-    Property<&ILight::IsShadowEnabled, EnableShadow>("enable_shadow"),
-    Property<&ILight::GetShadowBias, &ILight::SetShadowBias>("shadow_bias", "math3d.vector is needed!"),
-    Property<&ILight::GetShadowQuality, &ILight::SetShadowQuality, Loose<int>>("shadow_quality"),
-    Property<&ILight::GetShadowWidth, &ILight::SetShadowWidth, Number>("shadow_width"),
-    Property<&ILight::GetShadowAlpha, &ILight::SetShadowAlpha, Number>("shadow_alpha"),
-    Property<&ILight::IsShadowBlendAll, &ILight::SetShadowBlendAll, Flag>("shadow_blend_all"),
+    Property<&ILight::IsEnable, &ILight::SetEnable, Flag>("enable", nullptr, "bool: Whether the light is on."),
+    ReadOnly<&ILight::GetType>("type", "int, read-only: A LIGHT_TYPE_ constant."),
+    ReadOnly<GetIndex>("index", "int, read-only: Always 0."),
+    ReadOnly<[](const ILight &self) { return self.GetName().c_str(); }>("name",
+                                                                        "str, read-only: The name of the light."),
+    Property<&ILight::GetDirection, SetDirection>("direction", nullptr,
+                                                  "vector: Where the light shines, in the world."),
+    Property<GetDiffuse, &ILight::SetDiffuse, ScriptColor>(
+        "diffuse", nullptr, "tuple: The color as (red, green, blue) from 0 to 255. You can also set 0xAARRGGBB."),
+    Property<&ILight::GetIntensity, &ILight::SetIntensity, Number>("intensity", nullptr,
+                                                                   "float: The brightness, where 1 is normal."),
+    Property<&ILight::GetRange, &ILight::SetRange, Number>("range", nullptr,
+                                                           "float: How far a point light or a spotlight reaches."),
+    WriteOnly<SetAttenuation>(
+        "attenuation", nullptr,
+        "tuple, write-only: (constant, linear, quadratic): how the light gets weaker with distance."),
+    Property<&ILight::GetCutoffPower, &ILight::SetCutoffPower, Number>(
+        "cutoff_power", nullptr, "float: A number that shaders get, for how the light ends."),
+    Property<&ILight::IsLit, EnableLit>("enable_lit", nullptr,
+                                        "bool: Whether the light lights objects. If False, it only throws shadows."),
+    Property<&ILight::IsGlobal, &ILight::SetGlobal, Flag>(
+        "is_global", nullptr,
+        "bool: Whether the light reaches all objects. If False, it reaches only objects within its range."),
+    Property<GetChannel, &ILight::SetLightChannel, Bits>(
+        "light_channel", nullptr, "int: Bits. A model gets the light if its own channels share a bit with them."),
+    Property<GetShaderParam, SetShaderParam>("shader_param", nullptr,
+                                             "tuple: (a, r, g, b): four numbers for your own shaders."),
+    Property<&ILight::IsShadowEnabled, EnableShadow>("enable_shadow", nullptr,
+                                                     "bool: Whether the light throws shadows. Spotlights do not."),
+    Property<&ILight::GetShadowBias, &ILight::SetShadowBias>(
+        "shadow_bias", "math3d.vector is needed!",
+        "vector: For a point light, how far from it the shadows are seen from."),
+    Property<&ILight::GetShadowQuality, &ILight::SetShadowQuality, Loose<int>>("shadow_quality", nullptr,
+                                                                               "int: A SHADOWMAP_QUALITY_ constant."),
+    Property<&ILight::GetShadowWidth, &ILight::SetShadowWidth, Number>("shadow_width", nullptr,
+                                                                       "float: Stored, and without effect."),
+    Property<&ILight::GetShadowAlpha, &ILight::SetShadowAlpha, Number>("shadow_alpha", nullptr,
+                                                                       "float: How dark the shadows are, from 0 to 1."),
+    Property<&ILight::IsShadowBlendAll, &ILight::SetShadowBlendAll, Flag>("shadow_blend_all", nullptr,
+                                                                          "bool: A switch that shaders get."),
 };
 
 constexpr Constant kConstants[] = {
@@ -135,7 +161,8 @@ ILight *CreateInScene(IScene &scene, Byte type) {
 }
 
 constexpr Methods<PyScene> kSceneMethods = {
-    Method<CreateInScene>("create_light", "create_light(type) -> light or None"),
+    Method<CreateInScene>("create_light", "create_light(type) -> light or None\n"
+                                          "Creates a light in the scene. The type is a LIGHT_TYPE_ constant."),
 };
 
 } // namespace
@@ -143,7 +170,9 @@ constexpr Methods<PyScene> kSceneMethods = {
 bool AddLightType(PyObject *module) {
     return AddKindType<PyLight>(module, TypeId::kLight,
                                 {.name = "world.light",
-                                 .doc = "light(source, scene), by a type or a path; it shines along its z axis",
+                                 .doc = "light(source, scene)\n"
+                                        "A light, which shines along its z axis. The source is a LIGHT_TYPE_ constant "
+                                        "or the path of a file. The scene may be None.",
                                  .methods = kMethods,
                                  .attributes = kAttributes,
                                  .init = Init<Create, "source", "scene">,

@@ -156,8 +156,9 @@ constexpr PyMethodDef kFunctions[] = {
         "create_res_object",
         "create_res_object(filename, res_type = RES_TYPE_UNKNOWN, async_priority = ASYNC_NONE, async_callback = None, "
         "async_data = None)\n"
-        "A game3d.shared_object; with a priority a game3d.async_task, and later async_callback(resource[, "
-        "async_data])."),
+        "Loads a file ahead, and returns a game3d.shared_object, from which world.model and world.sfx can be made. "
+        "With a priority, for example game3d.ASYNC_MID, it returns a game3d.async_task at once and loads beside the "
+        "game; then async_callback(resource[, async_data]) is called, with None if loading fails."),
 };
 
 } // namespace

@@ -194,31 +194,61 @@ bool HasEvent(IModel &self, PyObject *anim, const char *name) {
 constexpr Methods<PyModel> kMethods = {
     Method<PlayAnimation>("play_animation", kPlayDoc),
     Method<PlayGroup>("play_anim_group", kGroupDoc),
-    Method<Ask<&ModelSkeletal::PlayAnimSeq, const char *>>("play_anim_seq", "play_anim_seq(name) -> bool"),
-    Method<StopAnimation>("stop_animation", "stop_animation(anim = None)"),
-    Method<GetAnimLength>("get_anim_length", "get_anim_length([anim]) -> milliseconds"),
-    Method<GetAccumMatrix>("get_accum_matrix", "get_accum_matrix(anim = None) -> matrix; the way of one cycle"),
-    Method<GetAnimNames>("get_anim_names", "get_anim_names() -> tuple"),
-    Method<GetGroupNames>("get_animgroup_names", "get_animgroup_names() -> tuple"),
-    Method<GetSegmentNames>("get_animsegment_names", "get_animsegment_names() -> tuple"),
-    Method<GetEventCount>("get_anim_event_count", "get_anim_event_count(anim) -> int"),
-    Method<GetEventName>("get_anim_event_name", "get_anim_event_name(anim, index) -> str"),
-    Method<GetEventTime>("get_anim_event_time", "get_anim_event_time(anim, event) -> milliseconds"),
-    Method<HasEvent>("has_anim_event", "has_anim_event(anim, name) -> bool"),
-    Method<CacheAnimation>("cache_animation", "cache_animation(name, CACHE_ANIM_...)"),
-    Method<ClearAnimation>("clear_animation", "clear_animation(); drops the keys that can be read again"),
-    Method<Update>("update", "update(); one frame of all that moves it, now"),
-    Method<Ask<&ModelSkeletal::SetEnableNormalUpdate, bool>>("set_enable_normal_update",
-                                                             "set_enable_normal_update(on)"),
-    Method<Ask<&ModelSkeletal::GetNormalUpdate>>("get_normal_update", "get_normal_update() -> bool"),
-    Method<Ask<&ModelSkeletal::SetUpdateFreq, int>>("set_update_freq", "set_update_freq(frames)"),
+    Method<Ask<&ModelSkeletal::PlayAnimSeq, const char *>>(
+        "play_anim_seq", "play_anim_seq(name) -> bool\n"
+                         "Plays a sequence that the .ags file defines. Returns False if there is none."),
+    Method<StopAnimation>("stop_animation", "stop_animation(anim = None)\n"
+                                            "Stops one animation, or all of them. The model keeps its pose."),
+    Method<GetAnimLength>("get_anim_length", "get_anim_length([anim]) -> milliseconds\n"
+                                             "Returns the length of an animation, or of the current one."),
+    Method<GetAccumMatrix>("get_accum_matrix",
+                           "get_accum_matrix(anim = None) -> matrix\n"
+                           "Returns how far the model moves in one round of an animation, or None."),
+    Method<GetAnimNames>("get_anim_names", "get_anim_names() -> tuple\n"
+                                           "Returns the names of all animations."),
+    Method<GetGroupNames>("get_animgroup_names", "get_animgroup_names() -> tuple\n"
+                                                 "Returns the names of the groups in the .ags file."),
+    Method<GetSegmentNames>("get_animsegment_names", "get_animsegment_names() -> tuple\n"
+                                                     "Returns the names of the segments in the .ags file."),
+    Method<GetEventCount>("get_anim_event_count",
+                          "get_anim_event_count(anim) -> int\n"
+                          "Returns the number of events in an animation. None is the current one."),
+    Method<GetEventName>("get_anim_event_name", "get_anim_event_name(anim, index) -> str\n"
+                                                "Returns the name of an event, or None if there is no such index."),
+    Method<GetEventTime>(
+        "get_anim_event_time",
+        "get_anim_event_time(anim, event) -> milliseconds\n"
+        "Returns when an event comes, or -1 if there is none with this name. Takes its name or index."),
+    Method<HasEvent>("has_anim_event", "has_anim_event(anim, name) -> bool\n"
+                                       "Returns whether an animation has an event with this name."),
+    Method<CacheAnimation>("cache_animation",
+                           "cache_animation(name, mode)\n"
+                           "Sets how long an animation stays in memory. The mode is a CACHE_ANIM_ constant."),
+    Method<ClearAnimation>("clear_animation",
+                           "clear_animation()\n"
+                           "Frees the memory of the model's animations. They are loaded again when they play."),
+    Method<Update>("update", "update()\n"
+                             "Moves the model by one frame at once."),
+    Method<Ask<&ModelSkeletal::SetEnableNormalUpdate, bool>>(
+        "set_enable_normal_update", "set_enable_normal_update(on)\n"
+                                    "Sets whether normals follow the pose when the processor moves the vertices."),
+    Method<Ask<&ModelSkeletal::GetNormalUpdate>>("get_normal_update", "get_normal_update() -> bool\n"
+                                                                      "Returns the value of set_enable_normal_update."),
+    Method<Ask<&ModelSkeletal::SetUpdateFreq, int>>(
+        "set_update_freq",
+        "set_update_freq(frames)\n"
+        "Moves the bones only once in this number of frames, which is faster. Time passes in all of them."),
 };
 constexpr Attributes<PyModel> kAttributes = {
-    ReadOnly<GetCurAnimName>("cur_anim_name"),
-    Property<OfCurrent<TimeOf>, SetAnimTime>("anim_time"),
-    Property<OfCurrent<RateOf>, SetAnimRate>("anim_rate"),
-    ReadOnly<OfCurrent<Plays>>("is_playing"),
-    ReadOnly<OfCurrent<IsAtEnd>>("is_anim_at_end"),
+    ReadOnly<GetCurAnimName>("cur_anim_name", "str, read-only: The name of the current animation, or None."),
+    Property<OfCurrent<TimeOf>, SetAnimTime>("anim_time", nullptr,
+                                             "float: How far the current animation has played, in milliseconds."),
+    Property<OfCurrent<RateOf>, SetAnimRate>(
+        "anim_rate", nullptr,
+        "float: The speed of all animations, where 1 is normal. To stop them, use stop_animation."),
+    ReadOnly<OfCurrent<Plays>>("is_playing", "bool, read-only: Whether an animation is playing."),
+    ReadOnly<OfCurrent<IsAtEnd>>("is_anim_at_end",
+                                 "bool, read-only: Whether the current animation has reached its end."),
 };
 
 constexpr Constant kConstants[] = {

@@ -277,47 +277,93 @@ void StopTracking(IModel &self) { DetachByBone(*Model::Of(&self)); }
 constexpr Methods<PyModel> kMethods = {
     Method<TrackModel>(
         "track_model",
-        "track_model(other, its_socket, my_socket = None, x = None, y = None, z = None) -> bool; "
-        "without a socket of its own by its origin. A ragdoll turns there within (lowest, highest) radians"),
-    Method<StopTracking>("stop_tracking", "stop_tracking()"),
-    Method<GetBoneCount>("get_bone_count", "get_bone_count() -> int"),
-    Method<GetRootBoneCount>("get_root_bone_count", "get_root_bone_count() -> int"),
-    Method<GetRootBone>("get_root_bone", "get_root_bone(root_idx = 0) -> int"),
-    Method<GetParentBone>("get_parent_bone", "get_parent_bone(index) -> int; -1 for a root"),
-    Method<HasBone>("has_bone", "has_bone(name) -> bool"),
-    Method<RequireBone>("get_bone_by_name", "get_bone_by_name(name) -> int"),
-    Method<GetBoneName>("get_bone_name", "get_bone_name(bone) -> str"),
-    Method<GetBonePrs>("get_bone_prs", "get_bone_prs(bone) -> (position, rotation, scale) in its parent's space"),
-    Method<SetBonePrs>("set_bone_prs", "set_bone_prs(bone, weight, pos = None, rot = None, scale = None)"),
-    Method<GetBoneMatrix>("get_bone_matrix", "get_bone_matrix(bone, space_type = 0, time = -1) -> matrix"),
-    Method<SetBoneMatrix>("set_bone_matrix", "set_bone_matrix(bone, weight, mat = None, space_type = 0); in the world"),
-    Method<GetBoneTransInfo>("get_bone_trans_info", "get_bone_trans_info(anim, bone, time, async = False) -> matrix"),
-    Method<UpdateBone>("update_bone", "update_bone(); one step of the animation, now"),
-    Method<ResetBones>("reset_bones", "reset_bones(); to the bind pose"),
-    Method<SetDisconnected<true>>("disconnect_bone", "disconnect_bone(bone); from the animation, with its children"),
-    Method<SetDisconnected<false>>("connect_bone", "connect_bone(bone)"),
-    Method<IsBoneConnected>("is_bone_connected", "is_bone_connected(bone) -> bool"),
-    Method<LockBone>("lock_bone", "lock_bone(bone, BONE_LOCK_...) -> bool"),
-    Method<SetIk>("set_ik",
-                  "set_ik(ikbones, offset = None, method = 0, iter_max = 20, epsilon = a thousandth of the chain's "
-                  "length); there is one method. The bones rest where the end is as near to the target as epsilon"),
-    Method<SetIkTarget>("set_ik_target", "set_ik_target(point); in the model's space"),
-    Method<StopIk>("stop_ik", "stop_ik()"),
-    Method<GetSocketCount>("get_socket_count", "get_socket_count() -> int"),
-    Method<GetSocketName>("get_socket_name", "get_socket_name(index) -> str"),
-    Method<GetSocketIndex>("get_socket_index", "get_socket_index(name) -> int; -1 when there is none"),
-    Method<GetSocketMatrix>("get_socket_matrix", "get_socket_matrix(socket, space = 0) -> matrix"),
-    Method<GetSocketObjCount>("get_socket_obj_count", "get_socket_obj_count(socket) -> int"),
-    Method<GetSocketObjFile>("get_socket_obj_file", "get_socket_obj_file(socket, obj_idx = 0) -> str"),
-    Method<GetSocketObj>("get_socket_obj", "get_socket_obj(socket, obj_idx = 0) -> object"),
-    Method<GetSocketObjects>("get_socket_objects", "get_socket_objects(socket) -> list"),
-    Method<GetAllSocketObjects>("get_all_objects_on_sockets", "get_all_objects_on_sockets() -> list"),
-    Method<Bind>("bind", "bind(socket, object, bind_type = 0) -> bool"),
-    Method<Unbind>("unbind", "unbind(object) -> bool"),
-    Method<BindBone>("bind_bone", "bind_bone(bone, object, mat = None, bind_type = 7)"),
-    Method<UnbindBone>("unbind_bone", "unbind_bone(object) -> bool"),
+        "track_model(other, its_socket, my_socket = None, x = None, y = None, z = None) -> bool\n"
+        "Lets the model follow a socket of another one, by its own socket or its origin. x, y, and z limit how far a "
+        "ragdoll turns there, each as (lowest, highest) in radians. Both must be in the same scene."),
+    Method<StopTracking>("stop_tracking", "stop_tracking()\n"
+                                          "Ends track_model."),
+    Method<GetBoneCount>("get_bone_count", "get_bone_count() -> int\n"
+                                           "Returns the number of bones."),
+    Method<GetRootBoneCount>("get_root_bone_count", "get_root_bone_count() -> int\n"
+                                                    "Returns the number of bones without a parent."),
+    Method<GetRootBone>("get_root_bone", "get_root_bone(root_idx = 0) -> int\n"
+                                         "Returns the index of a bone without a parent, or -1."),
+    Method<GetParentBone>("get_parent_bone", "get_parent_bone(index) -> int\n"
+                                             "Returns the index of a bone's parent, or -1 if it has none."),
+    Method<HasBone>("has_bone", "has_bone(name) -> bool\n"
+                                "Returns whether there is a bone with this name."),
+    Method<RequireBone>("get_bone_by_name", "get_bone_by_name(name) -> int\n"
+                                            "Returns the index of a bone. Raises TypeError if there is none."),
+    Method<GetBoneName>("get_bone_name", "get_bone_name(bone) -> str\n"
+                                         "Returns the name of a bone."),
+    Method<GetBonePrs>("get_bone_prs", "get_bone_prs(bone) -> (position, rotation, scale)\n"
+                                       "Returns the placement of a bone in the space of its parent."),
+    Method<SetBonePrs>("set_bone_prs", "set_bone_prs(bone, weight, pos = None, rot = None, scale = None)\n"
+                                       "Places a bone in the space of its parent, until the next update of the pose. "
+                                       "The weight, from 0 to 1, is the share of the new values."),
+    Method<GetBoneMatrix>("get_bone_matrix",
+                          "get_bone_matrix(bone, space_type = 0, time = -1) -> matrix\n"
+                          "Returns the placement of a bone in a space, which is a SPACE_TYPE_ constant. A time in "
+                          "milliseconds asks for another moment of the animation."),
+    Method<SetBoneMatrix>("set_bone_matrix", "set_bone_matrix(bone, weight, mat = None, space_type = 0)\n"
+                                             "Places a bone in the world. The weight and the space have no effect."),
+    Method<GetBoneTransInfo>("get_bone_trans_info",
+                             "get_bone_trans_info(anim, bone, time, async = False) -> matrix\n"
+                             "Returns where a bone is at a time of an animation, in the space of its parent, or None."),
+    Method<UpdateBone>("update_bone", "update_bone()\n"
+                                      "Moves the bones by one frame at once."),
+    Method<ResetBones>("reset_bones", "reset_bones()\n"
+                                      "Puts all bones into the pose in which the model was built."),
+    Method<SetDisconnected<true>>("disconnect_bone", "disconnect_bone(bone)\n"
+                                                     "Lets the animation no longer move a bone and its children."),
+    Method<SetDisconnected<false>>("connect_bone", "connect_bone(bone)\n"
+                                                   "Lets the animation move a bone again."),
+    Method<IsBoneConnected>("is_bone_connected", "is_bone_connected(bone) -> bool\n"
+                                                 "Returns whether the animation moves a bone."),
+    Method<LockBone>("lock_bone", "lock_bone(bone, axes) -> bool\n"
+                                  "Keeps a bone from moving along some axes, which are BONE_LOCK_ constants added up."),
+    Method<SetIk>(
+        "set_ik",
+        "set_ik(ikbones, offset = None, method = 0, iter_max = 20, epsilon = a thousandth of the chain's length)\n"
+        "Lets a chain of bones reach for the target of set_ik_target. ikbones is a list of world.ikbone. offset is the "
+        "point of the last bone that reaches the target, and epsilon how near is near enough. method has no effect."),
+    Method<SetIkTarget>("set_ik_target", "set_ik_target(point)\n"
+                                         "Sets the target of set_ik, in the space of the model."),
+    Method<StopIk>("stop_ik", "stop_ik()\n"
+                              "Ends set_ik."),
+    Method<GetSocketCount>("get_socket_count", "get_socket_count() -> int\n"
+                                               "Returns the number of sockets."),
+    Method<GetSocketName>("get_socket_name", "get_socket_name(index) -> str\n"
+                                             "Returns the name of a socket."),
+    Method<GetSocketIndex>("get_socket_index", "get_socket_index(name) -> int\n"
+                                               "Returns the index of a socket, or -1 if there is none with this name."),
+    Method<GetSocketMatrix>("get_socket_matrix", "get_socket_matrix(socket, space = 0) -> matrix\n"
+                                                 "Returns the placement of a socket in a space, which is a SPACE_TYPE_ "
+                                                 "constant. Returns None if there is no such socket."),
+    Method<GetSocketObjCount>("get_socket_obj_count", "get_socket_obj_count(socket) -> int\n"
+                                                      "Returns how many objects the model's files put on a socket."),
+    Method<GetSocketObjFile>("get_socket_obj_file",
+                             "get_socket_obj_file(socket, obj_idx = 0) -> str\n"
+                             "Returns the path of an object that the model's files put on a socket."),
+    Method<GetSocketObj>("get_socket_obj", "get_socket_obj(socket, obj_idx = 0) -> object\n"
+                                           "Returns an object that the model's files put on a socket, or None."),
+    Method<GetSocketObjects>("get_socket_objects", "get_socket_objects(socket) -> list\n"
+                                                   "Returns the objects that are on a socket now."),
+    Method<GetAllSocketObjects>("get_all_objects_on_sockets", "get_all_objects_on_sockets() -> list\n"
+                                                              "Returns the objects that are on any socket now."),
+    Method<Bind>("bind", "bind(socket, object, bind_type = 0) -> bool\n"
+                         "Attaches an object to a socket, which then carries it. bind_type is a BIND_TYPE_ constant. "
+                         "Returns False if there is no such socket."),
+    Method<Unbind>("unbind", "unbind(object) -> bool\n"
+                             "Detaches an object from its socket. It is then in no scene."),
+    Method<BindBone>("bind_bone",
+                     "bind_bone(bone, object, mat = None, bind_type = 7)\n"
+                     "Attaches an object to a bone. mat has no effect: set the object's position afterwards."),
+    Method<UnbindBone>("unbind_bone", "unbind_bone(object) -> bool\n"
+                                      "Detaches an object from its bone. It is then in no scene."),
 };
-constexpr Attributes<PyModel> kAttributes = {ReadOnly<GetBonesBox>("bones_bounding_box")};
+constexpr Attributes<PyModel> kAttributes = {
+    ReadOnly<GetBonesBox>("bones_bounding_box", "vector, read-only: Half the size of the box around the bones.")};
 
 } // namespace
 

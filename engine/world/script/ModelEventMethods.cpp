@@ -227,17 +227,30 @@ void SetLodCallback(Self<PyModel> self, PyObject *callable) {
 }
 
 constexpr Methods<PyModel> kMethods = {
-    Method<OnTransit>("register_on_transit_event", "register_on_transit_event(callback, data = None)"),
-    Method<OnEnd<kEnd>>("register_on_end_event", "register_on_end_event(callback, multiple = True, data = None)"),
-    Method<OnEnd<kSeqEnd>>("register_seq_end_event", "register_seq_end_event(callback, multiple = True, data = None)"),
+    Method<OnTransit>("register_on_transit_event",
+                      "register_on_transit_event(callback, data = None)\n"
+                      "Calls callback(model, animation[, data]) when it is time to blend into the next animation."),
+    Method<OnEnd<kEnd>>("register_on_end_event", "register_on_end_event(callback, multiple = True, data = None)\n"
+                                                 "Calls callback(model[, data]) at the end of each animation, and of "
+                                                 "each round of a loop. If multiple is False, it is called only once."),
+    Method<OnEnd<kSeqEnd>>("register_seq_end_event", "register_seq_end_event(callback, multiple = True, data = None)\n"
+                                                     "Calls callback(model[, data]) at the end of a sequence."),
     Method<OnActionKey>("register_action_key_event",
-                        "register_action_key_event(key, callback, data = None, grouped = 0)"),
+                        "register_action_key_event(key, callback, data = None, grouped = 0)\n"
+                        "Calls callback(model, animation, event[, data]) for each event with this name, in any "
+                        "animation. If grouped is 1, key is the name of a group of events."),
     Method<OnAnimKey>("register_anim_key_event",
-                      "register_anim_key_event(anim, key, callback, data = None, grouped = 0)"),
-    Method<Unregister>("unregister_event", "unregister_event(callback, key[, anim])"),
-    Method<ClearEvents>("clear_events", "clear_events()"),
+                      "register_anim_key_event(anim, key, callback, data = None, grouped = 0)\n"
+                      "Like register_action_key_event, for one animation. Returns False if it has no such event."),
+    Method<Unregister>("unregister_event", "unregister_event(callback, key[, anim])\n"
+                                           "Ends the calls for an event, where key and anim are those of the "
+                                           "registration. For ends of animations, key is \"end\"."),
+    Method<ClearEvents>("clear_events", "clear_events()\n"
+                                        "Ends all callbacks of the model."),
 };
-constexpr Attributes<PyModel> kAttributes = {WriteOnly<SetLodCallback>("lod_callback")};
+constexpr Attributes<PyModel> kAttributes = {WriteOnly<SetLodCallback>(
+    "lod_callback", nullptr,
+    "callable, write-only: Called with the new level of detail, as an int, whenever it changes.")};
 
 } // namespace
 

@@ -58,19 +58,36 @@ void SetSubmeshGlowIndex(IModel &self, PyObject *submesh, uint8_t) {
 }
 
 constexpr Methods<PyModel> kMethods = {
-    Method<EnablePostProcess>("enable_post_process", "enable_post_process(enable, inherit = False)"),
-    Method<Render>("render", "render(alpha_blend = False); once more, in what the active scene has just rendered"),
-    Method<&IModel::UseNearestLight>("use_nearest_light", "use_nearest_light(on); sorts point lights by distance"),
-    Method<&IModel::IsUseNearestLight>("is_use_nearest_light", "is_use_nearest_light() -> bool"),
-    Method<SetLightChannel>("set_light_channel", "set_light_channel(mask)"),
-    Method<GetLightChannel>("get_light_channel", "get_light_channel() -> mask"),
-    Method<ShowTechnique>("show_ext_technique", "show_ext_technique(tech_type, show); one of render.EXT_TECH_..."),
+    Method<EnablePostProcess>(
+        "enable_post_process",
+        "enable_post_process(enable, inherit = False)\n"
+        "Sets whether the post-processing changes the model. If inherit is True, this also applies to its children."),
+    Method<Render>("render", "render(alpha_blend = False)\n"
+                             "Draws the model once more, into the picture of the active scene."),
+    Method<&IModel::UseNearestLight>("use_nearest_light",
+                                     "use_nearest_light(on)\n"
+                                     "Lets the model take the lights that are nearest to itself, not to the camera."),
+    Method<&IModel::IsUseNearestLight>("is_use_nearest_light",
+                                       "is_use_nearest_light() -> bool\n"
+                                       "Returns whether the model takes the lights that are nearest to itself."),
+    Method<SetLightChannel>("set_light_channel",
+                            "set_light_channel(mask)\n"
+                            "Lets only lights reach the model whose light_channel shares a bit with the mask."),
+    Method<GetLightChannel>("get_light_channel", "get_light_channel() -> mask\n"
+                                                 "Returns the mask of set_light_channel."),
+    Method<ShowTechnique>(
+        "show_ext_technique",
+        "show_ext_technique(tech_type, show)\n"
+        "Shows or hides an outline, a glow, or another extra technique. The type is a render.EXT_TECH_ constant."),
     Method<SetTechniqueVar>("set_ext_technique_var",
-                            "set_ext_technique_var(tech_type, var_name, var_value); once it has been shown"),
-    Method<SetSubmeshGlowIndex>("set_submesh_glow_index",
-                                "set_submesh_glow_index(submesh, index); shows EXT_TECH_CPU_GLOW, where there is one"),
-    Method<&IModel::EnableDebugDraw, bool, int32_t>("enable_debugdraw",
-                                                    "enable_debugdraw(enable, type); 1 picker, 2 box, 4 collision"),
+                            "set_ext_technique_var(tech_type, var_name, var_value)\n"
+                            "Sets a variable of a technique, for example its color. Call show_ext_technique first."),
+    Method<SetSubmeshGlowIndex>("set_submesh_glow_index", "set_submesh_glow_index(submesh, index)\n"
+                                                          "For older games. Shows nothing in this renderer."),
+    Method<&IModel::EnableDebugDraw, bool, int32_t>(
+        "enable_debugdraw",
+        "enable_debugdraw(enable, type)\n"
+        "Shows shapes of the model: 1 for picking, 2 its box, 4 for collisions. Add the numbers to show several."),
 };
 
 } // namespace

@@ -155,36 +155,66 @@ int Count(const IModel &self) {
 
 constexpr Methods<PyModel> kMethods = {
     Method<AddMesh, Arg<OneOf<const char *, Resource>, "a path or a mesh_data is required!">>(
-        "add_mesh", "add_mesh(path or resource object) -> bool"),
+        "add_mesh", "add_mesh(mesh) -> bool\n"
+                    "Adds a mesh to the model, for example armor. Takes a path or a game3d.shared_object."),
     Method<&IModel::RemoveMesh, Arg<const char *, "a path is required!">>(
-        "remove_mesh", "remove_mesh(path) -> bool; any but the last one"),
-    Method<&IModel::GetMeshByName, Arg<const char *, "filename must be string">>(
-        "get_mesh_by_name", "get_mesh_by_name(path) -> index, or -1"),
-    Method<GetSubMeshes>("get_sub_meshes", "get_sub_meshes(path) -> the indices of that mesh's submeshes"),
-    Method<GetResObject>("get_res_object", "get_res_object(mesh = 0) -> resource object"),
-    Method<[](const IModel &self) { return std::string(self.GetResName().View()); }>("get_file_path",
-                                                                                     "get_file_path() -> str"),
-    Method<GetCutBones>("get_cut_bones", "get_cut_bones(mesh index or resource object) -> list"),
-    Method<Count<&IModel::GetSubmeshCount>>("get_submesh_count", "get_submesh_count() -> int"),
-    Method<GetSubmeshName>("get_submesh_name", "get_submesh_name(index) -> str"),
-    Method<GetSubmeshVisible>("get_submesh_visible", "get_submesh_visible(submesh) -> bool; by index or name"),
-    Method<SetSubmeshVisible>("set_submesh_visible", "set_submesh_visible(submesh, visible = True)"),
-    Method<SetSubmeshHitMask>("set_submesh_hitmask", "set_submesh_hitmask(submesh, mask = HIT_DEFAULT)"),
-    Method<GetSubMaterial>("get_sub_material",
-                           "get_sub_material(submesh) -> material; the file's until all_materials is changed"),
-    Method<GetSubmeshCenter>("get_submesh_center", "get_submesh_center(submesh, space = SPACE_TYPE_LOCAL) -> vector"),
+        "remove_mesh", "remove_mesh(path) -> bool\n"
+                       "Removes a mesh. Returns False for the last one, which stays."),
+    Method<&IModel::GetMeshByName, Arg<const char *, "filename must be string">>("get_mesh_by_name",
+                                                                                 "get_mesh_by_name(path) -> int\n"
+                                                                                 "Returns the index of a mesh, or -1."),
+    Method<GetSubMeshes>("get_sub_meshes", "get_sub_meshes(path) -> tuple\n"
+                                           "Returns the indexes of the submeshes of a mesh."),
+    Method<GetResObject>("get_res_object", "get_res_object(mesh = 0) -> game3d.shared_object\n"
+                                           "Returns the file of a mesh, from which other models can be made."),
+    Method<[](const IModel &self) { return std::string(self.GetResName().View()); }>(
+        "get_file_path", "get_file_path() -> str\n"
+                         "Returns the path of the model's file."),
+    Method<GetCutBones>(
+        "get_cut_bones",
+        "get_cut_bones(mesh) -> list\n"
+        "Returns the bones that a character loses while it wears a mesh. Takes an index or a game3d.shared_object."),
+    Method<Count<&IModel::GetSubmeshCount>>("get_submesh_count", "get_submesh_count() -> int\n"
+                                                                 "Returns the number of submeshes."),
+    Method<GetSubmeshName>("get_submesh_name", "get_submesh_name(index) -> str\n"
+                                               "Returns the name of a submesh."),
+    Method<GetSubmeshVisible>("get_submesh_visible",
+                              "get_submesh_visible(submesh) -> bool\n"
+                              "Returns whether a submesh is shown. Takes its index or name, as do the other methods."),
+    Method<SetSubmeshVisible>("set_submesh_visible", "set_submesh_visible(submesh, visible = True)\n"
+                                                     "Shows or hides a submesh."),
+    Method<SetSubmeshHitMask>(
+        "set_submesh_hitmask",
+        "set_submesh_hitmask(submesh, mask = HIT_DEFAULT)\n"
+        "Sets whether picks and rays hit a submesh: HIT_DEFAULT if it is shown, HIT_SKIP never, HIT_ENFORCE always."),
+    Method<GetSubMaterial>("get_sub_material", "get_sub_material(submesh) -> material\n"
+                                               "Returns the material of a submesh. Other models of the same file share "
+                                               "it, until you have changed something in all_materials."),
+    Method<GetSubmeshCenter>("get_submesh_center", "get_submesh_center(submesh, space = SPACE_TYPE_LOCAL) -> vector\n"
+                                                   "Returns the middle of a submesh."),
     Method<GetSubmeshRadius>("get_submesh_bounding_radius",
-                             "get_submesh_bounding_radius(submesh, space = SPACE_TYPE_LOCAL) -> float"),
+                             "get_submesh_bounding_radius(submesh, space = SPACE_TYPE_LOCAL) -> float\n"
+                             "Returns half the longest side of the box around a submesh."),
     Method<GetSubmeshHalf>("get_submesh_bounding_box",
-                           "get_submesh_bounding_box(submesh, space = SPACE_TYPE_LOCAL) -> half extents"),
-    Method<GetTriangleNormal>("get_triangle_normal", "get_triangle_normal(submesh, triangle) -> vector in the world"),
-    Method<GetTriangleColor>("get_triangle_color", "get_triangle_color(submesh, triangle) -> 0xRRGGBB"),
-    Method<GetVertexBounding>("get_vertex_bounding", "get_vertex_bounding() -> (centre, half extents); slow"),
-    Method<Count<&IModel::GetVertexCount>>("get_vertex_count", "get_vertex_count() -> int; of the newest mesh"),
-    Method<Count<&IModel::GetIndexCount>>("get_index_count", "get_index_count() -> int; of the newest mesh"),
-    Method<&IModel::HasPicker>("has_picker", "has_picker() -> bool"),
-    Method<HitByRay>("hit_by_ray", "hit_by_ray(p0, dir, test_faces = True) -> (True, t, submesh, triangle); None for "
-                                   "what is not known"),
+                           "get_submesh_bounding_box(submesh, space = SPACE_TYPE_LOCAL) -> vector\n"
+                           "Returns half the size of the box around a submesh."),
+    Method<GetTriangleNormal>("get_triangle_normal", "get_triangle_normal(submesh, triangle) -> vector\n"
+                                                     "Returns the direction that a triangle faces, in the world."),
+    Method<GetTriangleColor>("get_triangle_color", "get_triangle_color(submesh, triangle) -> 0xRRGGBB\n"
+                                                   "Returns the color that the file gives to a triangle."),
+    Method<GetVertexBounding>("get_vertex_bounding", "get_vertex_bounding() -> (center, half_size)\n"
+                                                     "Returns the exact box around the vertices. Slow."),
+    Method<Count<&IModel::GetVertexCount>>("get_vertex_count", "get_vertex_count() -> int\n"
+                                                               "Returns the number of vertices in the newest mesh."),
+    Method<Count<&IModel::GetIndexCount>>("get_index_count",
+                                          "get_index_count() -> int\n"
+                                          "Returns the number of indexes in the newest mesh, three for each triangle."),
+    Method<&IModel::HasPicker>("has_picker", "has_picker() -> bool\n"
+                                             "Returns whether the model has triangles for picking."),
+    Method<HitByRay>("hit_by_ray",
+                     "hit_by_ray(p0, dir, test_faces = True) -> (hit, t, submesh, triangle)\n"
+                     "Tests whether the line from p0 to p0 + dir hits the model. The point is p0 + dir * t. Without "
+                     "test_faces, only the box is tested. All values are None if nothing is hit."),
 };
 
 } // namespace

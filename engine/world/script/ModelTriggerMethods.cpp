@@ -71,18 +71,30 @@ void SetSfxLevel(Self<PyModel> self, PyObject *level) {
 constexpr Methods<PyModel> kMethods = {
     Method<PlaySfxOnTrigger>(
         "play_sfx_on_trigger",
-        "play_sfx_on_trigger(sfx_filename, animation, trigger, socket = None, flag = 0, inherit_prs = 7) -> bool"),
+        "play_sfx_on_trigger(sfx_filename, animation, trigger, socket = None, flag = 0, inherit_prs = 7) -> bool\n"
+        "Plays an effect on a socket whenever an animation reaches an event. flag adds up TRIGGER_ constants."),
     Method<PlaySoundOnTrigger>("play_sound_on_trigger",
-                               "play_sound_on_trigger(audio_event_name, animation, trigger, flag = 0) -> bool"),
-    Method<ClearTrigger>("clear_trigger", "clear_trigger(animation, trigger, socket = None) -> bool; None is all"),
-    Method<ClearAllTriggers>("clear_all_triggers", "clear_all_triggers() -> True"),
-    Method<&ModelSkeletal::PauseSound>("pause_sound", "pause_sound(paused); the speakers of its file's triggers"),
-    Method<Set<&Model::soundPriority, int>>("set_sound_priority", "set_sound_priority(priority)"),
+                               "play_sound_on_trigger(audio_event_name, animation, trigger, flag = 0) -> bool\n"
+                               "Plays a sound event whenever an animation reaches an event."),
+    Method<ClearTrigger>("clear_trigger",
+                         "clear_trigger(animation, trigger, socket = None) -> bool\n"
+                         "Removes the effects and sounds of an event, or of all events if trigger is None."),
+    Method<ClearAllTriggers>("clear_all_triggers", "clear_all_triggers() -> True\n"
+                                                   "Removes all effects and sounds that scripts have added to events."),
+    Method<&ModelSkeletal::PauseSound>("pause_sound", "pause_sound(paused)\n"
+                                                      "Pauses the sounds of the model, or continues them."),
+    Method<Set<&Model::soundPriority, int>>(
+        "set_sound_priority", "set_sound_priority(priority)\n"
+                              "Sets the priority of the model's sounds, from 0, the most important, to 256."),
 };
 constexpr Attributes<PyModel> kAttributes = {
-    Property<Get<&Model::volume>, Set<&Model::volume, float>>("volume"),
-    Property<Get<&Model::asyncSocket>, Set<&Model::asyncSocket, bool>, Flag>("async_socket"),
-    Property<GetSfxLevel, SetSfxLevel>("sfx_level"),
+    Property<Get<&Model::volume>, Set<&Model::volume, float>>("volume", nullptr,
+                                                              "float: The volume of the model's sounds, from 0 to 1."),
+    Property<Get<&Model::asyncSocket>, Set<&Model::asyncSocket, bool>, Flag>(
+        "async_socket", nullptr,
+        "bool: Whether the effects and models that animations start are loaded beside the game."),
+    Property<GetSfxLevel, SetSfxLevel>("sfx_level", nullptr,
+                                       "int: The quality of the effects that animations start, from 0 to 4."),
 };
 
 } // namespace

@@ -84,12 +84,18 @@ void SetSamplerLodBias(float bias) { WorldController::Instance().SetSamplerMipLo
 constexpr PyMethodDef kFunctions[] = {
     Function<CreateModelAsync>("create_model_async",
                                "create_model_async(filename, callback, user_data = None, priority = ASYNC_MID, "
-                               "sfx_level, shader_level) -> task; later callback(model or None, user_data, task)"),
-    Function<LiveWrappers<PyModel>::GetAll>("get_all_model",
-                                            "get_all_model() -> tuple of all script objects of models"),
+                               "sfx_level, shader_level) -> task\n"
+                               "Loads a model beside the game, and then calls callback(model, user_data, task). The "
+                               "model is None if loading fails. Add it to a scene with add_object."),
+    Function<LiveWrappers<PyModel>::GetAll>("get_all_model", "get_all_model() -> tuple\n"
+                                                             "Returns all models that scripts refer to."),
     Function<SetSamplerFilter>("set_sampler_filter",
-                               "set_sampler_filter(filter, max_anisotropy = 0); for the models that come after it"),
-    Function<SetSamplerLodBias>("set_sampler_mipmap_lod_bias", "set_sampler_mipmap_lod_bias(bias); below 0 sharper"),
+                               "set_sampler_filter(filter, max_anisotropy = 0)\n"
+                               "Sets how the textures of new models are filtered: 0 shows hard pixels, 1 is smooth. "
+                               "max_anisotropy makes slanted surfaces sharper."),
+    Function<SetSamplerLodBias>("set_sampler_mipmap_lod_bias",
+                                "set_sampler_mipmap_lod_bias(bias)\n"
+                                "Makes the textures of new models sharper (below 0) or softer (above 0)."),
 };
 
 constexpr Constant kConstants[] = {
@@ -179,32 +185,49 @@ const char *GetAttribute(const IModel &self, const char *key) {
 }
 
 constexpr Methods<PyModel> kMethods = {
-    Method<GetAttribute>("get_attr", "get_attr(key) -> str or None; its own, else its file's"),
+    Method<GetAttribute>("get_attr", "get_attr(key) -> str or None\n"
+                                     "Returns an attribute of the model, or of its file."),
 };
 
 constexpr const char *kNoBool = "a bool is required!";
 
 constexpr Attributes<PyModel> kAttributes = {
-    ReadOnly<GetCenter<BoundsSpace::Local>>("center"),
-    ReadOnly<GetRadius<BoundsSpace::Local>>("bounding_radius"),
-    ReadOnly<GetHalf<BoundsSpace::Local>>("bounding_box"),
-    ReadOnly<GetCenter<BoundsSpace::World>>("center_w"),
-    ReadOnly<GetRadius<BoundsSpace::World>>("bounding_radius_w"),
-    ReadOnly<GetHalf<BoundsSpace::World>>("bounding_box_w"),
-    Property<&IModel::IsPickable, &IModel::SetPickable, Flag>("pickable"),
-    Property<GetPickType, SetPickType>("pick_type"),
-    ReadOnly<[](IModel &self) { return &self.GetMaterialGroup(); }>("all_materials"),
-    Property<&IModel::IsFogEnable, &IModel::SetFogEnable, Flag>("fog_enable"),
-    WriteOnly<SetStencil>("stencil"),
-    WriteOnly<SetStencilValue>("stencil_value"),
-    Property<GetAlpha, SetAlpha>("alpha", nullptr, "whole numbers, 0 to 255"),
-    Property<&IModel::IsRTModel, &IModel::SetRTModel>("is_rt_model", "bool value is needed!"),
-    Property<&IModel::IsDecalReceivable, &IModel::SetDecalReceivable>("decal_recievable", kNoBool),
-    Property<&IModel::IsCastShadow, &IModel::SetCastShadow>("cast_shadow", kNoBool),
-    Property<&IModel::IsReceiveShadow, &IModel::SetReceiveShadow>("receive_shadow", kNoBool),
-    Property<IsReflected, SetReflected>("mirror_reflect", kNoBool),
-    Property<GetFlag, SetFlag>("flag"),
-    Property<GetLodConfig, SetLodConfig>("lod_config"),
+    ReadOnly<GetCenter<BoundsSpace::Local>>("center", "vector, read-only: The middle of the model, in its own space."),
+    ReadOnly<GetRadius<BoundsSpace::Local>>(
+        "bounding_radius", "float, read-only: Half the longest side of the model's box, in its own space."),
+    ReadOnly<GetHalf<BoundsSpace::Local>>("bounding_box",
+                                          "vector, read-only: Half the size of the model's box, in its own space."),
+    ReadOnly<GetCenter<BoundsSpace::World>>("center_w", "vector, read-only: The middle of the model in the world."),
+    ReadOnly<GetRadius<BoundsSpace::World>>("bounding_radius_w",
+                                            "float, read-only: Half the longest side of the model's box in the world."),
+    ReadOnly<GetHalf<BoundsSpace::World>>("bounding_box_w",
+                                          "vector, read-only: Half the size of the model's box in the world."),
+    Property<&IModel::IsPickable, &IModel::SetPickable, Flag>(
+        "pickable", nullptr, "bool: Whether scene.pick and scene.pick_ray find the model."),
+    Property<GetPickType, SetPickType>(
+        "pick_type", nullptr,
+        "int: How precisely the model is picked: 1 by its simple shape, 2 by its box, 3 by its triangles."),
+    ReadOnly<[](IModel &self) { return &self.GetMaterialGroup(); }>(
+        "all_materials",
+        "render.material_group, read-only: The materials of the model. What you change applies to this model alone."),
+    Property<&IModel::IsFogEnable, &IModel::SetFogEnable, Flag>(
+        "fog_enable", nullptr, "bool: If False, the model is drawn even where the fog hides it completely."),
+    WriteOnly<SetStencil>("stencil", nullptr, "tuple, write-only: Has no effect."),
+    WriteOnly<SetStencilValue>("stencil_value", nullptr, "int, write-only: Has no effect."),
+    Property<GetAlpha, SetAlpha>("alpha", nullptr, "int: From 0, invisible, to 255."),
+    Property<&IModel::IsRTModel, &IModel::SetRTModel>(
+        "is_rt_model", "bool value is needed!",
+        "bool: Whether the model also writes its alpha, for pictures with a transparent background."),
+    Property<&IModel::IsDecalReceivable, &IModel::SetDecalReceivable>("decal_recievable", kNoBool,
+                                                                      "bool: Whether decals appear on the model."),
+    Property<&IModel::IsCastShadow, &IModel::SetCastShadow>("cast_shadow", kNoBool,
+                                                            "bool: Whether the model throws shadows."),
+    Property<&IModel::IsReceiveShadow, &IModel::SetReceiveShadow>("receive_shadow", kNoBool,
+                                                                  "bool: Whether shadows fall on the model."),
+    Property<IsReflected, SetReflected>("mirror_reflect", kNoBool, "bool: Whether the flag for mirrors is set."),
+    Property<GetFlag, SetFlag>("flag", nullptr, "int: Bits, for example ENABLE_PHYSICS."),
+    Property<GetLodConfig, SetLodConfig>("lod_config", nullptr,
+                                         "tuple: (distance of the coarse model, distance at which it disappears)."),
 };
 
 const char *Print(const PyModel &self) {
@@ -216,16 +239,17 @@ const char *Print(const PyModel &self) {
 
 bool AddModelType(PyObject *module) {
     SpaceObjectCreationTask::SetMaker(ResType::Mesh, MakeModel);
-    return AddKindType<PyModel>(module, TypeId::kModel,
-                                {.name = "world.model",
-                                 .doc =
-                                     "model(model_source, scene, sfx_level); the source is a path, a resource object "
-                                     "or a model, and the scene may be None",
-                                 .methods = kMethods,
-                                 .attributes = kAttributes,
-                                 .init = Init<Create, "model_source", "scene", "sfx_level">,
-                                 .text = Repr<Print>,
-                                 .hasWeakReferences = true}) &&
+    return AddKindType<PyModel>(
+               module, TypeId::kModel,
+               {.name = "world.model",
+                .doc =
+                    "model(model_source, scene, sfx_level)\n"
+                    "A model. The source is a path, a game3d.shared_object, or another model. The scene may be None.",
+                .methods = kMethods,
+                .attributes = kAttributes,
+                .init = Init<Create, "model_source", "scene", "sfx_level">,
+                .text = Repr<Print>,
+                .hasWeakReferences = true}) &&
            AddFunctions(module, kFunctions) && AddConstants(module, kConstants);
 }
 

@@ -54,12 +54,15 @@ void ApplyImpulseInScene(Self<PyScene> self, PushArg center, PushArg half, PushA
 }
 
 constexpr Methods<PyScene> kSceneMethods = {
-    Method<ExplodeInScene>("explode",
-                           "explode(center, radius, impulse); a strong one also sets models with ENABLE_PHYSICS loose"),
-    Method<ApplyImpulseInScene>("apply_impulse", "apply_impulse(center, half, impulse); as explode, for a box"),
+    Method<ExplodeInScene>("explode", "explode(center, radius, impulse)\n"
+                                      "Pushes all bodies within the radius away from the center. A strong impulse also "
+                                      "breaks models loose that have the flag ENABLE_PHYSICS."),
+    Method<ApplyImpulseInScene>("apply_impulse",
+                                "apply_impulse(center, half, impulse)\n"
+                                "Pushes all bodies in a box in one direction. half is half the size of the box."),
 };
-constexpr Attributes<PyScene> kSceneAttributes = {
-    ReadOnly<GetSceneCol>("scene_col", "its collision.scene_col, made on first use")};
+constexpr Attributes<PyScene> kSceneAttributes = {ReadOnly<GetSceneCol>(
+    "scene_col", "collision.scene_col, read-only: The collision objects and the physics of the scene.")};
 
 // --- Collisions of models
 
@@ -123,27 +126,45 @@ Ref GetCenterOfMass(IModel &self) {
 }
 
 constexpr Methods<PyModel> kModelMethods = {
-    Method<BindColObj>("bind_col_obj", "bind_col_obj(col_obj, bone_name) -> bool; '' is the model itself"),
-    Method<UnbindColObj>("unbind_col_obj", "unbind_col_obj(col_obj) -> bool"),
+    Method<BindColObj>("bind_col_obj",
+                       "bind_col_obj(col_obj, bone_name) -> bool\n"
+                       "Lets a collision object follow a bone, or the model itself if the name is empty."),
+    Method<UnbindColObj>("unbind_col_obj", "unbind_col_obj(col_obj) -> bool\n"
+                                           "Detaches a collision object."),
     Method<ActWithVector<&IRagdoll::ApplyLinearVelocity, "need math3d.vector3">>(
-        "apply_linear_velocity", "apply_linear_velocity(vel); its bodies scatter that way"),
+        "apply_linear_velocity", "apply_linear_velocity(vel)\n"
+                                 "Throws the bodies of the ragdoll in a direction."),
     Method<ActWithVector<&IRagdoll::ApplyImpulse, "need math3d.vector3">>(
-        "apply_impulse", "apply_impulse(imp); on the body with the most joints"),
-    Method<ScaleLinearSpeed>("phy_scale_linear_speed", "phy_scale_linear_speed(scalar); a factor for each axis"),
-    Method<ExplodeRagdoll>("explode", "explode(center, radius, impulse); for this ragdoll alone"),
-    Method<GetCenterOfMass>("get_center_of_mass", "get_center_of_mass() -> vector; True without a ragdoll"),
-    Method<ActWithNumber<&IRagdoll::SetGravityScale>>("set_gravity_scale", "set_gravity_scale(scale)"),
-    Method<SetDamping>("set_damping", "set_damping(linear, angular)"),
-    Method<ActWithNumber<&IRagdoll::StartRecord>>("record", "record(seconds); of its ragdoll's motion"),
-    Method<ActWithAnything<&IRagdoll::Rewind>>("rewind", "rewind(); plays the record backwards"),
-    Method<ActWithAnything<&IRagdoll::StopRecorder>>("stop_recorder", "stop_recorder()"),
+        "apply_impulse", "apply_impulse(imp)\n"
+                         "Pushes the ragdoll, at the body with the most joints."),
+    Method<ScaleLinearSpeed>("phy_scale_linear_speed",
+                             "phy_scale_linear_speed(scalar)\n"
+                             "Multiplies the speed of the ragdoll by a factor for each axis."),
+    Method<ExplodeRagdoll>("explode", "explode(center, radius, impulse)\n"
+                                      "Pushes this ragdoll away from a point."),
+    Method<GetCenterOfMass>("get_center_of_mass",
+                            "get_center_of_mass() -> vector\n"
+                            "Returns the center of the ragdoll's mass, or True if there is no ragdoll."),
+    Method<ActWithNumber<&IRagdoll::SetGravityScale>>(
+        "set_gravity_scale", "set_gravity_scale(scale)\n"
+                             "Sets how strongly gravity pulls the ragdoll, where 1 is normal."),
+    Method<SetDamping>("set_damping", "set_damping(linear, angular)\n"
+                                      "Sets how fast the bodies of the ragdoll lose speed and rotation."),
+    Method<ActWithNumber<&IRagdoll::StartRecord>>("record", "record(seconds)\n"
+                                                            "Records how the ragdoll moves, for this time."),
+    Method<ActWithAnything<&IRagdoll::Rewind>>("rewind", "rewind()\n"
+                                                         "Plays the recording backwards."),
+    Method<ActWithAnything<&IRagdoll::StopRecorder>>("stop_recorder", "stop_recorder()\n"
+                                                                      "Ends the recording or its playback."),
 };
 
 constexpr Attributes<PyModel> kModelAttributes = {
-    Property<&IModel::IsCollisionActive, SetCollisionActive, Flag>("active_collision"),
-    Property<&IModel::IsPhysicsEnable, &IModel::SetPhysicsEnable>("physics_enable",
-                                                                  "model.enable_physcis = True/False !"),
-    ReadOnly<&IModel::HasPhysics>("has_physics"),
+    Property<&IModel::IsCollisionActive, SetCollisionActive, Flag>(
+        "active_collision", nullptr, "bool: Whether the model's own collision shapes are active."),
+    Property<&IModel::IsPhysicsEnable, &IModel::SetPhysicsEnable>(
+        "physics_enable", "model.enable_physcis = True/False !",
+        "bool: Whether the model is a ragdoll. While it is one, its animations stop."),
+    ReadOnly<&IModel::HasPhysics>("has_physics", "bool, read-only: Whether the model's file has a ragdoll."),
 };
 
 } // namespace

@@ -198,27 +198,45 @@ void SetTechnique(IPrimObject &self, PyObject *technique) {
 }
 
 constexpr Methods<PyPrimitives> kMethods = {
-    Method<CreateShape<PrimitiveKind::LineList, 2>>("create_line", "create_line([(vertex, vertex[, color]), ...])"),
-    Method<CreateShape<PrimitiveKind::TriangleList, 3>>("create_poly3", "create_poly3([(3 vertices[, color]), ...])"),
-    Method<CreateShape<PrimitiveKind::QuadList, 4>>("create_poly4", "create_poly4([(4 vertices[, color]), ...])"),
-    Method<CreateShape<PrimitiveKind::PointList, 0>>("create_point", "create_point([vertex, ...])"),
-    Method<CreateShape<PrimitiveKind::LineStrip, 0>>("create_line_strip", "create_line_strip([vertex, ...])"),
-    Method<CreateShape<PrimitiveKind::TriangleFan, 0>>("create_triangle_fan", "create_triangle_fan([vertex, ...])"),
-    Method<CreateShape<PrimitiveKind::TriangleStrip, 0>>("create_triangle_strip",
-                                                         "create_triangle_strip([vertex, ...])"),
-    Method<SetVertex>("set_vert", "set_vert(index, x, y, z[, color][, u, v])"),
-    Method<SetTexture>("set_texture", "set_texture(stage, texture)"),
-    Method<SetTechnique>("set_technique", "set_technique(technique)"),
+    Method<CreateShape<PrimitiveKind::LineList, 2>>("create_line", "create_line([(vertex, vertex[, color]), ...])\n"
+                                                                   "Makes the shape of lines."),
+    Method<CreateShape<PrimitiveKind::TriangleList, 3>>("create_poly3",
+                                                        "create_poly3([(vertex, vertex, vertex[, color]), ...])\n"
+                                                        "Makes the shape of triangles, whose vertices run clockwise."),
+    Method<CreateShape<PrimitiveKind::QuadList, 4>>(
+        "create_poly4", "create_poly4([(vertex, vertex, vertex, vertex[, color]), ...])\n"
+                        "Makes the shape of quads, whose vertices run clockwise. There can be 16384."),
+    Method<CreateShape<PrimitiveKind::PointList, 0>>("create_point", "create_point([vertex, ...])\n"
+                                                                     "Makes the shape of points."),
+    Method<CreateShape<PrimitiveKind::LineStrip, 0>>("create_line_strip",
+                                                     "create_line_strip([vertex, ...])\n"
+                                                     "Makes the shape of one line through all vertices."),
+    Method<CreateShape<PrimitiveKind::TriangleFan, 0>>("create_triangle_fan",
+                                                       "create_triangle_fan([vertex, ...])\n"
+                                                       "Makes the shape of triangles that share the first vertex."),
+    Method<CreateShape<PrimitiveKind::TriangleStrip, 0>>(
+        "create_triangle_strip",
+        "create_triangle_strip([vertex, ...])\n"
+        "Makes the shape of triangles, each of which shares two vertices with the one before."),
+    Method<SetVertex>("set_vert", "set_vert(index, x, y, z[, color][, u, v])\n"
+                                  "Changes one vertex of the shape."),
+    Method<SetTexture>("set_texture", "set_texture(stage, texture)\n"
+                                      "Sets a texture. The stage is 0 for the first one."),
+    Method<SetTechnique>("set_technique", "set_technique(technique)\n"
+                                          "Draws the shape with your own shader."),
     Method<[](Self<PyPrimitives> self, uint32_t color) { self.Held().color = color; }>(
-        "set_color", "set_color(color); for the vertices from now on that get no other"),
-    Method<[](IPrimObject &self) { self.Draw(); }>("render", "render(); once more, into the current render step"),
+        "set_color", "set_color(color)\n"
+                     "Sets the color of new vertices that have none, as 0xAARRGGBB. At first it is black."),
+    Method<[](IPrimObject &self) { self.Draw(); }>("render", "render()\n"
+                                                             "Draws the shape once more, in the current render step."),
 };
 
 constexpr Attributes<PyPrimitives> kAttributes = {
     Property<[](Self<PyPrimitives> self) { return self.Held().isTransformed; },
              [](Self<PyPrimitives> self, bool on) { self.Held().isTransformed = on; }>(
-        "transformed", "a bool is required!", "the next shape's vertices are pixels of the window"),
-    Property<&IPrimObject::IsTopMost, &IPrimObject::SetTopMost>("top_most", "a bool is required!"),
+        "transformed", "a bool is required!", "bool: Whether the next shape is in pixels of the window."),
+    Property<&IPrimObject::IsTopMost, &IPrimObject::SetTopMost>(
+        "top_most", "a bool is required!", "bool: Whether the shape is drawn after everything else."),
 };
 
 } // namespace
@@ -227,7 +245,9 @@ bool AddPrimitivesType(PyObject *module) {
     return AddKindType<PyPrimitives>(
         module, TypeId::kPrimitives,
         {.name = "world.primitives",
-         .doc = "primitives(scene, flag = 0); a vertex is a vector or (x, y, z or a vector[, color][, u, v])",
+         .doc = "primitives(scene, flag = 0)\n"
+                "A shape that a script makes of lines, triangles, or points. A vertex is a vector, or a tuple: x, y, z "
+                "or a vector, then a color and the texture coordinates u, v, if you like.",
          .methods = kMethods,
          .attributes = kAttributes,
          .init = Init<Create, "scene", "flag">,

@@ -123,32 +123,49 @@ bool EnableRender(IScene &self, Loose<bool> enable) {
 }
 
 constexpr Methods<PyScene> kMethods = {
-    Method<SetAmbientLight>("set_ambient_light", "set_ambient_light(color); use ambient_color"),
+    Method<SetAmbientLight>("set_ambient_light", "set_ambient_light(color)\n"
+                                                 "For older games. Use ambient_color."),
     Method<SetFog>("set_fog", "set_fog(type, mode, color, start = 0, end = 1, density = 1, height_begin = 0, "
                               "height_end = 0, shader_density = 1)\n"
-                              "Modes: 1 none, 2 exponential, 3 squared exponential, 4 linear, 5 by height."),
-    Method<GetFog>("get_fog", "get_fog() -> the nine values of set_fog"),
-    Method<GetWeather>("get_weather_info", "get_weather_info() -> (rain, ripple, snow)"),
-    Method<SetWeather>("set_weather_info", "set_weather_info(rain, ripple, snow); for a game's own shaders"),
-    Method<SetTimeInfo>("set_time_info", "set_time_info(four times, color)"),
-    Method<SetMacros>("set_macros", "set_macros({name: value}); shader macros for all its models, also later ones"),
-    Method<GetSkyMaterial>("get_sky_mtl", "get_sky_mtl(idx = 0) -> material or None"),
-    Method<Update>("update", "update(); the active scene is updated without it"),
-    Method<Render>("render",
-                   "render(rt_id = 0, viewport = None, clear = False); from render.render\n"
-                   "Shows what the active camera sees now; each call of a frame has a picture of its own.\n"
-                   "A viewport is (x, y, width, height, min_z, max_z). With clear it gets new depths and the\n"
-                   "background_color, if one has been set, also where something has been drawn."),
+                              "Sets the fog. The mode is 1 for none, 2 exponential, 3 squared exponential, 4 linear "
+                              "from start to end, or 5 by height. The type is 1, and the color 0xAARRGGBB."),
+    Method<GetFog>("get_fog", "get_fog() -> tuple\n"
+                              "Returns the nine values of set_fog."),
+    Method<GetWeather>("get_weather_info", "get_weather_info() -> (rain, ripple, snow)\n"
+                                           "Returns the values of set_weather_info."),
+    Method<SetWeather>("set_weather_info",
+                       "set_weather_info(rain, ripple, snow)\n"
+                       "Sets three numbers for your own shaders. The engine's shaders show no weather."),
+    Method<SetTimeInfo>("set_time_info", "set_time_info(times, color)\n"
+                                         "Sets four numbers and a color for your own shaders."),
+    Method<SetMacros>("set_macros", "set_macros({name: value})\n"
+                                    "Sets shader macros for all models of the scene, including those that are added "
+                                    "later. Names and values are strings."),
+    Method<GetSkyMaterial>("get_sky_mtl", "get_sky_mtl(idx = 0) -> material or None\n"
+                                          "Returns a material of the sky."),
+    Method<Update>("update", "update()\n"
+                             "Moves everything in the scene by one frame. The active scene does this by itself."),
+    Method<Render>("render", "render(rt_id = 0, viewport = None, clear = False)\n"
+                             "Draws what the active camera sees, into a render target or the window (0). Call it from "
+                             "render.render. viewport is (x, y, width, height, min_z, max_z) in pixels. If clear is "
+                             "True, nothing that is already there hides the scene."),
     Method<EnableRender, BadArguments<"enable_render: invalid parameters">>("enable_render",
-                                                                            "enable_render(flag) -> True"),
+                                                                            "enable_render(flag) -> True\n"
+                                                                            "Sets whether the scene is drawn."),
 };
 
 constexpr Attributes<PyScene> kAttributes = {
-    Property<GetAmbientColor, &IScene::SetAmbientColor, Bits>("ambient_color"),
-    Property<GetBackgroundColor, SetBackgroundColor>("background_color"),
-    Property<&IScene::GetSceneTime, &IScene::SetSceneTime, Number>("scene_time"),
-    Property<&IScene::GetMinLodLevel, &IScene::SetMinLodLevel, Loose<int>>("min_lod_level"),
-    Property<&IScene::IsRtScene, &IScene::SetRtScene>("is_rt_scene", "bool value is needed!"),
+    Property<GetAmbientColor, &IScene::SetAmbientColor, Bits>("ambient_color", nullptr,
+                                                              "int: The light that reaches everything, as 0xAARRGGBB."),
+    Property<GetBackgroundColor, SetBackgroundColor>("background_color", nullptr,
+                                                     "int: The color behind everything, as 0xAARRGGBB."),
+    Property<&IScene::GetSceneTime, &IScene::SetSceneTime, Number>("scene_time", nullptr,
+                                                                   "float: The time that shaders get."),
+    Property<&IScene::GetMinLodLevel, &IScene::SetMinLodLevel, Loose<int>>(
+        "min_lod_level", nullptr, "int: The lowest level of detail that models use, where 0 is full detail."),
+    Property<&IScene::IsRtScene, &IScene::SetRtScene>(
+        "is_rt_scene", "bool value is needed!",
+        "bool: Whether the scene is for a picture in a texture, such as a portrait."),
 };
 
 } // namespace

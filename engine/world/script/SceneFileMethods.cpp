@@ -189,38 +189,69 @@ std::string SetDefaultBgm(IScene &self, const char *name) {
 constexpr Methods<PyScene> kMethods = {
     Method<Load>("load",
                  "load(source, args = None, auto_load = False) -> (success, layer_id)\n"
-                 "A path or a shared_object, at a vector or a matrix. auto_load streams it around the viewers."),
-    Method<&ISceneFiles::Unload>("unload", "unload(layer_id)"),
-    Method<&ISceneFiles::GetLoadingProgress>(
-        "get_progress", "get_progress() -> 1.0 when all has been streamed in, and its shaders are compiled"),
-    Method<CheckSceneNode, BadArguments<"a math3d.vector is required!">>("check_scene_node",
-                                                                         "check_scene_node(pos) -> bool"),
-    Method<AddViewer>("add_viewer", "add_viewer([center]) -> id"),
-    Method<UpdateViewer>("update_viewer", "update_viewer(id, center, range = -1.0)"),
-    Method<RemoveViewer>("remove_viewer", "remove_viewer(id)"),
-    Method<SetViewRange>("set_view_range", "set_view_range(lod, range)"),
+                 "Adds the objects of a scene file. The source is a path or a game3d.shared_object, and args a vector "
+                 "or matrix that places it. If auto_load is True, only what is near the viewers is loaded."),
+    Method<&ISceneFiles::Unload>("unload", "unload(layer_id)\n"
+                                           "Removes the objects of a scene file."),
+    Method<&ISceneFiles::GetLoadingProgress>("get_progress",
+                                             "get_progress() -> float\n"
+                                             "Returns how much has been loaded, from 0 to 1. 1 means that everything "
+                                             "near the viewers is there and its shaders are ready."),
+    Method<CheckSceneNode, BadArguments<"a math3d.vector is required!">>(
+        "check_scene_node", "check_scene_node(pos) -> bool\n"
+                            "Returns whether the scene around a point has been loaded."),
+    Method<AddViewer>("add_viewer", "add_viewer([center]) -> id\n"
+                                    "Adds a point around which the scene is loaded, for example for another player."),
+    Method<UpdateViewer>("update_viewer",
+                         "update_viewer(id, center, range = -1.0)\n"
+                         "Moves a viewer. The range is how far the scene is loaded around it; -1 leaves it."),
+    Method<RemoveViewer>("remove_viewer", "remove_viewer(id)\n"
+                                          "Removes a viewer."),
+    Method<SetViewRange>("set_view_range",
+                         "set_view_range(lod, range)\n"
+                         "Sets how far a level of detail is loaded around viewer_position. 0 is full detail."),
 
-    Method<LoadEnv>("load_env", "load_env(file) -> bool"),
-    Method<BlendEnv>("blend_env",
-                     "blend_env(file, four lightmap weights, shadow_color, ms) -> bool\n"
-                     "Of what it blends, the engine's shaders read the fog; the rest is for a game's own."),
-    Method<&IScene::LoadPostProcess>("load_postprocess", "load_postprocess(file)"),
-    Method<SetBackground>("set_background", "set_background(file0, file1, rate); rate 0 shows the first"),
-    Method<&IScene::SetBackgroundVisible>("set_background_visible", "set_background_visible(visible)"),
+    Method<LoadEnv>("load_env", "load_env(file) -> bool\n"
+                                "Loads the sky, light, and fog of a file. Returns False if the file has none."),
+    Method<BlendEnv>("blend_env", "blend_env(file, weights, shadow_color, ms) -> bool\n"
+                                  "Changes to the light and fog of a file, in this time. weights are four numbers for "
+                                  "your own shaders. The engine's shaders show only the fog."),
+    Method<&IScene::LoadPostProcess>("load_postprocess", "load_postprocess(file)\n"
+                                                         "Loads the settings of the post-processing from a file."),
+    Method<SetBackground>("set_background",
+                          "set_background(file0, file1, rate)\n"
+                          "Shows a mix of two images behind everything. 0 shows the first, 1 the second."),
+    Method<&IScene::SetBackgroundVisible>("set_background_visible", "set_background_visible(visible)\n"
+                                                                    "Shows or hides the images of set_background."),
 
-    Method<GetPresetCamera, BadArguments<"get_preset_camera: invalid parameters">>("get_preset_camera",
-                                                                                   "get_preset_camera(name) -> matrix"),
-    Method<GetProperty>("get_property", "get_property(prop_name) -> its value or None"),
-    Method<SetTriggerPosition>("set_trigger_position", "set_trigger_position(pos); fires the scene's triggers"),
-    Method<SetDefaultBgm>("set_default_bgm", "set_default_bgm(audio_event_name) -> the name before"),
+    Method<GetPresetCamera, BadArguments<"get_preset_camera: invalid parameters">>(
+        "get_preset_camera", "get_preset_camera(name) -> matrix\n"
+                             "Returns the placement of a camera that the scene file defines."),
+    Method<GetProperty>("get_property", "get_property(prop_name) -> value or None\n"
+                                        "Returns a property that the scene file defines."),
+    Method<SetTriggerPosition>("set_trigger_position",
+                               "set_trigger_position(pos)\n"
+                               "Moves the point that fires the triggers of the scene, usually the player's position."),
+    Method<SetDefaultBgm>("set_default_bgm",
+                          "set_default_bgm(audio_event_name) -> str\n"
+                          "Sets the music of the scene, and returns the event that was played before."),
 };
 
 constexpr Attributes<PyScene> kAttributes = {
-    Property<GetViewerPosition, SetViewerPosition>("viewer_position"),
-    Property<GetNearRange, SetNearRange>("view_range"),
-    Property<GetTerrainRange, SetTerrainRange>("terrain_range"),
-    Property<&ISceneFiles::GetCacheSize, &ISceneFiles::SetCacheSize>("cache_size", "value is not int type!"),
-    Property<GetLoadingCallback, SetLoadingCallback>("loading_callback"),
+    Property<GetViewerPosition, SetViewerPosition>(
+        "viewer_position", nullptr,
+        "vector: The point around which the scene is loaded. Set it whenever the player moves."),
+    Property<GetNearRange, SetNearRange>(
+        "view_range", nullptr,
+        "float: How far the scene is loaded around viewer_position. Setting it also sets terrain_range."),
+    Property<GetTerrainRange, SetTerrainRange>("terrain_range", nullptr,
+                                               "float: How far the terrain is loaded around viewer_position."),
+    Property<&ISceneFiles::GetCacheSize, &ISceneFiles::SetCacheSize>(
+        "cache_size", "value is not int type!",
+        "int: How many parts of the scene are kept after the viewers have left them."),
+    Property<GetLoadingCallback, SetLoadingCallback>(
+        "loading_callback", nullptr,
+        "callable: Called with the scene when parts of it have been loaded or removed, or None."),
 };
 
 } // namespace

@@ -49,20 +49,31 @@ void EndDragging(IScene &self, int index) {
 }
 
 constexpr Methods<PyScene> kMethods = {
-    Method<SetVisible>("gizmo_set_visible", "gizmo_set_visible(i, visible); i: 0 moves, 1 turns, 2 scales"),
-    Method<Is<&HandleBase::IsVisible>>("gizmo_is_visible", "gizmo_is_visible(i) -> bool"),
-    Method<SetPosition>("gizmo_set_position",
-                        "gizmo_set_position(i, x, y, z, rotation = None); in the world. With a "
-                        "thing's world_rotation_matrix it moves, turns and scales along that one's own axes"),
+    Method<SetVisible>("gizmo_set_visible",
+                       "gizmo_set_visible(i, visible)\n"
+                       "Shows or hides a handle for placing objects with the mouse: 0 moves, 1 rotates, 2 scales."),
+    Method<Is<&HandleBase::IsVisible>>("gizmo_is_visible", "gizmo_is_visible(i) -> bool\n"
+                                                           "Returns whether a handle is shown."),
+    Method<SetPosition>(
+        "gizmo_set_position",
+        "gizmo_set_position(i, x, y, z, rotation = None)\n"
+        "Places a handle in the world. With an object's world_rotation_matrix, it acts along the object's own axes."),
     Method<[](const IScene &, float scale) { Gizmos::s_scale = scale; }>(
-        "gizmo_set_scale", "gizmo_set_scale(scale); of all gizmos, 3.4 at first"),
-    Method<Update>("gizmo_update", "gizmo_update(i, viewport_height); in every frame, to keep its size on the screen"),
-    Method<SnapTest>("gizmo_snap_test", "gizmo_snap_test(i, x, y) -> bool; the axis under that pixel lights up"),
-    Method<StartDragging>("gizmo_start_dragging", "gizmo_start_dragging(i, x, y); by the axis that is lit"),
-    Method<DoDragging>("gizmo_do_dragging", "gizmo_do_dragging(i, x, y) -> matrix; multiply the world_transformation "
-                                            "by it that the object had when the drag began"),
-    Method<EndDragging>("gizmo_end_dragging", "gizmo_end_dragging(i)"),
-    Method<Is<&HandleBase::IsDragging>>("gizmo_is_dragging", "gizmo_is_dragging(i) -> bool"),
+        "gizmo_set_scale", "gizmo_set_scale(scale)\n"
+                           "Sets the size of all handles. At first it is 3.4."),
+    Method<Update>("gizmo_update", "gizmo_update(i, viewport_height)\n"
+                                   "Keeps the size of a handle on the screen. Call it in every frame."),
+    Method<SnapTest>("gizmo_snap_test", "gizmo_snap_test(i, x, y) -> bool\n"
+                                        "Highlights the axis at a pixel, and returns whether there is one."),
+    Method<StartDragging>("gizmo_start_dragging", "gizmo_start_dragging(i, x, y)\n"
+                                                  "Starts to drag the highlighted axis."),
+    Method<DoDragging>("gizmo_do_dragging", "gizmo_do_dragging(i, x, y) -> matrix\n"
+                                            "Returns the change since the start. Multiply the world_transformation "
+                                            "that the object had at the start by it."),
+    Method<EndDragging>("gizmo_end_dragging", "gizmo_end_dragging(i)\n"
+                                              "Ends dragging."),
+    Method<Is<&HandleBase::IsDragging>>("gizmo_is_dragging", "gizmo_is_dragging(i) -> bool\n"
+                                                             "Returns whether a handle is being dragged."),
 };
 
 } // namespace

@@ -124,19 +124,28 @@ Ref AABBCast(IScene &self, VectorArg<"invalid parameter!"> max, VectorArg<"inval
 }
 
 constexpr Methods<PyScene> kMethods = {
-    Method<Pick>("pick",
-                 "pick(x, y, group_name = None, type = 0, local_scale, include_invisible = True)\n"
-                 "(model, point, submesh) by triangles, of what is visible; type 1: (model, None, None) by coarse\n"
-                 "shapes, also of what is hidden."),
-    Method<PickRay>("pick_ray", "pick_ray(p0, dir, group_name = '', include_invisible = False, local_scale)\n"
-                                "(model, t, submesh) for the first model on p0 + dir * t, t from 0 to 1."),
+    Method<Pick>(
+        "pick",
+        "pick(x, y, group_name = None, type = 0, local_scale, include_invisible = True) -> (model, point, submesh)\n"
+        "Returns the visible model at a pixel, by its triangles. Only models whose pickable is True are found. Type 1 "
+        "uses simple shapes, also of hidden models, and returns (model, None, None). If there is none, all three are "
+        "None."),
+    Method<PickRay>(
+        "pick_ray",
+        "pick_ray(p0, dir, group_name = '', include_invisible = False, local_scale) -> (model, t, submesh)\n"
+        "Returns the first model on the line from p0 to p0 + dir, which it meets at p0 + dir * t. If there is none, "
+        "all three are None."),
     Method<HitModelsByRay<WrapModel>>(
         "hit_models_by_ray",
-        "hit_models_by_ray(p0, dir, test_faces = True, group_name = None, pickable = True, local_scale)\n"
-        "The ten nearest models, hidden ones among them, the nearest first."),
-    Method<HitModelsByRay<Describe>>("hit_models_by_ray_ex",
-                                     "As hit_models_by_ray, each hit as (model, t, submesh, triangle)."),
-    Method<AABBCast>("aabb_cast", "aabb_cast(ab_max, ab_min, group_name) -> list of models"),
+        "hit_models_by_ray(p0, dir, test_faces = True, group_name = None, pickable = True, local_scale) -> tuple\n"
+        "Returns the ten nearest models on the line from p0 to p0 + dir, with the nearest first. Hidden models are "
+        "included."),
+    Method<HitModelsByRay<Describe>>(
+        "hit_models_by_ray_ex",
+        "hit_models_by_ray_ex(p0, dir, test_faces = True, group_name = None, pickable = True, local_scale) -> tuple\n"
+        "Like hit_models_by_ray, but returns (model, t, submesh, triangle) for each."),
+    Method<AABBCast>("aabb_cast", "aabb_cast(ab_max, ab_min, group_name) -> list\n"
+                                  "Returns the models that a box touches, given by its highest and its lowest corner."),
 };
 
 } // namespace

@@ -149,49 +149,81 @@ void HideModels(IScene &self, VectorArg<"Invalid type for paramter dest!"> targe
 }
 
 constexpr Methods<PyScene> kMethods = {
-    Method<&IScene::Release>("destroy", "destroy(); with all that is in it"),
-    Method<&IScene::PrintStatistics>("print_statistics", "print_statistics(); to the log"),
+    Method<&IScene::Release>("destroy", "destroy()\n"
+                                        "Destroys the scene with everything in it."),
+    Method<&IScene::PrintStatistics>("print_statistics", "print_statistics()\n"
+                                                         "Logs what is in the scene."),
 
-    Method<AddObject>("add_object", "add_object(obj) -> bool"),
-    Method<RemoveObject>("remove_object", "remove_object(obj) -> bool"),
-    Method<CountObjects<TypeId::kModel>>("get_model_count", "get_model_count() -> int"),
-    Method<CountObjects<TypeId::kSfx>>("get_sfx_count", "get_sfx_count() -> int"),
-    Method<CountObjects<TypeId::kLight>>("get_light_count", "get_light_count() -> int"),
-    Method<FindByNameOrIndex<TypeId::kModel, "get_model">>("get_model", "get_model(name or index) -> model or None"),
-    Method<FindByNameOrIndex<TypeId::kSfx, "get_sfx">>("get_sfx", "get_sfx(name or index) -> sfx or None"),
-    Method<FindByName<TypeId::kLight>>("get_light", "get_light(name) -> light or None"),
-    Method<ListTopObjects<TypeId::kModel>>("get_models", "get_models() -> list; those that hang on no other object"),
-    Method<ListTopObjects<TypeId::kSfx>>("get_sfxes", "get_sfxes() -> list; those that hang on no other object"),
+    Method<AddObject>("add_object", "add_object(obj) -> bool\n"
+                                    "Adds an object to the scene."),
+    Method<RemoveObject>("remove_object",
+                         "remove_object(obj) -> bool\n"
+                         "Removes an object from the scene. It still exists as long as you refer to it."),
+    Method<CountObjects<TypeId::kModel>>("get_model_count", "get_model_count() -> int\n"
+                                                            "Returns the number of models."),
+    Method<CountObjects<TypeId::kSfx>>("get_sfx_count", "get_sfx_count() -> int\n"
+                                                        "Returns the number of effects."),
+    Method<CountObjects<TypeId::kLight>>("get_light_count", "get_light_count() -> int\n"
+                                                            "Returns the number of lights."),
+    Method<FindByNameOrIndex<TypeId::kModel, "get_model">>("get_model", "get_model(name) -> model or None\n"
+                                                                        "Finds a model by its name. An index is slow."),
+    Method<FindByNameOrIndex<TypeId::kSfx, "get_sfx">>("get_sfx", "get_sfx(name) -> sfx or None\n"
+                                                                  "Finds an effect by its name. An index is slow."),
+    Method<FindByName<TypeId::kLight>>("get_light", "get_light(name) -> light or None\n"
+                                                    "Finds a light by its name."),
+    Method<ListTopObjects<TypeId::kModel>>("get_models", "get_models() -> list\n"
+                                                         "Returns all models that no other object carries."),
+    Method<ListTopObjects<TypeId::kSfx>>("get_sfxes", "get_sfxes() -> list\n"
+                                                      "Returns all effects that no other object carries."),
 
-    Method<ListGroups>("get_object_groups", "get_object_groups() -> list of names"),
-    Method<HasGroup>("has_group", "has_group(name) -> bool"),
-    Method<AddToGroup>("add_to_group", "add_to_group(obj, group_name) -> bool"),
-    Method<RemoveFromGroup>("remove_from_group", "remove_from_group(obj, group_name)"),
-    Method<ListMembers<TypeId::kModel>>("get_models_in_group", "get_models_in_group(group_name) -> list"),
-    Method<ListMembers<TypeId::kSfx>>("get_sfxes_in_group", "get_sfxes_in_group(group_name) -> list"),
+    Method<ListGroups>("get_object_groups", "get_object_groups() -> list\n"
+                                            "Returns the names of all groups."),
+    Method<HasGroup>("has_group", "has_group(name) -> bool\n"
+                                  "Returns whether there is a group with this name."),
+    Method<AddToGroup>("add_to_group", "add_to_group(obj, group_name) -> bool\n"
+                                       "Adds an object to a group, which is created if necessary."),
+    Method<RemoveFromGroup>("remove_from_group", "remove_from_group(obj, group_name)\n"
+                                                 "Removes an object from a group."),
+    Method<ListMembers<TypeId::kModel>>("get_models_in_group", "get_models_in_group(group_name) -> list\n"
+                                                               "Returns the models of a group."),
+    Method<ListMembers<TypeId::kSfx>>("get_sfxes_in_group", "get_sfxes_in_group(group_name) -> list\n"
+                                                            "Returns the effects of a group."),
     Method<ListMembers<TypeId::kLight, TypeId::kSfx, TypeId::kModel>>(
-        "get_objs_in_group", "get_objs_in_group(group_name) -> list of lights, effects and models"),
-    Method<SetGroupVisible>("set_group_visible", "set_group_visible(group_name, visible); also for later members"),
+        "get_objs_in_group", "get_objs_in_group(group_name) -> list\n"
+                             "Returns the lights, effects, and models of a group."),
+    Method<SetGroupVisible>("set_group_visible", "set_group_visible(group_name, visible)\n"
+                                                 "Shows or hides a group, including objects that are added later."),
 
     Method<GetCorners<&IScene::GetSize>>("get_size",
-                                         "get_size() -> (max, min); of a streamed land, else get_bounding()"),
-    Method<GetCorners<&IScene::GetBounding>>("get_bounding",
-                                             "get_bounding() -> (max, min); of the Bounding of its files"),
-    Method<TranslateAll>("translate_all", "translate_all(offset, updated = False)"),
-    Method<HideModels>("hide_models", "hide_models(dest, frustum_scale = 0.1, z_far_scale = 0.7, min_alpha = 100, "
-                                      "hide_speed = 1.0, enable = True)\n"
-                                      "Fades the models of the 'autohide' groups between the camera and dest."),
+                                         "get_size() -> (max, min)\n"
+                                         "Returns the corners of the land that is streamed, or those of get_bounding."),
+    Method<GetCorners<&IScene::GetBounding>>("get_bounding", "get_bounding() -> (max, min)\n"
+                                                             "Returns the corners that the scene's files define."),
+    Method<TranslateAll>(
+        "translate_all",
+        "translate_all(offset, updated = False)\n"
+        "Moves everything in a large world, to bring it back near the origin, where numbers are exact."),
+    Method<HideModels>(
+        "hide_models",
+        "hide_models(dest, frustum_scale = 0.1, z_far_scale = 0.7, min_alpha = 100, hide_speed = 1.0, enable = True)\n"
+        "Fades the models of the groups \"autohide\" that are between the camera and a point, so that the player sees "
+        "the character. Call it in every frame."),
 };
 
 constexpr Attributes<PyScene> kAttributes = {
-    Property<&IScene::IsCollisionAutoBuild, &IScene::SetCollisionAutoBuild>("collision_auto_build",
-                                                                            "value is not a bool!"),
-    Property<&IScene::GetDetourAutoBuild, &IScene::SetDetourAutoBuild>("detour_auto_build", "value is not a bool!"),
+    Property<&IScene::IsCollisionAutoBuild, &IScene::SetCollisionAutoBuild>(
+        "collision_auto_build", "value is not a bool!",
+        "bool: Whether the models of scene files get collision shapes."),
+    Property<&IScene::GetDetourAutoBuild, &IScene::SetDetourAutoBuild>(
+        "detour_auto_build", "value is not a bool!", "bool: Whether the navigation meshes are built from the scene."),
 };
 
 constexpr PyMethodDef kFunctions[] = {
-    Function<SetActiveScene>("set_active_scene", "set_active_scene(scene or None); the one that is updated and drawn"),
-    Function<GetActiveScene>("get_active_scene", "get_active_scene() -> scene or None"),
+    Function<SetActiveScene>("set_active_scene",
+                             "set_active_scene(scene)\n"
+                             "Sets the scene that is updated and drawn in every frame. None shows no scene."),
+    Function<GetActiveScene>("get_active_scene", "get_active_scene() -> scene or None\n"
+                                                 "Returns the scene that is updated and drawn in every frame."),
 };
 
 constexpr Constant kConstants[] = {{"SCENE_FLAG_DISABLE_CAMERA_SHAKE", 0x100000}};
@@ -199,13 +231,16 @@ constexpr Constant kConstants[] = {{"SCENE_FLAG_DISABLE_CAMERA_SHAKE", 0x100000}
 } // namespace
 
 bool AddSceneType(PyObject *module) {
-    if (!AddType<PyScene>(module, {.name = "world.scene",
-                                   .doc = "scene(scene_source = None, half_size = vector(10000, 10000, 10000))",
-                                   .methods = kMethods,
-                                   .attributes = kAttributes,
-                                   .init = Init<Create, "scene_source", "half_size">,
-                                   .text = Repr<Print>,
-                                   .hasWeakReferences = true})) {
+    if (!AddType<PyScene>(module,
+                          {.name = "world.scene",
+                           .doc = "scene(scene_source = None, half_size = vector(10000, 10000, 10000))\n"
+                                  "A world of its own, with models, cameras, lights, and effects. The source is a "
+                                  "scene file. half_size is half the size of the space that objects can be in.",
+                           .methods = kMethods,
+                           .attributes = kAttributes,
+                           .init = Init<Create, "scene_source", "half_size">,
+                           .text = Repr<Print>,
+                           .hasWeakReferences = true})) {
         common::LogError("Unable to register world.scene module!");
         return false;
     }

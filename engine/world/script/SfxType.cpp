@@ -70,10 +70,14 @@ Ref CreateAsync(const char *path, PyObject *callback, Opt<Ref> userData,
 constexpr PyMethodDef kFunctions[] = {
     Function<CreateAsync>(
         "create_sfx_async",
-        "create_sfx_async(filename, callback, user_data = None, priority = ASYNC_MID, level) -> task; "
-        "later callback(sfx or None, user_data, task)"),
-    Function<LiveWrappers<PySfx>::GetAll>("get_all_sfx", "get_all_sfx() -> tuple of all script objects of effects"),
-    Function<[] { RequireWorld().ReloadSfxTechnique(); }>("reload_sfx_technique", "reload_sfx_technique()"),
+        "create_sfx_async(filename, callback, user_data = None, priority = ASYNC_MID, level) -> task\n"
+        "Loads an effect beside the game, and then calls callback(sfx, user_data, task). The effect is None if loading "
+        "fails. Add it to a scene with add_object."),
+    Function<LiveWrappers<PySfx>::GetAll>("get_all_sfx", "get_all_sfx() -> tuple\n"
+                                                         "Returns all effects that scripts refer to."),
+    Function<[] { RequireWorld().ReloadSfxTechnique(); }>(
+        "reload_sfx_technique", "reload_sfx_technique()\n"
+                                "Reads the shaders of effects again, after you have edited them."),
 };
 
 constexpr Constant kConstants[] = {
@@ -195,8 +199,8 @@ void AttachEndPos(ISfxBase &self, PyObject *target, PyObject *socketKey, Opt<boo
 }
 
 using PlaneVector = VectorArg<"math3d.vector is required!">;
-void SetPortal(ISfxBase &self, int index, PlaneVector normal, PlaneVector point, Opt<bool, true> isInWorld) {
-    self.SetPortal(index, normal, point, isInWorld);
+void SetPortal(ISfxBase &self, int index, PlaneVector normal, PlaneVector point, Opt<bool, true> inModelSpace) {
+    self.SetPortal(index, normal, point, inModelSpace);
 }
 
 void AttachToBone(ISfxBase &self, int startBone, int endBone) { self.AttachToBone(nullptr, startBone, endBone); }
@@ -215,34 +219,63 @@ auto Lenient(Self<PySfx> self, Arguments) {
 }
 
 constexpr Methods<PySfx> kMethods = {
-    Method<&ISfxBase::Restart>("restart", "restart(); only in a scene"),
-    Method<&ISfxBase::Shutdown>("shutdown", "shutdown(); at once"),
-    Method<Render>("render", "render(); once more in this frame"),
-    Method<&ISfxBase::GetState>("get_state", "get_state() -> FX_STATE_..."),
-    Method<&ISfxBase::SetState>("set_state", "set_state(state); FX_STATE_SHUTTINGDOWN lets it die out"),
-    Method<GetSubState, NeedsSubSfx>("get_sub_state", "get_sub_state(index or name) -> FX_STATE_..."),
-    Method<GetSubType, NeedsSubSfx>("get_sub_type", "get_sub_type(index or name) -> FX_TYPE_..."),
-    Method<Lenient<&ISfxBase::GetSubSfxCount>>("get_subfx_count", "get_subfx_count() -> int"),
-    Method<&ISfxBase::SetCurTimeDirectly>("set_curtime_directly", "set_curtime_directly(seconds)"),
-    Method<Lenient<&ISfxBase::GetParticleMaxCount>>("get_particle_max_count", "get_particle_max_count() -> int"),
-    Method<&ISfxBase::DisableSubSfxByType>("sub_sfx_disable_by_type",
-                                           "sub_sfx_disable_by_type(FX_TYPE_...); until the next restart"),
-    Method<AttachEndPos>("endpos_attach", "endpos_attach(model, socket, is_reset_endpos = True); its beams end there"),
-    Method<&ISfxBase::DetachEndPos>("endpos_detach", "endpos_detach()"),
+    Method<&ISfxBase::Restart>("restart", "restart()\n"
+                                          "Plays the effect from the start. It must be in a scene."),
+    Method<&ISfxBase::Shutdown>("shutdown", "shutdown()\n"
+                                            "Ends the effect at once."),
+    Method<Render>("render", "render()\n"
+                             "Draws the effect once more in this frame."),
+    Method<&ISfxBase::GetState>("get_state",
+                                "get_state() -> int\n"
+                                "Returns an FX_STATE_ constant. FX_STATE_SHUTDOWN means that the effect has ended."),
+    Method<&ISfxBase::SetState>("set_state", "set_state(state)\n"
+                                             "Sets the state. FX_STATE_SHUTTINGDOWN lets the effect fade out."),
+    Method<GetSubState, NeedsSubSfx>(
+        "get_sub_state", "get_sub_state(sub) -> int\n"
+                         "Returns the FX_STATE_ constant of a part of the effect. Takes its index or name."),
+    Method<GetSubType, NeedsSubSfx>("get_sub_type",
+                                    "get_sub_type(sub) -> int\n"
+                                    "Returns the FX_TYPE_ constant of a part of the effect. Takes its index or name."),
+    Method<Lenient<&ISfxBase::GetSubSfxCount>>("get_subfx_count", "get_subfx_count() -> int\n"
+                                                                  "Returns the number of parts."),
+    Method<&ISfxBase::SetCurTimeDirectly>("set_curtime_directly",
+                                          "set_curtime_directly(seconds)\n"
+                                          "Continues the effect from this time. Particles do not move."),
+    Method<Lenient<&ISfxBase::GetParticleMaxCount>>("get_particle_max_count",
+                                                    "get_particle_max_count() -> int\n"
+                                                    "Returns how many particles the effect can have."),
+    Method<&ISfxBase::DisableSubSfxByType>(
+        "sub_sfx_disable_by_type", "sub_sfx_disable_by_type(type)\n"
+                                   "Ends the parts of a type, which is an FX_TYPE_ constant, until the next restart."),
+    Method<AttachEndPos>("endpos_attach", "endpos_attach(model, socket, is_reset_endpos = True)\n"
+                                          "Lets the beams of the effect end at a socket of a model."),
+    Method<&ISfxBase::DetachEndPos>("endpos_detach", "endpos_detach()\n"
+                                                     "Ends endpos_attach. The beams stay where they end now."),
     Method<SetPortal>(
         "set_portal",
-        "set_portal(0 or 1, normal, dis_point, is_world_space = True); its models vanish behind that plane"),
-    Method<&ISfxBase::SetCollisionPlaneY>("set_collision_plane_y",
-                                          "set_collision_plane_y(y); where its particles bounce"),
-    Method<Lenient<&ISfxBase::Is2D>>("is_2d", "is_2d() -> bool"),
-    Method<&ISfxBase::SetSoundPriority>("set_sound_priority", "set_sound_priority(priority); -1 is each sound's own"),
+        "set_portal(index, normal, dis_point, in_model_space = True)\n"
+        "Cuts off the models of the effect behind a plane, which is given by a normal and a point. There are two "
+        "planes, 0 and 1. If in_model_space is True, the plane moves with each model, otherwise it is in the world."),
+    Method<&ISfxBase::SetCollisionPlaneY>("set_collision_plane_y", "set_collision_plane_y(y)\n"
+                                                                   "Sets the height at which particles bounce."),
+    Method<Lenient<&ISfxBase::Is2D>>("is_2d", "is_2d() -> bool\n"
+                                              "Returns whether the effect is part of a 2D world."),
+    Method<&ISfxBase::SetSoundPriority>("set_sound_priority",
+                                        "set_sound_priority(priority)\n"
+                                        "Sets the priority of the effect's sounds, from 0, the most important, to 256. "
+                                        "-1 uses the priority of each sound."),
     Method<RegisterEvent>("register_event",
-                          "register_event(callback, data = None, multiple = True); callback(sfx[, data]) once it has "
-                          "ended, and with `multiple` in every frame while it stays so"),
-    Method<UnregisterEvent>("unregister_event", "unregister_event(callback) -> False"),
-    Method<AttachToBone>("attach_to_bone",
-                         "attach_to_bone(start_bone, end_bone); its beams run between those of its parent"),
-    Method<GetDebugInfo>("get_debug_info", "get_debug_info() -> XML text"),
+                          "register_event(callback, data = None, multiple = True)\n"
+                          "Calls callback(sfx[, data]) when the effect has ended. If multiple is True, it is called in "
+                          "every frame until the effect is destroyed or restarted."),
+    Method<UnregisterEvent>("unregister_event", "unregister_event(callback) -> False\n"
+                                                "Ends the calls of register_event."),
+    Method<AttachToBone>(
+        "attach_to_bone",
+        "attach_to_bone(start_bone, end_bone)\n"
+        "Lets the beams of the effect run between two bones of the model that carries it. Takes indexes."),
+    Method<GetDebugInfo>("get_debug_info", "get_debug_info() -> str\n"
+                                           "Returns the state of the effect as XML."),
 };
 
 // --- Attributes
@@ -258,20 +291,30 @@ const char *Print(ISfxBase &self) { return self.GetName().c_str(); }
 constexpr char kNoVector[] = "a math3d.vector is required!";
 
 constexpr Attributes<PySfx> kAttributes = {
-    ReadOnly<&ISfxBase::GetLifeSpan>("life_span", "seconds"),
-    ReadOnly<&ISfxBase::GetCurTime>("cur_time", "seconds"),
-    Property<&ISfxBase::GetPlayRate, &ISfxBase::SetPlayRate, Loose<float>>("frame_rate"),
-    Property<&ISfxBase::IsFogEnable, &ISfxBase::SetFogEnable, Flag>("fog_enable"),
-    WriteOnly<&ISfxBase::SetEmitterSpeed>("emitter_speed", kNoVector),
-    Property<GetEndPos, &ISfxBase::SetEndPos>("end_pos", kNoVector),
-    WriteOnly<&ISfxBase::SetShakePercent, Loose<float>>("shake_percent"),
-    WriteOnly<&ISfxBase::SetCustomShakeOffset>("custom_shake_offset", kNoVector),
-    Property<&ISfxBase::GetAlphaPercent, &ISfxBase::SetAlphaPercent, Loose<float>>("alpha_percent"),
-    Property<&ISfxBase::GetSpritePercent, &ISfxBase::SetSpritePercent, Loose<float>>("sprite_percent"),
-    Property<&ISfxBase::GetVolume, &ISfxBase::SetVolume, Loose<float>>("volume"),
-    Property<&ISfxBase::IsLoop, &ISfxBase::SetLoop, Flag>("loop"),
-    ReadOnly<&ISfxBase::GetLevel>("level"),
-    ReadOnly<&ISfxBase::IsEndless>("endless"),
+    ReadOnly<&ISfxBase::GetLifeSpan>("life_span", "float, read-only: The length in seconds."),
+    ReadOnly<&ISfxBase::GetCurTime>("cur_time", "float, read-only: The time since the start, in seconds."),
+    Property<&ISfxBase::GetPlayRate, &ISfxBase::SetPlayRate, Loose<float>>("frame_rate", nullptr,
+                                                                           "float: The speed, where 1 is normal."),
+    Property<&ISfxBase::IsFogEnable, &ISfxBase::SetFogEnable, Flag>(
+        "fog_enable", nullptr, "bool: Whether fog covers the effect. At first it does not."),
+    WriteOnly<&ISfxBase::SetEmitterSpeed>("emitter_speed", kNoVector,
+                                          "vector, write-only: The speed of the emitter in the world, with which new "
+                                          "particles are spread along its way."),
+    Property<GetEndPos, &ISfxBase::SetEndPos>("end_pos", kNoVector, "vector: Where the beams of the effect end."),
+    WriteOnly<&ISfxBase::SetShakePercent, Loose<float>>(
+        "shake_percent", nullptr, "float, write-only: How strongly the effect shakes the camera, where 1 is normal."),
+    WriteOnly<&ISfxBase::SetCustomShakeOffset>(
+        "custom_shake_offset", kNoVector, "vector, write-only: How far a camera shake of the type 5 moves the camera."),
+    Property<&ISfxBase::GetAlphaPercent, &ISfxBase::SetAlphaPercent, Loose<float>>(
+        "alpha_percent", nullptr, "float: How solid the effect is, from 0 to 1."),
+    Property<&ISfxBase::GetSpritePercent, &ISfxBase::SetSpritePercent, Loose<float>>(
+        "sprite_percent", nullptr, "float: The share of particles that the effect emits, from 0 to 1."),
+    Property<&ISfxBase::GetVolume, &ISfxBase::SetVolume, Loose<float>>(
+        "volume", nullptr, "float: The volume of the effect's sounds, from 0 to 1."),
+    Property<&ISfxBase::IsLoop, &ISfxBase::SetLoop, Flag>("loop", nullptr,
+                                                          "bool: Whether the effect starts again at its end."),
+    ReadOnly<&ISfxBase::GetLevel>("level", "int, read-only: The quality of the effect, from 0 to 4."),
+    ReadOnly<&ISfxBase::IsEndless>("endless", "bool, read-only: Whether the effect has no end."),
 };
 
 } // namespace
@@ -279,9 +322,10 @@ constexpr Attributes<PySfx> kAttributes = {
 bool AddSfxType(PyObject *module) {
     const TypeSpec<PySfx> spec = {
         .name = "world.sfx",
-        .doc =
-            "sfx(source, loop = None, def_shutdown = False, init_visible = True, shutdown_visible = False, "
-            "scene = None, level); the source is a path or a resource object. Of the switches only init_visible counts",
+        .doc = "sfx(source, loop = None, def_shutdown = False, init_visible = True, shutdown_visible = False, scene = "
+               "None, level)\n"
+               "An effect, such as fire or smoke. The source is a path or a game3d.shared_object. loop, def_shutdown, "
+               "and shutdown_visible have no effect.",
         .methods = kMethods,
         .attributes = kAttributes,
         .init = Init<Create, "source", "loop", "def_shutdown", "init_visible", "shutdown_visible", "scene", "level">,

@@ -170,28 +170,52 @@ void SetName(ISpaceObject &self, const char *name) {
 }
 
 constexpr Methods<PySpaceObject> kMethods = {
-    Method<SetPlacement>("set_placement", "set_placement(pos, forward, up); in the world"),
-    Method<&ISpaceNode::Slide>("slide", "slide(offset); along its own axes"),
-    Method<&ISpaceNode::RotateX>("rotate_x", "rotate_x(radians)"),
-    Method<&ISpaceNode::RotateY>("rotate_y", "rotate_y(radians)"),
-    Method<&ISpaceNode::RotateZ>("rotate_z", "rotate_z(radians)"),
-    Method<RotateAxis>("rotate_axis", "rotate_axis(axis, radians)"),
-    Method<RotateAxisInWorld>("rotate_axis_in_world", "rotate_axis_in_world(pos, axis, radians)"),
-    Method<GetAttributeList>("get_attr_list", "get_attr_list() -> ((key, value), ...)"),
-    Method<SetAttribute>("set_attr", "set_attr(key, value)"),
-    Method<GetAttribute>("get_attr", "get_attr(key) -> str or None"),
-    Method<RemoveAttribute>("remove_attr", "remove_attr(key)"),
-    Method<Destroy>("destroy", "destroy() -> True; with all its children"),
-    Method<RemoveFromParent>("remove_from_parent", "remove_from_parent() -> True"),
-    Method<SetParent>("set_parent", "set_parent(parent) -> True; for an object that has none and is in no scene"),
-    Method<GetParent>("get_parent", "get_parent() -> space object or None"),
-    Method<GetScene>("get_scene", "get_scene() -> scene or None"),
-    Method<NotifyMoved>("notify_moved", "notify_moved()"),
+    Method<SetPlacement>("set_placement", "set_placement(pos, forward, up)\n"
+                                          "Places the object in the world, and turns it to look in a direction."),
+    Method<&ISpaceNode::Slide>("slide", "slide(offset)\n"
+                                        "Moves the object along its own axes."),
+    Method<&ISpaceNode::RotateX>("rotate_x", "rotate_x(radians)\n"
+                                             "Rotates the object about its x axis."),
+    Method<&ISpaceNode::RotateY>("rotate_y", "rotate_y(radians)\n"
+                                             "Rotates the object about its y axis."),
+    Method<&ISpaceNode::RotateZ>("rotate_z", "rotate_z(radians)\n"
+                                             "Rotates the object about its z axis."),
+    Method<RotateAxis>("rotate_axis", "rotate_axis(axis, radians)\n"
+                                      "Rotates the object about an axis of length 1 through its origin."),
+    Method<RotateAxisInWorld>("rotate_axis_in_world",
+                              "rotate_axis_in_world(pos, axis, radians)\n"
+                              "Rotates the object about an axis of length 1 through a point in the world."),
+    Method<GetAttributeList>("get_attr_list", "get_attr_list() -> ((key, value), ...)\n"
+                                              "Returns all attributes of the object."),
+    Method<SetAttribute>("set_attr", "set_attr(key, value)\n"
+                                     "Stores a string on the object, under a name."),
+    Method<GetAttribute>("get_attr", "get_attr(key) -> str or None\n"
+                                     "Returns an attribute of the object."),
+    Method<RemoveAttribute>("remove_attr", "remove_attr(key)\n"
+                                           "Removes an attribute of the object."),
+    Method<Destroy>("destroy", "destroy() -> True\n"
+                               "Destroys the object with all its children."),
+    Method<RemoveFromParent>("remove_from_parent",
+                             "remove_from_parent() -> True\n"
+                             "Takes the object out of its scene, or from the object that carries it."),
+    Method<SetParent>("set_parent", "set_parent(parent) -> True\n"
+                                    "Attaches the object to another one, which then carries it. Raises RuntimeError if "
+                                    "the object is in a scene or has a parent: call remove_from_parent first."),
+    Method<GetParent>("get_parent", "get_parent() -> object or None\n"
+                                    "Returns the object that carries this one."),
+    Method<GetScene>("get_scene", "get_scene() -> scene or None\n"
+                                  "Returns the scene that the object is in."),
+    Method<NotifyMoved>("notify_moved", "notify_moved()\n"
+                                        "Tells the engine that the object has moved."),
     Method<MoveTo>("move_to",
                    "move_to(dest, speed, callback = None, user_data = None, starting_point = None, flag = 0)\n"
-                   "to a place in the world, by so many units a millisecond. On arrival: callback(object, user_data)"),
-    Method<&ISpaceNode::StopMoving>("stop_move_to", "stop_move_to()"),
-    Method<ForceUpdate>("force_update", "force_update(update_children = True)"),
+                   "Moves the object in a straight line to a point in the world, and then calls callback(object, "
+                   "user_data). The speed is in units per millisecond. It does not stop in a pause. With the flag "
+                   "MOVE_WITH_DETOUR_HEIGHT, the object follows the height of the navigation mesh."),
+    Method<&ISpaceNode::StopMoving>("stop_move_to", "stop_move_to()\n"
+                                                    "Ends move_to."),
+    Method<ForceUpdate>("force_update", "force_update(update_children = True)\n"
+                                        "Updates the object at once, instead of in the next frame."),
 };
 
 constexpr char kNoVector[] = "math3d.vector is needed!", kNoMatrix[] = "math3d.matrix is needed!";
@@ -211,38 +235,56 @@ int SetPosition(PyObject *self, PyObject *value, void *error) {
 
 constexpr Attributes<PySpaceObject> kAttributes = {
     Property<&ISpaceNode::GetPosition, &SetPosition>("position", kNoVector,
-                                                     "counted from its parent, which scene.translate_all moves"),
-    Property<&ISpaceNode::GetWorldPosition, &ISpaceNode::SetWorldPosition>("world_position", kNoVector),
-    Property<GetRotation<&ISpaceNode::GetRotation>, SetRotation<&ISpaceNode::SetRotation>>("rotation_matrix",
-                                                                                           kNoMatrix),
+                                                     "vector: The position, relative to the parent."),
+    Property<&ISpaceNode::GetWorldPosition, &ISpaceNode::SetWorldPosition>("world_position", kNoVector,
+                                                                           "vector: The position in the world."),
+    Property<GetRotation<&ISpaceNode::GetRotation>, SetRotation<&ISpaceNode::SetRotation>>(
+        "rotation_matrix", kNoMatrix, "matrix: The rotation, relative to the parent."),
     Property<GetRotation<&ISpaceNode::GetWorldRotation>, SetRotation<&ISpaceNode::SetWorldRotation>>(
-        "world_rotation_matrix", kNoMatrix),
-    Property<&ISpaceNode::GetScale, &ISpaceNode::SetScale>("scale", kNoVector),
-    Property<&ISpaceNode::GetWorldScale, &ISpaceNode::SetWorldScale>("world_scale", kNoVector),
-    Property<GetLocalMatrix, &ISpaceNode::SetLocalMatrix>("transformation", kNoMatrix),
-    Property<&ISpaceNode::GetWorldMatrix, &ISpaceNode::SetWorldMatrix>("world_transformation", kNoMatrix),
-    Property<GetOldWorldMatrix, SetOldWorldMatrix>("world_matrix", kNoMatrix),
-    Property<GetBillboardType, SetBillboardType>("billboard_type"),
+        "world_rotation_matrix", kNoMatrix, "matrix: The rotation in the world."),
+    Property<&ISpaceNode::GetScale, &ISpaceNode::SetScale>(
+        "scale", kNoVector, "vector: The factors along the three axes, relative to the parent."),
+    Property<&ISpaceNode::GetWorldScale, &ISpaceNode::SetWorldScale>(
+        "world_scale", kNoVector, "vector: The factors along the three axes in the world."),
+    Property<GetLocalMatrix, &ISpaceNode::SetLocalMatrix>(
+        "transformation", kNoMatrix, "matrix: Position, rotation, and scale, relative to the parent."),
+    Property<&ISpaceNode::GetWorldMatrix, &ISpaceNode::SetWorldMatrix>(
+        "world_transformation", kNoMatrix, "matrix: Position, rotation, and scale in the world."),
+    Property<GetOldWorldMatrix, SetOldWorldMatrix>("world_matrix", kNoMatrix,
+                                                   "matrix: For older games. Use world_transformation."),
+    Property<GetBillboardType, SetBillboardType>(
+        "billboard_type", nullptr, "int: Whether the object turns to the camera: a BILLBOARD_TYPE_ constant."),
     Property<GetFlags<&ISpaceNode::GetInheritFlags>, &ISpaceNode::SetInheritFlags, FlagWord>(
         "inherit_flag", "invalid value for inherit_flag",
-        "bits of world.INHERIT_...; they count from the next move on"),
-    Property<&ISpaceNode::GetUserFlag, &ISpaceNode::SetUserFlag, FlagWord>("user_flag", kNoFlag),
-    Property<GetFlags<&ISpaceNode::GetFlag>, &ISpaceNode::SetFlag, FlagWord>("scene_flag", kNoFlag),
-    ReadOnly<&PySpaceObject::IsAlive>("valid"),
-    ReadOnly<&ISpaceNode::IsMoving>("is_auto_moving"),
-    ReadOnly<GetFileName>("filename"),
-    Property<GetName, SetName>("name", "Invalid value for space object name", "to be set before it enters a scene"),
+        "int: What the object takes over from its parent: INHERIT_ constants added up. They count from the next move "
+        "on."),
+    Property<&ISpaceNode::GetUserFlag, &ISpaceNode::SetUserFlag, FlagWord>("user_flag", kNoFlag,
+                                                                           "int: A number for your own use."),
+    Property<GetFlags<&ISpaceNode::GetFlag>, &ISpaceNode::SetFlag, FlagWord>("scene_flag", kNoFlag,
+                                                                             "int: Bits that the engine uses."),
+    ReadOnly<&PySpaceObject::IsAlive>(
+        "valid",
+        "bool, read-only: Whether the object still exists. After destroy(), every other use raises an exception."),
+    ReadOnly<&ISpaceNode::IsMoving>("is_auto_moving", "bool, read-only: Whether move_to moves the object."),
+    ReadOnly<GetFileName>("filename", "str, read-only: The path of the object's file."),
+    Property<GetName, SetName>("name", "Invalid value for space object name",
+                               "str: The name of the object. Set it before you add the object to a scene."),
 };
 
 constexpr Attributes<PyVisibleObject> kVisibleAttributes = {
-    Property<&IVisibleObject::GetRenderLevel, &IVisibleObject::SetRenderLevel, Loose<int>>("render_level", nullptr,
-                                                                                           "-8 to 7"),
-    Property<&IVisibleObject::GetSortBias, &IVisibleObject::SetSortBias, Loose<float>>("bias_offset"),
-    Property<&IVisibleObject::IsSetVisible, &IVisibleObject::SetVisible, Flag>("visible"),
+    Property<&IVisibleObject::GetRenderLevel, &IVisibleObject::SetRenderLevel, Loose<int>>(
+        "render_level", nullptr,
+        "int: Objects with a higher level are drawn later, and so over the others. From -8 to 7."),
+    Property<&IVisibleObject::GetSortBias, &IVisibleObject::SetSortBias, Loose<float>>(
+        "bias_offset", nullptr, "float: Shifts the object when transparent objects are sorted by distance."),
+    Property<&IVisibleObject::IsSetVisible, &IVisibleObject::SetVisible, Flag>("visible", nullptr,
+                                                                               "bool: Whether the object is shown."),
     WriteOnly<&IVisibleObject::SetPostProcessEnable, Flag>(
         "enable_postprocess", nullptr,
-        "False draws a model or an effect after the post-processing, which so leaves it sharp"),
-    Property<&IVisibleObject::IsAffectByCamera, &IVisibleObject::SetAffectByCamera, Flag>("affect_by_camera"),
+        "bool, write-only: If False, the object is drawn after the post-processing, and so stays sharp."),
+    Property<&IVisibleObject::IsAffectByCamera, &IVisibleObject::SetAffectByCamera, Flag>(
+        "affect_by_camera", nullptr,
+        "bool: Whether the shaking and the zoom of the camera move the object on the screen."),
 };
 
 template <Literal error>

@@ -18,21 +18,27 @@ namespace {
 
 constexpr PyMethodDef kFunctions[] = {
     Function<[](Flag enable) { World::Instance().SetVegHitterEnable(enable); }>(
-        "set_veg_hitter_enable", "set_veg_hitter_enable(enable); whether anything pushes the active scene's plants"),
-    Function<[] { return World::Instance().GetVegHitterEnable(); }>("get_veg_hitter_enable",
-                                                                    "get_veg_hitter_enable() -> bool"),
+        "set_veg_hitter_enable", "set_veg_hitter_enable(enable)\n"
+                                 "Sets whether models push the plants of the active scene."),
+    Function<[] { return World::Instance().GetVegHitterEnable(); }>(
+        "get_veg_hitter_enable", "get_veg_hitter_enable() -> bool\n"
+                                 "Returns whether models push the plants of the active scene."),
 };
 
 // --- Scenes
 
 constexpr Attributes<PyScene> kSceneAttributes = {
-    Property<&IScene::IsMirrorReflectEnabled, &IScene::EnableMirrorReflect, Loose<int>>("mirror_reflect"),
+    Property<&IScene::IsMirrorReflectEnabled, &IScene::EnableMirrorReflect, Loose<int>>(
+        "mirror_reflect", nullptr, "int: What mirrors show: a MIRROR_REFLECT_ constant."),
     Property<&IScene::GetMirrorCullCenter, &IScene::SetMirrorCullCenter,
-             Arg<Vector3, "math3d.vector is needed!", &PyExc_RuntimeError>>("mirror_cull_center"),
-    Property<&IScene::GetMirrorCullRadius, &IScene::SetMirrorCullRadius, Loose<float>>("mirror_cull_radius"),
-    Property<&IScene::IsVegetationEnabled, &IScene::EnableVegetation, Flag>("vegetation_enable"),
+             Arg<Vector3, "math3d.vector is needed!", &PyExc_RuntimeError>>(
+        "mirror_cull_center", nullptr, "vector: Where mirrors are drawn, if mirror_cull_radius is not 0."),
+    Property<&IScene::GetMirrorCullRadius, &IScene::SetMirrorCullRadius, Loose<float>>(
+        "mirror_cull_radius", nullptr, "float: How far from mirror_cull_center mirrors are drawn."),
+    Property<&IScene::IsVegetationEnabled, &IScene::EnableVegetation, Flag>("vegetation_enable", nullptr,
+                                                                            "bool: Whether plants are shown."),
     Property<&IScene::GetVegetationDensity, &IScene::SetVegetationDensity, Loose<float>>("vegetation_density", nullptr,
-                                                                                         "does nothing"),
+                                                                                         "float: Has no effect."),
 };
 
 // --- Models
@@ -60,16 +66,23 @@ void SetShadowType(IModel &self, Loose<int> type) {
 void SetShadowAlpha(IModel &self, int light, int alpha) { self.SetShadowAlpha(light, uint8_t(alpha)); }
 
 constexpr Methods<PyModel> kModelMethods = {
-    Method<AddShadow>("add_shadow", "add_shadow((normal, point), light, plane_space = 0); kept, and not drawn"),
-    Method<&IModel::ClearShadows>("clear_shadows", "clear_shadows()"),
-    Method<SetShadowAlpha>("set_shadow_alpha", "set_shadow_alpha(light_idx, alpha); 0 to 255"),
+    Method<AddShadow>("add_shadow", "add_shadow((normal, point), light, plane_space = 0)\n"
+                                    "Stores a plane for shadows, and has no visible effect."),
+    Method<&IModel::ClearShadows>("clear_shadows", "clear_shadows()\n"
+                                                   "Removes the planes of add_shadow."),
+    Method<SetShadowAlpha>("set_shadow_alpha", "set_shadow_alpha(light_idx, alpha)\n"
+                                               "Stores the value, and has no visible effect."),
 };
 
 constexpr Attributes<PyModel> kModelAttributes = {
-    WriteOnly<&IModel::SetShadowVisible, Flag>("shadow_visible"),
-    Property<&IModel::GetShadowType, SetShadowType>("shadow_type", nullptr, "0 round, 1 planar; kept, and not drawn"),
-    WriteOnly<&IModel::SetVegHitterEnable>("veg_hitter_enable", "a bool is required!"),
-    WriteOnly<&IModel::SetVegHitterRadius, Loose<float>>("veg_hitter_radius"),
+    WriteOnly<&IModel::SetShadowVisible, Flag>("shadow_visible", nullptr,
+                                               "bool, write-only: Has no visible effect. Use cast_shadow."),
+    Property<&IModel::GetShadowType, SetShadowType>("shadow_type", nullptr,
+                                                    "int: 0 is round and 1 is planar. Has no visible effect."),
+    WriteOnly<&IModel::SetVegHitterEnable>("veg_hitter_enable", "a bool is required!",
+                                           "bool, write-only: Whether the model pushes plants out of its way."),
+    WriteOnly<&IModel::SetVegHitterRadius, Loose<float>>("veg_hitter_radius", nullptr,
+                                                         "float, write-only: How far from the model it pushes plants."),
 };
 
 } // namespace

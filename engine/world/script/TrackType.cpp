@@ -110,26 +110,47 @@ bool SetName(ITrack &self, const char *name) {
 }
 
 constexpr Methods<PyTrack> kMethods = {
-    Method<GetTransform>("get_transform", "get_transform(time) -> matrix; all times are milliseconds"),
-    Method<GetPosition>("get_position", "get_position(time) -> vector"),
-    Method<GetRotation>("get_rotation", "get_rotation(time) -> matrix; its last row and column are 0"),
-    Method<GetScale>("get_scale", "get_scale(time) -> vector"),
-    Method<&ITrack::BuildSpline>("build_spline", "build_spline()"),
-    Method<SetKeyTransform>("set_key_transform", "set_key_transform(idx, trans); of the first segment"),
-    Method<GetKeyTransform>("get_key_transform", "get_key_transform(idx) -> matrix; through all segments"),
-    Method<AddKey>("add_key", "add_key(time) -> index, or -1; the motion stays as it is"),
-    Method<RemoveKey>("remove_key", "remove_key(idx); the first stays, and at least two"),
-    Method<SetKeyTime>("set_key_time", "set_key_time(idx, time); between its neighbours, and not the first"),
-    Method<&ITrack::GetKeyTime>("get_key_time", "get_key_time(idx) -> float"),
-    Method<&ITrack::GetKeyIndex>("get_key_index", "get_key_index(time) -> the last key at or before it"),
-    Method<SetName>("set_name", "set_name(name) -> True"),
-    Method<&ITrack::GetKeyCount>("get_key_count", "get_key_count() -> int"),
-    Method<&ITrack::Save>("save", "save(file_name) -> bool; relative to set_resource_root, or the current folder"),
+    Method<GetTransform>("get_transform", "get_transform(time) -> matrix\n"
+                                          "Returns the placement at a time. All times are in milliseconds."),
+    Method<GetPosition>("get_position", "get_position(time) -> vector\n"
+                                        "Returns the position at a time."),
+    Method<GetRotation>("get_rotation", "get_rotation(time) -> matrix\n"
+                                        "Returns the rotation at a time."),
+    Method<GetScale>("get_scale", "get_scale(time) -> vector\n"
+                                  "Returns the scale at a time."),
+    Method<&ITrack::BuildSpline>("build_spline", "build_spline()\n"
+                                                 "Prepares the curve again after changes."),
+    Method<SetKeyTransform>("set_key_transform", "set_key_transform(idx, trans)\n"
+                                                 "Sets the placement of a key."),
+    Method<GetKeyTransform>("get_key_transform", "get_key_transform(idx) -> matrix\n"
+                                                 "Returns the placement of a key."),
+    Method<AddKey>("add_key",
+                   "add_key(time) -> int\n"
+                   "Adds a key without changing the motion, and returns its index, or -1 if this is not possible."),
+    Method<RemoveKey>("remove_key", "remove_key(idx)\n"
+                                    "Removes a key. The first one stays, and at least two."),
+    Method<SetKeyTime>("set_key_time",
+                       "set_key_time(idx, time)\n"
+                       "Sets the time of a key, between those of its neighbors. The first one stays at 0."),
+    Method<&ITrack::GetKeyTime>("get_key_time", "get_key_time(idx) -> float\n"
+                                                "Returns the time of a key."),
+    Method<&ITrack::GetKeyIndex>("get_key_index", "get_key_index(time) -> int\n"
+                                                  "Returns the last key at or before a time."),
+    Method<SetName>("set_name", "set_name(name) -> True\n"
+                                "Sets the name of the track."),
+    Method<&ITrack::GetKeyCount>("get_key_count", "get_key_count() -> int\n"
+                                                  "Returns the number of keys."),
+    Method<&ITrack::Save>(
+        "save",
+        "save(file_name) -> bool\n"
+        "Saves the track. A relative path begins at the folder of game3d.set_resource_root, or at the current folder."),
 };
 
 constexpr Attributes<PyTrack> kAttributes = {
-    Property<&ITrack::GetDuration, &ITrack::SetDuration, Loose<float>>("duration"),
-    Property<&ITrack::GetSplineType, &ITrack::SetSplineType, Loose<int>>("spline_type"),
+    Property<&ITrack::GetDuration, &ITrack::SetDuration, Loose<float>>("duration", nullptr,
+                                                                       "float: The length in milliseconds."),
+    Property<&ITrack::GetSplineType, &ITrack::SetSplineType, Loose<int>>("spline_type", nullptr,
+                                                                         "int: A SPLINE_TYPE_ constant."),
 };
 
 constexpr Constant kConstants[] = {
@@ -194,25 +215,34 @@ bool PauseTrack(IScene &scene, const char *name) {
 
 constexpr Methods<PyScene> kSceneMethods = {
     Method<CreateTrack, BadArguments<"create_track: invalid parameters">>(
-        "create_track", "create_track(track_path) -> False if it is there already; the path is its name"),
+        "create_track",
+        "create_track(track_path) -> bool\n"
+        "Loads a track for the objects of the scene. Its path is its name. Returns False if the scene has it already."),
     Method<AttachToTrack, BadArguments<"attach_to_track: invalid parameters">>(
-        "attach_to_track", "attach_to_track(obj, track_name, transit_time = 0) -> bool; one object a track"),
-    Method<PlayTrack, BadArguments<"play_track: invalid parameters">>("play_track", "play_track(track_name) -> bool"),
+        "attach_to_track", "attach_to_track(obj, track_name, transit_time = 0) -> bool\n"
+                           "Moves an object along a track, from its start. transit_time is how long it takes to change "
+                           "over from another track, in milliseconds. A track can move one object."),
+    Method<PlayTrack, BadArguments<"play_track: invalid parameters">>("play_track",
+                                                                      "play_track(track_name) -> bool\n"
+                                                                      "Continues a track after pause_track."),
     Method<PauseTrack, BadArguments<"pause_track: invalid parameters">>("pause_track",
-                                                                        "pause_track(track_name) -> bool"),
+                                                                        "pause_track(track_name) -> bool\n"
+                                                                        "Pauses a track, and the object on it."),
 };
 
 void DetachFromTrack(ISpaceObject &self) { PySpaceObject::RequireNode(self).DetachFromTrack(); }
 
 constexpr Methods<PySpaceObject> kObjectMethods = {
-    Method<DetachFromTrack>("detach_from_track", "detach_from_track()"),
+    Method<DetachFromTrack>("detach_from_track", "detach_from_track()\n"
+                                                 "Takes the object off its track. It stays where it is."),
 };
 
 } // namespace
 
 bool AddTrackType(PyObject *module) {
     return AddType<PyTrack>(module, {.name = "world.track",
-                                     .doc = "track(filename); or a TRACK_TYPE, for one that stands still",
+                                     .doc = "track(filename)\n"
+                                            "A recorded way of position, rotation, and scale.",
                                      .methods = kMethods,
                                      .attributes = kAttributes,
                                      .init = Init<Create, "filename">,

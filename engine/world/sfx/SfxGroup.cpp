@@ -369,8 +369,8 @@ void SfxGroup::SetClusterTarget(IModel *model, int socket) {
     PassOn(kAttached, &SfxBase::SetClusterTarget, model, socket);
 }
 
-void SfxGroup::SetPortal(int index, const Vector3 &normal, const Vector3 &point, bool isInWorld) {
-    PassOn(kAttached, &SfxBase::SetPortal, index, normal, point, isInWorld);
+void SfxGroup::SetPortal(int index, const Vector3 &normal, const Vector3 &point, bool followsModel) {
+    PassOn(kAttached, &SfxBase::SetPortal, index, normal, point, followsModel);
 }
 
 } // namespace kivo::world

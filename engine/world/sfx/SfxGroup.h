@@ -96,7 +96,7 @@ public:
     void SetSoundPriority(int priority) override;
     void SetVolume(float volume) override;
     float GetVolume() const override;
-    void SetPortal(int index, const math3d::Vector3 &normal, const math3d::Vector3 &point, bool isInWorld) override;
+    void SetPortal(int index, const math3d::Vector3 &normal, const math3d::Vector3 &point, bool followsModel) override;
     void UpdateGeometry(const math3d::Matrix &view, const math3d::Matrix &cameraWorld) override;
 
 private:

@@ -104,28 +104,41 @@ bool UnregisterEvent(Animation &self, Opt<PyObject *> callback) {
 }
 
 template <class A>
-constexpr const char *kResetText = "reset(): from the first key on; the object stays as it is";
+constexpr const char *kResetText = "reset()\nStarts again with the first key. The object stays as it is.";
 template <>
 constexpr const char *kResetText<SfxColor> =
-    "reset(): from the first key on; the object stays as it is. On its way back it goes on backwards, from the last "
-    "key on: a copy, sfxcolor(other), begins at the first";
+    "reset()\nStarts again with the first key. On its way back, it starts with the last one.";
 
 template <class A>
 constexpr Methods<PyAnimation<A>> kMethods = {
-    Method<&A::InitEdit>("init_edit", "init_edit() -> bool; gives it an empty list of keys, unless it has a list"),
-    Method<AddFrame<A>>("add_frame", "add_frame(keyframe) -> None, or False; starts it anew"),
-    Method<RemoveFrame<A>>("remove_frame", "remove_frame(time) -> None, or False; starts it anew"),
-    Method<&A::LoadFromFile>("load_from_file", "load_from_file(file) -> bool"),
-    Method<&A::LoadFromString>("load_from_str", "load_from_str(text) -> bool"),
-    Method<&A::SaveToFile>("save_to_file", "save_to_file(file) -> bool; a path of the machine"),
-    Method<SaveToString>("save_to_str", "save_to_str() -> str, or False"),
-    Method<Attach<A>>("attach_obj", "attach_obj(obj) -> True; the object is in a canvas, and keeps it"),
-    Method<Detach<A>>("detach_obj", "detach_obj() -> True"),
-    Method<IsAttached>("is_attached", "is_attached() -> bool"),
+    Method<&A::InitEdit>("init_edit", "init_edit() -> bool\n"
+                                      "Prepares an empty list of keys, for add_frame."),
+    Method<AddFrame<A>>("add_frame",
+                        "add_frame(keyframe) -> None or False\n"
+                        "Adds a copy of a keyframe, and starts again. Returns False if this is not possible."),
+    Method<RemoveFrame<A>>("remove_frame",
+                           "remove_frame(time) -> None or False\n"
+                           "Removes the key at a time, and starts again. Returns False if there is none."),
+    Method<&A::LoadFromFile>("load_from_file", "load_from_file(file) -> bool\n"
+                                               "Loads the keys from a file."),
+    Method<&A::LoadFromString>("load_from_str", "load_from_str(text) -> bool\n"
+                                                "Loads the keys from a string of XML."),
+    Method<&A::SaveToFile>("save_to_file", "save_to_file(file) -> bool\n"
+                                           "Saves the keys. The path is one of the computer, not of the game's files."),
+    Method<SaveToString>("save_to_str", "save_to_str() -> str or False\n"
+                                        "Returns the keys as XML."),
+    Method<Attach<A>>("attach_obj", "attach_obj(obj) -> True\n"
+                                    "Starts to animate an object, which must be in a canvas."),
+    Method<Detach<A>>("detach_obj", "detach_obj() -> True\n"
+                                    "Stops to animate its object."),
+    Method<IsAttached>("is_attached", "is_attached() -> bool\n"
+                                      "Returns whether it animates an object."),
     Method<&A::Reset>("reset", kResetText<A>),
-    Method<RegisterEvent<A>>(
-        "register_event", "register_event(callback, data = None, multiple = True): callback(self, data) at each end"),
-    Method<UnregisterEvent<A>>("unregister_event", "unregister_event([callback]) -> bool"),
+    Method<RegisterEvent<A>>("register_event",
+                             "register_event(callback, data = None, multiple = True)\n"
+                             "Calls callback(self, data) at each end, or only once if multiple is False."),
+    Method<UnregisterEvent<A>>("unregister_event", "unregister_event([callback]) -> bool\n"
+                                                   "Ends the calls of register_event."),
 };
 
 void SetCycleType(Animation2D &self, CycleType type) {
@@ -135,41 +148,52 @@ void SetCycleType(Animation2D &self, CycleType type) {
 void SetSpeed(Track2D &self, float speed) { self.SetSpeed(RequireFinite(speed)); }
 
 constexpr Attributes<PyAnimation<Track2D>> kTrackAttributes = {
-    Property<&Track2D::cycleType, SetCycleType>("cycle_type", "int is needed!", "TRACK_CYCLE_..."),
-    Field<&Track2D::accumType>("accum_type", "int is needed!", "bits of TRACK_ACCUM_...: what a loop builds on"),
-    Field<&Track2D::attachType>("attach_type", "int is needed!", "bits of TRACK_ATTACH_...: what it changes"),
-    Field<&Track2D::isPlaying>("is_playing", "bool is needed!", "False pauses it; its end leaves this as it is"),
-    Property<&Track2D::GetSpeed, SetSpeed>("speed_rate", "num is needed!"),
+    Property<&Track2D::cycleType, SetCycleType>("cycle_type", "int is needed!",
+                                                "int: What happens at the end: a TRACK_CYCLE_ constant."),
+    Field<&Track2D::accumType>("accum_type", "int is needed!",
+                               "int: What a new round adds to the one before: TRACK_ACCUM_ constants added up."),
+    Field<&Track2D::attachType>("attach_type", "int is needed!",
+                                "int: What the track changes: TRACK_ATTACH_ constants added up."),
+    Field<&Track2D::isPlaying>("is_playing", "bool is needed!", "bool: False pauses the track."),
+    Property<&Track2D::GetSpeed, SetSpeed>("speed_rate", "num is needed!", "float: The speed, where 1 is normal."),
 };
 
 template <class T, Literal error>
 using Strict = Arg<T, error, &PyExc_RuntimeError>;
 
 constexpr Attributes<PyAnimation<SfxColor>> kColorAttributes = {
-    Property<&SfxColor::cycleType, SetCycleType, Strict<CycleType, "int is needed!">>("cycle_type", nullptr,
-                                                                                      "SFX_CYCLE_..."),
-    Field<&SfxColor::attachType, Strict<int32_t, "int is needed!">>("attach_type", nullptr, "SFXCOLOR_ATTACH_..."),
-    Field<&SfxColor::isPlaying, Strict<bool, "bool is needed!">>("is_playing", nullptr, "False pauses it"),
+    Property<&SfxColor::cycleType, SetCycleType, Strict<CycleType, "int is needed!">>(
+        "cycle_type", nullptr, "int: What happens at the end: an SFX_CYCLE_ constant."),
+    Field<&SfxColor::attachType, Strict<int32_t, "int is needed!">>(
+        "attach_type", nullptr, "int: What the effect changes: an SFXCOLOR_ATTACH_ constant."),
+    Field<&SfxColor::isPlaying, Strict<bool, "bool is needed!">>("is_playing", nullptr,
+                                                                 "bool: False pauses the effect."),
 };
 
 } // namespace
 
 bool AddTrackType(PyObject *module) {
-    return AddType<PyAnimation<Track2D>>(module, {.name = "world2d.track",
-                                                  .doc = "track([name]), or track(other), which shares its keys",
-                                                  .methods = kMethods<Track2D>,
-                                                  .attributes = kTrackAttributes,
-                                                  .init = Init<Create<Track2D>>,
-                                                  .text = "world2d.track"});
+    return AddType<PyAnimation<Track2D>>(
+        module,
+        {.name = "world2d.track",
+         .doc = "track([name])\ntrack(other)\n"
+                "Moves, rotates, and scales an object along keyframes. track(other) shares the keys of another one.",
+         .methods = kMethods<Track2D>,
+         .attributes = kTrackAttributes,
+         .init = Init<Create<Track2D>>,
+         .text = "world2d.track"});
 }
 
 bool AddSfxColorType(PyObject *module) {
-    return AddType<PyAnimation<SfxColor>>(module, {.name = "world2d.sfxcolor",
-                                                   .doc = "sfxcolor([name]), or sfxcolor(other), which shares its keys",
-                                                   .methods = kMethods<SfxColor>,
-                                                   .attributes = kColorAttributes,
-                                                   .init = Init<Create<SfxColor>>,
-                                                   .text = "world2d.sfxcolor"});
+    return AddType<PyAnimation<SfxColor>>(
+        module,
+        {.name = "world2d.sfxcolor",
+         .doc = "sfxcolor([name])\nsfxcolor(other)\n"
+                "Changes the color of an object along keyframes. sfxcolor(other) shares the keys of another one.",
+         .methods = kMethods<SfxColor>,
+         .attributes = kColorAttributes,
+         .init = Init<Create<SfxColor>>,
+         .text = "world2d.sfxcolor"});
 }
 
 } // namespace kivo::world2d

@@ -178,12 +178,16 @@ int Set(PyObject *object, PyObject *value, void *error) try {
 constexpr char kWantsBool[] = "Bool is needed!", kWantsVector[] = "a math3d.vector2 is required!";
 
 constexpr Attributes<PyCanvas> kAttributes = {
-    Property<&Canvas::IsActive, Set<&Canvas::SetActive, bool>>("active", kWantsBool),
-    Property<&Canvas::IsVisible, Set<&Canvas::SetVisible, bool>>("visible", kWantsBool),
-    Property<&Canvas::IsGui, Set<&Canvas::SetGui, bool>>("is_gui", kWantsBool),
-    Property<&Canvas::GetViewRegionCenter, Set<&Canvas::SetViewRegionCenter, Vector2>>("view_region_center",
-                                                                                       kWantsVector),
-    Property<&Canvas::GetViewRegionSize, Set<&Canvas::SetViewRegionSize, Vector2>>("view_region_size", kWantsVector),
+    Property<&Canvas::IsActive, Set<&Canvas::SetActive, bool>>("active", kWantsBool,
+                                                               "bool: Whether the animations in the canvas play."),
+    Property<&Canvas::IsVisible, Set<&Canvas::SetVisible, bool>>("visible", kWantsBool,
+                                                                 "bool: Whether the canvas is shown."),
+    Property<&Canvas::IsGui, Set<&Canvas::SetGui, bool>>(
+        "is_gui", kWantsBool, "bool: Whether the canvas is drawn after the others, and without post-processing."),
+    Property<&Canvas::GetViewRegionCenter, Set<&Canvas::SetViewRegionCenter, Vector2>>(
+        "view_region_center", kWantsVector, "vector2: The point of the canvas in the middle of the window."),
+    Property<&Canvas::GetViewRegionSize, Set<&Canvas::SetViewRegionSize, Vector2>>(
+        "view_region_size", kWantsVector, "vector2: How many units of the canvas the window shows."),
 };
 
 } // namespace

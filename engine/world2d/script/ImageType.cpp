@@ -15,14 +15,16 @@ void Create(PyImage &self, render::ITexture &texture, Opt<const char *> name) {
 }
 
 constexpr Attributes<PyImage> kAttributes = {
-    Property<&Image2D::GetTexture, &Image2D::SetTexture>("texture", kWantsTexture, "another one leaves the size"),
+    Property<&Image2D::GetTexture, &Image2D::SetTexture>("texture", kWantsTexture,
+                                                         "texture: The texture. A new one does not change the size."),
 };
 
 } // namespace
 
 bool AddImageType(PyObject *module) {
     return AddType<PyImage, PySpaceObject2D>(module, {.name = "world2d.image2d",
-                                                      .doc = "image2d(texture[, name]): as large as the texture",
+                                                      .doc = "image2d(texture[, name])\n"
+                                                             "A picture, as large as its texture.",
                                                       .methods = quad::kMethods<Image2D>,
                                                       .attributes = {kAttributes, quad::kAttributes<Image2D>},
                                                       .init = Init<Create>,

@@ -114,19 +114,23 @@ void SetParts(PyKeyFrame &self, int kind, float trackTime, const Vector3 &positi
 }
 
 constexpr Attributes<PyKeyFrame> kAttributes = {
-    Property<TimeOf, SetTime>("time", nullptr, "ms"),
-    Property<GetPair<&Transform2D::position, "pos">, SetPair<&Transform2D::position, "pos">>("pos"),
-    Property<GetPair<&Transform2D::scale, "scale">, SetPair<&Transform2D::scale, "scale">>("scale"),
-    Property<GetAngle, SetAngle>("rot", nullptr, "radians; a track takes the shorter way from key to key"),
-    Property<GetShear, SetShear>("shear", nullptr, "is kept, and changes nothing"),
-    Property<GetColor, SetColor>("color", nullptr, "0xAARRGGBB, without a sign"),
+    Property<TimeOf, SetTime>("time", nullptr, "float: The time in milliseconds."),
+    Property<GetPair<&Transform2D::position, "pos">, SetPair<&Transform2D::position, "pos">>("pos", nullptr,
+                                                                                             "tuple: (x, y)"),
+    Property<GetPair<&Transform2D::scale, "scale">, SetPair<&Transform2D::scale, "scale">>("scale", nullptr,
+                                                                                           "tuple: (x, y)"),
+    Property<GetAngle, SetAngle>("rot", nullptr,
+                                 "float: The rotation in radians. A track turns the shorter way from key to key."),
+    Property<GetShear, SetShear>("shear", nullptr, "float: Stored, and without effect."),
+    Property<GetColor, SetColor>("color", nullptr, "int: The color as 0xAARRGGBB."),
 };
 
 } // namespace
 
 bool AddKeyFrameType(PyObject *module) {
     return AddType<PyKeyFrame>(module, {.name = "world2d.keyframe",
-                                        .doc = "keyframe(KEYFRAME_TRACK or KEYFRAME_SFXCOLOR): add_frame copies it",
+                                        .doc = "keyframe(type)\n"
+                                               "A key for add_frame. The type is KEYFRAME_TRACK or KEYFRAME_SFXCOLOR.",
                                         .attributes = kAttributes,
                                         .init = Init<Create>,
                                         .text = "world2d.keyframe",

@@ -69,22 +69,29 @@ std::string SaveToString(Self<PyParticle> self, Arguments) { return self->SaveTo
 Ref GetTexture(Emitter2D &self) { return WrapTexture(self.GetTexture()); }
 
 constexpr Methods<PyParticle> kMethods = {
-    Method<Reset>("reset", "reset(): emits from time 0 and from its seed again; the particles stay"),
-    Method<&Emitter2D::LoadFromFile>("load_from_file", "load_from_file(file) -> bool; Emiter is a child of the root"),
-    Method<&Emitter2D::LoadFromString>("load_from_str", "load_from_str(str) -> bool; Emiter is the root"),
-    Method<&Emitter2D::SaveToFile>("save_to_file", "save_to_file(file) -> bool; a path of the machine"),
-    Method<SaveToString>("save_to_str", "save_to_str() -> str"),
+    Method<Reset>("reset", "reset()\n"
+                           "Emits from the start again, with the same random numbers. Particles that are there stay."),
+    Method<&Emitter2D::LoadFromFile>("load_from_file", "load_from_file(file) -> bool\n"
+                                                       "Loads the settings from a file."),
+    Method<&Emitter2D::LoadFromString>("load_from_str", "load_from_str(str) -> bool\n"
+                                                        "Loads the settings from a string of XML."),
+    Method<&Emitter2D::SaveToFile>("save_to_file",
+                                   "save_to_file(file) -> bool\n"
+                                   "Saves the settings. The path is one of the computer, not of the game's files."),
+    Method<SaveToString>("save_to_str", "save_to_str() -> str\n"
+                                        "Returns the settings as XML."),
 };
 
 constexpr Attributes<PyParticle> kAttributes = {
-    Property<GetTexture, &Emitter2D::SetTexture>("texture", kWantsTexture, "a render.texture; an empty one at first"),
+    Property<GetTexture, &Emitter2D::SetTexture>("texture", kWantsTexture, "texture: The picture of the particles."),
 };
 
 } // namespace
 
 bool AddParticleType(PyObject *module) {
     TypeSpec<PyParticle> spec = {.name = "world2d.particle",
-                                 .doc = "particle([name]): a scene's particles, with all methods of a space object",
+                                 .doc = "particle([name])\n"
+                                        "Emits particles, such as sparks or smoke.",
                                  .methods = kMethods,
                                  .attributes = kAttributes,
                                  .init = Init<Create>,

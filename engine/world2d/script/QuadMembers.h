@@ -33,20 +33,28 @@ inline void SetHeight(ImageQuad2D &self, uint32_t height) { self.SetSize({GetWid
 
 template <class Object>
 inline constexpr python::Methods<PyObject2D<Object>> kMethods = {
-    python::Method<SetTexUV>("set_tex_uv", "set_tex_uv(left, top, right, bottom)"),
+    python::Method<SetTexUV>("set_tex_uv",
+                             "set_tex_uv(left, top, right, bottom)\n"
+                             "Sets which part of the texture is shown, from 0 to 1. Beyond that it repeats."),
     python::Method<&ImageQuad2D::SetMaterial, python::Arg<render::IMaterial *, "a render.material is required!">>(
-        "set_mtl", "set_mtl(material or None)"),
+        "set_mtl", "set_mtl(material)\n"
+                   "Draws the picture with a material of your own. None removes it."),
     python::Method<SetVertexColor>("set_vertex_color",
-                                   "set_vertex_color(index, color): top left, bottom left, bottom right, top right"),
-    python::Method<&Object::BuildAlphaMap>("build_alphamap", "build_alphamap(): exact picks miss transparent texels"),
+                                   "set_vertex_color(index, color)\n"
+                                   "Colors one corner: 0 top left, 1 bottom left, 2 bottom right, 3 top right."),
+    python::Method<&Object::BuildAlphaMap>("build_alphamap",
+                                           "build_alphamap()\n"
+                                           "Lets exact picks miss the transparent parts of the texture."),
 };
 
 template <class Object>
 inline constexpr python::Attributes<PyObject2D<Object>> kAttributes = {
-    python::Property<GetWidth, SetWidth>("width", "a long or int is required!"),
-    python::Property<GetHeight, SetHeight>("height", "a long or int is required!"),
-    python::Property<&ImageQuad2D::IsAlphaBlend, &ImageQuad2D::SetAlphaBlend>("alpha_blend",
-                                                                              "a bool value is required!"),
+    python::Property<GetWidth, SetWidth>("width", "a long or int is required!",
+                                         "int: The width in units of the canvas."),
+    python::Property<GetHeight, SetHeight>("height", "a long or int is required!",
+                                           "int: The height in units of the canvas."),
+    python::Property<&ImageQuad2D::IsAlphaBlend, &ImageQuad2D::SetAlphaBlend>(
+        "alpha_blend", "a bool value is required!", "bool: Whether the alpha of the texture counts."),
 };
 
 } // namespace quad

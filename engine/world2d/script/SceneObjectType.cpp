@@ -40,11 +40,12 @@ void Create(PySceneObject &self, PyObject *scene, OptText<""> name) {
 } // namespace
 
 bool AddSceneObjectType(PyObject *module) {
-    return AddType<PySceneObject, PySpaceObject2D>(
-        module, {.name = "world2d.sceneobj2d",
-                 .doc = "sceneobj2d(scene[, name]): updates a world.scene, and draws it at its place in the order",
-                 .init = Init<Create>,
-                 .text = "world2d.sceneobj2d"});
+    return AddType<PySceneObject, PySpaceObject2D>(module,
+                                                   {.name = "world2d.sceneobj2d",
+                                                    .doc = "sceneobj2d(scene[, name])\n"
+                                                           "Shows a world.scene in the canvas, over the whole window.",
+                                                    .init = Init<Create>,
+                                                    .text = "world2d.sceneobj2d"});
 }
 
 } // namespace kivo::world2d

@@ -60,31 +60,49 @@ int32_t GetColor(Object &self) { return ToSigned(self.GetColor().value); }
 int32_t GetPickMask(Object &self) { return ToSigned(self.GetPickMask()); }
 
 constexpr Methods<PySpaceObject2D> kMethods = {
-    Method<Rotate>("rotate", "rotate(radian): further, clockwise on the screen"),
-    Method<RotateTo>("rotate_to", "rotate_to(radian)"),
-    Method<Flush>("flush", "flush(): brings its bounds up to date, as every pick and draw does"),
-    Method<&Object::EnableBoundsDraw>("enable_bounding_draw", "enable_bounding_draw(enable)"),
+    Method<Rotate>("rotate", "rotate(radian)\n"
+                             "Turns the object further, clockwise on the screen."),
+    Method<RotateTo>("rotate_to", "rotate_to(radian)\n"
+                                  "Turns the object to an angle, clockwise on the screen."),
+    Method<Flush>("flush", "flush()\n"
+                           "Updates the bounds at once. Picking and drawing do this by themselves."),
+    Method<&Object::EnableBoundsDraw>("enable_bounding_draw", "enable_bounding_draw(enable)\n"
+                                                              "Shows or hides the bounds of the object."),
 };
 
 constexpr char kWantsVector[] = "a math3d.vector2 is required!";
 
 constexpr Attributes<PySpaceObject2D> kAttributes = {
-    ReadOnly<Get<&Object::GetWorldScale, "get world_scale before add to canvas">>("world_scale"),
-    ReadOnly<Get<&Object::GetWorldPosition, "get world_position before add to canvas">>("world_position"),
-    ReadOnly<Get<&Object::GetWorldRotation, "get world_rot_mat before add to canvas">>("world_rot_mat"),
-    Property<Get<&Object::GetScale, "get scale before add to canvas">, SetScale>("scale", kWantsVector),
-    Property<Get<&Object::GetPosition, "get pos before add to canvas">, SetPosition>("position", kWantsVector),
-    Property<Get<&Object::GetRotation, "get rot before add to canvas">, SetRotation>("rot_mat",
-                                                                                     "a math3d.matrix is required!"),
-    Property<GetColor, &Object::SetColor, uint32_t>("color", "color is needed!", "0xAARRGGBB"),
-    ReadOnly<&Object::GetName>("name"),
-    Property<GetInheritFlags, SetInheritFlags>("inherit_type", "int is needed!", "bits of OBJ_INHERIT_..."),
-    Property<&Object::GetRenderLevel, &Object::SetRenderLevel>("render_level", "int is needed!",
-                                                               "among siblings the higher one covers the lower one"),
-    Property<Get<&Object::IsVisible, "get visible before add to canvas">, SetVisible>("visible"),
-    Property<GetPickMask, &Object::SetPickMask>("pick_flag", "Dword is needed!", "picks need one of these bits"),
-    Property<&Object::GetKeyPoint, &Object::SetKeyPoint>("key_point", "a math3d.vector2 value is required!",
-                                                         "the point of a picture, from its middle, at its position"),
+    ReadOnly<Get<&Object::GetWorldScale, "get world_scale before add to canvas">>(
+        "world_scale", "vector2, read-only: The factors for width and height in the canvas."),
+    ReadOnly<Get<&Object::GetWorldPosition, "get world_position before add to canvas">>(
+        "world_position", "vector2, read-only: The position in the canvas."),
+    ReadOnly<Get<&Object::GetWorldRotation, "get world_rot_mat before add to canvas">>(
+        "world_rot_mat", "matrix, read-only: The rotation in the canvas."),
+    Property<Get<&Object::GetScale, "get scale before add to canvas">, SetScale>(
+        "scale", kWantsVector, "vector2: The factors for width and height, relative to the parent."),
+    Property<Get<&Object::GetPosition, "get pos before add to canvas">, SetPosition>(
+        "position", kWantsVector,
+        "vector2: The position, relative to the parent. x grows to the right, y downwards. The object must be in a "
+        "canvas."),
+    Property<Get<&Object::GetRotation, "get rot before add to canvas">, SetRotation>(
+        "rot_mat", "a math3d.matrix is required!", "matrix: The rotation, relative to the parent."),
+    Property<GetColor, &Object::SetColor, uint32_t>(
+        "color", "color is needed!",
+        "int: The color as 0xAARRGGBB, by which the picture is multiplied. It reads as a signed number."),
+    ReadOnly<&Object::GetName>("name", "str, read-only: The name, which is unique in the canvas."),
+    Property<GetInheritFlags, SetInheritFlags>(
+        "inherit_type", "int is needed!",
+        "int: What the object takes over from its parent: OBJ_INHERIT_ constants added up."),
+    Property<&Object::GetRenderLevel, &Object::SetRenderLevel>(
+        "render_level", "int is needed!", "int: Objects with a higher level cover others with the same parent."),
+    Property<Get<&Object::IsVisible, "get visible before add to canvas">, SetVisible>(
+        "visible", nullptr, "bool: Whether the object is shown."),
+    Property<GetPickMask, &Object::SetPickMask>(
+        "pick_flag", "Dword is needed!", "int: Bits. A pick with a flag finds only objects that share a bit with it."),
+    Property<&Object::GetKeyPoint, &Object::SetKeyPoint>(
+        "key_point", "a math3d.vector2 value is required!",
+        "vector2: The point of the picture that is at its position, counted from the middle."),
 };
 
 template <class Wrapper, class Made>
@@ -106,20 +124,25 @@ bool SetVertex(SpaceLines2D &self, int32_t index, float x, float y) { return sel
 
 constexpr Methods<PyLines> kLinesMethods = {
     Method<&SpaceLines2D::InitRectangle, BadArguments<"Invalid args in PySpaceLines_InitRectangle !">>(
-        "init_rectangle", "init_rectangle(width, height)"),
+        "init_rectangle", "init_rectangle(width, height)\n"
+                          "Makes the shape of a rectangle."),
     Method<&SpaceLines2D::InitGrid, BadArguments<"Invalid args in PySpaceLines_InitGrid !">>(
-        "init_grid", "init_grid(w_unit, h_unit, w_count, h_count)"),
+        "init_grid", "init_grid(w_unit, h_unit, w_count, h_count)\n"
+                     "Makes the shape of a grid, with the size of a cell and the number of cells."),
     Method<&SpaceLines2D::InitCircle, BadArguments<"Invalid args in PySpaceLines_InitCircle !">, float,
-           Opt<uint32_t, 72>>("init_circle", "init_circle(radius, frac_num = 72)"),
+           Opt<uint32_t, 72>>("init_circle", "init_circle(radius, frac_num = 72)\n"
+                                             "Makes the shape of a circle with this number of lines."),
     Method<SetVertex, BadArguments<"Invalid args in PySpaceLines_SetVertex !">>("set_vertex",
-                                                                                "set_vertex(index, x, y) -> bool"),
+                                                                                "set_vertex(index, x, y) -> bool\n"
+                                                                                "Moves a point of the shape."),
 };
 
 } // namespace
 
 bool AddSpaceObjectType(PyObject *module) {
     return AddType<PySpaceObject2D>(module, {.name = "world2d.spaceobject",
-                                             .doc = "spaceobject([name]): shows nothing, and carries others",
+                                             .doc = "spaceobject([name])\n"
+                                                    "An invisible object that carries others.",
                                              .methods = kMethods,
                                              .attributes = kAttributes,
                                              .init = Init<Create<PySpaceObject2D, Object>>,
@@ -129,7 +152,8 @@ bool AddSpaceObjectType(PyObject *module) {
 bool AddSpaceLinesType(PyObject *module) {
     return AddType<PyLines, PySpaceObject2D>(
         module, {.name = "world2d.spacelines",
-                 .doc = "spacelines([name[, color]]): its first shape says for good how many vertices it has",
+                 .doc = "spacelines([name[, color]])\n"
+                        "A shape of lines. Its first shape decides how many points it has.",
                  .methods = kLinesMethods,
                  .init = Init<CreateLines>,
                  .text = "world2d.spacelines"});
@@ -137,10 +161,12 @@ bool AddSpaceLinesType(PyObject *module) {
 
 bool AddRectangleType(PyObject *module) {
     using PyRectangle = PyObject2D<Rectangle2D>;
-    return AddType<PyRectangle, PySpaceObject2D>(module, {.name = "world2d.rectangle",
-                                                          .doc = "rectangle([name]): 2 by 2, to be scaled",
-                                                          .init = Init<Create<PyRectangle, Rectangle2D>>,
-                                                          .text = "world2d.rectangle"});
+    return AddType<PyRectangle, PySpaceObject2D>(module,
+                                                 {.name = "world2d.rectangle",
+                                                  .doc = "rectangle([name])\n"
+                                                         "A filled rectangle. It is 2 wide and 2 high: set its scale.",
+                                                  .init = Init<Create<PyRectangle, Rectangle2D>>,
+                                                  .text = "world2d.rectangle"});
 }
 
 } // namespace kivo::world2d

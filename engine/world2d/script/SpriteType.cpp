@@ -53,41 +53,62 @@ bool UnregisterEvent(Self<PySprite> self, int32_t index, Opt<PyObject *> callbac
 }
 
 constexpr Methods<PySprite> kMethods = {
-    Method<&Sprite2D::LoadFile>("create", "create(sprite_file): appends its frames"),
-    Method<&Sprite2D::Play>("play", "play(): from frame 0"),
-    Method<&Sprite2D::Stop>("stop", "stop(): back to frame 0"),
-    Method<&Sprite2D::Suspend>("suspend", "suspend()"),
-    Method<&Sprite2D::Resume>("resume", "resume()"),
-    Method<&Sprite2D::IsPlaying>("is_playing", "is_playing() -> bool"),
-    Method<&Sprite2D::SetFrame, int32_t>("set_frame", "set_frame(index)"),
-    Method<&Sprite2D::GetFrame>("get_frame", "get_frame() -> index"),
-    Method<&Sprite2D::GetFrameCount>("get_frame_count", "get_frame_count() -> int"),
-    Method<SetSinceLastFrame>("set_since_last_frame", "set_since_last_frame(ms)"),
-    Method<&Sprite2D::GetSinceLastFrame>("get_since_last_frame", "get_since_last_frame() -> ms"),
-    Method<SetCurrentTime>("set_current_time", "set_current_time(ms): of its clock; no frames are passed"),
-    Method<&Sprite2D::GetCurrentTime>("get_current_time", "get_current_time() -> ms"),
-    Method<&Sprite2D::SetTexture, int32_t, render::ITexture>("set_texture",
-                                                             "set_texture(index, texture): behind the end it appends"),
-    Method<GetTexture>("get_texture", "get_texture(index) -> texture; an empty one behind the end"),
-    Method<InsertTexture>("insert_texture", "insert_texture(index, texture)"),
-    Method<&Sprite2D::DeleteTexture, int32_t>("delete_texture", "delete_texture(index)"),
+    Method<&Sprite2D::LoadFile>("create", "create(sprite_file)\n"
+                                          "Adds the frames of a file."),
+    Method<&Sprite2D::Play>("play", "play()\n"
+                                    "Plays from the first frame."),
+    Method<&Sprite2D::Stop>("stop", "stop()\n"
+                                    "Stops, and shows the first frame."),
+    Method<&Sprite2D::Suspend>("suspend", "suspend()\n"
+                                          "Pauses."),
+    Method<&Sprite2D::Resume>("resume", "resume()\n"
+                                        "Continues after suspend()."),
+    Method<&Sprite2D::IsPlaying>("is_playing", "is_playing() -> bool\n"
+                                               "Returns whether the sprite is playing."),
+    Method<&Sprite2D::SetFrame, int32_t>("set_frame", "set_frame(index)\n"
+                                                      "Shows a frame."),
+    Method<&Sprite2D::GetFrame>("get_frame", "get_frame() -> index\n"
+                                             "Returns the frame that is shown."),
+    Method<&Sprite2D::GetFrameCount>("get_frame_count", "get_frame_count() -> int\n"
+                                                        "Returns the number of frames."),
+    Method<SetSinceLastFrame>("set_since_last_frame", "set_since_last_frame(ms)\n"
+                                                      "Sets how long the current frame has been shown."),
+    Method<&Sprite2D::GetSinceLastFrame>("get_since_last_frame", "get_since_last_frame() -> ms\n"
+                                                                 "Returns how long the current frame has been shown."),
+    Method<SetCurrentTime>("set_current_time", "set_current_time(ms)\n"
+                                               "Sets the clock of the sprite, without changing the frame."),
+    Method<&Sprite2D::GetCurrentTime>("get_current_time", "get_current_time() -> ms\n"
+                                                          "Returns the clock of the sprite."),
+    Method<&Sprite2D::SetTexture, int32_t, render::ITexture>(
+        "set_texture", "set_texture(index, texture)\n"
+                       "Replaces the texture of a frame, or adds a frame at the end."),
+    Method<GetTexture>("get_texture", "get_texture(index) -> texture\n"
+                                      "Returns the texture of a frame."),
+    Method<InsertTexture>("insert_texture", "insert_texture(index, texture)\n"
+                                            "Inserts a frame."),
+    Method<&Sprite2D::DeleteTexture, int32_t>("delete_texture", "delete_texture(index)\n"
+                                                                "Removes a frame."),
     Method<RegisterEvent>("register_keyframe_event",
-                          "register_keyframe_event(index, callback, data = None, multiple = True) -> bool; "
-                          "callback(sprite, data) when playing leaves that frame"),
-    Method<UnregisterEvent>("unregister_keyframe_event", "unregister_keyframe_event(index[, callback]) -> bool"),
+                          "register_keyframe_event(index, callback, data = None, multiple = True) -> bool\n"
+                          "Calls callback(sprite, data) when the sprite leaves a frame while it plays."),
+    Method<UnregisterEvent>("unregister_keyframe_event", "unregister_keyframe_event(index[, callback]) -> bool\n"
+                                                         "Ends the calls for a frame."),
 };
 
 constexpr Attributes<PySprite> kAttributes = {
-    Property<&Sprite2D::GetFrequency, SetFrequency>("frequence", "a float or int is required!", "frames a second"),
-    ReadOnly<&Sprite2D::GetDuration>("duration", "seconds"),
-    Property<&Sprite2D::GetLoop, &Sprite2D::SetLoop>("loop", "a bool value is required!"),
+    Property<&Sprite2D::GetFrequency, SetFrequency>("frequence", "a float or int is required!",
+                                                    "float: The number of frames per second."),
+    ReadOnly<&Sprite2D::GetDuration>("duration", "float, read-only: The length in seconds."),
+    Property<&Sprite2D::GetLoop, &Sprite2D::SetLoop>("loop", "a bool value is required!",
+                                                     "bool: Whether the sprite starts again at its end."),
 };
 
 } // namespace
 
 bool AddSpriteType(PyObject *module) {
     return AddType<PySprite, PySpaceObject2D>(module, {.name = "world2d.sprite2d",
-                                                       .doc = "sprite2d([name[, sprite_file]]): stands until play()",
+                                                       .doc = "sprite2d([name[, sprite_file]])\n"
+                                                              "An animated picture. It stands still until play().",
                                                        .methods = {kMethods, quad::kMethods<Sprite2D>},
                                                        .attributes = {kAttributes, quad::kAttributes<Sprite2D>},
                                                        .init = Init<Create>,

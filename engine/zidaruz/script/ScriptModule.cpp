@@ -69,20 +69,20 @@ void Detach(Arguments) {
 }
 
 constexpr PyMethodDef kRenderStepFunctions[] = {
-    Function<AttachRenderStep>("attach_render_step",
-                               "attach_render_step(scene, rect = (0, 0, 1, 1)) -> the step's index, or -1\n"
-                               "Draws the scene over the UI in every frame; there may be several. The rectangle is "
-                               "(left, top, right, bottom), from 0 to 1 of the frame."),
-    Function<Detach<&ZidarUZ::DetachLastRenderStep>>("detach_last_render_step",
-                                                     "detach_last_render_step(); the last scene over the UI, if any"),
-    Function<Detach<&ZidarUZ::DetachAllRenderSteps>>("detach_all_render_steps",
-                                                     "detach_all_render_steps(); all scenes over the UI"),
-    Function<AttachRenderStep0>(
-        "attach_render_step0",
-        "attach_render_step0(scene) -> the step's index, or -1\n"
-        "Draws the scene under the UI in every frame, in the whole of it; there may be several."),
-    Function<Detach<&ZidarUZ::DetachAllRenderSteps0>>("detach_all_render_steps0",
-                                                      "detach_all_render_steps0(); all scenes under the UI"),
+    Function<AttachRenderStep>(
+        "attach_render_step", "attach_render_step(scene, rect = (0, 0, 1, 1)) -> int\n"
+                              "Draws a scene over the UI in every frame. The rectangle is (left, top, right, bottom), "
+                              "from 0 to 1 of the window. Returns the index of the step, or -1. There can be several."),
+    Function<Detach<&ZidarUZ::DetachLastRenderStep>>("detach_last_render_step", "detach_last_render_step()\n"
+                                                                                "Removes the last scene over the UI."),
+    Function<Detach<&ZidarUZ::DetachAllRenderSteps>>("detach_all_render_steps", "detach_all_render_steps()\n"
+                                                                                "Removes all scenes over the UI."),
+    Function<AttachRenderStep0>("attach_render_step0",
+                                "attach_render_step0(scene) -> int\n"
+                                "Draws a scene under the UI in every frame, over the whole window. Returns the index "
+                                "of the step, or -1. There can be several."),
+    Function<Detach<&ZidarUZ::DetachAllRenderSteps0>>("detach_all_render_steps0", "detach_all_render_steps0()\n"
+                                                                                  "Removes all scenes under the UI."),
 };
 
 PyObject *Require(PyObject *module) {

@@ -99,8 +99,9 @@ def guess(word):
 
 
 def documented(member):
-    """Returns a list of makers for each call signature in the documentation."""
-    forms = re.findall(r"^[^(\n]*\((.*)\)(?: ;)?", re.sub(r"\) *(->|;).*", ")", member.__doc__ or ""), re.M)
+    """Lists of makers, one for each form that the documentation shows."""
+    calls = re.sub(r"(?m)^.*[.]$", "", member.__doc__ or "")  # without the sentences about them
+    forms = re.findall(r"^[^(\n]*\((.*)\)(?: ;)?", re.sub(r"\) *(->|;).*", ")", calls), re.M)
     forms = [re.sub(r"<void \(.*?\)>|<bool \(.*?\)>|\(.*?\)", "", form) for form in forms]
     return [[guess(word.strip(" []")) for word in form.split(",") if word.strip()] for form in forms]
 
