@@ -15,8 +15,9 @@ namespace {
 constexpr const char *kLetterPrograms[] = {GLProgram::SHADER_NAME_LABEL_NORMAL, GLProgram::SHADER_NAME_LABEL_OUTLINE,
                                            GLProgram::SHADER_NAME_LABEL_DISTANCEFIELD_NORMAL,
                                            GLProgram::SHADER_NAME_LABEL_DISTANCEFIELD_GLOW};
-constexpr float kGlowReach = 3; // points; for fonts whose letters contain no glow
-constexpr int kWidestDisc = 4;  // points; a larger disc would need too many copies
+constexpr float kGlowReach = 3;  // points, for fonts whose letters have no glow of their own
+constexpr int kWidestDisc = 4;   // points: it takes many copies ...
+constexpr float kFinestDisc = 4; // ... the more, the more texels a point has
 
 Color4B withoutAlpha(const Color4B &color) { return Color4B(color.toColor3B(), 0); }
 
@@ -100,7 +101,8 @@ std::vector<LetterBatches::Copy> LabelEffects::listCopies(const Settings &settin
     if (settings.shadow) copies.push_back(*settings.shadow);
     if (letters != Letters::Pictures) return copies;
     const Color4B color = settings.color.tinted(Color4B(tint));
-    const bool isDisc = areHard && settings.outlineSize <= kWidestDisc;
+    const bool isDisc = areHard && settings.outlineSize <= kWidestDisc &&
+                        Director::getInstance()->getContentScaleFactor() <= kFinestDisc;
     if (settings.kind == Kind::Outline) (isDisc ? addDisc : addRing)(copies, float(settings.outlineSize), color);
     if (settings.kind == Kind::Glow)
         for (const float radius : {kGlowReach, kGlowReach / 2})
