@@ -144,8 +144,8 @@ IEventProject *Audio::LoadEvents(const char *projectFile) {
         return nullptr;
     }
     if (project->IsForeign())
-        LogWarning("%s is another tool's event project: its events, cues and reverbs are silent", path.c_str());
-    if (!remark.empty()) LogWarning("Event project %s: %s means nothing here", path.c_str(), remark.c_str());
+        LogWarning("%s was made by another tool, so its events, cues, and reverbs are silent", path.c_str());
+    if (!remark.empty()) LogWarning("Event project %s: unknown attribute %s", path.c_str(), remark.c_str());
     LogPrint(kNoteLevel, "-----Load %s succeed!", path.c_str());
     return (projects_[KeyOf(path)] = std::make_unique<EventProject>(*this, *project, path)).get();
 }

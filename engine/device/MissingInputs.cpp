@@ -25,11 +25,11 @@ void MissingInputs::Complain(const std::string &text) {
 }
 
 void MissingInputs::TellOfConstant(const fx::IPipeline &pipeline, const std::string &name) {
-    Warn(NameEffect(pipeline) + "no parameter is called " + name + ", which " + pipeline.GetFileNames() + " read");
+    Warn(NameEffect(pipeline) + "parameter " + name + " not found (used by " + pipeline.GetFileNames() + ")");
 }
 
 void MissingInputs::TellOfAttribute(const fx::IPipeline &pipeline, const std::string &name) {
-    Warn(NameEffect(pipeline) + "no vertex has " + name + ", which " + pipeline.GetFileNames() + " read");
+    Warn(NameEffect(pipeline) + "vertex attribute " + name + " not found (used by " + pipeline.GetFileNames() + ")");
 }
 
 void MissingInputs::TellOfUnit(const fx::IPipeline &pipeline, const std::string &sampler) {

@@ -58,13 +58,13 @@ void AsyncChunkLoading::Execute() {
 
 const char *AsyncChunkLoading::Load(ChunkData &data) const {
     const game::FilePtr file = g_interfaces.resFileSystem->Open(path_.c_str());
-    if (!file) return "there is no such file";
+    if (!file) return "file not found";
     const device::KivoDevice *device = device::KivoDevice::Current();
     if (device) data.blend.format = device->GetColorFormat(true);
     if (const char *error = ReadChunkFile(game::GetBytes(*file), dimension_, data)) return error;
-    if (data.water && !Fetch(data.water->texture)) return "its water's texture does not load";
+    if (data.water && !Fetch(data.water->texture)) return "cannot load the water texture";
     data.blend.texture = g_interfaces.renderer->CreateFilledTexture("terrain_blend", data.blend.pixels);
-    if (!data.blend.texture) return "the device refuses its blend maps";
+    if (!data.blend.texture) return "cannot create the blend map texture";
     LoadGroundTextures(data);
     if (device) ConvertColors(data, *device);
     if (g_interfaces.collision && !data.indices.empty())

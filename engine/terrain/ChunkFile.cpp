@@ -44,10 +44,11 @@ public:
         : in_(bytes), dimension_(dimension), vertexCount_(size_t((dimension + 1) * (dimension + 1))), out_(out) {}
 
     const char *Read() {
-        if (in_.Read<uint32_t>() > TerrainFile::kVersion) Refuse("its version is too new");
+        if (in_.Read<uint32_t>() > TerrainFile::kVersion) Refuse("the version is too new");
         while (in_.Ok() && in_.Remaining() > 0) ReadBlock(in_.Read<Tag>());
-        if (!in_.Ok()) return error_ ? error_ : "the file is cut";
-        if (unitSize_ == 0 || out_.layerCount == 0 || heights_.empty()) return "it lacks header, layers or heights";
+        if (!in_.Ok()) return error_ ? error_ : "the file is truncated";
+        if (unitSize_ == 0 || out_.layerCount == 0 || heights_.empty())
+            return "the header, layers, or heights are missing";
         FinishGround();
         FinishBlend();
         if (out_.water) FinishWater();
@@ -127,19 +128,19 @@ private:
             return;
         }
         const auto skipped = std::ranges::find(kSkippedBlocks, uint32_t(tag), &std::pair<uint32_t, uint32_t>::first);
-        if (skipped == std::end(kSkippedBlocks)) return Refuse("it has a block of an unknown kind");
+        if (skipped == std::end(kSkippedBlocks)) return Refuse("unknown block type");
         in_.Skip(skipped->second ? skipped->second : in_.Read<uint32_t>());
     }
 
     void ReadHeader() {
         const auto size = in_.Read<uint32_t>();
-        if (size < 4 || size > kLongestHeader) return Refuse("its header's size is impossible");
+        if (size < 4 || size > kLongestHeader) return Refuse("invalid header size");
         // Fields that a short header lacks are read as zeros.
         ByteReader header(in_.ReadBytes(size - 4));
         header.Skip(4);
-        if (header.Read<int32_t>() != dimension_) Refuse("its dimension is not the terrain's");
+        if (header.Read<int32_t>() != dimension_) Refuse("the dimension differs from the terrain's");
         header.Skip(12);
-        if (!IsUnitSize(unitSize_ = header.Read<float>())) Refuse("its unit size is impossible");
+        if (!IsUnitSize(unitSize_ = header.Read<float>())) Refuse("invalid unit size");
         out_.hasHoles = header.Read<uint32_t>();
         if (out_.hasHoles && dimension_ > kMaskSide) Refuse("it is too large to have holes");
         for (uint64_t &row : holes_) header.Read(row);
@@ -147,7 +148,7 @@ private:
 
     void ReadLayers() {
         const auto count = in_.Read<uint32_t>();
-        if (count < 1 || count > ChunkData::kMostLayers) return Refuse("its number of layers is impossible");
+        if (count < 1 || count > ChunkData::kMostLayers) return Refuse("invalid number of layers");
         out_.layerCount = int(count);
         for (uint32_t layer = 0; layer < count; ++layer) out_.layerColors[layer].path = ReadName();
     }
@@ -176,7 +177,7 @@ private:
 
     void ReadWater() {
         if (in_.Read<int32_t>() != dimension_ || dimension_ > kMaskSide)
-            return Refuse("its water's dimension is not the terrain's, or too large");
+            return Refuse("the water's dimension differs from the terrain's, or is too large");
         ChunkWater &water = out_.water.emplace();
         water.height = ReadFinite();
         in_.Skip(2); // "at full resolution": water always is
@@ -190,13 +191,12 @@ private:
     // --- Blend maps
 
     void ReadBlendMaps(uint32_t texels, bool isPacked) {
-        if (texels < 1 || texels > uint32_t(kLargestBlendSide / dimension_))
-            return Refuse("its blend maps' size is impossible");
+        if (texels < 1 || texels > uint32_t(kLargestBlendSide / dimension_)) return Refuse("invalid blend map size");
         const int side = int(texels) * dimension_;
         for (uint32_t left = in_.Read<uint32_t>(); left > 0 && in_.Ok(); --left) {
             const auto layer = in_.Read<uint32_t>();
-            if (layer >= ChunkData::kMostLayers) return Refuse("a blend map's layer is impossible");
-            if (out_.blend.side != 0 && out_.blend.side != side) return Refuse("its blend maps differ in size");
+            if (layer >= ChunkData::kMostLayers) return Refuse("invalid blend map layer");
+            if (out_.blend.side != 0 && out_.blend.side != side) return Refuse("the blend maps differ in size");
             out_.blend.side = side;
             BlendMap &map = blendMaps_[layer];
             map = {in_.ReadBytes(isPacked ? in_.Read<uint32_t>() : uint32_t(side * side)), isPacked};

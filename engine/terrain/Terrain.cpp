@@ -54,7 +54,7 @@ Terrain::~Terrain() = default;
 bool Terrain::Read(const std::string &path, TerrainFile &file, TerrainStyle &style) {
     const std::string name = path + ".ter";
     const game::FilePtr bytes = g_interfaces.resFileSystem->Open(name);
-    const char *error = bytes ? file.Read(game::GetBytes(*bytes)) : "there is no such file";
+    const char *error = bytes ? file.Read(game::GetBytes(*bytes)) : "file not found";
     if (!error) error = style.Init(file, path);
     if (error) common::LogError("Unable to load the terrain %s: %s", name.c_str(), error);
     return !error;

@@ -25,7 +25,7 @@ enum Offset : size_t {
     kLongestBlockEnd = 10140,
 };
 
-constexpr const char *kCut = "the file is cut";
+constexpr const char *kCut = "the file is truncated";
 
 // Returns `fallback` if the field is beyond the end of a short block.
 template <class T>
@@ -37,7 +37,7 @@ T ReadField(const ByteReader &head, size_t offset, T fallback) {
 const char *ReadLayerScales(const ByteReader &head, std::array<float, 8> &scales) {
     for (uint32_t layer = 0; layer < scales.size(); ++layer) {
         const uint32_t index = ReadField(head, kLayerIndices + 4 * layer, layer);
-        if (index >= scales.size()) return "a layer's index is impossible";
+        if (index >= scales.size()) return "invalid layer index";
         scales[layer] = ReadField(head, kLayerScales + 4 * index, 1.f);
     }
     return nullptr;
@@ -53,14 +53,14 @@ const char *TerrainFile::Read(std::span<const uint8_t> bytes) {
     if (!in.Ok()) return kCut;
     if (version > kVersion) return "terrain version too new to read";
     if (version == 0) return "terrain version too old to read";
-    if (magic != std::string_view("terrain\0", 8)) return "it is no terrain";
+    if (magic != std::string_view("terrain\0", 8)) return "not a terrain file";
 
     file.dimension = in.Read<int32_t>();
     file.unitSize = in.Read<float>();
     file.layerScales.fill(version == 1 ? float(in.Read<int32_t>()) : in.Read<float>());
     const uint64_t blockEnd = kBlock + in.Read<uint32_t>();
     if (!in.Seek(blockEnd)) return kCut;
-    if (blockEnd < kGridSize || blockEnd > kLongestBlockEnd) return "its header's size is impossible";
+    if (blockEnd < kGridSize || blockEnd > kLongestBlockEnd) return "invalid header size";
 
     const ByteReader head = in.Part(0, blockEnd);
     file.gridSize = ReadField<int32_t>(head, kGridSize, file.gridSize);
@@ -75,11 +75,11 @@ const char *TerrainFile::Read(std::span<const uint8_t> bytes) {
     if (!in.Ok()) return kCut;
     file.waterEffect = name.substr(0, name.find('\0'));
 
-    if (file.dimension < 1 || file.dimension > kLargestDimension) return "its chunks' dimension is impossible";
-    if (!IsUnitSize(file.unitSize)) return "its unit size is impossible";
-    if (file.gridSize < 0 || file.gridSize > kLargestGrid) return "its grid's size is impossible";
+    if (file.dimension < 1 || file.dimension > kLargestDimension) return "invalid chunk dimension";
+    if (!IsUnitSize(file.unitSize)) return "invalid unit size";
+    if (file.gridSize < 0 || file.gridSize > kLargestGrid) return "invalid grid size";
     const auto isFinite = [](float scale) { return std::isfinite(scale); };
-    if (!isFinite(file.waterScale) || !std::ranges::all_of(file.layerScales, isFinite)) return "a scale is no number";
+    if (!isFinite(file.waterScale) || !std::ranges::all_of(file.layerScales, isFinite)) return "a scale is not finite";
     *this = std::move(file);
     return nullptr;
 }

@@ -114,7 +114,7 @@ IndexBuffer IndexBuffer::Create(const Indices &indices) {
 
 const char *TerrainStyle::Init(const TerrainFile &file, const std::string &path) {
     if (const char *error = InitWater(file, path)) return error;
-    if (!GetPrototype({})) return "there is no technique TerrainTech";
+    if (!GetPrototype({})) return "technique TerrainTech not found";
     dimension_ = file.dimension;
     isTransposed_ = file.isTransposed;
     const auto cells = float(dimension_);
@@ -131,13 +131,13 @@ const char *TerrainStyle::Init(const TerrainFile &file, const std::string &path)
         return WaterGridVertex{math3d::Vector3{column - cells / 2, 0, row - cells / 2} * file.unitSize,
                                Vector2{column, row} * file.waterScale};
     });
-    return grid_ && whiteColors_ && waterGrid_ ? nullptr : "the device refuses its buffers";
+    return grid_ && whiteColors_ && waterGrid_ ? nullptr : "cannot create the vertex buffers";
 }
 
 const char *TerrainStyle::InitWater(const TerrainFile &file, const std::string &path) {
     if (file.waterEffect.empty()) return nullptr;
     water_ = CreateMaterial(file.waterEffect, "WaterTech");
-    if (!water_) return "its water's effect has no technique WaterTech";
+    if (!water_) return "the water effect has no technique WaterTech";
     const std::string valuesPath = path + "_water.mtg";
     if (!g_interfaces.resFileSystem->Exists(valuesPath)) return nullptr;
     const auto group = g_interfaces.renderer->LoadMaterialGroupData(valuesPath.c_str());

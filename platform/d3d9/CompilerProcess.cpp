@@ -54,7 +54,7 @@ std::string CompilerProcess::FindFault(std::string_view request, size_t textBegi
         end = std::min(request.find('\n', end), request.size() - 1) + 1;
     const auto line =
         std::ranges::partition_point(ends, [&](size_t end) { return !Ask(request.substr(0, end)).empty(); });
-    return "ERROR: 0:" + std::to_string(line - ends.begin() + 1) + ": the compiler cannot read what ends here";
+    return "ERROR: 0:" + std::to_string(line - ends.begin() + 1) + ": the compiler crashes on the code that ends here";
 }
 
 std::string CompilerProcess::Start() {

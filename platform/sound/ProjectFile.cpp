@@ -82,7 +82,7 @@ private:
         return name;
     }
     void Claim(Node node, Names &names, const std::string &name) {
-        if (!names.insert(name).second) Fail(node, name + " is there twice");
+        if (!names.insert(name).second) Fail(node, name + " exists twice");
     }
 
     // These two leave the value unchanged if the attribute is missing.
@@ -97,17 +97,17 @@ private:
         if (error == std::errc() && end == text.data() + text.size() && number >= min && number <= max)
             value = number;
         else
-            Fail(node, std::string("has a bad ") + attribute);
+            Fail(node, std::string("has an invalid ") + attribute);
     }
     void ReadFlag(Node node, const char *attribute, bool &value) {
         if (!Find(node, attribute)) return;
         const std::string_view text = Find(node, attribute).value();
         value = text == "true";
-        if (!value && text != "false") Fail(node, std::string("has a bad ") + attribute);
+        if (!value && text != "false") Fail(node, std::string("has an invalid ") + attribute);
     }
 
     void ReadRoot(Node root) {
-        if (!Is(root, "EventProject")) return Fail(root, "is no EventProject");
+        if (!Is(root, "EventProject")) return Fail(root, "is not an EventProject");
         for (Node next = root.next_sibling(); next; next = next.next_sibling()) Refuse(next);
         project_.name = ReadStep(root);
         for (Node child : root) {
@@ -123,7 +123,7 @@ private:
     void ReadMember(Node node, const std::string &prefix, int depth) {
         if (!Is(node, "Event") && !Is(node, "Group")) return Refuse(node);
         const std::string path = prefix + ReadStep(node);
-        if (depth > kDeepestGroup || path.size() > kLongestPath) return Fail(node, "lies too deep");
+        if (depth > kDeepestGroup || path.size() > kLongestPath) return Fail(node, "is nested too deeply");
         if (Is(node, "Event")) return ReadEvent(node, path);
         for (Node child : node) ReadMember(child, path + '/', depth + 1);
     }
@@ -135,7 +135,7 @@ private:
         ReadFlag(node, "Is3D", event.is3D);
         ReadNumber(node, "MinDistance", event.distances.min, 0);
         ReadNumber(node, "MaxDistance", event.distances.max, 0);
-        if (event.distances.max < event.distances.min) Fail(node, "has its MaxDistance below its MinDistance");
+        if (event.distances.max < event.distances.min) Fail(node, "has a MaxDistance below its MinDistance");
         ReadNumber(node, "Priority", event.priority, 0, Playback::kLowestPriority);
         if (node.attribute("Category")) event.category = ReadText(node, "Category");
         project_.events.push_back(std::move(event));
@@ -168,7 +168,7 @@ private:
         ParameterData parameter{.name = ReadText(node, "Name")};
         ReadNumber(node, "Min", parameter.min);
         ReadNumber(node, "Max", parameter.max);
-        if (parameter.max < parameter.min) Fail(node, "has its Max below its Min");
+        if (parameter.max < parameter.min) Fail(node, "has a Max below its Min");
         parameter.value = Bound(parameter.value, parameter.min, parameter.max);
         ReadNumber(node, "Value", parameter.value, parameter.min, parameter.max);
         const std::string_view drives = Find(node, "Drives").value();
@@ -177,7 +177,7 @@ private:
         else if (drives == "Pitch")
             parameter.drives = ParameterData::Drives::Pitch;
         else if (!drives.empty())
-            Fail(node, "has a bad Drives");
+            Fail(node, "has an invalid Drives");
         return parameter;
     }
 

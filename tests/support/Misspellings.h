@@ -27,7 +27,7 @@ inline std::vector<Misspelling> MisspellEach(const BinaryXmlNode &right, const s
         for (const auto &[name, value] : attributes) {
             element.attributes.erase(name);
             element.attributes.emplace(misspell(name), value);
-            all.push_back({root, element.name + '.' + misspell(name) + " means nothing here"});
+            all.push_back({root, "unknown attribute " + element.name + '.' + misspell(name)});
             element.attributes = attributes;
             if (std::holds_alternative<std::string>(value)) continue;
             for (const std::string text : {"blue", "1 o'clock"}) {
@@ -39,7 +39,7 @@ inline std::vector<Misspelling> MisspellEach(const BinaryXmlNode &right, const s
         for (BinaryXmlNode &child : element.children) {
             if (const std::string name = child.name; !free.contains(name)) {
                 child.name = misspell(name);
-                all.push_back({root, '<' + child.name + "> means nothing here"});
+                all.push_back({root, "unknown element <" + child.name + '>'});
                 child.name = name;
             }
             visit(child);

@@ -234,7 +234,7 @@ bool CanBuildWith(const RecastConfig &config) {
     };
     const auto wrong = std::ranges::find(settings, false, &std::pair<const char *, bool>::second);
     if (wrong == std::end(settings)) return true;
-    common::LogErrorOnce(std::string("buildNavigation: the mesh's ") + wrong->first + " is missing or impossible");
+    common::LogErrorOnce(std::string("buildNavigation: the mesh's ") + wrong->first + " is missing or out of range");
     return false;
 }
 

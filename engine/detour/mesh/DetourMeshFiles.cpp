@@ -56,7 +56,7 @@ bool TileFileDiffers(const std::string &path, const std::string &bytes) {
 bool DetourMesh::Load(const std::string &path, const Vector3 &offset) {
     const game::FilePtr bytes = Open(path);
     if (!bytes) return LogError("Unable to open %s", path.c_str()), false;
-    if (!IsWithinLimits(offset)) return LogError("The offset of %s is impossible", path.c_str()), false;
+    if (!IsWithinLimits(offset)) return LogError("The offset of %s is out of range", path.c_str()), false;
     NavFile file;
     if (!file.Read(game::GetBytes(*bytes), path.c_str())) return false;
 
@@ -133,7 +133,7 @@ bool DetourMesh::LoadConfig(const std::string &path) {
     xml::WarnOfSlips("Navigation settings", path.c_str(), document, kNotNeeded);
     if (!isRead) return LogError("detour config file %s format failed!", path.c_str()), false;
     if (!config.recast.IsUsable())
-        return common::LogErrorOnce("detour config file " + path + " has sizes that make no mesh"), false;
+        return common::LogErrorOnce("detour config file " + path + " has invalid sizes"), false;
     if (!SetBuildConfig(config.recast)) return false;
     SetDetourConfig(config.detour);
     return true;

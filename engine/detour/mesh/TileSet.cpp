@@ -41,8 +41,8 @@ void TileSet::Take(BuiltTiles built) {
         isFull |= std::ssize(tiles_) >= mesh_.getMaxTiles();
     }
     if (isFull)
-        common::LogErrorOnce("detour: this land wants more than the " + std::to_string(mesh_.getMaxTiles()) +
-                             " tiles that MaxTile in the mesh's settings allows");
+        common::LogErrorOnce("detour: this terrain needs more than " + std::to_string(mesh_.getMaxTiles()) +
+                             " tiles: increase MaxTile in the mesh's settings");
     for (const auto &[cell, source] : built.sources)
         if (!isNewer(cell)) sources_[cell] = source;
     std::erase_if(regions_, [&](const auto &region) {

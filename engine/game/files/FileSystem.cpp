@@ -53,8 +53,8 @@ std::optional<std::string> FileSystem::Normalize(std::string_view path) const {
         const filesystem::KVFileLoader &loader = *files_.GetLoader(i);
         const framework::Path file(loader.GetRoot() + '/' + std::string(path));
         if (loader.ServesFolder() && sys::FileExists(file))
-            common::WarnOnce("No game finds the file " + file.ToString() +
-                             ": a path has no blanks and none of ' \" : < >");
+            common::WarnOnce("Games cannot open the file " + file.ToString() +
+                             ": a path cannot contain spaces or any of ' \" : < >");
     }
     return {};
 }

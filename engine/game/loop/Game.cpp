@@ -123,7 +123,7 @@ static void WarnOfSlips(const utils::XmlDoc &config) {
         if (std::ranges::none_of(kSettingsOfSomeGames, isMeant))
             section->Skip({});
         else if (name != "<configfiles>" && std::ranges::count(names, name))
-            common::LogWarning("Settings in kivo.xml: a second %s means nothing here", name.c_str());
+            common::LogWarning("Settings in kivo.xml: ignoring the second %s", name.c_str());
         names.push_back(name);
     });
     xml::WarnOfSlips("Settings in", "kivo.xml", config, kSettingsOfSomeGames);

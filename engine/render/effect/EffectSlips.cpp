@@ -63,7 +63,7 @@ void EffectSlips::CheckAnnotations(const Effect &effect, const std::string &owne
         const std::string &name = annotations->GetParam(entry).GetName();
         const auto known = std::ranges::find_if(kAnnotations, [&](const char *word) { return IsNearly(name, word); });
         if (known != std::end(kAnnotations) && !std::ranges::count(kAnnotations, name))
-            Warn(effect, "%s has %s, which is written %s", owner.c_str(), name.c_str(), *known);
+            Warn(effect, "unknown annotation %s of %s, did you mean %s?", name.c_str(), owner.c_str(), *known);
     }
 }
 
@@ -81,11 +81,11 @@ std::vector<uint32_t> EffectSlips::CheckFile(const Effect &effect) {
         if (!*word) continue;
         if (param.GetSemantic() == "SasGlobal") {
             if (param.GetName() != kGlobalParameter)
-                Warn(effect, "%s asks for SasGlobal, which only %s gets", name, kGlobalParameter);
+                Warn(effect, "parameter %s cannot have the semantic SasGlobal: only %s can", name, kGlobalParameter);
             continue;
         }
         if (const char *known = ShaderSemantics::FindWord(word); known && param.GetSemantic() != known) {
-            Warn(effect, "%s asks for %s, which is written %s", name, word, known);
+            Warn(effect, "unknown semantic %s of parameter %s, did you mean %s?", word, name, known);
             continue;
         }
         const ParamItem *item = effect.GetParamTable().GetItemByName(name); // null for types that the engine cannot set
@@ -93,7 +93,8 @@ std::vector<uint32_t> EffectSlips::CheckFile(const Effect &effect) {
             const auto [last, isFed] = fed.emplace(item->semantic, name);
             if (isFed) continue;
             if (IsEngineSemantic(item->semantic)) {
-                Warn(effect, "%s and %s both ask for %s, and only %s gets it", name, last->second, word, last->second);
+                Warn(effect, "parameters %s and %s have the same semantic %s: only %s is set", name, last->second, word,
+                     last->second);
                 continue;
             }
         }
@@ -107,7 +108,7 @@ void EffectSlips::CheckValues(const Effect &effect, const std::vector<uint32_t> 
         const fx::Param &param = *effect.GetFxEffect()->GetParams()[number - 1];
         const char *name = param.GetName().c_str();
         if (!HasValue(param) && !HasAttached(material, name))
-            Warn(effect, "%s asks for %s, and nothing gives it a value", name, param.GetSemantic().c_str());
+            Warn(effect, "parameter %s with the semantic %s is never set", name, param.GetSemantic().c_str());
     }
 }
 

@@ -57,8 +57,8 @@ size_t ReadNumbers(const common::SharedString &file, std::string_view text, int3
     }
     text.remove_prefix(std::min(text.find_first_not_of(" \t"), text.size()));
     if (!text.empty())
-        common::WarnOnce("Sprite texture file " + std::string(file.View()) + ": \"" + std::string(text) +
-                         "\" means nothing here");
+        common::WarnOnce("Sprite texture file " + std::string(file.View()) + ": unexpected \"" + std::string(text) +
+                         "\"");
     return count;
 }
 

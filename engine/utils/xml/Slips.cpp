@@ -9,8 +9,6 @@ namespace kivo::utils {
 
 namespace {
 
-constexpr const char *kNoMeaning = " means nothing here";
-
 std::string TellUnfit(std::string text, const XmlValue &value) {
     text += " cannot be \"";
     value.ReadText([&](std::string_view piece) { text += piece; });
@@ -24,7 +22,7 @@ bool SlipList::EnterChild(std::string_view element, uint32_t marks, bool isEmpty
     if (!isStrange && marks & (kKnown | kSkipped)) return !(marks & kSkipped);
     if (!isStrange && isEmpty && marks & kReached) return false;
     std::string name = '<' + std::string(element) + '>';
-    if (!std::ranges::count(notNeeded_, name)) Add(std::move(name) + kNoMeaning);
+    if (!std::ranges::count(notNeeded_, name)) Add("unknown element " + name);
     return false;
 }
 
@@ -37,7 +35,7 @@ void SlipList::AddAttribute(std::string_view element, std::string_view name, uin
     const bool isUnfit = marks & kUnfit;
     if (!isUnfit && (marks & kKnown || std::ranges::any_of(notNeeded_, isThis))) return;
     std::string full = std::string(element) + '.' + std::string(name);
-    Add(isUnfit ? TellUnfit(std::move(full), value) : std::move(full) + kNoMeaning);
+    Add(isUnfit ? TellUnfit(std::move(full), value) : "unknown attribute " + full);
 }
 
 void SlipList::AddValue(std::string_view element, uint32_t marks, const XmlValue &value) {
@@ -46,7 +44,7 @@ void SlipList::AddValue(std::string_view element, uint32_t marks, const XmlValue
 
 void SlipList::Add(std::string text) {
     if (slips_.size() > kMost || std::ranges::count(slips_, text, &Slip::text)) return;
-    if (slips_.size() == kMost) text = "there is more that means nothing here";
+    if (slips_.size() == kMost) text = "there are more unknown names";
     slips_.push_back({std::move(text), row_});
 }
 

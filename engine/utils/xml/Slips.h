@@ -13,8 +13,8 @@
 //     constexpr std::string_view kNotNeeded[] = {"<Editor>", "Light.Comment", ".Guid"};
 //     xml::WarnOfSlips("Scene file", path, document, kNotNeeded);
 //
-//     [WARNING] Scene file town.scn: <Lihgts> means nothing here (line 4)
-//     [WARNING] Scene file town.scn: Light.Rnage means nothing here (line 7)
+//     [WARNING] Scene file town.scn: unknown element <Lihgts> (line 4)
+//     [WARNING] Scene file town.scn: unknown attribute Light.Rnage (line 7)
 //     [WARNING] Scene file town.scn: Light.Range cannot be "far" (line 9)
 //
 // A name is known if a reader has asked for it, even if it did not exist: for an attribute with any getter or

@@ -30,7 +30,7 @@ HttpVoiceRecognizer::HttpVoiceRecognizer(const char *setting, std::string_view h
 RecognizeResult HttpVoiceRecognizer::DoRecognize(const RecognizeRequest &request, std::stop_token stop) const {
     std::optional<std::string> file = ReadVoiceFile(request.path);
     if (!file) return Failure("Failed to open file " + request.path);
-    if (url_.empty()) return Failure(std::string("The setting voice/") + setting_ + " names no service");
+    if (url_.empty()) return Failure(std::string("The setting voice/") + setting_ + " is empty");
 
     const http::Response response = http::Transfer({.url = MakeRequestUrl(url_, request),
                                                     .headers = {"Content-Type: " + GetContentType(request)},

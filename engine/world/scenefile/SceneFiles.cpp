@@ -53,10 +53,10 @@ void SceneFiles::MoveWithScene(const Vector3 &offset) {
 
 bool SceneFiles::CanBearLand(const Matrix &placement, const char *path) {
     const Vector3 place = placement.GetRow(3);
-    if (!std::isfinite(place.Dot(place))) return LogError("A land cannot lie so far away: %s", path), false;
+    if (!std::isfinite(place.Dot(place))) return LogError("The terrain is too far away: %s", path), false;
     Matrix moved;
     moved.MakeTranslation(place.x, place.y, place.z);
-    return placement.NearlyEquals(moved) || (LogError("A land cannot be turned or scaled: %s", path), false);
+    return placement.NearlyEquals(moved) || (LogError("A terrain cannot be rotated or scaled: %s", path), false);
 }
 
 void SceneFiles::BeginLayer(const std::optional<Vector3> &land) {

@@ -148,7 +148,7 @@ void SceneUnserializer::PlanVegetation() {
         if (!mesh || (entity.flags & EntityFlag::kOmitted)) continue;
         const LightMapRecord &lit = entity.lightMaps && !entity.lightMaps->empty() ? entity.lightMaps->front() : unlit;
         if (!plan.AddInstance(*mesh, GetLightmapTexture(lit.texture), entity.transform, lit.place, entity.flags))
-            common::WarnOnce("Scene file " + path_ + ": <Vegetation> lets no " + records_.files[entity.file] + " grow");
+            common::WarnOnce("Scene file " + path_ + ": <Vegetation> does not allow " + records_.files[entity.file]);
     }
     plants_ = plan.Build();
 }

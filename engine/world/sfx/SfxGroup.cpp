@@ -69,7 +69,7 @@ bool SfxGroup::InitFromFile(SfxFileData &file, const SfxOptions &options) {
     options_.isAsync = false;
     if (GetSubSfxCount() > 0 && lifeSpan_ <= 0 && !isEndless_ && !HasLifeSpan(*file.GetRoot()))
         common::WarnOnce(std::string("Sfx file ") + fileName_.c_str() +
-                         " never plays: nothing in it has an FxLifeSpan");
+                         " never plays: none of its elements has an FxLifeSpan");
 
     PassOn(kAttached, &SfxBase::TakeDefaults);
     PassOn(kAll, &SfxBase::UpdateForces);

@@ -61,7 +61,7 @@ void SceneTrigger::TellLostTargets(Scene &scene) const {
     for (const auto &event : events_) {
         const TriggerEventRecord &record = event->record;
         if (TakesPart(*event) && !record.file.empty() && !event->HasTarget(scene))
-            common::WarnOnce("Scene file " + record.file + ": Event.target finds no \"" + record.target + '"');
+            common::WarnOnce("Scene file " + record.file + ": Event.target \"" + record.target + "\" not found");
     }
 }
 

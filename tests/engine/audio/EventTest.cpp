@@ -99,18 +99,18 @@ TEST_F(EventTest, AMalformedProjectIsRefusedWithItsReason) {
         {"\n\n<Event File='f'/>", "line 3: Event has no Name"},
         {"<Event Name='e'/>", "Event has no File"},
         {"<Group Name='a/b'/>", "Group has a slash in its Name"},
-        {"<Event Name='ok' File='f'/>", "Event ok is there twice"},
-        {"<Event Name='e' File='f' Volume='nan'/>", "bad Volume"},
-        {"<Event Name='e' File='f' Offset='-1'/>", "bad Offset"},
-        {"<Event Name='e' File='f' Size='4294967296'/>", "bad Size"},
-        {"<Event Name='e' File='f' Loop='maybe'/>", "bad Loop"},
-        {"<Event Name='e' File='f' Priority='257'/>", "bad Priority"},
+        {"<Event Name='ok' File='f'/>", "Event ok exists twice"},
+        {"<Event Name='e' File='f' Volume='nan'/>", "invalid Volume"},
+        {"<Event Name='e' File='f' Offset='-1'/>", "invalid Offset"},
+        {"<Event Name='e' File='f' Size='4294967296'/>", "invalid Size"},
+        {"<Event Name='e' File='f' Loop='maybe'/>", "invalid Loop"},
+        {"<Event Name='e' File='f' Priority='257'/>", "invalid Priority"},
         {"<Event Name='e' File='f' MinDistance='5' MaxDistance='2'/>", "MaxDistance below"},
-        {"<Cue Name='c' File='f'><Parameter Name='p' Value='2'/></Cue>", "bad Value"},
-        {"<Cue Name='c' File='f'><Parameter Name='p' Drives='Pan'/></Cue>", "bad Drives"},
+        {"<Cue Name='c' File='f'><Parameter Name='p' Value='2'/></Cue>", "invalid Value"},
+        {"<Cue Name='c' File='f'><Parameter Name='p' Drives='Pan'/></Cue>", "invalid Drives"},
         {"<Group Name='g'><Cue Name='c' File='f'/></Group>", "Cue does not belong here"},
-        {"<Reverb Name='r' Preset='23'/>", "bad Preset"},
-        {deep, "Group lies too deep"},
+        {"<Reverb Name='r' Preset='23'/>", "invalid Preset"},
+        {deep, "Group is nested too deeply"},
     };
     int count = 0;
     for (const auto &[content, reason] : cases) {
@@ -132,7 +132,7 @@ TEST_F(EventTest, AnAttributeThatMeansNothingIsTold) {
                               "<Cue Name='c' File='f'><Parameter Name='p' drives='Volume'/></Cue></EventProject>");
     log.Clear();
     EXPECT_NE(audio.LoadEvents("slips.fev"), nullptr);
-    EXPECT_TRUE(log.Has("slips.fev: Event.Volme (line 2), Parameter.drives (line 2) means nothing here"));
+    EXPECT_TRUE(log.Has("slips.fev: unknown attribute Event.Volme (line 2), Parameter.drives (line 2)"));
 }
 
 TEST_F(EventTest, AnotherToolsProjectHasEverythingAndIsSilent) {

@@ -128,7 +128,7 @@ TEST(D3D9Parameters, WhatTheEffectLacksKeepsTheShadersOwnValueAsOnOpenGL) {
             EXPECT_EQ(rig.gpu.Show([&] { rig.Draw(*effect); }).At(0, 0), Rgb(uint32_t(expected)))
                 << global << " on " << int(drawing);
         }
-        EXPECT_EQ(rig.TakeComplaints(), "[WARNING] no parameter is called own, which a.vs, a.ps read\n");
+        EXPECT_EQ(rig.TakeComplaints(), "[WARNING] parameter own not found (used by a.vs, a.ps)\n");
     }
 }
 

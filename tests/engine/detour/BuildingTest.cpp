@@ -125,7 +125,7 @@ TEST_F(NavBuilding, ARebuildClearsWhatHasGoneAndCostsNothingForTheWayToAFarModel
     EXPECT_EQ(ListTiles(), "");
     ASSERT_TRUE(Configure({.recast = {{"AgentRadius", "1e8"}}}));
     EXPECT_FALSE(navigation.Rebuild("main"));
-    EXPECT_THAT(TakeComplaints(), HasSubstr("AgentRadius is missing or impossible"));
+    EXPECT_THAT(TakeComplaints(), HasSubstr("AgentRadius is missing or out of range"));
     EXPECT_FALSE(navigation.Rebuild("main"));
     EXPECT_EQ(TakeComplaints(), "") << "land that comes has it built again and again";
 }

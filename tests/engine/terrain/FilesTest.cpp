@@ -58,9 +58,9 @@ TEST(TerrainFile, WhatIsImpossibleIsRefusedAndChangesNothing) {
     const std::pair<std::string, const char *> cases[] = {
         {TerrainFiles{.version = 13}.Header(), "terrain version too new to read"},
         {TerrainFiles{.version = 0}.Header(), "terrain version too old to read"},
-        {"x" + good.substr(1), "no terrain"},
-        {good.substr(0, 5000), "cut"},
-        {good.substr(0, good.size() - 1), "cut"},
+        {"x" + good.substr(1), "not a terrain file"},
+        {good.substr(0, 5000), "truncated"},
+        {good.substr(0, good.size() - 1), "truncated"},
         {TerrainFiles{.dimension = 0}.Header(), "dimension"},
         {TerrainFiles{.dimension = 81}.Header(), "dimension"},
         {TerrainFiles{.unitSize = 0}.Header(), "unit"},
@@ -81,7 +81,7 @@ TEST(TerrainFile, ACutAnywhereIsNoticed) {
     const std::string whole = TerrainFiles{.chunks = {{0, 0}}, .waterEffect = "w.fx"}.Header();
     for (size_t size = 0; size < whole.size(); ++size) {
         TerrainFile file;
-        ASSERT_STREQ(file.Read(AsBytes(whole).first(size)), "the file is cut") << size;
+        ASSERT_STREQ(file.Read(AsBytes(whole).first(size)), "the file is truncated") << size;
         ASSERT_FALSE(file.IsPresent({0, 0})) << size;
     }
 }
@@ -134,7 +134,7 @@ TEST(ChunkFile, ACutInsideAnyBlockIsNoticed) {
         for (const auto &[tag, block] : blocks) {
             for (size_t size = 1; size < block.size(); ++size) {
                 ChunkData data;
-                ASSERT_STREQ(ReadChunkFile(AsBytes(bytes + block.substr(0, size)), 2, data), "the file is cut")
+                ASSERT_STREQ(ReadChunkFile(AsBytes(bytes + block.substr(0, size)), 2, data), "the file is truncated")
                     << "block " << tag << " at " << size;
             }
             bytes += block;
@@ -147,9 +147,9 @@ TEST(ChunkFile, ACutInsideAnyBlockIsNoticed) {
 TEST(ChunkFile, WhatIsDamagedIsRefused) {
     const Blocks good = TerrainFiles{.layers = {{"a"}, {"b", [](float x, float) { return x; }}}}.Blocks(0, 0);
     const std::tuple<uint32_t, std::string, const char *> cases[] = {
-        {0, "", "lacks"},
-        {1, "", "lacks"},
-        {9, "", "lacks"},
+        {0, "", "missing"},
+        {1, "", "missing"},
+        {9, "", "missing"},
         {0, Words(0, 548), "size"},
         {0, TerrainFiles{.dimension = 9}.Blocks(0, 0)[0], "dimension"},
         {0, TerrainFiles{.unitSize = -1}.Blocks(0, 0)[0], "unit"},
@@ -164,7 +164,7 @@ TEST(ChunkFile, WhatIsDamagedIsRefused) {
         {11, Words(10, 2, 1, 1, 2) + "ab", "differ"},
         {19, Words(19), "fatal error, water flow without water!"},
         {20, Words(20), "unknown"},
-        {21, Words(21, 9), "cut"},
+        {21, Words(21, 9), "truncated"},
     };
     for (const auto &[tag, bytes, why] : cases) {
         Blocks blocks = good;

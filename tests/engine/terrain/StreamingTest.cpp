@@ -159,12 +159,12 @@ TEST_F(TerrainStreaming, ABadChunkIsOnlyMissingAndABadTextureOnlyWhite) {
     GoTo(0), Settle();
     GoTo(0.3f), Settle();
     EXPECT_EQ(terrain.GetObjectCount(), 8);
-    EXPECT_THAT(TakeComplaints(), testing::MatchesRegex("[^\n]*land1_0.chunk: the file is cut\n"));
+    EXPECT_THAT(TakeComplaints(), testing::MatchesRegex("[^\n]*land1_0.chunk: the file is truncated\n"));
 
     land.water = {.texture = "none.png"};
     Write("land1_0.chunk", land.Chunk(1, 0));
     GoTo(1), Settle();
-    EXPECT_THAT(TakeComplaints(), HasSubstr("water's texture"));
+    EXPECT_THAT(TakeComplaints(), HasSubstr("water texture"));
     land.water.reset();
     land.layers = {{"none.png"}};
     Write("land1_0.chunk", land.Chunk(1, 0));
@@ -188,7 +188,7 @@ TEST_F(TerrainStreaming, ACutFileCostsOneLine) {
     Write("land.ter", land.Header().substr(0, 10100));
     const ITerrain &terrain = OpenLand();
     GoTo(0), Settle();
-    EXPECT_THAT(TakeComplaints(), testing::MatchesRegex("[^\n]*land.ter: the file is cut\n"));
+    EXPECT_THAT(TakeComplaints(), testing::MatchesRegex("[^\n]*land.ter: the file is truncated\n"));
     EXPECT_FALSE(terrain.GetRange() || terrain.GetViewRange());
 }
 
@@ -252,8 +252,7 @@ TEST_F(Grounds, ATownsGroundStaysWhereItIsBesideALandWithoutAnyOrWithABrokenOne)
     for (const char *path : {"bare.scn", "broken.scn"}) {
         const int32_t town = LoadAt("low.scn", false, {801, 2, 0}), id = LoadAt(path, true, {1900, 9, 50});
         EXPECT_GE(id, 0);
-        EXPECT_EQ(TakeComplaints().find("Unable to load the terrain none.ter: there is no such file") !=
-                      std::string::npos,
+        EXPECT_EQ(TakeComplaints().find("Unable to load the terrain none.ter: file not found") != std::string::npos,
                   path == std::string("broken.scn"));
         files.SetViewerPosition(0, {801, 2, 0}), Settle();
         EXPECT_EQ(GetHeight({801, 0}), 3) << path;

@@ -72,7 +72,7 @@ TEST_F(SpeechTest, FailuresHaveACodeAndAMessage) {
     EXPECT_EQ(Ask("baidu", "", {.path = "none"}), "-1|Recognize token is empty");
     EXPECT_EQ(Ask("baidu", "", {.path = "none", .token = "t"}), "-1|nonenot exist");
     EXPECT_EQ(Ask("baidu", "", {.path = ".", .token = "t"}), "-1|Failed to open file .");
-    EXPECT_EQ(Ask("ostrel", "BaiduUrl='http://127.0.0.1'", request), "-1|The setting voice/OstrelUrl names no service");
+    EXPECT_EQ(Ask("ostrel", "BaiduUrl='http://127.0.0.1'", request), "-1|The setting voice/OstrelUrl is empty");
     EXPECT_EQ(Ask("unknown", "", request), "0|");
 
     const std::string gone = HttpServer(0).Url();

@@ -81,7 +81,7 @@ TEST_F(Slips, InTracksAndColourEffectsAreTold) {
     }
     const common::Held<Track2D> track(new Track2D(nullptr));
     EXPECT_TRUE(track->LoadFromString("<Track CycelType='loop'/>"));
-    EXPECT_TRUE(log.Has("track in a text: Track.CycelType means nothing here"));
+    EXPECT_TRUE(log.Has("track in a text: unknown attribute Track.CycelType"));
 }
 
 TEST_F(Slips, InEmittersAreTold) {

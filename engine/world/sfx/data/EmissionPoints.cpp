@@ -68,7 +68,7 @@ struct Shape {
 
 // Rounds down. Logs a warning if the count is above `most`.
 int CutCount(float count, float most) {
-    if (count > most) common::LogWarning("An emitter cannot have %g points, and has %g", count, most);
+    if (count > most) common::LogWarning("An emitter cannot have %g points, using %g", count, most);
     return count >= 1 ? int(std::min(count, most)) : 0;
 }
 

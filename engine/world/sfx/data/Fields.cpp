@@ -17,7 +17,7 @@ template <class Number>
 void CutToRange(std::string_view name, Number &value, const Rule &rule) {
     if (double(value) >= rule.min && double(value) <= rule.max) return;
     const auto cut = Number(double(value) < rule.min ? rule.min : rule.max);
-    common::LogWarning("Sfx file %s: %.*s of an effect cannot be %g, and is %g",
+    common::LogWarning("Sfx file %s: %.*s %g is out of range, using %g",
                        SfxFileChain::GetInnermost(SfxFileChain::kLoading), int(name.size()), name.data(), double(value),
                        double(cut));
     value = cut;

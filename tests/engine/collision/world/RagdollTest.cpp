@@ -201,7 +201,7 @@ TEST_P(Ragdolls, RefusedDescriptionsCostALine) {
         {PhysicsElement().AddChassis("Cone", {1, 1, 1}).AddChassis("Box", {1, 1, 1}), "Invalid rigid body type Cone!",
          true},
         {PhysicsElement{.chassis = {"ChasisBodys", {{"Mas", 5.f}}}}.AddChassis("Box", {1, 1, 1}),
-         "ChasisBodys.Mas means nothing here", true},
+         "unknown attribute ChasisBodys.Mas", true},
         {PhysicsElement().AddBody("tail", "Cone", {}).AddBody("root", "Box", {}), "has no bone tail for its ragdoll",
          true},
         // The body on the missing bone does not count.

@@ -69,7 +69,7 @@ TEST_F(GameFileSystemTest, TellsOnceWhyAFileWithABlankIsNotFound) {
     EXPECT_FALSE(files_.Exists("ui/your panel.txt"));
     for (int i = 0; i < 2; ++i) EXPECT_FALSE(files_.Exists("ui/my panel.txt") || files_.Open("ui\\my panel.txt"));
     ASSERT_EQ(log_.Lines().size(), 1u);
-    EXPECT_TRUE(log_.Has("res/ui/my panel.txt: a path has no blanks"));
+    EXPECT_TRUE(log_.Has("res/ui/my panel.txt: a path cannot contain spaces"));
 }
 
 TEST_F(GameFileSystemTest, DropsCachedFilesThatNobodyHolds) {

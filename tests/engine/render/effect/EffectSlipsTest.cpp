@@ -60,28 +60,31 @@ struct Change {
 };
 constexpr Change kChanges[] = {
     {"own.kfx", ": WorldViewProjection", ": WORLDVIEWPROJECTION",
-     "[WARNING] Effect own.kfx: place asks for WORLDVIEWPROJECTION, which is written WorldViewProjection"},
+     "[WARNING] Effect own.kfx: unknown semantic WORLDVIEWPROJECTION of parameter place, did you mean "
+     "WorldViewProjection?"},
     {"own.kfx", ": WorldViewProjection", ": WorldViewProjektion",
-     "[WARNING] Effect own.kfx: place asks for WorldViewProjektion, and nothing gives it a value"},
+     "[WARNING] Effect own.kfx: parameter place with the semantic WorldViewProjektion is never set"},
     {"own.kfx", "texture", "matrix4 second : WorldViewProjection; texture",
-     "[WARNING] Effect own.kfx: place and second both ask for WorldViewProjection, and only second gets it"},
+     "[WARNING] Effect own.kfx: parameters place and second have the same semantic WorldViewProjection: only second is "
+     "set"},
     {"own.kfx", "GlobalParameter", "GlobalParametr",
-     "[WARNING] Effect own.kfx: GlobalParametr asks for SasGlobal, which only GlobalParameter gets"},
+     "[WARNING] Effect own.kfx: parameter GlobalParametr cannot have the semantic SasGlobal: only GlobalParameter can"},
     {"own.kfx", "SasSuportedMacros", "SasSupportedMacros",
-     "[WARNING] Effect own.kfx: GlobalParameter has SasSupportedMacros, which is written SasSuportedMacros"},
+     "[WARNING] Effect own.kfx: unknown annotation SasSupportedMacros of GlobalParameter, did you mean "
+     "SasSuportedMacros?"},
     {"own.kfx", "SasUiControl", "sasUiControl",
-     "[WARNING] Effect own.kfx: Picture has sasUiControl, which is written SasUiControl"},
+     "[WARNING] Effect own.kfx: unknown annotation sasUiControl of Picture, did you mean SasUiControl?"},
     {"own.kfx", "matrix4 place", "matrix4 plase",
-     "[WARNING] Effect own.kfx: no parameter is called place, which own.vs, own.ps read"},
+     "[WARNING] Effect own.kfx: parameter place not found (used by own.vs, own.ps)"},
     {"own.kfx", "float Gain", "float Gian",
-     "[WARNING] Effect own.kfx: no parameter is called Gain, which own.vs, own.ps read"},
+     "[WARNING] Effect own.kfx: parameter Gain not found (used by own.vs, own.ps)"},
     {"own.kfx", "SamplerTexture[0] = Picture;", "",
      "[ERROR] Effect own.kfx: texture Picture hasn't been bound to any unit!"},
     {"own.vs", "texcoord0", "texcord0",
-     "[WARNING] Effect own.kfx: no vertex has texcord0, which own.vs, own.ps read\n"
+     "[WARNING] Effect own.kfx: vertex attribute texcord0 not found (used by own.vs, own.ps)\n"
      "[WARNING] Model (null) with material null doesn't have vertex location 1",
      true},
-    {"own.ps", "Gain", "Gian", "[WARNING] Effect own.kfx: no parameter is called Gian, which own.vs, own.ps read"},
+    {"own.ps", "Gain", "Gian", "[WARNING] Effect own.kfx: parameter Gian not found (used by own.vs, own.ps)"},
     {"own.ps", "Picture", "Pikture", "[ERROR] Effect own.kfx: texture Pikture hasn't been bound to any unit!", true},
 };
 

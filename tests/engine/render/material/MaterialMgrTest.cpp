@@ -110,7 +110,7 @@ TEST_F(MaterialMgrTest, EachSlipInAFileIsToldOnceWithItsFile) {
 
     right.version = 0; // no version attribute
     load("older.mtl", right.Text());
-    EXPECT_TRUE(files.log.Has("Material file older.mtl: <RenderStates> means nothing here"));
+    EXPECT_TRUE(files.log.Has("Material file older.mtl: unknown element <RenderStates>"));
 }
 
 TEST_F(MaterialMgrTest, WhatAnotherVariantOfTheEffectHasIsNoSlip) {
@@ -122,7 +122,7 @@ TEST_F(MaterialMgrTest, WhatAnotherVariantOfTheEffectHasIsNoSlip) {
     files.folder.Write("g.mtg", MaterialGroupFile{.materials = {{file}}}.Text());
     files.log.Clear();
     groups.LoadMaterialGroupData("g.mtg");
-    EXPECT_TRUE(files.log.Has("MaterialGroup file g.mtg: <Releif> means nothing here")) << files.GetComplaints();
+    EXPECT_TRUE(files.log.Has("MaterialGroup file g.mtg: unknown element <Releif>")) << files.GetComplaints();
     EXPECT_TRUE(files.log.Has("MaterialGroup file g.mtg: Macro0.Val cannot be \"MAYBE\""));
     EXPECT_TRUE(files.log.Has("MaterialGroup file g.mtg: Macro1.Key cannot be \"BMUP\""));
     EXPECT_FALSE(files.log.Has("Relief"));

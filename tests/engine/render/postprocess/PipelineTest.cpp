@@ -653,24 +653,23 @@ TEST_F(Pipeline, ASlipInTheFileIsToldOnce) {
         return "<Pipeline><CommandQueue><S " + attributes + ">" + children + "</S></CommandQueue></Pipeline>";
     };
     const std::pair<std::string, std::string> cases[] = {
-        {"<Pipeline RestroeSceneDepth='true'/>", "Pipeline.RestroeSceneDepth means nothing here"},
-        {"<Pipeline><Steup><T id='T'/></Steup></Pipeline>", "<Steup> means nothing here"},
-        {"<Pipeline><Setup><T scael='1'/></Setup></Pipeline>", "T.scael means nothing here"},
+        {"<Pipeline RestroeSceneDepth='true'/>", "unknown attribute Pipeline.RestroeSceneDepth"},
+        {"<Pipeline><Steup><T id='T'/></Steup></Pipeline>", "unknown element <Steup>"},
+        {"<Pipeline><Setup><T scael='1'/></Setup></Pipeline>", "unknown attribute T.scael"},
         {"<Pipeline><Setup><T scale='half'/></Setup></Pipeline>", "T.scale cannot be \"half\""},
         {"<Pipeline><Setup><T format='ARGB9'/></Setup></Pipeline>", "T.format cannot be \"ARGB9\""},
         {stage("class='Bse'"), "S.class cannot be \"Bse\""},
         {stage("class='Base' input_format='ARGB61'"), "S.input_format cannot be \"ARGB61\""},
-        {stage("class='Base'", "<Comand/><Comand command='DrawQuad'/>"), "<Comand> means nothing here"},
+        {stage("class='Base'", "<Comand/><Comand command='DrawQuad'/>"), "unknown element <Comand>"},
         {stage("class='Base'", "<Command command='DrawQud'/>"), "Command.command cannot be \"DrawQud\""},
         {stage("class='Base'", "<Command rt_need_clear='no'/>"), "Command.rt_need_clear cannot be \"no\""},
-        {stage("class='Base'", "<Command tecnique='a'/>"), "Command.tecnique means nothing here"},
-        {stage("class='Base'", "<Command><Txtures><T sampler='1'/></Txtures></Command>"),
-         "<Txtures> means nothing here"},
+        {stage("class='Base'", "<Command tecnique='a'/>"), "unknown attribute Command.tecnique"},
+        {stage("class='Base'", "<Command><Txtures><T sampler='1'/></Txtures></Command>"), "unknown element <Txtures>"},
         {stage("class='Base'", "<Command><Textures><T sampler='8'/></Textures></Command>"),
          "T.sampler cannot be \"8\""},
-        {stage("class='Base'", "<Command><Textures><T sorce='a'/></Textures></Command>"), "T.sorce means nothing here"},
+        {stage("class='Base'", "<Command><Textures><T sorce='a'/></Textures></Command>"), "unknown attribute T.sorce"},
         {stage("class='GaussanBlur'", "<Parameters><Kernles><K x='1'/></Kernles></Parameters>"),
-         "<Kernles> means nothing here"},
+         "unknown element <Kernles>"},
         {stage("class='VolumetricFog' scalar='half'"), "S.scalar cannot be \"half\""},
     };
     for (const auto &[wrong, line] : cases) {

@@ -39,8 +39,7 @@ public:
         std::string text;
         for (const auto &line : log.Lines())
             if ((line.text.starts_with("[ERROR]") || line.text.starts_with("[WARNING]")) &&
-                !(line.text.starts_with("[WARNING] Sfx file") &&
-                  line.text.find("means nothing here") != std::string::npos))
+                !(line.text.starts_with("[WARNING] Sfx file") && line.text.find(": unknown ") != std::string::npos))
                 text += line.text + "\n";
         return text;
     }

@@ -115,7 +115,7 @@ TEST_F(TextureSpriteTest, BrokenFilesAreRefused) {
     itself.reset();
     mgr.ReleaseUnused();
     Make("1\n1\n100\na.png 0 0 l 2\n");
-    EXPECT_TRUE(files.log.Has("Sprite texture file fx\\s.spr: \"l 2\" means nothing here"));
+    EXPECT_TRUE(files.log.Has("Sprite texture file fx\\s.spr: unexpected \"l 2\""));
 }
 
 } // namespace

@@ -64,12 +64,12 @@ INSTANTIATE_TEST_SUITE_P(Encodings, SlipsTest, testing::ValuesIn(kEncodings),
                          [](const auto &info) { return info.param.name; });
 
 TEST_P(SlipsTest, TellsWhatNobodyAskedForAndWhatWasNoNumber) {
-    EXPECT_THAT(ListSlips(document), ElementsAre("Scene.Verison means nothing here", "Light.Rnage means nothing here",
-                                                 "Light.Range cannot be \"far\"", "<Lihgt> means nothing here",
-                                                 "<Lihgts> means nothing here", "Near cannot be \"soon\""));
+    EXPECT_THAT(ListSlips(document), ElementsAre("unknown attribute Scene.Verison", "unknown attribute Light.Rnage",
+                                                 "Light.Range cannot be \"far\"", "unknown element <Lihgt>",
+                                                 "unknown element <Lihgts>", "Near cannot be \"soon\""));
     constexpr std::string_view notNeeded[] = {".Rnage", "Scene.Verison", "<Lihgts>", "<Lights>", ".Range"};
     EXPECT_THAT(ListSlips(document, notNeeded),
-                ElementsAre("Light.Range cannot be \"far\"", "<Lihgt> means nothing here", "Near cannot be \"soon\""));
+                ElementsAre("Light.Range cannot be \"far\"", "unknown element <Lihgt>", "Near cannot be \"soon\""));
     document->Skip("Lights");
     document->Skip("Fog");
     EXPECT_THAT(ListSlips(document, notNeeded), IsEmpty());
@@ -80,7 +80,7 @@ TEST_P(SlipsTest, WarnsOnceOfEachInAFile) {
     tests::CapturedLog log;
     WarnOfSlips("Scene file", path.c_str(), document);
     EXPECT_THAT(log.Lines(), SizeIs(6));
-    EXPECT_TRUE(log.Has("[WARNING] Scene file " + path + ": <Lihgts> means nothing here"));
+    EXPECT_TRUE(log.Has("[WARNING] Scene file " + path + ": unknown element <Lihgts>"));
     WarnOfSlips("Scene file", path.c_str(), document);
     EXPECT_THAT(log.Lines(), SizeIs(6));
 }
@@ -90,7 +90,7 @@ TEST(Slips, EachIsToldWithTheLineWhereItComesFirst) {
     for (int i = 1; i < 3; ++i) Int(document.GetChild("", i), "x");
     document.AddChild("d"); // as a reader does that wants one
     EXPECT_THAT(TakeNewSlips("lines.xml", document, {}),
-                ElementsAre("<b> means nothing here (line 2)", "c.y means nothing here (line 4)",
+                ElementsAre("unknown element <b> (line 2)", "unknown attribute c.y (line 4)",
                             "c.x cannot be \"far\" (line 5)"));
     const XmlDoc second = document.GetChild("", 2);
     document->RemoveChild("b");

@@ -253,7 +253,7 @@ TEST_F(Triggers, TheMusicFileTellsItsSlips) {
     rig.folder.Write("model0_music.ags", EncodeTextXml({"Music", {}, {}, {sockets, OfReach({early, late})}}));
     Reach({}, 1);
     const std::string complaints = TakeComplaints();
-    for (const char *slip : {"Socket.BoneNmae means nothing here", "early.TimeRatio cannot be \"soon\"",
+    for (const char *slip : {"unknown attribute Socket.BoneNmae", "early.TimeRatio cannot be \"soon\"",
                              "Trigger.Spark cannot be \"Strat\""})
         EXPECT_THAT(complaints, testing::HasSubstr(std::string("Music file model0_music.ags: ") + slip));
 }

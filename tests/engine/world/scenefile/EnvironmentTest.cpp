@@ -257,7 +257,7 @@ TEST_F(Environment, AFileForABlendMayHaveNoMoreOfTheSkyThanItsTint) {
             scene->LoadEnv(element, "env.xml", true);
         }
         const std::string complaints = TakeComplaints();
-        EXPECT_THAT(complaints, HasSubstr("<SkyboxTintColour> means nothing here"));
+        EXPECT_THAT(complaints, HasSubstr("unknown element <SkyboxTintColour>"));
         EXPECT_EQ(std::ranges::count(complaints, '\n'), 2) << complaints;
     }
 }
@@ -317,12 +317,12 @@ TEST_F(Environment, ASlipInAPostProcessFileIsTold) {
         return TakeComplaints();
     };
     EXPECT_EQ(complain("bloom", "bloom"), "");
-    for (const auto &[word, slip, told] : {std::tuple("bloom", "blom", "post1.xml: <blom> means nothing here"),
-                                           {"active", "actve", "post2.xml: bloom.actve means nothing here"},
+    for (const auto &[word, slip, told] : {std::tuple("bloom", "blom", "post1.xml: unknown element <blom>"),
+                                           {"active", "actve", "post2.xml: unknown attribute bloom.actve"},
                                            {"true", "yes", "post3.xml: bloom.active cannot be \"yes\""},
                                            {"Threshold", "Treshold", "post4.xml: P.Key cannot be \"Treshold\""},
-                                           {"Key", "Kay", "post5.xml: P.Kay means nothing here"},
-                                           {"Val", "Vla", "post6.xml: P.Vla means nothing here"},
+                                           {"Key", "Kay", "post5.xml: unknown attribute P.Kay"},
+                                           {"Val", "Vla", "post6.xml: unknown attribute P.Vla"},
                                            {"0.25", "low", "post7.xml: P.Val cannot be \"low\""},
                                            {"0.25", "0,25", "post8.xml: P.Val cannot be \"0,25\""},
                                            {"false", "true", "post9.xml: P.Val cannot be \"true\""}}) {

@@ -47,7 +47,7 @@ TEST_P(SceneLoading, ModelsComeWithAllThatTheFileSays) {
         TakeComplaints(),
         testing::AllOf(testing::ContainsRegex(
                            "Scene file .+: \"wide\" has no size, set sceneunserializer LoadTransform scale.z 1.0"),
-                       testing::HasSubstr(": <Vegetation> lets no white.gim grow")));
+                       testing::HasSubstr(": <Vegetation> does not allow white.gim")));
     EXPECT_EQ(Row(), "r.gg....");
     EXPECT_EQ(CountModels(), 4);
 

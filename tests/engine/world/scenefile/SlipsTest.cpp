@@ -208,7 +208,7 @@ TEST_P(SceneSlips, ALightMapThatIsNotThereIsTold) {
 TEST_F(SceneStage, ALightsFileTellsItsSlips) {
     Write("lamp.xml", "<Kivo><light Type='1' Rnage='7' Intensity='high'/></Kivo>");
     scene->AddObject(world.CreateLightFromFile("lamp.xml"));
-    EXPECT_THAT(TakeComplaints(), AllOf(HasSubstr("lamp.xml: light.Rnage means nothing here"),
+    EXPECT_THAT(TakeComplaints(), AllOf(HasSubstr("lamp.xml: unknown attribute light.Rnage"),
                                         HasSubstr("lamp.xml: light.Intensity cannot be \"high\"")));
 }
 

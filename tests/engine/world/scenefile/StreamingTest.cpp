@@ -69,9 +69,12 @@ TEST_F(Streaming, ASlipIsToldOnceInEachFileOfALand) {
     Go(0);
     Settle();
     const std::string complaints = TakeComplaints();
-    for (const char *slip : {"world.scn: <LODChnk>", "world.scn: <Fgo>", "preload.scn: <Trakcs>", "0_0.scn: <Lihgts>",
-                             "music.scn: Audio.Volume", "music.scn: chunk_0_0.Volume", "music.scn: <AreaRevebs>"})
-        EXPECT_THAT(complaints, HasSubstr(std::string(slip) + " means nothing here"));
+    for (const char *slip :
+         {"world.scn: unknown element <LODChnk>", "world.scn: unknown element <Fgo>",
+          "preload.scn: unknown element <Trakcs>", "0_0.scn: unknown element <Lihgts>",
+          "music.scn: unknown attribute Audio.Volume", "music.scn: unknown attribute chunk_0_0.Volume",
+          "music.scn: unknown element <AreaRevebs>"})
+        EXPECT_THAT(complaints, HasSubstr(slip));
     EXPECT_EQ(std::ranges::count(complaints, '\n'), 7) << complaints;
 
     files.SetCacheSize(0);
@@ -91,8 +94,8 @@ TEST_F(Streaming, ATriggersTargetIsToldOnceNothingCanBringItAnyMore) {
     Settle();
     for (int i = 0; i < 2; ++i) scene->UpdateTriggerPosition({});
     const std::string complaints = TakeComplaints();
-    EXPECT_THAT(complaints, HasSubstr("world.scn: Event.target finds no \"nobody\""));
-    EXPECT_THAT(complaints, HasSubstr("0_0.scn: Event.target finds no \"noone\""));
+    EXPECT_THAT(complaints, HasSubstr("world.scn: Event.target \"nobody\" not found"));
+    EXPECT_THAT(complaints, HasSubstr("0_0.scn: Event.target \"noone\" not found"));
     EXPECT_EQ(std::ranges::count(complaints, '\n'), 2) << complaints;
 }
 
@@ -320,12 +323,12 @@ TEST_F(Streaming, ALandStandsAsAWholeWhereItIsLoaded) {
     for (const float x : {NAN, 1e30f}) {
         placement.MakeTranslation(x, 3, 0);
         EXPECT_FALSE(files.AddSceneFile("world.scn", nullptr, &placement));
-        EXPECT_THAT(TakeComplaints(), HasSubstr("A land cannot lie so far away: world.scn"));
+        EXPECT_THAT(TakeComplaints(), HasSubstr("The terrain is too far away: world.scn"));
     }
 
     const math3d::Matrix turned = {{{0, 0, -1, 0}, {0, 1, 0, 0}, {1, 0, 0, 0}, {0, 0, 0, 1}}};
     EXPECT_FALSE(files.AddSceneFile("world.scn", nullptr, &turned));
-    EXPECT_THAT(TakeComplaints(), HasSubstr("A land cannot be turned or scaled: world.scn"));
+    EXPECT_THAT(TakeComplaints(), HasSubstr("A terrain cannot be rotated or scaled: world.scn"));
     EXPECT_EQ(Nodes(), "1_0 ");
 }
 

@@ -176,7 +176,7 @@ TEST_F(Triggers, WhatAnEventCannotDoIsTold) {
     scene->AddObject(later);
     Find("gate")->GetSpaceNode()->Release();
     for (int visit = 0; visit < 2; ++visit) Enter(), Leave();
-    EXPECT_THAT(TakeComplaints(), testing::EndsWith(".scn: Event.target finds no \"gaet\"\n"));
+    EXPECT_THAT(TakeComplaints(), testing::EndsWith(".scn: Event.target \"gaet\" not found\n"));
 }
 
 TEST_F(Triggers, AModelPlaysAndHidesAtTheEnd) {

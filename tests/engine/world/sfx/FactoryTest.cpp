@@ -62,7 +62,7 @@ TEST_F(SfxMaking, SlipsInAFileAndInItsCompanionAreTold) {
     rig.folder.Write("slips.sfxmusic", "<FxGroup Name='slips'><Dummy FxLifeSpna='3'/></FxGroup>");
     files.Load("slips.sfx");
     EXPECT_TRUE(rig.log.Has("slips.sfx: FxGroup.Loop cannot be \"yes\""));
-    EXPECT_TRUE(rig.log.Has("slips.sfxmusic: Dummy.FxLifeSpna means nothing here"));
+    EXPECT_TRUE(rig.log.Has("slips.sfxmusic: unknown attribute Dummy.FxLifeSpna"));
     EXPECT_TRUE(rig.log.Has("slips.sfx: TrackFixPoint.Forward cannot be \"0,l,0\""));
     EXPECT_FALSE(rig.log.Has("FxGroup.Name") || rig.log.Has("\"0, 1,0\""));
     rig.log.Clear();
@@ -76,7 +76,7 @@ TEST_F(SfxMaking, AnEffectThatNeverPlaysIsTold) {
     make(SaveSfx({{}, {}}));
     EXPECT_EQ(TakeComplaints(), "");
     make(SaveSfx({{}, {Dummy("a", 0, 0)}}, "still.sfx"));
-    EXPECT_EQ(TakeComplaints(), "[WARNING] Sfx file still.sfx never plays: nothing in it has an FxLifeSpan\n");
+    EXPECT_EQ(TakeComplaints(), "[WARNING] Sfx file still.sfx never plays: none of its elements has an FxLifeSpan\n");
 }
 
 TEST_F(SfxMaking, OneThatIsOnlyPrefetchedIsLoadedWhenItIsNeeded) {

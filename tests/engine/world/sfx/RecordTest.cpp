@@ -269,7 +269,7 @@ TEST_F(SfxRecords, CountsThatWouldHangOrCrashAreCut) {
     EXPECT_GT(emitter.emitUnevenTime, 0);
     const auto &beam = Read<LeadingFxData>("<Leading PieceCount='-2' SegCount='2000000000'/>");
     EXPECT_EQ(std::tuple(beam.pieceCount, beam.segCount), std::tuple(0, 1000));
-    EXPECT_THAT(TakeComplaints(), HasSubstr("SegCount of an effect cannot be 2e+09, and is 1000"));
+    EXPECT_THAT(TakeComplaints(), HasSubstr("SegCount 2e+09 is out of range, using 1000"));
 }
 
 TEST_F(SfxRecords, ARecordWithoutItsResourceStaysWithItsChildren) {
