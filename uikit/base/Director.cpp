@@ -30,7 +30,7 @@ namespace {
 
 bool mayShow(const Node *node) {
     if (node && !node->getParent()) return true;
-    logWithLevel(kLogError, "cocos2d: Director: what is to be shown %s", node ? "has a parent" : "is null");
+    logWithLevel(kLogError, "cocos2d: Director: the scene to show %s", node ? "has a parent" : "is null");
     return false;
 }
 

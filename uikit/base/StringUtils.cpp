@@ -21,7 +21,7 @@ std::string format(const char *pattern, ...) {
 
 bool UTF8ToUTF16(std::string_view utf8, std::u16string &out) {
     if (kivo::sys::Utf8ToUtf16(utf8, out)) return true;
-    logOnce(kLogError, "cocos2d: the text \"%s\" is no UTF-8: nothing of it is shown", std::string(utf8).c_str());
+    logOnce(kLogError, "cocos2d: the string \"%s\" is not valid UTF-8, so it is not shown", std::string(utf8).c_str());
     return false;
 }
 

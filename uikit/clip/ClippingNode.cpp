@@ -71,7 +71,7 @@ void ClippingNode::copyProperties(const Node &source) {
 bool ClippingNode::refuses(const Node *stencil) const {
     for (const Node *ancestor = this; ancestor; ancestor = ancestor->getParent()) {
         if (ancestor != stencil) continue;
-        logWithLevel(kLogError, "cocos2d: ClippingNode: the stencil holds the node itself");
+        logWithLevel(kLogError, "cocos2d: ClippingNode: the stencil contains the node itself");
         return true;
     }
     return false;

@@ -34,7 +34,7 @@ std::string findInstalledFont(const std::string &name) {
 Value readPropertyList(FileUtils &files, const std::string &filename, Value::Type type) {
     const Value value = parsePropertyList(files.getDataFromFile(filename).asText(), filename);
     if (!value.isNull() && value.getType() != type)
-        logWithLevel(kLogError, "cocos2d: Cannot read the property list %s: it holds no %s", filename.c_str(),
+        logWithLevel(kLogError, "cocos2d: Cannot read the property list %s: it does not contain a %s", filename.c_str(),
                      type == Value::Type::MAP ? "dict" : "array");
     return value;
 }

@@ -40,7 +40,7 @@ public:
         if (tag == "real") return readNumber(element);
         if (tag == "integer") return readInteger(element);
         if (tag == "true" || tag == "false") return Value(tag == "true");
-        return fail("a value is missing or of no known kind");
+        return fail("a value is missing or has an unknown type");
     }
 
 private:
@@ -72,7 +72,7 @@ private:
         double number = 0;
         const auto [rest, error] = std::from_chars(begin, end, number);
         if (!text.empty() && (error != std::errc() || rest != end || !std::isfinite(number)))
-            return fail("\"" + text + "\" is no number");
+            return fail("\"" + text + "\" is not a number");
         return Value(number);
     }
 

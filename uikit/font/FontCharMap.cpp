@@ -9,7 +9,7 @@ RefPtr<FontCharMap> FontCharMap::create(Texture2D *texture, int itemWidth, int i
     const Size picture = texture ? texture->getPictureRect().size : Size::ZERO;
     if (itemWidth > 0 && itemWidth <= int(picture.width) && itemHeight > 0 && itemHeight <= int(picture.height))
         return makeRef<FontCharMap>(*texture, itemWidth, itemHeight, startCharMap);
-    logWithLevel(kLogError, "cocos2d: the font has no picture with cells of %d x %d pixels", itemWidth, itemHeight);
+    logWithLevel(kLogError, "cocos2d: the font needs an image with cells of %d x %d pixels", itemWidth, itemHeight);
     return nullptr;
 }
 

@@ -98,7 +98,7 @@ RefPtr<FontFNT> FontFNT::create(const std::string &fntFilePath) {
     for (const auto &[id, file] : font->_configuration.pages) {
         const std::string path = FileUtils::fullPathFromRelativeFile(file, files.fullPathForFilename(fntFilePath));
         if (!(font->_textures[id] = Director::getInstance()->getTextureCache()->addImage(path)))
-            return refuse("lacks a picture");
+            return refuse("has an image that cannot be loaded");
     }
     return font;
 }

@@ -39,7 +39,7 @@ Sprite *makeSprite(const Image &image) {
     Sprite *sprite = Sprite::create(image.name);
     if (!sprite) sprite = Sprite::createWithSpriteFrameName(image.name);
     if (!sprite) {
-        logWithLevel(kLogError, "cocos2d: RichText: the picture \"%s\" does not load", image.name.c_str());
+        logWithLevel(kLogError, "cocos2d: RichText: cannot load image \"%s\"", image.name.c_str());
         return nullptr;
     }
     sprite->setAnchorPoint({0, 1});

@@ -102,8 +102,8 @@ void checkNeighbours(const schema::Node &parent, const std::string &layout) {
     for (const schema::Node *child : *parent.children()) names.insert(view(child->name()));
     for (const schema::Node *child : *parent.children())
         if (const std::string_view name = view(child->relativeTo()); !name.empty() && !names.contains(name))
-            logOnce(kLogError, "cocos2d: CSLoader: the layout %s: relativeTo names \"%s\", which is not there",
-                    layout.c_str(), child->relativeTo()->c_str());
+            logOnce(kLogError, "cocos2d: CSLoader: the layout %s: relativeTo \"%s\" not found", layout.c_str(),
+                    child->relativeTo()->c_str());
 }
 
 // The classes that are not widgets.
@@ -127,7 +127,7 @@ Node *LayoutBuilder::build(const std::string &name, LayoutFile::Form form) {
 LayoutCaches::Template LayoutBuilder::buildTemplate(const std::string &name, LayoutFile::Form form) {
     Node *root = buildLayout(name, form);
     if (!_failure) return {root, _cost, _timeline, _hasNestedTimelines};
-    logWithLevel(kLogError, "cocos2d: CSLoader: the layout %s is refused: %s", name.c_str(), _failure);
+    logWithLevel(kLogError, "cocos2d: CSLoader: the layout %s cannot be loaded: %s", name.c_str(), _failure);
     return {};
 }
 
@@ -150,7 +150,7 @@ Node *LayoutBuilder::buildLayout(const std::string &name, LayoutFile::Form form)
     }
     const std::string &identity = fullPath.empty() ? name : fullPath; // a preloaded layout may outlive its file
     if (std::ranges::count(_chain, identity)) {
-        logWithLevel(kLogError, "cocos2d: CSLoader: the layout %s is nested in itself", name.c_str());
+        logWithLevel(kLogError, "cocos2d: CSLoader: the layout %s contains itself", name.c_str());
         return nullptr;
     }
     const LayoutFile *file = open(name, identity, form);
@@ -232,7 +232,7 @@ Node *LayoutBuilder::createNode(const schema::Node &source) {
         if (name == className) return create(source);
     Ref *object = ObjectFactory::getInstance()->createObject(className);
     if (Node *node = object ? as<Node>(*object) : nullptr) return node;
-    logOnce(kLogError, "cocos2d: CSLoader: the layout %s: the class \"%s\" is unknown", _chain.back().c_str(),
+    logOnce(kLogError, "cocos2d: CSLoader: the layout %s: unknown class \"%s\"", _chain.back().c_str(),
             source.classname()->c_str());
     return Node::create();
 }

@@ -19,7 +19,7 @@ constexpr size_t kLargestFile = 64 << 20; // bytes; also compiled, it stays far 
 constexpr flatbuffers::uoffset_t kMostNestedTables = 64, kMostTables = 500'000;
 
 std::nullopt_t refuse(const std::string &name, const std::string &reason) {
-    logWithLevel(kLogError, "cocos2d: CSLoader: the layout %s is refused: %s", name.c_str(), reason.c_str());
+    logWithLevel(kLogError, "cocos2d: CSLoader: the layout %s cannot be loaded: %s", name.c_str(), reason.c_str());
     return std::nullopt;
 }
 
@@ -50,7 +50,8 @@ std::optional<LayoutFile> LayoutFile::parse(Data bytes, Form form, const std::st
         bytes = std::move(*compiled);
     }
     flatbuffers::Verifier verifier(bytes.getBytes(), bytes.getSize(), kMostNestedTables, kMostTables);
-    if (!schema::VerifyLayoutBuffer(verifier)) return refuse(name, "it is broken, too deep, or of another schema");
+    if (!schema::VerifyLayoutBuffer(verifier))
+        return refuse(name, "it is damaged, nested too deeply, or has another schema");
     return LayoutFile(std::move(bytes));
 }
 

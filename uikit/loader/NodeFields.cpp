@@ -110,7 +110,7 @@ void readSpriteImage(Sprite &sprite, const schema::Image &image) {
     const SpriteFrameCache &frames = *SpriteFrameCache::getInstance();
     if (image.frame() ? sprite.initWithSpriteFrame(frames.getSpriteFrameByName(name)) : sprite.initWithFile(name))
         return;
-    logWithLevel(kLogError, "cocos2d: CSLoader: the picture \"%s\" does not load", name.c_str());
+    logWithLevel(kLogError, "cocos2d: CSLoader: cannot load image \"%s\"", name.c_str());
 }
 
 void readImages(const Source &source, Node &node) {

@@ -33,7 +33,7 @@ bool Node::mayAdopt(const Node *child) const {
         return false;
     };
     if (!child) return refuse("is null");
-    if (child->_parent) return refuse("has a parent already");
+    if (child->_parent) return refuse("already has a parent");
     int depth = 0;
     for (const Node *ancestor = this; ancestor; ancestor = ancestor->_parent, ++depth)
         if (ancestor == child) return refuse("would be its own ancestor");

@@ -25,7 +25,8 @@ bool ParticleSystem::initWithFile(const std::string &file) {
 bool ParticleSystem::initWithDictionary(const ValueMap &list, const std::string &file) {
     const std::optional<ParticleFile> parsed = ParticleFile::parse(list, file);
     if (!parsed) {
-        logWithLevel(kLogError, "cocos2d: Particle system: %s is no particle file, or its count is absurd",
+        logWithLevel(kLogError,
+                     "cocos2d: Particle system: %s is not a particle file, or has an invalid number of particles",
                      file.c_str());
         return false;
     }

@@ -61,8 +61,7 @@ void RichRows::add(RichElement &element) {
         const auto &image = static_cast<RichElementImage &>(element);
         Sprite *sprite = Sprite::create(image.getFilePath());
         if (!sprite)
-            return logWithLevel(kLogError, "cocos2d: RichText: the picture \"%s\" does not load",
-                                image.getFilePath().c_str());
+            return logWithLevel(kLogError, "cocos2d: RichText: cannot load image \"%s\"", image.getFilePath().c_str());
         sprite->setColor(image.getColor());
         sprite->setOpacity(image.getOpacity());
         sprite->setScale(image.getScale());

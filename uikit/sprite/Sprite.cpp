@@ -16,7 +16,7 @@ namespace cocos2d {
 namespace {
 
 void reportFailure(const std::string &picture) {
-    logWithLevel(kLogError, "cocos2d: Sprite: the picture \"%s\" does not load", picture.c_str());
+    logWithLevel(kLogError, "cocos2d: Sprite: cannot load image \"%s\"", picture.c_str());
 }
 
 TextureCache &getTextureCache() { return *Director::getInstance()->getTextureCache(); }

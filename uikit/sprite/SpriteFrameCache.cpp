@@ -34,11 +34,12 @@ void SpriteFrameCache::addSpriteFramesWithFile(const std::string &plist) {
     const std::string fullPath = files.fullPathForFilename(plist);
     if (_loadedSheets.contains(fullPath)) return;
     const std::optional<SpriteSheet> sheet = SpriteSheet::parse(files.getValueMapFromFile(plist), plist);
-    if (!sheet) return logWithLevel(kLogError, "cocos2d: SpriteFrameCache: %s is no sheet", plist.c_str());
+    if (!sheet) return logWithLevel(kLogError, "cocos2d: SpriteFrameCache: %s is not a sprite sheet", plist.c_str());
     const Director &director = *Director::getInstance();
     Texture2D *texture = director.getTextureCache()->addImage(getPictureOf(*sheet, plist));
     if (!texture)
-        return logWithLevel(kLogError, "cocos2d: SpriteFrameCache: the sheet %s has no picture", plist.c_str());
+        return logWithLevel(kLogError, "cocos2d: SpriteFrameCache: cannot load the image of the sheet %s",
+                            plist.c_str());
 
     const float scale = director.getContentScaleFactor();
     const Vec2 corner = texture->getPictureRect().origin;

@@ -82,7 +82,8 @@ bool Image::initWithImageData(std::span<const uint8_t> file) {
     if (!decoded) return false;
     _hasPremultipliedAlpha = false;
     _fileType = lookUp(kFileTypes, decoded->GetFileType(), Format::UNKOWN);
-    if (_fileType == Format::UNKOWN) logWithLevel(kLogError, "cocos2d: Image: WebP, BMP and GIF are not for the UI");
+    if (_fileType == Format::UNKOWN)
+        logWithLevel(kLogError, "cocos2d: Image: the UI cannot show WebP, BMP, or GIF images");
     if (_fileType != Format::COMP_BLOCKS) return _fileType != Format::UNKOWN && adopt(decoded->GetPyramid());
     adopt(std::static_pointer_cast<image::ImageCompBlks>(decoded));
     return true;

@@ -232,7 +232,7 @@ image::PixelFormat Texture2D::getSeparateAlphaHalPixelFormat() const {
 
 void Texture2D::setSeparateAlphaTexture(Texture2D *texture) {
     for (const Texture2D *each = texture; each; each = each->_separateAlphaTexture)
-        if (each == this) return logWithLevel(kLogError, "cocos2d: a texture cannot hold its own alpha");
+        if (each == this) return logWithLevel(kLogError, "cocos2d: a texture cannot be its own alpha texture");
     _separateAlphaTexture = texture;
 }
 

@@ -31,7 +31,7 @@ Data refuse(const char *reason) {
 // The buffer grows with the output, so that a false length in a header cannot make it allocate too much.
 Data inflateAll(Bytes packed, int window, size_t limit) {
     z_stream stream{};
-    if (packed.size() > UINT_MAX || inflateInit2(&stream, window) != Z_OK) return refuse("there is no memory for it");
+    if (packed.size() > UINT_MAX || inflateInit2(&stream, window) != Z_OK) return refuse("there is not enough memory");
     stream.next_in = packed.data();
     stream.avail_in = uInt(packed.size());
     std::vector<uint8_t> bytes;
@@ -44,8 +44,8 @@ Data inflateAll(Bytes packed, int window, size_t limit) {
     }
     bytes.resize(stream.total_out);
     inflateEnd(&stream);
-    if (bytes.size() > limit) return refuse("it is larger than it may be");
-    return result == Z_STREAM_END ? Data(std::move(bytes)) : refuse("it is broken");
+    if (bytes.size() > limit) return refuse("it is too large");
+    return result == Z_STREAM_END ? Data(std::move(bytes)) : refuse("it is damaged");
 }
 
 Data unpackCcz(Bytes file, size_t limit) {
@@ -54,10 +54,11 @@ Data unpackCcz(Bytes file, size_t limit) {
     const auto compression = header.Read<uint16_t>(), version = header.Read<uint16_t>();
     header.Skip(4);
     const auto length = header.Read<uint32_t>();
-    if (compression != kCczZlib || version > kCczLastVersion) return refuse("its compression or version is unknown");
-    if (length > limit) return refuse("it is larger than it may be");
+    if (compression != kCczZlib || version > kCczLastVersion)
+        return refuse("its compression or version is not supported");
+    if (length > limit) return refuse("it is too large");
     Data data = inflateAll(file.subspan(kCczHeaderSize), kZlibWindow, length);
-    if (!data.isNull() && data.getSize() != length) return refuse("it is shorter than it says");
+    if (!data.isNull() && data.getSize() != length) return refuse("it is shorter than its header says");
     return data;
 }
 

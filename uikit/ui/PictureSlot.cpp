@@ -28,7 +28,7 @@ std::string resolve(const std::string &name, Kind kind) {
 }
 
 void reportFailure(const std::string &name) {
-    logWithLevel(kLogError, "cocos2d: Widget: the picture \"%s\" does not load", name.c_str());
+    logWithLevel(kLogError, "cocos2d: Widget: cannot load image \"%s\"", name.c_str());
 }
 
 } // namespace

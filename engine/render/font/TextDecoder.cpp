@@ -75,7 +75,7 @@ std::u16string_view Decode(std::string_view text, Encoding encoding) {
 std::u16string_view DecodeText(std::string_view text, Encoding encoding) {
     const std::u16string_view characters = Decode(text, encoding);
     if (characters.empty() && !text.empty() && text[0])
-        common::LogErrorOnce(sys::Format("The text \"%s\" is not valid in its encoding: nothing of it is shown",
+        common::LogErrorOnce(sys::Format("The string \"%s\" is not valid in its encoding, so it is not shown",
                                          std::string(text).c_str()));
     return characters;
 }

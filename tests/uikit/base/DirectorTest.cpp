@@ -56,7 +56,7 @@ TEST_F(DirectorTest, TheTopOfTheStackComesOnAtTheNextTick) {
     director().replaceScene(addTo<Scene>(scene));
     director().popToSceneStackLevel(-1);
     EXPECT_EQ(storyOfATick(), "");
-    EXPECT_EQ(logged("what is to be shown"), 2);
+    EXPECT_EQ(logged("the scene to show"), 2);
 }
 
 TEST_F(DirectorTest, PoppingTheLastSceneFromInsideAFrameEndsItAtTheNextTick) {

@@ -20,7 +20,7 @@ struct MisspeltFiles : KitTest {
                             void (*read)(const std::string &file)) {
         folder.Write("right" + ending, bytes);
         read("right" + ending);
-        std::erase_if(log, [](const std::string &line) { return line.find("means nothing") == line.npos; });
+        std::erase_if(log, [](const std::string &line) { return line.find("unknown key") == line.npos; });
         EXPECT_THAT(log, IsEmpty());
         for (const std::string &name : names) {
             std::string slip = name, changed = bytes;
@@ -31,7 +31,7 @@ struct MisspeltFiles : KitTest {
             const std::string file = name + ending;
             folder.Write(file, changed);
             for (int time = 0; time < 2; ++time) read(file);
-            EXPECT_EQ(logged(file + ": " + slip + " means nothing here, " + name + " does"), 1) << name;
+            EXPECT_EQ(logged(file + ": unknown key " + slip + ", did you mean " + name + "?"), 1) << name;
         }
     }
 
@@ -107,7 +107,7 @@ TEST_F(MisspeltFiles, ANumberThatIsAWordIsNamed) {
     ParticleSystemQuad::create()->initWithFile("a.plist");
     FontFNT::create("a.fnt");
     SpriteFrameCache::getInstance()->addSpriteFramesWithFile("b.plist");
-    EXPECT_EQ(logged("a.plist: \"fast\" is no number"), 1);
+    EXPECT_EQ(logged("a.plist: \"fast\" is not a number"), 1);
     EXPECT_EQ(logged("a.fnt: lineHeight cannot be \"high\""), 1);
     EXPECT_EQ(logged("b.plist: the frame \"dot\" is broken"), 1);
 }

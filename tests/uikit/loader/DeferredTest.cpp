@@ -75,7 +75,7 @@ TEST_F(DeferredTest, WhatIsInMemoryOrNamedAbsolutelyComesAtOnceAndALaterPictureW
     button->loadTextureNormal("ui/dot.png");
     pass(1);
     EXPECT_EQ(button->getContentSize().width, 2);
-    EXPECT_EQ(logged("does not load"), 1);
+    EXPECT_EQ(logged("cannot load image"), 1);
     button->loadTexturePressedDeferred("missing.png");
     EXPECT_TRUE(isStepping());
 }
@@ -87,7 +87,7 @@ TEST_F(DeferredTest, AFileThatIsGoneByItsTurnLeavesTheOldPicture) {
     FileUtils::getInstance()->purgeCachedEntries();
     pass(1);
     EXPECT_EQ(image->getContentSize(), (Size{2, 2}));
-    EXPECT_EQ(logged("does not load"), 1);
+    EXPECT_EQ(logged("cannot load image"), 1);
 }
 
 TEST_F(DeferredTest, ALayoutsPicturesComeFromBesideItLongAfterwardsAlsoInClones) {

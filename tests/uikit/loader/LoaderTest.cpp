@@ -124,7 +124,7 @@ TEST_F(LoaderTest, EveryFieldArrivesFromBothFormsAndFromTheNodeCacheAndDrawsTheS
         EXPECT_EQ(FileUtils::getInstance()->getNodeRelativePath(), "");
     }
     EXPECT_THAT(vertexCounts, testing::ElementsAre(testing::Gt(100)));
-    EXPECT_EQ(logged("CSLoader:") - logged("CSLoader::createNode") + logged("does not load"), 0);
+    EXPECT_EQ(logged("CSLoader:") - logged("CSLoader::createNode") + logged("cannot load image"), 0);
     EXPECT_EQ(logged("textureSizes = 1"), 4);
 }
 
@@ -210,8 +210,8 @@ TEST_F(LoaderTest, AnUnknownClassKeepsItsChildrenAndABadNestedLayoutIsLeftOut) {
     ASSERT_EQ(root->getChildrenCount(), 2u);
     EXPECT_EQ(find(root, "other")->getChildrenCount(), 0u);
     EXPECT_TRUE(find<Slider>(root, "kept"));
-    EXPECT_EQ(logged("\"Armature\" is unknown"), 1);
-    EXPECT_EQ(logged("self.json is nested in itself"), 2);
+    EXPECT_EQ(logged("unknown class \"Armature\""), 1);
+    EXPECT_EQ(logged("self.json contains itself"), 2);
 }
 
 TEST_F(LoaderTest, ANameThatLeadsNowhereIsToldOfItsFileOnce) {

@@ -67,7 +67,7 @@ TEST_F(ImageTest, WhatIsBrokenOrNoKitImageIsRefused) {
         {"packed twice", GzipFile(gzip)},
     };
     for (const auto &[name, file] : cases) EXPECT_FALSE(cocos2d::Image().initWithImageData(AsBytes(file))) << name;
-    EXPECT_EQ(logged("not for the UI"), 1);
+    EXPECT_EQ(logged("the UI cannot show"), 1);
 
     const std::string bomb = GzipFile(std::string(100000, 0));
     EXPECT_EQ(unpack(AsBytes(bomb), 100000).getSize(), 100000u);

@@ -54,7 +54,7 @@ TEST_F(ControlsTest, AWidgetHasItsPicturesSizeUntilItHasNineSlices) {
 TEST_F(ControlsTest, AMissingPictureIsLoggedAndTheButtonStillWorks) {
     Button *button = show(Button::create("missing.png"), {40, 20});
     button->loadTexturePressed("no frame", Widget::TextureResType::PLIST);
-    EXPECT_EQ(logged("does not load"), 2);
+    EXPECT_EQ(logged("cannot load image"), 2);
     button->addTouchEventListener(note());
     press({30, 10});
     draw();

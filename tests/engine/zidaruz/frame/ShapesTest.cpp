@@ -142,7 +142,7 @@ TEST_F(Shapes, StencilsNestInvertAndEnd) {
     // Each would hold the other for good.
     Node *ring = Box({0, 0}, {16, 16});
     EXPECT_FALSE(Add(ClippingNode::create(ring), Add(ring))->getStencil());
-    EXPECT_TRUE(rig.log.Has("the stencil holds the node itself"));
+    EXPECT_TRUE(rig.log.Has("the stencil contains the node itself"));
     rig.log.Clear();
 }
 
