@@ -34,14 +34,13 @@ std::string FindScript(const std::string &module) {
 std::string AdviseOnMissing(std::string_view name) {
     for (const auto &[module, plugin] : kPlugins)
         if (module == name)
-            return "game3d.load_plugin(\""s.append(plugin) +
-                   ".dll\") brings it: import it after that, within a function";
+            return "call game3d.load_plugin(\""s.append(plugin) + ".dll\") first, then import it inside a function";
     const std::string folder = g_hostHooks.scriptRoot + '/', package = folder + std::string(name);
     if (sys::IsDirectory(package) && FindScript(package).empty())
-        return package + " wants a file __init__.py, which may be empty";
+        return "create the file " + package + "/__init__.py, which can be empty";
     std::error_code none;
     const bool isLost = std::filesystem::is_symlink(folder + "lib", none) && !sys::FileExists(folder + "lib");
-    return isLost ? folder + "lib leads nowhere, and not to Python's standard library" : "";
+    return isLost ? folder + "lib is a broken link: it must lead to Python's standard library" : "";
 }
 
 // Explains why a module that this code uses has no member `word`: a script of the game has the name of Python's module.
@@ -51,7 +50,7 @@ std::string AdviseOnHidden(const char *word, const PyCodeObject &code) {
         const std::string own = FindScript(g_hostHooks.scriptRoot + '/' + module);
         std::ifstream library(own.empty() ? own : FindScript(g_hostHooks.scriptRoot + "/lib/" + module));
         if (std::string(std::istreambuf_iterator(library), {}).find(word) != std::string::npos)
-            return own + " hides Python's own module of that name";
+            return "rename " + own + ": it hides Python's own module of that name";
     }
     return {};
 }

@@ -176,7 +176,8 @@ bool CheckScriptError() {
 void TellRepeatedErrors(Repeated which) {
     const auto now = which == Repeated::All ? Repetitions::Time::max() : std::chrono::steady_clock::now();
     for (const auto &[text, times, isSameText] : GetRepetitions().TakeCounts(now))
-        PySys_WriteStderr(isSameText ? "%.800s: again, %d times\n" : "%.800s: the last of %d more from this line\n",
+        PySys_WriteStderr(isSameText ? "%.800s: again, %d times\n"
+                                     : "%.800s: the last of %d more errors from this line\n",
                           text.c_str(), times);
 }
 

@@ -9,7 +9,7 @@ bool detail::ReadFlag(PyObject *value) {
     const bool isNumber = PyInt_CheckExact(value) || PyLong_CheckExact(value) || PyFloat_CheckExact(value);
     const bool isOn = isNumber && PyObject_IsTrue(value);
     if (value != Py_None)
-        WarnAuthor("a switch is True or False, and a value of type %s counts as %s", Py_TYPE(value)->tp_name,
+        WarnAuthor("expected True or False, got a value of type %s, using %s", Py_TYPE(value)->tp_name,
                    isOn ? "True" : "False");
     return isOn;
 }

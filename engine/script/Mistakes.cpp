@@ -25,7 +25,7 @@ void WarnAuthor(const char *format, ...) {
     constexpr size_t most = 1000; // limit for games that generate names
     static auto &told = *new std::set<std::string>;
     if (told.size() > most || !told.insert(line).second) return;
-    if (told.size() > most) line = "a thousand lines have told what is wrong in scripts: there will be no more of them";
+    if (told.size() > most) line = "too many different script warnings: no more will be logged";
     common::LogWarning<kScriptChannel>("%s", line.c_str());
 }
 

@@ -59,7 +59,8 @@ struct Form {
 };
 
 // Error message of a call on an object that has been destroyed. Its arguments are the prefix and the name.
-inline constexpr char kDeadReceiver[] = "self == NULL in %s%s: the object is gone, no parent and no retain() holds it";
+inline constexpr char kDeadReceiver[] =
+    "self == NULL in %s%s: the object was deleted. To keep it, add it to a parent or call retain()";
 
 struct Overloads {
     const char *name;

@@ -139,14 +139,14 @@ bool PlayEvent(const char *name, Opt<float, 1.0f> volume,
 
 void SetMusicVolume(float volume) {
     const float possible = std::fmin(std::fmax(volume, 0.f), 1.f); // 0 for NaN
-    if (possible != volume) WarnAuthor("the volume %g is taken for %g: it goes from 0 to 1", volume, possible);
+    if (possible != volume) WarnAuthor("volume %g is out of range (0 to 1), using %g", volume, possible);
     GetAudio().SetMusicVolume(possible);
 }
 
 void SetMusicParameter(const char *name, float value) {
     IAudio &audio = GetAudio();
     if (!audio.SetCueParameter(name, value) && audio.IsInitialized())
-        WarnAuthor("no cue has a parameter %s that takes this", name);
+        WarnAuthor("no cue has a parameter %s that accepts this value", name);
 }
 
 bool IsMute() { return !g_interfaces.audio || g_interfaces.audio->IsMute(); }

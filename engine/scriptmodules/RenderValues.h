@@ -100,7 +100,7 @@ void SetTableParam(GetTable getTable, const char *name, PyObject *value) {
     const bool isTaken = Instance<Texture>::Check(value)
                              ? target.Find(name).SetTexture(&ReadValue<render::ITexture>(value))
                              : !SetNumberParam(target, name, value);
-    if (!isTaken && getTable()) WarnAuthor("there is no variable %s for such a value", name);
+    if (!isTaken && getTable()) WarnAuthor("variable %s not found, or it does not accept this value", name);
 }
 
 } // namespace kivo::python

@@ -102,7 +102,7 @@ bool Load(ISceneCol &self, const char *path, Opt<PyObject *> offset) {
     const Vector3 *given = offset ? As<Vector3>(offset) : nullptr;
     if (given) RequireWithinLimits(*given);
     const bool isLoaded = self.Load(path, given ? *given : Vector3{});
-    if (!isLoaded) WarnAuthor("the collision file %s does not load", path);
+    if (!isLoaded) WarnAuthor("cannot load collision file %s", path);
     return isLoaded;
 }
 

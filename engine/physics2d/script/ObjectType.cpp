@@ -67,14 +67,14 @@ void CreateFixture(Self<PyPhyObject2D> self, long type, PyObject *param, Opt<flo
             : shape.index() == 1 ? self->AddBoxFixture(get<1>(shape), density, {x, y})
                                  : self->AddPolygonFixture(get<2>(shape), density));
     if (self->GetFixtureCount() == count)
-        WarnAuthor("no fixture was created: the object is in no scene, or in the midst of its step");
+        WarnAuthor("cannot create the fixture: the object is not in a scene, or the scene is updating");
 }
 
 void DestroyFixture(Object &self, long index) {
     const int count = self.GetFixtureCount();
     // If contacts end, a callback may delete the object.
     if (!std::in_range<uint16_t>(index) || !self.DestroyFixture(uint16_t(index)))
-        WarnAuthor("fixture %ld was not destroyed: the object has %d, or is in the midst of a step", index, count);
+        WarnAuthor("cannot destroy fixture %ld: the object has %d, or the scene is updating", index, count);
 }
 
 // Calls a setter with one value, and raises an error if the engine rejects it.
@@ -87,7 +87,7 @@ void Checking(Object &self, T value) {
 // with it anyway.
 template <class T>
 void TellIfLost(const Object &self, const char *name, const T &value, const T &fresh = {}) {
-    if (!self.IsInScene() && value != fresh) WarnAuthor("%s has no effect: the object is in no scene", name);
+    if (!self.IsInScene() && value != fresh) WarnAuthor("%s has no effect: the object is not in a scene", name);
 }
 
 template <auto apply, Literal name>

@@ -63,7 +63,7 @@ template <class T>
 void Store(int type, const char *name, T value) {
     if (PyErr_Occurred()) RaisePending();
     if (!Gestures().SetGestureProperty(type, name, &value))
-        WarnAuthor("%s stays as it is: the gesture is not active yet", name);
+        WarnAuthor("cannot set %s: call activate_gesture first", name);
 }
 
 void SetGestureProperty(int type, const char *name, PyObject *value) {

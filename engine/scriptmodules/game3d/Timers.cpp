@@ -26,7 +26,8 @@ common::IEvent *FindTimer(int id) {
 // Warns now, because the script's position is no longer known when the timer fires.
 void CheckCallback(PyObject *callback) {
     if (!PyCallable_Check(callback))
-        WarnAuthor("a %s cannot be called later: give the function itself, without ()", Py_TYPE(callback)->tp_name);
+        WarnAuthor("a value of type %s cannot be called: pass the function itself, without ()",
+                   Py_TYPE(callback)->tp_name);
 }
 
 void AddTimer(int id, double interval, PyObject *callback) {
@@ -47,11 +48,11 @@ Ref RegisterTimer(Arguments arguments) {
     }
     arguments.Parse("idO", &id, &interval, &callback);
     if (id > kLastChosenId)
-        WarnAuthor("there is no timer %d: chosen ids go up to %d", id, kLastChosenId);
+        WarnAuthor("timer id %d is out of range (at most %d)", id, kLastChosenId);
     else if (const common::IEvent *event = FindTimer(id); !event)
         AddTimer(id, interval, callback);
     else if (!event->Find(callback))
-        WarnAuthor("timer %d goes on calling what it did: unregister_timer(%d) comes first", id, id);
+        WarnAuthor("timer %d is already in use: call unregister_timer(%d) first", id, id);
     return Ref::Share(Py_None);
 }
 

@@ -78,9 +78,9 @@ std::optional<double> GetAlpha(const IMaterial &self) {
 // Logs a warning if setting a texture has failed. `isTaken` is false if the material has no such texture parameter.
 void CheckTexture(bool isTaken, const char *name, const char *path, const ITexture *texture) {
     if (!isTaken)
-        WarnAuthor("there is no texture %s to be set", name);
+        WarnAuthor("texture variable %s not found", name);
     else if (path && *path && !texture)
-        WarnAuthor("there is no picture %s", path);
+        WarnAuthor("cannot load image %s", path);
 }
 void SetTexture(IMaterial &self, const char *name, const Picture &picture, Opt<bool>) {
     const char *path = picture.value.As<const char *>();
@@ -95,8 +95,7 @@ const char *GetTextureName(const IMaterial &self, const char *name) {
 
 void CheckMode(TransparentMode mode) {
     if (mode < TransparentMode::Unset || mode > TransparentMode::AlphaRWZTest)
-        WarnAuthor("there is no transparent_mode %d: they go from 0 to %d", int(mode),
-                   int(TransparentMode::AlphaRWZTest));
+        WarnAuthor("transparent_mode %d is out of range (0 to %d)", int(mode), int(TransparentMode::AlphaRWZTest));
 }
 void SetMode(IMaterial &self, TransparentMode mode) {
     CheckMode(mode);
@@ -110,7 +109,7 @@ void Play(IMaterial &self, int stage) {
 
 void CheckTechnique(int kind, const char *name) {
     if (kind != ITechnique::kEffectKind || !std::strstr(name, "::"))
-        WarnAuthor("a technique is render.TECH_TYPE_EFFECT and 'file::technique', not %d and '%s'", kind, name);
+        WarnAuthor("invalid technique (%d, '%s'): use (render.TECH_TYPE_EFFECT, 'file::technique')", kind, name);
 }
 bool SetTechnique(IMaterial &self, int kind, const char *name) {
     CheckTechnique(kind, name);
@@ -221,7 +220,7 @@ void SetGroupTexture(IMaterialGroup &self, const char *name, const Picture &pict
 
 void SetTargetTexture(IMaterialGroup &self, const char *name, const char *target, Opt<int, 1> clearType) {
     if (!GetController(self).SetRenderTargetTexture(name, target, uint32_t(clearType)))
-        WarnAuthor("there is no render target %s in the pipeline", target);
+        WarnAuthor("render target %s not found in the pipeline", target);
 }
 
 void SetGroupVar(IMaterialGroup &self, const char *name, PyObject *value) {
@@ -234,7 +233,7 @@ void SetGroupVar(IMaterialGroup &self, const char *name, PyObject *value) {
     const ParamItem *item = FindItem(self, name);
     const bool isWhole = !PyFloat_Check(value) && !PyTuple_Check(value);
     if (item && isWhole && item->type != ParamValueType::Float && HoldsFloats(item->type))
-        WarnAuthor("there is no variable %s for such a value", name);
+        WarnAuthor("variable %s does not accept this value", name);
 }
 
 // Converts a number to the type of the materials' parameter, whichever type was set.
@@ -352,7 +351,8 @@ IMaterial *GetMaterial(const IMaterialGroupData &self,
 }
 
 void SetMaterial(IMaterialGroupData &self, int index, IMaterial &material) {
-    if (index < 0 || index >= self.GetMaterialCount()) WarnAuthor("there is no material %d", index);
+    if (index < 0 || index >= self.GetMaterialCount())
+        WarnAuthor("material %d not found: the group has %d", index, self.GetMaterialCount());
     self.SetMaterial(index, &material);
 }
 

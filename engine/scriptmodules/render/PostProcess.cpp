@@ -9,7 +9,7 @@ namespace kivo::python::render_module {
 namespace {
 
 void ExpectStage(const char *stage) {
-    if (!Renderer().GetPostProcessMaterialCount(stage)) WarnAuthor("there is no post-process stage %s here", stage);
+    if (!Renderer().GetPostProcessMaterialCount(stage)) WarnAuthor("post-process stage %s not found", stage);
 }
 
 void SetActive(const char *stage, bool on, Opt<int, 1> flag) {

@@ -33,7 +33,7 @@ void SetColor(TextItem &self, uint32_t color) { self.color = color; }
 void SetFont(TextItem &self, const char *name) {
     self.font = Renderer().SetFont(name);
     if (std::string_view(self.font->GetName()) != name)
-        WarnAuthor("there is no font %s: render.create_font makes one", name);
+        WarnAuthor("font %s not found: create it with render.create_font", name);
 }
 
 constexpr Methods<TextPtr> kTextMethods = {

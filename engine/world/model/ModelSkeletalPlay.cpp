@@ -131,7 +131,7 @@ void ModelSkeletal::Seek(float milliseconds, AnimIndex anim, bool takesNodeAlong
 
 void ModelSkeletal::SetAnimRate(float rate, AnimIndex anim) {
     if (!(rate > 0)) {
-        common::LogWarning("%s keeps its animation rate: %g is not above 0", GetResName().c_str(), double(rate));
+        common::LogWarning("%s: animation rate %g is ignored, it must be above 0", GetResName().c_str(), double(rate));
         return;
     }
     animator_->SetAnimRate(rate, anim);

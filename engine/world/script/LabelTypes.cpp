@@ -27,7 +27,7 @@ render::FontPtr RequireFont(const char *name) {
     render::FontPtr font = common::g_interfaces.renderer->SetFont(name);
     if (!font) Raise(PyExc_RuntimeError, "There is no font for the text!");
     if (*name && font->GetName() != std::string_view(name))
-        WarnAuthor("there is no font %s: render.create_font makes one", name);
+        WarnAuthor("font %s not found: create it with render.create_font", name);
     return font;
 }
 
@@ -128,7 +128,7 @@ int32_t AddText(Panel &self, WrittenText text, const char *fontName, float x, fl
 
 // Warns if the part does not exist or does not accept the value: images have no text, and texts no image.
 bool Expect(int32_t id, bool isDone) {
-    if (!isDone) WarnAuthor("the simuiobject has no part %d that takes this", id);
+    if (!isDone) WarnAuthor("part %d of the simuiobject not found, or it does not accept this value", id);
     return isDone;
 }
 

@@ -69,7 +69,7 @@ void SetUse(ILight &self, int32_t use, bool on) { self.SetUsage(on ? self.GetUsa
 void EnableShadow(ILight &self, Flag on) {
     ShadowMapChoice &choice = g_worldSettings.shadowMapChoice;
     if (on && self.GetType() == LightType::Spot)
-        WarnAuthor("a spot throws no shadow: only other lights do");
+        WarnAuthor("spot lights cannot cast shadows: use another light type");
     else if (on && choice == ShadowMapChoice::None)
         choice = ShadowMapChoice::NoneButWanted;
     SetUse(self, LightUse::kShadow, on);
@@ -156,7 +156,7 @@ constexpr Constant kConstants[] = {
 
 ILight *CreateInScene(IScene &scene, Byte type) {
     ILight *light = WithCloseShadows(scene.CreateLight(LightType(type.value)));
-    if (!light) WarnAuthor("there is no light of type %d: see world.LIGHT_TYPE_...", type.value);
+    if (!light) WarnAuthor("unknown light type %d: use a world.LIGHT_TYPE_... constant", type.value);
     return light;
 }
 

@@ -37,14 +37,14 @@ constexpr uint32_t kCpuGlow = 6;
 
 void ShowTechnique(IModel &self, uint32_t kind, bool show) {
     if (kind != kCpuGlow && !common::g_interfaces.renderer->GetExtTechnique(int32_t(kind), render::CapsCheck::Allow))
-        WarnAuthor("there is no technique %u: see render.EXT_TECH_...", kind);
+        WarnAuthor("unknown technique %u: use a render.EXT_TECH_... constant", kind);
     self.ShowExtTechnique(int32_t(kind), show);
 }
 
 void SetTechniqueVar(PyModel &self, uint32_t kind, const char *name, PyObject *value) {
     if (!NativeOf(self, Use::Method).SetExtTechniqueVar(int32_t(kind))) {
         if (kind != kCpuGlow)
-            WarnAuthor("technique %u has no variable %s: it is not shown yet, or takes none", kind, name);
+            WarnAuthor("cannot set %s: technique %u is not shown yet, or has no variables", name, kind);
         return;
     }
     if (Instance<Texture>::Check(value)) Raise(PyExc_TypeError, "Materail var type unsupported!");

@@ -151,8 +151,8 @@ void CreateShape(Self<PyPrimitives> self, PyObject *list) {
     if (shape.vertices.empty()) return;
     if (!MakeRoom(*self, kind, format, int32_t(shape.vertices.size()))) {
         const bool isQuads = kind == PrimitiveKind::QuadList;
-        return WarnAuthor("the shape is empty: there is no room for %zu vertices%s", shape.vertices.size(),
-                          isQuads ? ", and quads are 16384 at most" : "");
+        return WarnAuthor("the shape is empty: %zu vertices are too many%s", shape.vertices.size(),
+                          isQuads ? " (at most 16384 quads)" : "");
     }
 
     constexpr decltype(&Write<false, false>) kWriters[2][2] = {{Write<false, false>, Write<false, true>},
@@ -180,7 +180,7 @@ void SetVertex(Self<PyPrimitives> self, Arguments arguments) {
         Raise(PyExc_TypeError, "The vert count is not correct!");
     }
     if (!self->GetVertexData(int32_t(index)))
-        return WarnAuthor("there is no vertex %u: the shape has %d", index, self->GetIndexCount());
+        return WarnAuthor("vertex %u not found: the shape has %d", index, self->GetIndexCount());
     const bool isTransformed = self->GetVertexFormat() & render::MaskPositionT;
     const Vector3 place = Vector3{x, y, z} + (isTransformed ? GetPixelShift() : Vector3{});
     if (arguments.Count() < 6)

@@ -159,7 +159,7 @@ int32_t GetFlags(const ISpaceNode &node) {
 Long GetBillboardType(const ISpaceNode &node) { return {uint32_t(node.GetBillboardType())}; }
 void SetBillboardType(ISpaceNode &node, Bits type) {
     if (type.value > uint32_t(BillboardType::Facing))
-        WarnAuthor("there is no billboard type %u: see world.BILLBOARD_TYPE_...", type.value);
+        WarnAuthor("unknown billboard type %u: use a world.BILLBOARD_TYPE_... constant", type.value);
     node.SetBillboardType(BillboardType(type.value));
 }
 

@@ -60,7 +60,7 @@ void AddShadow(IModel &self, PyObject *pair, PyObject *wrapper, Opt<int> space) 
 }
 
 void SetShadowType(IModel &self, Loose<int> type) {
-    if (type != 0 && type != 1) WarnAuthor("there is no shadow_type %d: 0 is round, 1 planar", type.value);
+    if (type != 0 && type != 1) WarnAuthor("unknown shadow_type %d (0: round, 1: planar)", type.value);
     self.SetShadowType(type);
 }
 void SetShadowAlpha(IModel &self, int light, int alpha) { self.SetShadowAlpha(light, uint8_t(alpha)); }

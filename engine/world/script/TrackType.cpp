@@ -87,7 +87,7 @@ int AddKey(ITrack &self, float time) {
 }
 
 void SetKeyTransform(ITrack &self, int key, const Matrix &transform) {
-    if (key < 0 || key >= self.GetKeyCount()) WarnAuthor("the track has no key %d: it has %d", key, self.GetKeyCount());
+    if (key < 0 || key >= self.GetKeyCount()) WarnAuthor("key %d not found: the track has %d", key, self.GetKeyCount());
     self.SetKeyTransform(key, transform);
 }
 
@@ -95,12 +95,12 @@ void RemoveKey(ITrack &self, int key) {
     const int count = self.GetKeyCount();
     self.RemoveKey(key);
     if (self.GetKeyCount() == count)
-        WarnAuthor("key %d of %d cannot be removed: the first stays, and at least two", key, count);
+        WarnAuthor("cannot remove key %d of %d: the first key must stay, and at least two in total", key, count);
 }
 
 void SetKeyTime(ITrack &self, int key, float time) {
     if (!self.SetKeyTime(key, time))
-        WarnAuthor("key %d of %d cannot be set to %g: it stays between its neighbours, and the first at 0", key,
+        WarnAuthor("cannot set key %d of %d to %g: a key must stay between its neighbors, and the first at 0", key,
                    self.GetKeyCount(), double(time));
 }
 

@@ -117,7 +117,7 @@ void WarnOfNoMaps() {
     ShadowMapChoice &choice = g_worldSettings.shadowMapChoice;
     if (choice != ShadowMapChoice::NoneButWanted) return;
     choice = ShadowMapChoice::Made;
-    common::LogWarning("a light is to throw shadows, but kivo.xml has no <render EnableShadowMap=\"true\"/>");
+    common::LogWarning("a light has shadows enabled, but kivo.xml has no <render EnableShadowMap=\"true\"/>");
 }
 
 } // namespace

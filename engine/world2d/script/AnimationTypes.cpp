@@ -142,7 +142,7 @@ constexpr Methods<PyAnimation<A>> kMethods = {
 };
 
 void SetCycleType(Animation2D &self, CycleType type) {
-    if (type < CycleType::None || type > CycleType::TurnBack) WarnAuthor("there is no cycle_type %d", int(type));
+    if (type < CycleType::None || type > CycleType::TurnBack) WarnAuthor("unknown cycle_type %d", int(type));
     self.cycleType = type;
 }
 void SetSpeed(Track2D &self, float speed) { self.SetSpeed(RequireFinite(speed)); }

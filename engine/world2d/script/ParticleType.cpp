@@ -54,7 +54,7 @@ int SetSetting(PyObject *self, PyObject *value, void *closure) try {
     EmitterSettings settings = emitter.GetSettings();
     std::visit([&](auto member) { FromScript(settings.*member, value); }, row.member);
     if (settings.cycleType != 0 && settings.cycleType != EmitterSettings::kCycleLoop)
-        WarnAuthor("there is no cycle_type %d", settings.cycleType);
+        WarnAuthor("unknown cycle_type %d", settings.cycleType);
     emitter.SetSettings(settings);
     if (row.restarts) emitter.Reset();
     return 0;

@@ -151,7 +151,7 @@ PyObject *detail::NameDeadArgument(PyObject *arguments) {
     for (Py_ssize_t i = 0; text && PyString_Check(text) && i < PyTuple_GET_SIZE(arguments); ++i) {
         PyObject *value = PyTuple_GET_ITEM(arguments, i);
         if (!PyObject_TypeCheck(value, g_class<cocos2d::Ref>.type) || KitObject::Of(value).Get()) continue;
-        constexpr char remark[] = "\nArgument %d, a %s, is gone: no parent and no retain() holds it";
+        constexpr char remark[] = "\nArgument %d (%s) was deleted. To keep it, add it to a parent or call retain()";
         PyString_ConcatAndDel(&text, PyString_FromFormat(remark, int(i) + 1, Py_TYPE(value)->tp_name));
     }
     PyErr_Restore(type, text, traceback);

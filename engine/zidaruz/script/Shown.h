@@ -20,7 +20,7 @@ struct PictureCall<function, Result *(*)(Parameters...)> {
             if constexpr (std::is_same_v<decltype(argument), const std::string &>) picture = &argument;
         };
         (look(arguments), ...);
-        if (!result && picture) python::WarnAuthor("the picture %s does not load", picture->c_str());
+        if (!result && picture) python::WarnAuthor("cannot load image %s", picture->c_str());
         return result;
     }
 };

@@ -80,7 +80,7 @@ TEST_F(Physics2d, AnObjectKeepsItsSettingsOutsideAScene) {
          "('ValueError', 'ValueError', 'RuntimeError', 'RuntimeError', 'RuntimeError', 'RuntimeError')"},
     });
     EXPECT_TRUE(log_.Has("Too many points for polygon, max 8, you gave 9"));
-    EXPECT_TRUE(log_.Has("linear_velocity has no effect: the object is in no scene"));
+    EXPECT_TRUE(log_.Has("linear_velocity has no effect: the object is not in a scene"));
     // The id that was given back last comes first.
     EXPECT_EQ(Execute("a, b = [physics2d.object(SPHERE, 1) for i in 1, 2]\nids = b.id, a.id\ndel a, b\n"
                       "a, b = [physics2d.object(SPHERE, 1) for i in 1, 2]\nassert (a.id, b.id) == ids"),

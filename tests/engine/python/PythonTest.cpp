@@ -141,9 +141,9 @@ TEST_F(PythonTest, SaysWhyAModuleDoesNotComeOrIsNotTheOneThatIsMeant) {
     std::ofstream(folder + "levels/forest.py");
     std::ofstream(folder + "sched.py") << "red = 1\n";
     std::map<std::string, std::string> cases = {
-        {"import levels.forest", "script/levels wants a file __init__.py"},
-        {"import sched\n    sched.scheduler", "script/sched.py hides Python's own"},
-        {"from sched import scheduler", "script/sched.py hides Python's own"},
+        {"import levels.forest", "create the file " KIVO_TEST_GAME "/script/levels/__init__.py"},
+        {"import sched\n    sched.scheduler", "script/sched.py: it hides Python's own"},
+        {"from sched import scheduler", "script/sched.py: it hides Python's own"},
         {"exec 'print(f\"{red}\")'", "Scripts are Python 2.7"},
         {"exec 'def red()'", "SyntaxError: invalid syntax"},
         {"import sched\n    sched.green", "has no attribute 'green'"},

@@ -12,6 +12,6 @@ TEST(Mistakes, AGameThatMakesUpNamesIsToldThatTheWarningsEnd) {
     const auto lines = log.Lines();
     ASSERT_GT(lines.size(), 900u); // other tests may have taken some
     EXPECT_LE(lines.size(), 1001u);
-    EXPECT_THAT(lines.back().text, testing::HasSubstr("there will be no more of them"));
+    EXPECT_THAT(lines.back().text, testing::HasSubstr("no more will be logged"));
     EXPECT_TRUE(log.Has("there is no number 900"));
 }

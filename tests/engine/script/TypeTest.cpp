@@ -151,8 +151,8 @@ TEST_F(Type, OnlyTheMainThreadWorksWithWhatIsTheEngines) {
     EXPECT_EQ(Execute("t, n = thing(5), note()"), "");
     PyThreadState other{};
     g_hostHooks.mainThread = &other;
-    constexpr char refusal[] = "RuntimeError: only the main thread may do this: game3d.delay_exec(0, function) calls a "
-                               "function there";
+    constexpr char refusal[] = "RuntimeError: only the main thread may do this: use game3d.delay_exec(0, function) "
+                               "to call a function there";
     ExpectResults({
         {"t.get_id()", refusal},
         {"thing()", refusal},

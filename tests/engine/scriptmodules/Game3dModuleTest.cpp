@@ -66,7 +66,7 @@ TEST_F(Game3dModule, TimersFireOnWholeFramesWhileTheyAreActive) {
                       "game3d.register_timer(64, 1.0, lambda: call('beyond'))\n"
                       "game3d.activate_timer(64 if first != 64 else 1000, True)\n"),
               "");
-    EXPECT_TRUE(log_.Has("timer 5 goes on calling what it did"));
+    EXPECT_TRUE(log_.Has("timer 5 is already in use"));
     game_.delta = 1000.f / 30;
     game_.RunFrames(10);
     EXPECT_EQ(Evaluate("calls"), "[]");

@@ -15,7 +15,7 @@ using tests::Evaluate;
 using tests::Execute;
 using tests::ExpectResults;
 
-#define IS_GONE ": the object is gone, no parent and no retain() holds it"
+#define IS_GONE ": the object was deleted. To keep it, add it to a parent or call retain()"
 
 using Wrappers = KitScriptTest;
 using Arguments = KitScriptTest;
@@ -47,8 +47,8 @@ TEST_F(Wrappers, WhatWasOnlyCreatedIsGoneAtTheNextTick) {
         {"node.data", "RuntimeError: self == NULL in pycocos_cocos2dx_Node_data" IS_GONE},
         {"widget.isEnabled()", "RuntimeError: self == NULL in pycocos_cocos2dx_ui_Widget_isEnabled" IS_GONE},
         {"scene.removeChild(node)",
-         "RuntimeError: cannot convert argument 1 to cocos2d::Node*\nArgument 1, a cc.Layer, is "
-         "gone: no parent and no retain() holds it"},
+         "RuntimeError: cannot convert argument 1 to cocos2d::Node*\nArgument 1 (cc.Layer) was deleted. "
+         "To keep it, add it to a parent or call retain()"},
     });
 }
 
