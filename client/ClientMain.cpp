@@ -18,7 +18,7 @@ int RunClient(std::span<char *const> arguments) {
     game::ExceptDumper &dumper = game::ExceptDumper::Instance();
     dumper.InstallFilter(); // before anything that may fail
     platform::AllowManyDescriptors();
-    platform::OnDisplayLoss([] { common::LogError("The display is gone, and the game ends with it"); });
+    platform::OnDisplayLoss([] { common::LogError("The connection to the display was lost, so the game ends"); });
     constexpr int width = 1024;
     constexpr int height = 768;
     const auto [x, y] = platform::CentreOnScreen({width, height});

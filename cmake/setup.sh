@@ -1,7 +1,7 @@
 # Used by ./run and ./test: installs what the build needs, and configures it. Takes no time if everything is there.
 set -euo pipefail
 
-[ "$(uname -m)" = x86_64 ] || { echo "Kivo is for x86-64 alone, and this processor is $(uname -m)." >&2 && exit 1; }
+[ "$(uname -m)" = x86_64 ] || { echo "Kivo runs only on x86-64, and this processor is $(uname -m)." >&2 && exit 1; }
 
 # apt ARGUMENTS...: runs apt-get, and only shows its errors. Waits while other processes hold its locks, which takes
 # some minutes on a machine that has just started.
@@ -53,6 +53,6 @@ configure() {
 
 # build FOLDER [TARGET...]: shows Ninja's progress in a terminal, and otherwise only errors.
 build() {
-  echo "Building in $1 (the first time takes some minutes)"
+  echo "Building in $1 (the first build takes some minutes)"
   if [ -t 1 ]; then alone ninja -C "$@"; else alone ninja --quiet -C "$@"; fi
 }

@@ -34,7 +34,7 @@ bool SetRenderThreadEnabled(bool enable) {
     }
     RenderCommandRing &ring = GetRenderCommandRing();
     if (!g_thread.Start(RenderThreadMain, nullptr)) {
-        common::LogError("The render thread cannot be started; drawing goes on without it");
+        common::LogError("Cannot start the render thread, so the game draws without it");
         return false;
     }
     ring.Open();

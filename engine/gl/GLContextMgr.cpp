@@ -86,7 +86,7 @@ uint32_t GLContextMgr::CreateMainContext(const GLContextParams &params) {
 bool GLContextMgr::SetUpMainContext(GLContextInfo &info) {
     if (!MakeCurrent(info.id)) return false;
     if (!InitGLInterface(info.params.type, GetLoaderFunction())) {
-        GLLogError("The driver gives no OpenGL commands.");
+        GLLogError("The driver provides no OpenGL functions.");
         return false;
     }
     DoEnableDebugOutput();

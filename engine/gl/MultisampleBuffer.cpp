@@ -35,7 +35,7 @@ void MultisampleBuffer::FitTo(platform::Size window) {
     if (!framebuffer_ || window == platform::Size{} || std::exchange(size_, window) == window) return;
     // There may not be enough memory for this many samples in a large window.
     while (!Store(samples_) && samples_) {
-        GLLogWarning("There is no memory for %d samples a pixel.", samples_);
+        GLLogWarning("Not enough memory for %d samples per pixel.", samples_);
         samples_ /= 2;
     }
 }

@@ -92,11 +92,11 @@ void LogFile::Open() {
     path_ = ResolveName(name_, instance);
     if (TakeFile(ResolveName(oldName_, instance))) return;
     if (errno == EWOULDBLOCK)
-        DebugPrintf("Another copy of the program writes the log %s. With %%INST%% in its name, as in "
-                    "<log FileName=\"%%WORKDIR%%/log%%INST%%.txt\"/>, each copy has one of its own.",
+        DebugPrintf("Another copy of the game writes to the log %s. To give each copy its own log, use %%INST%% in the "
+                    "name: <log FileName=\"%%WORKDIR%%/log%%INST%%.txt\"/>.",
                     path_.c_str());
     else
-        DebugPrintf("The log %s cannot be written (%d).", path_.c_str(), errno);
+        DebugPrintf("Cannot write to the log %s (%d).", path_.c_str(), errno);
     path_.clear();
 }
 

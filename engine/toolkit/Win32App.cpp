@@ -105,8 +105,7 @@ std::string Win32App::GetUniversalLogInfo() {
 }
 
 bool Win32App::OpenUrl(const char *url) {
-    if (!platform::OpenUrl(url))
-        common::LogWarning("Nothing can open %s: that takes xdg-open, of the package xdg-utils.", url);
+    if (!platform::OpenUrl(url)) common::LogWarning("Cannot open %s: install xdg-open (package xdg-utils).", url);
     return true;
 }
 
@@ -147,7 +146,7 @@ bool Win32App::Restart() {
 bool Win32App::BeginNextRun() {
     if (!isRestarted_ || platform::IsToldToEnd()) return true; // Ctrl+C ends the game without a next run
     const int error = platform::BecomeProgram({framework::GetExecutablePath().ToString(), "--Restart"}, folder_);
-    common::DebugPrintf("The game cannot begin anew: %s", std::strerror(error));
+    common::DebugPrintf("Cannot restart the game: %s", std::strerror(error));
     return false;
 }
 
@@ -159,7 +158,7 @@ int Win32App::SaveImageToAlbum(const char *path) {
     std::string name = image.filename();
     for (int number = 1; !fs::copy_file(image, album / name, error) && error == std::errc::file_exists; ++number)
         name = image.stem().string() + " (" + std::to_string(number) + ")" + image.extension().string();
-    if (error) common::LogWarning("%s is not among the player's pictures: %s", path, error.message().c_str());
+    if (error) common::LogWarning("Cannot copy %s to the player's pictures: %s", path, error.message().c_str());
     return error.value();
 }
 

@@ -63,7 +63,7 @@ ZidarUZ &ZidarUZ::Instance() {
 
 bool ZidarUZ::Init() {
     if (!g_interfaces.d3dDevice || !g_interfaces.d3dDevice->GetDevice()) {
-        common::LogWarning("There is no graphics device: the UI stays off.");
+        common::LogWarning("No graphics device: the UI is disabled.");
         return true;
     }
     const utils::XmlDoc *config = g_interfaces.game->GetConfig();

@@ -69,7 +69,7 @@ void FileDialog::Choose() {
     if (fs::is_directory(path, ignored))
         ShowFolder(path);
     else
-        hint_.text = "There is no such file.";
+        hint_.text = "File not found.";
     dialog_.Paint();
 }
 

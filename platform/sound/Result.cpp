@@ -5,29 +5,29 @@ namespace platform::sound {
 const char *ErrorText(Result result) {
     switch (result) {
     case Result::Ok:
-        return "All is well.";
+        return "No error.";
     case Result::FileBad:
         return "The file cannot be read.";
     case Result::FileEof:
         return "The file ends too early.";
     case Result::FileNotFound:
-        return "There is no such file.";
+        return "File not found.";
     case Result::Format:
-        return "The content is broken, or of an unknown kind.";
+        return "The file is damaged, or its format is not supported.";
     case Result::InvalidHandle:
-        return "The channel plays no more.";
+        return "The channel has stopped.";
     case Result::InvalidParameter:
         return "A value is out of range.";
     case Result::Memory:
         return "It is too large.";
     case Result::Output:
-        return "The sound device does not open.";
+        return "Cannot open the sound device.";
     case Result::Record:
-        return "The microphone does not open.";
+        return "Cannot open the microphone.";
     case Result::EventFailed:
-        return "The event cannot play.";
+        return "Cannot play the event.";
     case Result::NotFound:
-        return "No loaded project has that name.";
+        return "No loaded project contains that name.";
     }
     return "Unknown error.";
 }

@@ -11,9 +11,10 @@ namespace kivo::toolkit {
 
 static void TellEnd(int exitCode) {
     if (exitCode == Win32WebBrowser::kNoLibrary)
-        common::LogWarning("Web pages need %s, of the package libwebkit2gtk-4.1-0.", Win32WebBrowser::kLibrary);
+        common::LogWarning("Cannot show web pages: install %s (package libwebkit2gtk-4.1-0).",
+                           Win32WebBrowser::kLibrary);
     else if (exitCode)
-        common::LogWarning("The web page's window has ended with code %d.", exitCode);
+        common::LogWarning("The web page window exited with code %d.", exitCode);
 }
 
 Win32WebBrowser::Win32WebBrowser()

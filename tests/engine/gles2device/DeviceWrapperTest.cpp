@@ -127,7 +127,7 @@ TEST_F(DeviceWrapperTest, DrawsWithoutTheThreadWhenThatCannotBeStarted) {
     pthread_setattr_default_np(&usual);
 
     EXPECT_FALSE(log.Has("Starting render thread succ..."));
-    EXPECT_TRUE(log.Has("The render thread cannot be started"));
+    EXPECT_TRUE(log.Has("Cannot start the render thread"));
     EXPECT_EQ(GetDrawingThread(), std::this_thread::get_id());
     auto effect = CompileFill("tint", "uniform vec4 tint;", "float4 tint = (0, 1, 0, 1);");
     EXPECT_EQ(Show([&] { DrawQuad(*effect); }), "gggg gggg");

@@ -152,7 +152,7 @@ TEST_F(LogFileTest, ASecondCopyLeavesTheFirstOnesFilesAlone) {
     stuck.SetOption("OldFileName", "/proc/no.txt");
     testing::internal::CaptureStderr();
     stuck.Open();
-    EXPECT_THAT(testing::internal::GetCapturedStderr(), testing::HasSubstr("cannot be written"));
+    EXPECT_THAT(testing::internal::GetCapturedStderr(), testing::HasSubstr("Cannot write to the log"));
 }
 
 } // namespace

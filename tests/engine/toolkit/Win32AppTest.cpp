@@ -97,7 +97,7 @@ TEST(Win32App, CopiesImagesToTheUsersPictures) {
     EXPECT_EQ(fs::file_size(home / "Bilder/shot (1).png"), 15u);
     const tests::CapturedLog log;
     EXPECT_EQ(app.SaveImageToAlbum((home / "none.png").c_str()), ENOENT);
-    EXPECT_TRUE(log.Has("none.png is not among the player's pictures"));
+    EXPECT_TRUE(log.Has("none.png to the player's pictures"));
 }
 
 TEST(Win32App, TellsWhenNothingCanOpenAPage) {
@@ -107,7 +107,7 @@ TEST(Win32App, TellsWhenNothingCanOpenAPage) {
     const tests::CapturedLog log;
     Win32App app("");
     app.OpenUrl(page.c_str());
-    EXPECT_TRUE(log.Has("[WARNING] Nothing can open " + page));
+    EXPECT_TRUE(log.Has("[WARNING] Cannot open " + page));
 
     folder.Write("xdg-open", "#!/bin/sh\necho \"$1\" >opened\n");
     fs::permissions("xdg-open", fs::perms::owner_all);

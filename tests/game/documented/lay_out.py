@@ -131,7 +131,7 @@ def type_in(command):
 
 command, = examples("shaders_*.sh")
 mistaken = command.replace("mygame/shaders", "mygame/res/shader")
-for typed, complaint in (command, ""), (command, ""), (mistaken, "is in the way"):
+for typed, complaint in (command, ""), (command, ""), (mistaken, "already exists"):
     said = type_in(typed)
     assert complaint in said and bool(complaint) == bool(said), said
 
