@@ -191,9 +191,11 @@ constexpr PyMethodDef kFunctions[] = {
                                                  "unload_events(filename) -> bool\n"
                                                  "Unloads an event project. Returns False if the project defines "
                                                  "events, because these stay until the game ends."),
-    Function<LimitEvents>("limit_events",
-                          "limit_events(enable, frame_interval = 0)\n"
-                          "If enabled, an event that has started does not start again within this number of frames."),
+    Function<LimitEvents>(
+        "limit_events",
+        "limit_events(enable, frame_interval = 0)\n"
+        "If enabled, start() does not restart a new event object for up to this number of frames. play_event "
+        "is not limited."),
     Function<&IAudio::GetEventCount>("get_event_count", "get_event_count() -> int\n"
                                                         "Returns the number of events in all loaded projects."),
     Function<GetEventName>(

@@ -49,10 +49,12 @@ constexpr PyMethodDef kFunctions[] = {
     Function<&IGame::SetDelayExecSpeedRate>(
         "set_delay_exec_speed_rate",
         "set_delay_exec_speed_rate(speed)\n"
-        "Sets the speed at which the time of delay_exec passes, if it was called with scaled = True. 1 is normal."),
+        "Sets a factor for the speed at which the time of delay_exec passes, if it was called with scaled = True. 1 is "
+        "normal."),
     Function<&IGame::SetPausedExitTime>("set_paused_exit_time",
                                         "set_paused_exit_time(seconds)\n"
-                                        "Ends the game after this time in the background. 0 never ends it."),
+                                        "For hand-held devices. Ends the game after this time in the background. 0 "
+                                        "never ends it."),
     Function<&IGame::ShowErrorHint>("show_error_hint",
                                     "show_error_hint(show)\n"
                                     "Shows or hides the number of errors and warnings in the title of the window."),

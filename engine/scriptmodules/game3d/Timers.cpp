@@ -85,7 +85,7 @@ constexpr PyMethodDef kFunctions[] = {
     Function<UnregisterTimer>("unregister_timer", "unregister_timer(id)\n"
                                                   "Ends a timer and removes it."),
     Function<ActivateTimer>("activate_timer", "activate_timer(id, active)\n"
-                                              "Starts or pauses a timer."),
+                                              "Starts or stops a timer. Each start begins a new interval."),
     Function<DelayExec, AnyThread>("delay_exec",
                                    "delay_exec(milliseconds, callback, arguments = (), scaled = False) -> id\n"
                                    "Calls a function once after this time, with a tuple of arguments. If scaled is "
