@@ -17,7 +17,7 @@ public:
     static PluginHost &Instance();
 
     // Returns false, and keeps the first plug-in, if the name is taken. With `delayed`, the plug-in is added in the
-    // next idle pass. Such a call works on any thread and never waits for the message loop.
+    // next idle pass. Such a call works on any thread, never waits for the message loop, and always returns true.
     bool RegisterPlugin(const char *name, std::shared_ptr<IPlugin> plugin, bool delayed);
     std::shared_ptr<IPlugin> FindPlugin(const char *name);
     // Sends a message to all plug-ins in the next idle pass. Any thread.

@@ -18,8 +18,9 @@ void WindowDelegate::OnWindowResize(toolkit::KivoWindow &, int width, int height
 
 void WindowDelegate::OnWindowMinimize(toolkit::KivoWindow &) { client_.GetGame()->GetFrameLoop().SetSeen(false); }
 
-// A window reports its size only when that changes. If the game has asked for full screen while the window was
-// minimized, its resolution no longer matches the window, and no report follows. So compare the two here.
+// If the game requests full screen while the window is minimized, the window still has its normal size, and the game
+// uses that as its resolution. If the window was already full screen before it was minimized, its size is not new when
+// it is restored, so OnWindowResize is not called. To correct the resolution, compare the two sizes here.
 void WindowDelegate::OnWindowRestore(toolkit::KivoWindow &window) {
     client_.GetGame()->GetFrameLoop().SetSeen(true);
     const toolkit::WindowParams &known = window.GetParams();

@@ -20,8 +20,8 @@ void Tell(Out *out, Result result) {
     if (out) *out = Out(result);
 }
 
-// Allocates and constructs a record. Returns null if there is not enough memory. Threads, timers, and locks use NetNew,
-// whose allocator can be replaced by the caller. All others use kmem.
+// Allocates and constructs a record. Returns null if there is not enough memory. Threads, timers, locks, and poll
+// devices use NetNew, whose allocator can be replaced by the caller. All others use kmem.
 template <class Record, auto allocate = netbase_kmem_malloc>
 Record *New() {
     void *block = allocate(sizeof(Record));

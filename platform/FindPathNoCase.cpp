@@ -92,7 +92,8 @@ private:
 };
 
 constexpr size_t kLongestPath = 4096; // the system refuses longer ones
-constexpr size_t kMostSpellings = 64; // links to parent folders could give endlessly many
+// Two links to a parent folder, `a` and `A`, would double the number of spellings with each part of the path "a/a/a".
+constexpr size_t kMostSpellings = 64;
 
 bool Exists(const std::string &path) { return access(path.c_str(), F_OK) == 0; }
 
@@ -102,8 +103,8 @@ std::string WithSlashes(std::string path) {
 }
 
 // Length of the first part of the path, which is taken as written. That is the current folder, where the game is, if
-// the path is inside it, and otherwise only the leading slash. The folders above a game belong to the machine, and some
-// change all the time.
+// the path is inside it. Otherwise, it is only the leading slash, or nothing for a relative path. The folders above a
+// game belong to the machine, and some change all the time.
 size_t GetTopLength(const std::string &path) {
     if (!path.starts_with('/')) return 0;
     char current[kLongestPath];

@@ -12,8 +12,8 @@
 #include <string>
 #include <vector>
 
-// Uses EGL with and without a display, because it creates contexts for threads without a window, unlike the window
-// system's own interface.
+// Uses EGL with and without a display, because it creates contexts for threads without a window. SDL creates them only
+// for windows.
 
 namespace platform {
 

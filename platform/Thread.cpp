@@ -25,9 +25,9 @@ void *RunThread(void *parameter) {
     std::unique_ptr<ThreadStart> start(static_cast<ThreadStart *>(parameter));
     ThreadEntry entry = start->entry;
     void *argument = start->argument;
-    // Needed to report stack overflows of this thread. UseSignalStack would not do: its stack is thread-local, and
-    // releasing that at the thread's end requires the loader's lock. A library that waits for its thread while it is
-    // being unloaded would wait forever.
+    // Needed to report stack overflows of this thread. UseSignalStack would not do: its stack is thread-local, and to
+    // register the destructor, the thread would need the loader's lock here. If a library waits for a new thread while
+    // it is being unloaded, it has that lock, and both would wait forever.
     const SignalStack signalStack;
     start->id.set_value(CurrentThreadId());
     start.reset();

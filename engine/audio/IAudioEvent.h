@@ -19,8 +19,8 @@ public:
     // Releases the event in the first update in which it is not playing. Do not use the pointer afterwards. Not
     // supported for loops, unless they are one-shot.
     virtual void SetAutoRelease() = 0;
-    // Stops the event while the listener is farther away than the event's maximum distance. If the event is a loop,
-    // starts it again when the listener returns.
+    // Stops the event while the listener is farther away than the event's maximum distance. Within that distance, a
+    // loop is started whenever it is not playing, even if it was never played or has been stopped.
     virtual void SetDistanceCull(bool cull) = 0;
     virtual bool IsDistanceCull() const = 0;
 

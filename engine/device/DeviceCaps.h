@@ -16,7 +16,7 @@ struct DeviceCaps {
     uint32_t maxActiveLights = 0;
     uint32_t maxUserClipPlanes = 0;
     uint32_t maxVertexBlendMatrices = 0;
-    uint32_t maxVertexShaderConstants = 0; // number of registers
+    uint32_t maxVertexShaderConstants = 0; // number of registers; OpenGL: a quarter of maxVertexConstants
     uint32_t maxSamples = 0;               // for multisampling
     float maxPointSize = 0;
     float maxAnisotropy = 1;

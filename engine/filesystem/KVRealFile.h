@@ -29,8 +29,7 @@ public:
     virtual bool Seek(int32_t offset, SeekOrigin origin);
     virtual bool IsEOF() const { return IsClosed() || position_ >= GetSize(); }
 
-    // The absolute path without links, with '
-    // ' as the separator. Calculated at each call, which accesses the disk.
+    // The absolute path without links, with '\' as the separator. Calculated at each call, which accesses the disk.
     virtual std::string GetPath() const = 0;
     virtual std::string GetOpenerTag() const = 0;
 

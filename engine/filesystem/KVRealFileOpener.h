@@ -9,9 +9,8 @@ namespace kivo::filesystem {
 
 class KVRealFile;
 
-// Opens files on disk. Openers have no state, exist only once, and are thread-safe. Paths can contain '/' and '
-// ', and can be relative to the current folder. Returned paths contain '
-// '.
+// Opens files on disk. Openers have no state, exist only once, and are thread-safe. Paths can contain '/' and '\',
+// and can be relative to the current folder. Returned paths contain '\'.
 class KVRealFileOpener {
 public:
     virtual ~KVRealFileOpener() = default;

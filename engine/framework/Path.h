@@ -9,8 +9,7 @@
 
 namespace kivo::framework {
 
-// The engine's file systems and archives use '
-// ' as the separator, files on disk use '/'.
+// The engine's file systems and archives use '\' as the separator, files on disk use '/'.
 std::string ToMachinePath(std::string path);
 std::string ToEnginePath(std::string path);
 
@@ -25,14 +24,13 @@ std::string WithExtension(std::string_view path, std::string_view extension); //
 // above the root, stops and returns false.
 bool WalkPath(std::string_view path, std::vector<std::string_view> &elements);
 
-// A path to a file on disk, with '/' as the separator. It also accepts '
-// ', so paths from the engine are converted automatically. Case-sensitive.
+// A path to a file on disk, with '/' as the separator. It also accepts '\', so paths from the engine are converted
+// automatically. Case-sensitive.
 class Path {
 public:
     Path() = default;
     Path(const char *text) : Path(std::string(text ? text : "")) {} // null is the empty path
-    // Replaces '
-    // ' with '/', and removes one separator at the end, unless it is the whole path.
+    // Replaces '\' with '/', and removes one separator at the end, unless it is the whole path.
     Path(std::string text);
     Path(std::string_view text) : Path(std::string(text)) {}
 

@@ -57,8 +57,8 @@ public:
     bool GetSamplerState(uint32_t unit, uint32_t id, int32_t *value) const;
     bool GetSamplerStateFloat(uint32_t unit, uint32_t id, float *value) const;
 
-    // Set a value in each block below this node that contains the id. Never add an id to a block. Return true if any
-    // block contains it.
+    // Set a value in each block of this node and its descendants that contains the id. Never add an id to a block.
+    // Return true if any block contains it.
     bool SetRenderStateValue(uint32_t id, uint32_t value);
     bool SetRenderState(uint32_t id, int32_t value) { return SetRenderStateValue(id, uint32_t(value)); }
     bool SetRenderStateFloat(uint32_t id, float value) {

@@ -141,8 +141,7 @@ struct PreprocessHook : wave::context_policies::default_preprocessing_hooks {
     template <class Context>
     bool locate_include_file(Context &context, std::string &name, bool, const char *, std::string &,
                              std::string &path) {
-        // The library would treat
-        // n in a name as a line break.
+        // The library would treat \n in a name as a line break.
         boost::algorithm::replace_all(name, "\n", "\\n");
         const std::string &current = context.get_current_filename();
         return host->opener.Locate(current == kMainFile ? host->mainFile : current, name, path);

@@ -14,8 +14,7 @@ using ByteBuffer = std::vector<uint8_t>;
 
 // A kpk archive on disk, for scripts that read a single package. Does not use the game's file systems. Files in the
 // archive are stored unpacked or compressed with zlib, which is detected from their sizes. Files with another
-// compression can only be read raw. Names use '
-// ', as in the game's file system. Thread-safe for reading.
+// compression can only be read raw. Names use '\', as in the game's file system. Thread-safe for reading.
 class KivoPackage {
 public:
     // Opens `name`.kpk. Returns the number of files in it, or 0 on failure.

@@ -38,7 +38,8 @@ public:
     virtual void Clear() = 0;
 
     // Registers a function that changes a setting. If it was called, Exit calls it once more, with the getter's result
-    // from before the first change, or with `value`. If `readOnly` is 1, the function refuses every call.
+    // from before the first change, or with `value`. If `readOnly` is 1, the function refuses every call, even while
+    // privileged.
     virtual void InjectSetterWithGetter(const char *module, const char *path, SandboxTargetKind kind, int readOnly,
                                         const char *getter) = 0;
     virtual void InjectSetterWithValue(const char *module, const char *path, SandboxTargetKind kind, int readOnly,

@@ -250,7 +250,7 @@ void Python::Release() {
     EndDroppedObjects();
     TellRepeatedErrors(Repeated::All);
     EndScriptOutput();
-    if (!HasThreads()) { // they would still use it, and cannot run without the lock
+    if (!HasThreads()) { // threads would still use it, and cannot run without the lock
         // Py_Finalize would otherwise wait for threads without a limit, and run the exit functions again.
         if (PyDict_DelItemString(PyImport_GetModuleDict(), "threading") != 0) PyErr_Clear();
         char exitFunction[] = "exitfunc";

@@ -206,8 +206,8 @@ public:
     DebugMode GetDebugMode() const override;
     void SetDeferredStaticLightDebug(bool on) override;
     bool IsDeferredStaticLightDebug() const override;
-    // Sets the macros of both debug modes, unless `macros` is null. Returns whether one of the modes is on.
-    // Thread-safe.
+    // Sets the macros of both debug modes, and returns whether one of these is on. If `macros` is null, only returns
+    // false. Thread-safe.
     static bool SetDebugMacros(IShaderMacro *macros);
     bool OutputDebugStatus(utils::XmlDoc &document, DebugReport kind) override;
     void SetUserValue(int32_t value) override { userValue_ = value; }

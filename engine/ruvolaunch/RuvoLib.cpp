@@ -68,7 +68,7 @@ Binding s_bindings[] = {
 std::atomic<bool> s_isLoaded = false;
 
 constexpr char kLibrary[] = "ruvoipc.dll";
-// Run-time libraries, which are only there if the platform itself has built the library.
+// Run-time files of the compiler. Only the streaming platform's own build of the library has them next to it.
 constexpr const char *kRunTimeFiles[] = {
     "msvcp100.dll", "msvcr100.dll", "Microsoft.VC80.CRT.manifest", "Microsoft.VC80.MFC.manifest",
     "msvcp80.dll",  "msvcr80.dll"};

@@ -31,8 +31,8 @@ struct Export<Result(Parameters...)> {
 
 int RuvoLibGetVersion(); // -1 until it is loaded; 100 if the library has no version
 
-// Both load the library from the folder of the program, and write to RuvoLib_Log.txt there. They return the library's
-// result, or -1 if the library does not have the function.
+// Both load the library from the folder of the program that they start, and write to RuvoLib_Log.txt there. They return
+// the library's result, or -1 if the library does not have the function.
 int RuvoLibStartRuvo(const char *clientPath, const char *app, const char *uid, int port, ruvoipc::IRuvoEventSink *sink,
                      int debugConsole, int silentMode);               // -2: no library
 int RuvoLibStartRuvoMini(const char *program, const char *arguments); // -3: no library

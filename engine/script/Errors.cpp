@@ -39,7 +39,7 @@ struct Exception {
     }
     void Display() const {
         const bool hasLimit = GetSystemObject("tracebacklimit");
-        if (!hasLimit) SetSystemObject("tracebacklimit", MakeValue(30)); // shortens the traceback of a recursion
+        if (!hasLimit) SetSystemObject("tracebacklimit", MakeValue(30)); // only the innermost calls of a recursion
         PyErr_Display(type.Get(), GetReadableValue().Get(), traceback.Get());
         const std::string advice = Advise(type.Get(), value.Get(), traceback.Get());
         if (!advice.empty()) PySys_WriteStderr("%.900s\n", advice.c_str());

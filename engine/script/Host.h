@@ -19,7 +19,7 @@ struct HostHooks {
     bool (*hasThreads)() = nullptr;
     // Returns a copy of the type that exists as long as the process.
     PyTypeObject *(*keepType)(const PyTypeObject &type) = nullptr;
-    // Called when an engine module is created, or is extended.
+    // Called by CreateModule, which creates an engine module, or extends one that exists.
     void (*addModule)(const char *name) = nullptr;
     std::string scriptRoot; // the folder of the game's own scripts
 };

@@ -78,7 +78,8 @@ concept ScriptObject = std::is_base_of_v<PyObjectPlus, T>;
 template <class T>
 using ObjectRef = Counted<T>;
 
-// Deletes an object for its creator, whether or not scripts have seen it.
+// For the creator of an object. Deletes the object if scripts have never seen it. Otherwise only releases the creator's
+// reference.
 struct ObjectDeleter {
     template <ScriptObject T>
     void operator()(T *object) const {

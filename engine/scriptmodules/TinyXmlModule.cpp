@@ -94,7 +94,8 @@ const char *GetText(const Element &self) { return self.node->GetText(); }
 void AddText(Element &self, const char *text) { self.node->LinkEndChild(new TiXmlText(text)); }
 const char *GetAttribute(const Element &self, const char *name) { return self.node->Attribute(name); }
 void SetAttribute(Element &self, const char *name, const char *value) {
-    if (!*name) Raise(PyExc_ValueError, "An attribute needs a name"); // the library would end at the next one
+    // After an attribute without a name, the library would abort the process when another attribute is added.
+    if (!*name) Raise(PyExc_ValueError, "An attribute needs a name");
     size_t count = 0;
     for (const TiXmlAttribute *a = self.node->FirstAttribute(); a; a = a->Next()) ++count;
     if (count >= Document::kMaxAttributes && !self.node->Attribute(name))

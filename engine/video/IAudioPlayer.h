@@ -26,7 +26,7 @@ public:
     virtual void SetCallback(IAudioPlayerCallback *callback) = 0;
     virtual bool Open(int bytesPerSample, int samplesPerSecond, int channels) = 0;
     virtual void Close() = 0; // afterwards there are no more callbacks
-    // Discards the buffered samples, but counts them as played. The next sound starts at full volume.
+    // Discards the buffered samples, but counts them as played. The next sound is not faded in.
     virtual void Reset() = 0;
     virtual void FadeIn() {} // call after Reset if the sound continues from the middle
 

@@ -77,7 +77,7 @@ public:
     virtual void StartPlaying(bool paused) = 0;
     virtual bool TogglePause() = 0;            // returns false before StartPlaying
     virtual void SetVolume(double volume) = 0; // 0 to 1; other values are ignored
-    // Seeks to the last key frame before this fraction of the length. While paused, shows its image.
+    // Seeks to the last key frame at or before this fraction of the length. While paused, shows its image.
     virtual void SeekToFraction(double fraction) = 0;
     // Continues from the current position with a new video decoder.
     virtual void ResetVideo() = 0;

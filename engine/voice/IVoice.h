@@ -4,8 +4,8 @@ namespace kivo::voice {
 
 class IVoiceRecognizer;
 
-// The states of a playback, in the order in which they are reported. If a message cannot be fetched or played, only the
-// first and the last are reported.
+// The states of a playback, in the order in which they are reported. kPlayStopped is only reported if the playback is
+// stopped before its end. If a message cannot be fetched or played, only the first and the last are reported.
 enum PlayState : int { kPlayStarted, kPlayPlaying, kPlayStopped, kPlayEnded };
 using PlayStateCallback = void (*)(int state, int voice);
 

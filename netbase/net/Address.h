@@ -38,8 +38,8 @@ int netbase_addr_compare(const NetAddress *a,
                          const NetAddress *b); // 10 or -10 if the hosts differ, 1 or -1 if only the ports do, else 0
 char *netbase_addr_format(const NetAddress *address, char *buffer); // "10.0.0.1:80"; the buffer needs up to 22 bytes
 
-// Returns the number of addresses of this machine's host name, and stores them in big-endian order. Returns -1 if the
-// machine has no name, and -2 if the name cannot be resolved.
+// Stores up to `capacity` addresses of this machine's host name in big-endian order, and returns their number. Returns
+// -1 if the machine has no name, and -2 if the name cannot be resolved.
 int netbase_sock_local_addresses(uint32_t *addresses, int capacity);
 // Updates the global table that netbase_net_host_table returns.
 int netbase_net_host_addresses(int flag);

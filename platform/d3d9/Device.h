@@ -16,10 +16,12 @@ public:
 
     // --- The window
 
-    // While the device is lost, it accepts all calls and draws nothing.
+    // Returns an error while the device is lost, as do Present and GetRenderTargetData. Draws, copies and states are
+    // accepted then, but nothing is drawn.
     virtual HRESULT TestCooperativeLevel() = 0;
-    // Creates new surfaces for the window, resets all states to their defaults, and unbinds everything. Fails while
-    // there are other references to the old surfaces. After a failure, the device is lost until a reset succeeds.
+    // Creates new surfaces for the window, and makes them the targets. Resets all states to their defaults, and unbinds
+    // everything else. Fails while there are other references to the old surfaces. After a failure, the device is lost
+    // until a reset succeeds.
     virtual HRESULT Reset(D3DPRESENT_PARAMETERS *parameters) = 0;
     // Shows the back buffer, stretched to the window.
     virtual HRESULT Present() = 0;

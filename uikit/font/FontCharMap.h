@@ -8,7 +8,7 @@ namespace cocos2d {
 // A font made from a picture of equal cells. Row by row from the top left, they show consecutive characters.
 class FontCharMap : public Font {
 public:
-    // Logs an error and returns null if there is no texture, or if it is smaller than a cell.
+    // Logs an error and returns null if there is no texture, if it is smaller than a cell, or if a cell has no size.
     static RefPtr<FontCharMap> create(Texture2D *texture, int itemWidth, int itemHeight, int startCharMap);
     FontCharMap(Texture2D &texture, int itemWidth, int itemHeight, int startCharMap)
         : _texture(&texture), _itemWidth(itemWidth), _itemHeight(itemHeight), _mapStartChar(startCharMap) {}

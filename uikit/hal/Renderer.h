@@ -88,7 +88,9 @@ public:
     virtual std::vector<Color4B> readPixels(const std::shared_ptr<OffscreenRenderTarget> &target) = 0;
     // True if the top of a drawn picture is at the texture coordinate v = 1, not at 0 as in an uploaded one.
     virtual bool areRenderTexturesBottomUp() = 0;
-    // Offset for x and y in clip space that puts the centers of the viewport's pixels at half coordinates. Hot path.
+    // Offset to add to x and y in clip space, multiplied by w. On devices that have the centers of pixels at 0, 1, 2
+    // and so on, it moves everything by half a pixel, so that the centers are at 0.5, 1.5 and so on, as on all
+    // other devices. Those return 0. Depends on the viewport. Hot path.
     virtual std::pair<float, float> getPixelShift() { return {0, 0}; }
 
     // --- Drawing with the current shaders, textures and states. The counts are primitives, not vertices ---

@@ -122,9 +122,9 @@ public:
     using Node::visit;
     void addChild(Node *, int, int) override {}
     void setVisible(bool visible) override;
-    // The game's own programs draw the letters, whose alpha is their coverage. The UI's programs for pictures, and
-    // every program that a widget passes on, get the finished text as a picture. If `state` uses one of the programs
-    // that labels choose by themselves, the label chooses its own program again.
+    // The game's own programs draw the letters, whose alpha is their coverage. The UI's programs for pictures get the
+    // finished text as a picture. So does a program that a widget passes on, unless it has the uniform u_textColor. If
+    // `state` uses one of the programs that labels choose by themselves, the label chooses its own program again.
     void setGLProgramState(GLProgramState *state) override;
     void onEnter() override;
     void visit(IRenderer *renderer, const Mat4 &parentTransform, uint32_t parentFlags) override;

@@ -103,9 +103,10 @@ protected:
     Vec2 getLowestPosition() const;
 
     bool isPressed() const { return _touch; }
-    // True if the view is touched, or is moving by itself.
+    // True if the view is touched, scrolls to a position, or glides. False while it comes back from beyond an edge.
     bool isMoving() const { return _touch || _travel || _glide; }
-    // True if the last drag has set the content moving, and nothing has sent it elsewhere since.
+    // True if the last touch has dragged the content, and scrollToDestination() has not been called since its release.
+    // Stays true when the content has stopped.
     bool isThrown() const { return _isThrown; }
     void reportScroll(EventType event);
     // Both take a position of the inner container.

@@ -47,7 +47,7 @@ private:
         bool attenuated = true;
         int firstItemIdx = 0; // index of the first real item among all items
         int itemCount = 0;
-        int reportedIdx = 0; // the real item that was last reported as being at the pointer
+        int reportedIdx = 0; // the real item at the pointer, as last reported or as set by InitialForStep()
     };
 
     bool isReal(int idx) const { return idx >= 0 && idx < _step.itemCount; }

@@ -19,7 +19,7 @@ constexpr float kLongestMitre = 4; // in multiples of the border width
 constexpr float kLargestReach = 2;
 
 // How far the triangles of a dot or a line extend, in multiples of the radius. This is one point more than the radius,
-// for the soft pixels at the edge.
+// for the soft pixels at the edge, but at most kLargestReach.
 float getReach(float radius) { return std::min(1 + 1 / std::abs(radius), kLargestReach); }
 
 template <class PointAt>

@@ -25,8 +25,8 @@ public:
 
     // --- Markup (docs/ui-text.md)
 
-    // If enabled, the text begins in the widget's color, which becomes white permanently, and the widget has the size
-    // of its text until the mode is disabled. The palette is only used when the mode is enabled.
+    // If enabled, the text begins in the widget's color. Until the mode is disabled, the widget's own color is white,
+    // and the widget has the size of its text. The palette is only used if this call turns the mode on.
     void setRichMode(bool enabled, const std::string &colorDefName = "");
     void setRichtextHeightKerning(float spacing);
     float getRichtextHeightKerning() const { return _label->getRichtextHeightKerning(); }

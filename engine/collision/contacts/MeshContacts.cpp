@@ -50,7 +50,7 @@ public:
 
 private:
     struct Triangle {
-        btVector3 corners[3], front, inwards[3]; // `front` is the normal, `inwards` points away from each edge
+        btVector3 corners[3], front, inwards[3]; // `front` is the normal, `inwards` points inside from an edge
         btVector3 under = {0, 0, 0};             // the normal, if all of the body is on that side
     };
     // The face, edge, or corner of the body that comes down first on ground with this normal.
@@ -280,10 +280,10 @@ bool Meeting::HasStoodOn(const Triangle &triangle) const {
     return hasStood;
 }
 
-// Returns the shortest way for the body to get off the triangle, past its edges. It cannot lead into the ground that
-// the body stands on, except for the little that the body has already sunk in, as between two walls that it just fits
-// between. For a side that is hidden between two tiles, the way is only as long as the body has sunk in: such a side
-// stops nothing.
+// Returns how far the body has to move at least to get off the triangle, past its edges. It cannot move into the ground
+// that it stands on, unless it is already off the triangle in that direction, as between two walls that it just fits
+// between. To get off a side that is hidden between two tiles, it only has to move up by as much as it has sunk in:
+// such a side stops nothing.
 btScalar Meeting::FindWayOut(const Triangle &triangle) const {
     const auto &[a, b, c] = triangle.corners;
     btScalar least = BT_LARGE_FLOAT;

@@ -14,11 +14,10 @@ struct PackageKind {
     std::shared_ptr<KVPackage> (*create)();
 };
 
-// Provides the files in all archives of one type, as if each archive was unpacked in its place: maps
-// town.kpk contains the files in maps
-// town. An archive next to the root that has the root's name contains files of the root itself. `depth` is the number
-// of folder levels below the root that are searched for more archives. If several archives could contain a file, the
-// one with the shortest path is used first.
+// Provides the files in all archives of one type, as if each archive was unpacked in its place: maps\town.kpk contains
+// the files in maps\town. An archive next to the root that has the root's name contains files of the root itself.
+// `depth` is the number of folder levels below the root that are searched for more archives. If several archives could
+// contain a file, the one with the shortest path is used first.
 class KVPackageFileLoader final : public KVFileLoader {
 public:
     explicit KVPackageFileLoader(const PackageKind &kind) : kind_(kind) {}

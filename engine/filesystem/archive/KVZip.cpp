@@ -95,8 +95,7 @@ uint64_t KVZip::ReadMember(uint64_t position, Directory &directory) {
     entry.offset = uint32_t(data);
     FsLog(-1, "Find zipped file %s, compress_method %d, compress_size %d, uncompress_size %d, flags %d, offset %d",
           name.c_str(), entry.method, int(entry.packedSize), int(entry.size), entry.flags, int(entry.offset));
-    // Names in the archive use '/'. A name that contains '
-    // ' could never be requested.
+    // Names in the archive use '/'. A name that contains '\' could never be requested.
     if (name.find('\\') == std::string::npos) {
         index_.try_emplace(framework::ToEnginePath(std::move(name)), entry);
     }

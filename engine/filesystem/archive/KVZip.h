@@ -36,8 +36,7 @@ private:
     // Returns the position of the next header, or 0 if there are no more. Reads the directory if it is needed.
     uint64_t ReadMember(uint64_t position, Directory &directory);
 
-    // The keys are paths with '
-    // ', as they are requested.
+    // The keys are paths with '\', as they are requested.
     std::unordered_map<std::string, Entry, PathHash, std::equal_to<>> index_;
 };
 

@@ -9,8 +9,8 @@
 #include <cmath>
 #include <utility>
 
-// Base class of events that call a callback. Invoke() of the callback calls it, and IsSame(object) tells whether it
-// would call that object. For scripts, it is a python::PyCallback.
+// Events that call a callback. Invoke() of the callback calls it, and IsSame(object) tells whether it would call that
+// object. For scripts, it is a python::PyCallback.
 
 namespace kivo::game {
 

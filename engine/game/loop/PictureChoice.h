@@ -12,7 +12,8 @@ public:
         tickTime_ += taken;
         isSlow_ = taken > frameLength;
     }
-    // `worked` is the processor time of all threads of the process, and `lateness` that of the next frame.
+    // `taken` is the duration of the picture, and `worked` the processor time that all threads of the process have used
+    // in it. `lateness` is how late the next frame is.
     void AddPicture(double taken, double worked, double lateness, int frameRate) {
         // Drawing needs processor time, even on a busy machine. Waiting for the screen needs hardly any.
         longWaits_ = taken > kLongWait && worked < taken / 4 ? longWaits_ + 1 : 0;
@@ -23,7 +24,9 @@ public:
         // Skip as many frames as are due, and one more each time that frames are due again. With slow pictures, the
         // game soon only draws when it has caught up, and so moves evenly. A game that waits for the screen begins each
         // frame a little late, but skips none.
-        const int rounding = gap_ > 1 ? 1 : 0; // ms; avoids changing back and forth once frames are skipped
+        // The times at which frames are due are rounded to whole milliseconds. Once frames are skipped, allow for that,
+        // or the game would change back and forth.
+        const int rounding = gap_ > 1 ? 1 : 0;
         const int dueFrames = int((lateness + rounding) * frameRate / 1000);
         gap_ = dueFrames > 0 ? std::max(gap_, dueFrames) + 1 : 1;
         pictureTime_ = taken;
@@ -41,7 +44,7 @@ public:
         const bool catchesUp = !isOverloaded || !isSlow_; // after a fast tick, a heavy scene may be over
         return catchesUp && (ticks_ >= gap_ || showsNext_);
     }
-    // Then the game is drawn however late it is, and even if its window cannot be seen.
+    // If this is true, the game is drawn however late it is, and even if its window cannot be seen.
     bool IsLongDue() const { return ticks_ >= longestGap_; }
     int GetLongestGap() const { return longestGap_; }
 

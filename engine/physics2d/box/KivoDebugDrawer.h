@@ -25,7 +25,8 @@ public:
     }
     void DrawSegment(const b2Vec2 &from, const b2Vec2 &to, const b2Color &color) override;
     void DrawTransform(const b2Transform &) override {}
-    // Not drawn, because its size is in pixels and lines have no width. The other lines of the joint end there.
+    // Not drawn, because its size is in pixels, and lines only have world coordinates. The other lines of the joint end
+    // there.
     void DrawPoint(const b2Vec2 &, float, const b2Color &) override {}
 
 private:

@@ -111,7 +111,7 @@ void PhyObject2D::SetBodyType(BodyType type) {
     if (!body_ || body_->GetType() == bodyDef_.type) return;
     if (scene_->IsStepping()) return scene_->SettleAfterStep(*this);
     WakeAround();
-    trail_ = {}; // it stays where it is now
+    trail_ = {}; // so that BringBack does not return it to an earlier position
     body_->SetType(bodyDef_.type);
     UpdateMass();
     scene_->DeliverEnds();
@@ -140,8 +140,9 @@ bool PhyObject2D::EndStep() {
 void PhyObject2D::BringBack() {
     const Stand home = std::exchange(trail_, {}).home;
     body_->SetTransform(home.position, home.angle);
-    // Box2D only resets the velocity and the contacts of a body that becomes static. The contacts have to go, too,
-    // because their impulses may not be numbers.
+    // Box2D resets the velocity of a body that becomes static, and removes the contacts whenever the type changes. The
+    // contacts have to go, too, because their impulses may not be numbers. The body may be static already, so it
+    // becomes kinematic first.
     body_->SetType(b2_kinematicBody);
     body_->SetType(b2_staticBody);
     body_->SetType(bodyDef_.type);

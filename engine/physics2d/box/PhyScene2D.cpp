@@ -151,9 +151,9 @@ void PhyScene2D::StepPart(float seconds) {
     if (mustEnd) End();
 }
 
-// Box2D only checks the path of a body for collisions with static bodies, unless the body is marked as a bullet.
-// Without that, a ball would pass through a flipper. Each hit of a bullet costs a search through all contacts. So if
-// many sparks fly, only the fastest are marked, because marking all of them took seconds.
+// Marks the fastest bodies as bullets. Box2D does not check the paths of two dynamic bodies for collisions unless one
+// of them is a bullet, so a ball would pass through a flipper. Each hit of a bullet costs a search through all
+// contacts. So if many sparks fly, only the fastest are marked, because marking all of them took seconds.
 void PhyScene2D::FollowTheFastest(float seconds) {
     constexpr size_t kLooks = 100'000;
     leaps_.clear();

@@ -28,7 +28,8 @@ public:
     // Waits until everything that was sent before a Disconnect has arrived, but not longer than a second.
     static void AwaitFarewells();
 
-    // `connectTimeout` is in microseconds. It applies to the name look-up, and then again to the connection.
+    // `connectTimeout` is in microseconds. It starts with the name look-up, and again with the connection. Only the
+    // connection fails when the time is up. A slow look-up is only logged.
     // `receiveCapacity` is the number of bytes that can wait to be read.
     AsyncSocket(std::string name, int connectTimeout, size_t receiveCapacity);
     ~AsyncSocket();

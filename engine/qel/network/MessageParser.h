@@ -43,7 +43,7 @@ enum class SpecialProtocol : uint16_t { ServerConfirm = 1, ClientConfirm = 2 };
 // The protocols of a network: `calls` are outgoing, `makes` are incoming. They are never removed.
 struct MessageParser {
     const Protocol *FindCall(uint16_t id) const;
-    // Empty unless the payload is exactly one message. Then the interpreter's error may be set.
+    // Empty unless the payload is exactly one message. If the result is empty, the interpreter's error may be set.
     std::optional<ReceivedMessage> Unpack(std::span<const uint8_t> payload) const;
     // Only the first id for each key counts.
     void AddSpecialProtoId(uint16_t key, uint16_t id) { specialIds.emplace(key, id); }

@@ -64,7 +64,8 @@ EffectVariants::Variant EffectVariants::Compile(uint32_t key) {
     macros_->SetMacro("GPU_SKIN_ENABLE", ToValue(key & Skin));
     macros_->SetMacro("ALPHA_TEST_ENABLE", ToValue(key & AlphaTest));
     if (knowsSeparateAlpha_) macros_->SetMacro(kSeparateAlpha, ToValue(key & SeparateAlpha));
-    // All instance layouts store the transform where this one does, so one variant is enough.
+    // The instances of models have their transform in TEXCOORD5 to 7, whatever their INSTANCE_TYPE is. So one variant
+    // is enough for all of them.
     const bool knowsInstances =
         macros_->SetMacro("INSTANCE_TYPE", key & Instanced ? "INSTANCE_TYPE_PRS" : "INSTANCE_TYPE_NONE");
     if (key & Instanced && !knowsInstances) return {};

@@ -32,7 +32,7 @@ protected:
 
     // --- Hooks. What they add to `values` stays until a record has other values
 
-    // Called if the record's values, `given`, differ from those of the record before it.
+    // Called if the record's values, `given`, or its variant differ from those of the record before it.
     virtual void OnValues(const ExtContext &, const IParamTable & /*given*/, IParamTable & /*values*/) {}
     // Called after OnValues, and also if only the material differs. Afterwards the material's alpha is set as AlphaMtl.
     virtual void OnMaterial(const ExtContext &, IParamTable & /*values*/) {}

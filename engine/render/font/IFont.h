@@ -78,8 +78,8 @@ public:
     // Width of all characters in one line.
     virtual float GetTextWidth(std::string_view text, float scale, foundation::Encoding encoding) = 0;
     virtual math3d::Vector2 GetTextSize(std::string_view text, foundation::Encoding encoding) = 0; // of all its lines
-    // For line breaks. Returns the index of the first character, counted from `start` on, that does not fit into
-    // `width`. If all fit, returns the number of characters in `text`.
+    // For line breaks. Measures the characters from index `start` on, and returns the index in `text` of the first one
+    // that does not fit into `width`. If all fit, returns the number of characters in `text`.
     virtual int32_t FitChars(std::string_view text, int32_t start, float width, float scale,
                              foundation::Encoding encoding) = 0;
     virtual float GetHeight(float scale) const = 0;

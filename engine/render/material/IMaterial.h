@@ -141,7 +141,7 @@ public:
     // are drawn blended.
     virtual void SetOpacity(float share) = 0;
     virtual TransparentMode GetDrawnMode() const = 0;
-    // True if the technique's first pass switches it on, or if the mode does.
+    // True if the technique's first pass switches it on, or if the mode does. Without a mode, depth is written.
     virtual bool IsTransparent() const = 0;
     virtual bool IsDepthWrite() const = 0;
     // Replaces the depth states of the mode, until the mode is set again.

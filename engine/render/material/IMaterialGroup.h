@@ -33,8 +33,8 @@ public:
     // Removes the data that was added at `position`, counted from 0, and its materials. Later data moves up. Does not
     // call the callback.
     virtual void RemoveData(int32_t position) = 0;
-    // Replaces the data at `position`, whose materials must be in the same order as before. Copies stay as they are.
-    // Does not call the callback.
+    // Replaces the data at `position` by another variant of it, with the same number of materials in the same order.
+    // Copies stay as they are. Does not call the callback.
     virtual void ReplaceData(int32_t position, IMaterialGroupData *data) = 0;
     // Releases all data and materials. The controllers keep their overrides.
     virtual void Clear() = 0;

@@ -256,7 +256,8 @@ bool StepQueue::IsWaiting(const SceneContext &scene) const {
 // --- The main view
 
 // True if the step covers the whole window, and is not just laid over an earlier view. A step that clears is an overlay
-// if a view comes before it. Canvases always clear, so for them this only applies after the GUI.
+// if a view comes before it. But a 3D scene in a canvas always clears the depth, and still belongs to the main view. So
+// among canvases, a step that clears is an overlay only after the GUI.
 bool StepQueue::FillsMainView(const Entry &entry) const {
     if (!IsView(entry) || entry.part != mainPart_ || IsPart(entry) || IsSceneGone(entry)) return false;
     return !Clears(entry) || std::none_of(entries_.data(), &entry, entry.part < FramePart::Canvases ? IsView : IsGui);

@@ -60,8 +60,7 @@ public:
     // since BeginRun as not cleared.
     void BeginRun();
     void RepeatRun();
-    // Binds the back buffer, and clears it with its own color unless it was cleared in this frame. Called before
-    // drawing there without a background, and at the end of a frame that has not drawn there at all.
+    // Binds the back buffer, and clears it with its own color unless it was cleared in this frame.
     void ClearAllTargets();
     // Call after the frame has been shown.
     void Tick() { current_ = nullptr; }

@@ -133,12 +133,12 @@ bool PickImageEx(PyObject *options, PyObject *callable) {
     return Window().PickImageEx(wanted, std::make_shared<MyPickImageCallback>(callable));
 }
 
-// Full-screen videos are only for hand-held devices, so the callback of play_video is never called.
 void StopSceneSounds() {
     const world::IWorld *world = common::g_interfaces.world;
     if (world::IScene *scene = world ? world->GetActiveScene() : nullptr) scene->StopSounds();
 }
 
+// Ignores the callback, because the window only plays videos on hand-held devices.
 bool PlayVideo(const char *file, Handler, Opt<int> videoMode, Opt<int, 1> scaleMode, Opt<int, 2> controlMode,
                Opt<int> left, Opt<int> top, Opt<int> width, Opt<int> height, Opt<bool, true> stopSceneSound) {
     if (stopSceneSound) StopSceneSounds();

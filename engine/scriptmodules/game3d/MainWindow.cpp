@@ -59,7 +59,7 @@ Long GetWindowHandle() { return {Service<KivoWindow>::Get().GetNativeHandle()}; 
 // Ignores the number of times: the window flashes until the player activates it.
 void FlashWindow(Opt<int, 3>) { platform::FlashWindow(Service<KivoWindow>::Get().GetNativeHandle()); }
 
-// Scripts have no access to the player's mouse pointer.
+// On the desktop, scripts cannot move the mouse pointer. They get its position through game.set_mouse_pos.
 void SetCursorPos(int, int) {}
 Ref GetCursorPos() { return MakeTuple(0, 0); }
 

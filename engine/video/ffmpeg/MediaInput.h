@@ -43,7 +43,7 @@ public:
     void FindDuration();
     // Returns FFmpeg's result.
     int Read(AVPacket &packet);
-    // Seeks to the last key frame before `target`.
+    // Seeks to the last key frame at or before `target`.
     bool SeekTo(int64_t target);
 
 private:

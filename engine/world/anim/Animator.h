@@ -45,7 +45,7 @@ public:
     // It expires with the animator.
     std::weak_ptr<Animator> GetWeakLink();
 
-    // Called before a tree takes control of the pose, and before the tree that controls it stops.
+    // Called before a tree takes control of the pose, and before DeactivateAnimationTree stops a tree that controls it.
     std::function<void()> onTreeChange;
 
 private:

@@ -42,7 +42,8 @@ public:
     // True if the pose is older than the clocks, because no new pose has been requested, or because keys are not loaded
     // yet.
     bool IsPoseDue() const { return isPoseDue_; }
-    // True if the current animation has ended or completed a loop, and AcknowledgeEnd has not been called yet.
+    // True if the current animation has ended, or has completed a loop in the last step, and AcknowledgeEnd has not
+    // been called yet.
     bool IsEndPending() const { return isEndPending_; }
     void AcknowledgeEnd() { isEndPending_ = false; }
 
@@ -93,8 +94,8 @@ public:
     // Returns the matrix in the model's space, as it would be at this time of the current animation. Does not affect
     // what is playing.
     math3d::Matrix GetBoneMatrixAt(uint8_t bone, float milliseconds);
-    // Returns the transform relative to the parent, for any animation. Returns nothing if the animation does not drive
-    // the bone, or if its keys are not loaded.
+    // Returns the transform relative to the parent, for any animation. Returns nothing if the animation has no track
+    // for the bone, or if its keys are not loaded.
     std::optional<TransInfo> SampleBoneAt(AnimIndex anim, uint32_t bone, float milliseconds, bool async);
 
     // --- For classes that play states of their own, such as the nodes of an animation graph. All of these are on the

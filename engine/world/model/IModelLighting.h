@@ -44,15 +44,16 @@ class IModelLighting {
 public:
     static constexpr int32_t kAllChannels = -1;
 
-    // Only lights that have at least one of these channel bits light the model.
+    // Only lights that have at least one of these channel bits light the model. With UseNearestLight, the others are
+    // not excluded, but come last.
     virtual void SetLightChannel(int32_t channels) = 0;
     virtual int32_t GetLightChannel() const = 0;
     // If on, the lights are sorted: directional lights first, then the others from near to far.
     virtual void UseNearestLight(bool use) = 0;
     virtual bool IsUseNearestLight() const = 0;
 
-    // Each of these gives the model its own materials. Returns false if one of them does not declare the macros that it
-    // needs.
+    // Each of these gives the model its own materials. Returns false if a material has no macros. For a single sub-mesh
+    // and for RNM maps, the material must also declare the macros that are needed.
     virtual bool SetLightMap(render::ITexture *texture, const LightMapPlace &place) = 0;
     virtual bool SetSubmeshLightMap(render::ITexture *texture, const LightMapPlace &place, uint32_t submesh) = 0;
     // Three light maps for three directions, for materials with normal maps.

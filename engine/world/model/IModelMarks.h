@@ -17,8 +17,9 @@ struct DebugShape {
 // Objects that are drawn in addition to a model to mark it. They are attached to the model's node, so it must have one.
 class IModelMarks {
 public:
-    // Adds a round dark spot below the model. `size` is its width and depth; the default is the size of the model's
-    // box. Does nothing if the model already has one.
+    // Adds a round dark spot below the model. `size` is its width and depth; the default for both is the average of
+    // those of the model's box. For a character, the spot gets the size of the skeleton when the pose changes. Does
+    // nothing if the model already has one.
     virtual void AddShadowRound(std::optional<math3d::Vector2> size) = 0;
     virtual IDecalObject *GetShadowRound() const = 0;
     // Shows or hides these debug shapes. They do not follow later changes of the model's shape.

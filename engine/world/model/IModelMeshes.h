@@ -46,7 +46,7 @@ public:
     virtual AABB GetBoundingBox(BoundsSpace space) const = 0;
     virtual AABB GetSubmeshBoundingRadius(uint32_t submesh, BoundsSpace space) const = 0;
     // The bounds of all visible vertices, which is slow. The first is in local space. The second is in world space,
-    // transformed by `extra` unless that is null.
+    // transformed by `extra` unless that is null, and includes the models and effects on child nodes.
     virtual AABB GetVertexBounding() = 0;
     virtual bool GetVertexBoundingBox(math3d::Vector3 &min, math3d::Vector3 &max, const math3d::Matrix *extra) = 0;
 

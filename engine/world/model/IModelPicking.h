@@ -15,7 +15,8 @@ enum class PickType : int32_t { Picker = 1, Box = 2, Triangles = 3 };
 enum class HitMask : int32_t { Default = 0, Skip = 1, Enforce = 2 /* also while it is hidden */ };
 
 // Ray tests against a model. Rays are in world space, and distances are fractions of the ray's vector. `scale` enlarges
-// the model in its local space; it may be null. Back faces are ignored, unless the material is two-sided.
+// the model in its local space; it may be null. Back faces of the mesh are ignored, unless the material is two-sided.
+// The picking shape is hit from both sides.
 class IModelPicking {
 public:
     // Whether the scene's picking includes this model.

@@ -82,7 +82,7 @@ public:
     // Fires all triggers that the description contains for the animation, regardless of their time.
     void FireAnimTriggers(AnimIndex anim);
     void NotifyAnimStopped(AnimIndex anim);
-    // Keeps the animation's keys in memory, and creates the objects of its triggers in advance.
+    // Sets the cache mode of the animation's keys, and creates the objects of its triggers in advance.
     void CacheAnimation(AnimIndex anim, AnimCacheMode mode);
     void PauseSound(bool paused);
     void AddRuntimeTrigger(TriggerOrder order);

@@ -18,15 +18,15 @@ void Open(Model &model) {
     const AnimIndex opening = FindOpening(character);
     if (ISpaceObject::IPhysicsListener *physics = model.GetPhysicsListener()) {
         model.SetPhysicsEnable(true);
-        // If there is an animation, that plays the sound.
+        // If there is an animation "open", the sound is left to that, although it does not play here.
         if (opening == kNoAnim) physics->PlayActiveSound();
     } else if (opening != kNoAnim) {
         character->PlayAnimation(opening);
     }
 }
 
-// A character that has got up again is not affected. One that still lies on the ground disappears until it plays
-// another animation.
+// If the physics has already been disabled, the model has got up again, and is not affected. A ragdoll that is still
+// active disappears until it plays an animation, or until its physics is enabled again.
 void Close(Model &model) {
     if (model.GetPhysicsListener() && !model.IsPhysicsEnable()) return;
     ModelSkeletal *character = ModelSkeletal::Of(&model);

@@ -8,8 +8,9 @@ namespace kivo::world {
 
 class Model;
 
-// Models of a scene that react to a hit: their physics is enabled, or they play the animation "open" if they have none.
-// This happens once for each model. Seven seconds later, it is removed or stopped. Times are in milliseconds.
+// Models of a scene that react to a hit. Their physics is enabled, or if they have no physics, they play the animation
+// "open". This happens once for each model, and ends seven seconds later: ragdolls disappear, and the animation stops.
+// Times are in milliseconds.
 class OpenModels {
 public:
     static constexpr double kOpenTime = 7000;

@@ -8,7 +8,7 @@ class SpaceNode;
 
 // Both functions visit all objects at or below the node, parents before children.
 
-// `top` is a direct child of its scene's root, or outside of any scene.
+// Moves a direct child of the scene's root, or a node outside of any scene.
 void MoveWithScene(SpaceNode &top, const math3d::Vector3 &offset);
 void TellSceneActive(const SpaceNode &top, bool isActive);
 

@@ -57,7 +57,7 @@ public:
     // --- At any time
 
     void AddPart(std::unique_ptr<ISceneNodePart> part);
-    // An empty path, or null, removes the current point cloud.
+    // An empty path, or null data, removes the current point cloud. A null path changes nothing.
     void SetPointCloud(const char *path);
     void SetPointCloudData(std::unique_ptr<PointCloudData> data);
     // Switches the reverbs among the node's children.

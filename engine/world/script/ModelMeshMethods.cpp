@@ -88,8 +88,8 @@ void SetSubmeshHitMask(IModel &self, PyObject *submesh, Opt<int> mask) {
     self.SetSubmeshHitMask(index, HitMask(int(mask)));
 }
 
-// If the model has been changed, returns its own copy of the material. A script that changes a material then means only
-// this model.
+// If the game has changed the model's materials, returns the model's own copy. A script that changes a material then
+// means only this model.
 render::IMaterial *GetSubMaterial(IModel &self, PyObject *submesh) {
     const uint32_t index = ResolveSubmeshArg(self, submesh);
     render::IMaterialGroup &group = self.GetMaterialGroup();

@@ -7,7 +7,7 @@
 
 namespace kivo::world {
 
-// Computes the colour of an effect while it fades in or out. All times are seconds on the effect's own clock.
+// Computes the color of an effect while it fades in or out. All times are seconds on the effect's own clock.
 class ColorFader {
 public:
     // The curves must outlive the fader. Each is stretched to the length of its fade.

@@ -16,8 +16,8 @@ namespace kivo::world {
 class ISfxBase;
 
 // The shader parameters and macros that a record sets. Apply functions write their values at a given time, usually the
-// effect's LifeFraction(). Textures, vectors, and keyed colours, floats and bools are supported. Main thread only; the
-// Apply functions are on the hot path.
+// effect's LifeFraction(). Textures, and keyed colors, floats and bools are supported. Vectors are too, but not by
+// ApplyToLayer. Main thread only; the Apply functions are on the hot path.
 class ShaderParamSet {
 public:
     // Loads the component's textures. The component belongs to a record, and must outlive this.

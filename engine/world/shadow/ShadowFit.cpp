@@ -38,8 +38,9 @@ AABB SeenFrom(const Matrix &orientation, AABB box, const Matrix &light) {
 }
 
 // The edges of shadows flicker when the texels of the map move on the ground. So a map that follows the viewer or its
-// casters moves by whole texels, and grows in steps of an eighth of an octave. The texels are aligned with the last
-// center: when the sun moves, they rotate around that point, and so move least.
+// casters moves by whole texels, and grows in steps of an eighth of an octave. The texels are aligned with the center
+// of the last map: when the sun moves, they rotate around that point. Around a distant one, such as the origin of the
+// world, the same rotation would move them much further.
 
 Vector3 ToWholeTexels(const Vector3 &wanted, const Vector3 &last, const Matrix &orientation, const Vector3 &half) {
     const double texels[] = {2.0 * half.x / kFewestTexels, 2.0 * half.y / kFewestTexels, 2.0 * half.z / kFewestTexels};

@@ -37,15 +37,15 @@ math3d::Matrix MakeLightOrient(const math3d::Vector3 &direction, const math3d::V
 
 // Boxes are in light space. `light` is its rotation, from MakeLightOrient.
 
-// Orthographic maps. `last` is the center of the last map: it keeps the texels at the same places on the ground,
-// whatever moves.
+// Orthographic maps. `last` is the center of the last map: it keeps the texels at the same places on the ground while
+// the viewer or the casters move.
 ShadowCamera FitBox(const AABB &casters, const math3d::Matrix &light, const ShadowDepths &depths,
                     const math3d::Vector3 &last = {});
 ShadowCamera FitSphere(const ShadowSphere &casters, const math3d::Vector3 &direction, const math3d::Vector3 &last = {});
 
 // Light-space perspective maps, which have more texels near the viewer. `viewer` is the world matrix of the viewer's
-// camera. A higher `rate` warps less. Empty if the viewer looks along the light, because then no part of the map is
-// closer to the viewer than another.
+// camera. A higher `rate` warps less. Empty if `rate` is not above 0, or if the viewer looks along the light, because
+// then no part of the map is closer to the viewer than another.
 std::optional<ShadowCamera> FitBoxInPerspective(const AABB &casters, const math3d::Matrix &light,
                                                 const ShadowDepths &depths, const math3d::Matrix &viewer, float rate);
 std::optional<ShadowCamera> FitSphereInPerspective(const ShadowSphere &casters, const math3d::Vector3 &direction,

@@ -157,7 +157,7 @@ public:
     virtual void LocalToParent(const math3d::Vector3 &point, math3d::Vector3 &out) const = 0;
     virtual void ParentToLocal(const math3d::Vector3 &point, math3d::Vector3 &out) const = 0;
 
-    // The world transform. The getters return exactly what was set, whatever the node inherits.
+    // The world transform. The getters return what was set, whatever the node inherits.
     virtual void SetWorldPosition(const math3d::Vector3 &position) = 0;
     virtual const math3d::Vector3 &GetWorldPosition() const = 0;
     virtual void SetWorldRotation(const math3d::Matrix3 &rotation) = 0;
@@ -246,8 +246,8 @@ public:
     virtual ISpaceNode *GetLinkB() const = 0;
 
     // Shows the script references of this node and its subtree to the garbage collector. Call it from the owner's
-    // VisitScripts (engine/script/Visitor.h). Skips objects whose wrapper is retained, because that wrapper visits them
-    // itself.
+    // VisitScripts (engine/script/Visitor.h). If an object below retains its wrapper, shows only that wrapper, which
+    // visits the rest itself.
     virtual void VisitScripts(python::Visitor &visit) const = 0;
     // Drops the reference when the outermost GraphOperation has ended. Ignores null.
     virtual void ReleaseLater(_object *reference) = 0;

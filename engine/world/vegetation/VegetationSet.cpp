@@ -33,7 +33,8 @@ render::ITexture *GetDefaultLightMap() {
 common::Held<Model> MakeModel(const PlantGroup &group) {
     common::Held<Model> model(ModelFactory::Instance().CreateModel(group.mesh));
     if (!model) return nullptr;
-    // Set the macros first, while the model still shares its materials and their techniques with the previous batch.
+    // Set the macros before the light map. Until SetLightMap copies the materials, the model shares them and their
+    // techniques with the other batches of its mesh.
     model->SetInstanceType(InstanceType::Vegetation);
     if (group.flags & NodeFlag::kReceivesShadow) model->SetReceiveShadow(true);
     // Without a light map, a mesh does not need texture coordinates for it.
@@ -72,7 +73,7 @@ void WriteHits(render::IMaterialController &values, const VegetationBatch &batch
     values.SetVector4Array("last_hit_time", rows);
 }
 
-// Keeps the clock of the materials small, because a float would get imprecise after hours. Gusts repeat after two
+// Keeps the clock of the materials small, because a float that counts days advances in jerks. Gusts repeat after two
 // sways, so they do not change.
 void MoveClockStart(VegetationBatch &batch, double now) {
     constexpr double longest = 3600;

@@ -12,7 +12,7 @@ namespace kivo::world {
 
 inline constexpr int kMostEmissionPoints = 16384;
 
-// Centres of the grid cells inside the outline that the x and y of the track's keys describe, column by column.
+// Centers of the grid cells inside the outline that the x and y of the track's keys describe, column by column.
 struct ShapeSamples {
     std::vector<math3d::Vector2> points;
     math3d::Vector2 halfCell;

@@ -97,7 +97,7 @@ void EmitterData::LoadRotation(const XmlDoc &element) {
                                        {"RotDegreeSpeedRandom", spinRandom, kDegrees},
                                    });
     // Older files give the range of the start and end angles instead. Reading the newer attributes marks them as known,
-    // so that no warning calls them misspelt.
+    // so that no warning calls them misspelled.
     for (const char *field : {"OrigDegreeRandom", "RotDegreeSpeed", "RotDegreeSpeedRandom"})
         element->HasAttribute({}, field);
     const auto angle = [&](std::string_view field) { return ReadField(element, field, 0.f, kDegrees); };

@@ -28,7 +28,7 @@ public:
     float rotSpeed = 0;
     float twistAngle = 0;
     int32_t pieceCount = 1;
-    int32_t segCount = 0; // -1 draws nothing
+    int32_t segCount = 0; // -1 would leave no quads, and is an error
     float width = 1;
     float torquePercent = 0;
     float torqueInterval = 0;

@@ -9,7 +9,7 @@
 // The records of an effect file, one for each element whose name is a kind of effect. All effects of the file share
 // them: they are filled once, on any thread, and read-only afterwards.
 //
-// Each member is named after its field in the file (spelt correctly), and its initial value is the field's default.
+// Each member is named after its field in the file (spelled correctly), and its initial value is the field's default.
 // Times are in seconds and angles in radians unless a comment says otherwise. A curve whose name ends in "Frame" is
 // sampled by life fraction, 0 to 1.
 

@@ -177,7 +177,7 @@ void GeometrySfxBase::SetLayer(bool isAfterPostProcess, int level) {
     ForgetBatchKey();
 }
 
-// The level is not clamped: files use values out of range to reach the neighbouring layers.
+// The level is not clamped: files use values out of range to reach the neighboring layers.
 void GeometrySfxBase::SetRenderLevel(int level) {
     SetLayer(is2D_, level);
     SfxBase::SetRenderLevel(level);

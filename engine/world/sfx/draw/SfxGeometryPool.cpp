@@ -12,7 +12,7 @@ namespace {
 
 constexpr uint32_t kBlockBytes = SfxGeometryPool::kMostVertices * sizeof(SfxVertex);
 
-// Vertex layout: a position, `colors` colours, and `uvs` texture coordinates.
+// Vertex layout: a position, `colors` colors, and `uvs` texture coordinates.
 device::SharedAssignment MakeLayout(uint32_t colors, uint32_t uvs) {
     using device::ComponentType;
     device::VertexElements elements;

@@ -34,7 +34,7 @@ float GetStartPhase(const render::ITexture &sheet, int32_t startFrame, bool runs
 
 struct SfxQuad {
     Float4 center;
-    Float4 right, up; // from the centre to the edges of the picture
+    Float4 right, up; // from the center to the edges of the picture
     uint32_t color;   // from ToVertexColor
     SheetFrame frame;
 };

@@ -26,7 +26,7 @@ public:
     // Like Release, but the shader files are read again.
     void Forget();
 
-    // With `wantsHsv`, the vertex colour shifts the texture's hue, saturation and value.
+    // With `wantsHsv`, the vertex color shifts the texture's hue, saturation and value.
     render::ITechnique *GetOneTexTechnique(bool wantsHsv) { return Get(wantsHsv && hasHsv ? kOneTexHsv : kOneTex); }
     render::ITechnique *GetTwoTexTechnique(bool wantsHsv) { return Get(wantsHsv && hasHsv ? kTwoTexHsv : kTwoTex); }
     // For a GpuParticlePoly, by its record's "ColorType" and "SprWorkMode".

@@ -10,7 +10,7 @@
 
 namespace kivo::world {
 
-// Whether the device expects red in the lowest byte of a vertex colour. Set when the world starts.
+// Whether the device expects red in the lowest byte of a vertex color. Set when the world starts.
 inline bool g_vertexColorsBeginWithRed = false;
 
 // Converts to the byte order of the device. Hot path.

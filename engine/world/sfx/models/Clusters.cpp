@@ -111,7 +111,7 @@ float ClusterSfxBase::GetDepth(const Vector3 &position) const {
     return room.x > 0 && room.y > 0 && room.z > 0 ? std::min({room.x, room.y, room.z}) : 0;
 }
 
-// Puts the member on a sphere around the box, facing the centre. The sphere is flattened, so that the way in is not too
+// Puts the member on a sphere around the box, facing the center. The sphere is flattened, so that the way in is not too
 // steep.
 void ClusterSfxBase::Respawn(size_t index) {
     const Vector3 &half = GetRecord<ClusterSfxBaseData>().regionSize;

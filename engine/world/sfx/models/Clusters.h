@@ -63,7 +63,7 @@ private:
     float turnAngle_ = 0, turnCosine_ = 1; // largest turn in this update, and its cosine
 };
 
-// A flock. Members head for a point in front of the group, take up its direction, and avoid their neighbours.
+// A flock. Members head for a point in front of the group, take up its direction, and avoid their neighbors.
 class GroupCluster final : public ClusterSfxBase {
 public:
     GroupCluster() : ClusterSfxBase(SfxType::GroupCluster) {}

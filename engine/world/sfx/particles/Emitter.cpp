@@ -27,7 +27,7 @@ using math3d::Vector3;
 namespace {
 
 constexpr uint32_t kGroundPlane = 1; // the only collision plane
-constexpr float kLeap = 3;           // metres per frame above normal speed; counts as a teleport
+constexpr float kLeap = 3;           // meters per frame above normal speed; counts as a teleport
 
 // Includes the spare entry after the last particle, see Particles.
 void Copy(const std::vector<Vector3> &from, uint32_t count, std::vector<Vector3> &to) {

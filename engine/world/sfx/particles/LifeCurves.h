@@ -11,17 +11,17 @@ namespace kivo::world {
 
 class ParticlePolyFxData;
 
-// Tints a particle: the colour from its curve * factor + offset.
+// Tints a particle: the color from its curve * factor + offset.
 struct ParticleTint {
     Float4 Apply(Float4 color) const { return color * factor + offset; }
     Float4 factor, offset;
 };
 
-// The curves for colour, width and height over a particle's life, prepared for fast lookup.
+// The curves for color, width and height over a particle's life, prepared for fast lookup.
 class LifeCurves {
 public:
     struct Value {
-        Float4 color; // 0 to 255, in the byte order of a vertex colour
+        Float4 color; // 0 to 255, in the byte order of a vertex color
         Float4 size;  // the factors of the width and of the height
     };
 
@@ -42,7 +42,7 @@ public:
 private:
     static constexpr int kCells = 128;
 
-    // The part between two neighbouring keys of any of the curves, where all three are linear. The height is as in the
+    // The part between two neighboring keys of any of the curves, where all three are linear. The height is as in the
     // record.
     struct Piece {
         Value last, slope;

@@ -240,7 +240,7 @@ uint32_t ParticlePoly::FillVertices(std::span<std::byte> out, uint32_t first) {
     else
         write(std::false_type());
 
-    // The colour of the last particle. ToVertexColor is its own inverse.
+    // The color of the last particle. ToVertexColor is its own inverse.
     if (!record.effectColorName.empty() && end > first)
         SetEffectColor(ToVertexColor(PackBytes(
             GetTint().Apply(record.curves.Sample(particles_.age[end - 1] / particles_.life[end - 1]).color))));

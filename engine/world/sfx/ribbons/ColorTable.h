@@ -11,7 +11,7 @@ inline size_t FindSample(float share, size_t count) {
     return place > 0 ? size_t(int32_t(place)) : 0;
 }
 
-// A table of samples from a colour curve, for the many points of a ribbon.
+// A table of samples from a color curve, for the many points of a ribbon.
 class ColorTable {
 public:
     // The curve must outlive the table.

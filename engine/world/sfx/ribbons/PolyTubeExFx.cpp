@@ -170,7 +170,7 @@ uint32_t PolyTubeExFx::FillVertices(std::span<std::byte> bytes, uint32_t first) 
     const float shake = record.shakeFreq != 0 ? record.distFrame.Sample(LifeFraction()) : 0;
     const float perLength = 1 / sections_.back().length, perAge = 1 / record.sectionLifespan;
     const float uPerLength = record.texStyle >= 1 && record.texStyle <= 3 ? record.lenUvScale : perLength;
-    // Part of the width behind the nodes: half if the trail faces the camera, otherwise none.
+    // The nodes are in the middle of the width if the trail faces the camera, otherwise at one edge.
     const float behind = record.alignment == kFacesCamera ? 0.5f : 0;
     const Colors colors = GetColors(record, alphaPercent_);
     // This effect counts quarter turns in the other direction.

@@ -43,9 +43,9 @@ protected:
     bool CanMergeRender() const override { return !isInGroup_ && RibbonFxBase::CanMergeRender(); }
     void Draw(render::ISceneContext &context) override;
 
-    // The colours of a trail's points in one frame. Hot path.
+    // The colors of a trail's points in one frame. Hot path.
     struct Colors {
-        // A vertex colour. `age` is a fraction of the point's life, and `place` a fraction of the trail.
+        // A vertex color. `age` is a fraction of the point's life, and `place` a fraction of the trail.
         uint32_t Get(float age, float place) const {
             if (style != kByAge && style != kAlongTrail) return ofEffect;
             return ToVertexColor(WithAlphaTimes(table.AtTime(style == kByAge ? age : place), alpha));
@@ -74,7 +74,7 @@ private:
 template <class Node>
 void TrailFxBase::SetReachOf(Ring<Node> &nodes, float margin) {
     math3d::Vector3 min = GetPlacement().position, max = min;
-    float longest = 0; // smoothed segments bulge by part of their neighbours' length
+    float longest = 0; // smoothed segments bulge by part of their neighbors' length
     for (uint32_t i = 0; i < nodes.GetCount(); ++i) {
         min = Min(min, nodes[i].position), max = Max(max, nodes[i].position);
         const math3d::Vector3 segment = nodes[i].position - nodes[i - (i > 0)].position;
