@@ -127,13 +127,13 @@ void KivoDevice::SetSamplerStateBlock(uint32_t unit, const fx::States *states) {
 }
 
 void KivoDevice::SetTextures(const fx::ParamVector &params, const fx::SamplerTextures &samplerTextures) {
-    rm::ITargetPast *targetPast = renderTarget_ ? renderTarget_->GetPast() : nullptr;
+    rm::IFeedbackResolver *targetPast = renderTarget_ ? renderTarget_->GetFeedbackResolver() : nullptr;
     for (uint32_t unit = 0; unit < samplerTextures.size(); ++unit) {
         if (!samplerTextures[unit]) continue;
         const fx::Param &param = *params[samplerTextures[unit] - 1];
         if (param.GetType() != fx::ParamType::Texture) continue;
         const auto texture = std::static_pointer_cast<rm::KVResource>(param.GetData());
-        const auto past = targetPast && texture ? targetPast->FindPast(*texture) : nullptr;
+        const auto past = targetPast && texture ? targetPast->FindReadableCopy(*texture) : nullptr;
         SetTexture(unit, past ? past : texture);
     }
 }

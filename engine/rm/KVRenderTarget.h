@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/rm/ITargetPast.h"
+#include "engine/rm/IFeedbackResolver.h"
 #include "engine/rm/RenderSurfaceImpl.h"
 
 #include <vector>
@@ -23,8 +23,8 @@ public:
 
     RenderTargetImpl *GetImpl() const { return impl_.get(); }
     // Replaces textures that are read while they are drawn into. Not owned. Null by default.
-    void SetPast(ITargetPast *past) { past_ = past; }
-    ITargetPast *GetPast() const { return past_; }
+    void SetFeedbackResolver(IFeedbackResolver *past) { past_ = past; }
+    IFeedbackResolver *GetFeedbackResolver() const { return past_; }
     const std::vector<Surface> &GetColours() const { return colours_; }
     const Surface &GetDepth() const { return depth_; }
     const Surface &GetStencil() const { return stencil_; }
@@ -35,7 +35,7 @@ private:
     std::vector<Surface> colours_;
     Surface depth_;
     Surface stencil_;
-    ITargetPast *past_ = nullptr;
+    IFeedbackResolver *past_ = nullptr;
     std::unique_ptr<RenderTargetImpl> impl_; // must be deleted before the surfaces
 };
 

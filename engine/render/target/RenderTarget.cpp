@@ -86,13 +86,13 @@ void RenderTarget::ReleaseDeviceObjects() {
     colors_.clear();
     depth_.reset();
     copyTexture_.reset();
-    pastTexture_.reset();
+    previousFrameTexture_.reset();
 }
 
 // The device keeps a reference to the bound target, so unbind it first.
 void RenderTarget::DropDeviceTarget() {
     if (IsBound()) KivoDevice::Current()->SetRenderTarget(nullptr);
-    if (deviceTarget_) deviceTarget_->SetPast(nullptr);
+    if (deviceTarget_) deviceTarget_->SetFeedbackResolver(nullptr);
     deviceTarget_.reset();
     dirty_ = true;
 }
@@ -104,7 +104,7 @@ bool RenderTarget::BuildDeviceTarget() {
     if (std::exchange(dirty_, false))
         deviceTarget_ =
             hasSurfaces ? rm::ResourceManager::Instance().CreateMultipleRenderTarget(colors_, depth_, {}) : nullptr;
-    if (deviceTarget_) deviceTarget_->SetPast(this);
+    if (deviceTarget_) deviceTarget_->SetFeedbackResolver(this);
     return deviceTarget_ || !hasSurfaces;
 }
 
@@ -123,7 +123,7 @@ bool RenderTarget::Apply() {
     if (device->GetRenderTarget() != deviceTarget_) device->SetRenderTarget(deviceTarget_);
     RenderTargetMgr &manager = RenderTargetMgr::Instance();
     manager.current_ = this;
-    if (!std::exchange(usedThisFrame_, true)) RememberPast();
+    if (!std::exchange(usedThisFrame_, true)) SavePreviousFrame();
 
     const TextureSize drawn = GetDrawnSize();
     const auto [left, top, right, bottom, nearest, farthest] = ToOwnPixels(clip_);
@@ -197,24 +197,25 @@ ITexture *RenderTarget::GetCopyTexture() {
 }
 
 // Copies the last frame's picture before it is cleared, if a draw has read it in the last frame.
-void RenderTarget::RememberPast() {
+void RenderTarget::SavePreviousFrame() {
     const auto *own = dynamic_cast<const TextureBase *>(GetTexture());
     const bool isFlat = own && own->GetType() != TextureKind::Cube;
     ownTextures_ = {};
     if (isFlat) ownTextures_ = {own->GetDeviceTexture().get(), own->GetTopLevel().get()};
-    if (std::exchange(showsItself_, false) && pastTexture_)
-        KivoDevice::Current()->CopyTargetToTexture({}, pastTexture_->GetDeviceTexture());
+    if (std::exchange(hasFeedbackLoop_, false) && previousFrameTexture_)
+        KivoDevice::Current()->CopyTargetToTexture({}, previousFrameTexture_->GetDeviceTexture());
 }
 
 // The first call returns a copy of what has been drawn so far, because there is no older picture.
-std::shared_ptr<rm::KVResource> RenderTarget::FindPast(const rm::KVResource &texture) {
+std::shared_ptr<rm::KVResource> RenderTarget::FindReadableCopy(const rm::KVResource &texture) {
     if (&texture != ownTextures_[0] && &texture != ownTextures_[1]) return nullptr;
-    showsItself_ = true;
-    if (!pastTexture_) {
-        pastTexture_ = MakeTexture("rt_past", GetSize(), GetFormat(*colors_[0]));
-        if (pastTexture_) KivoDevice::Current()->CopyTargetToTexture({}, pastTexture_->GetDeviceTexture());
+    hasFeedbackLoop_ = true;
+    if (!previousFrameTexture_) {
+        previousFrameTexture_ = MakeTexture("rt_past", GetSize(), GetFormat(*colors_[0]));
+        if (previousFrameTexture_)
+            KivoDevice::Current()->CopyTargetToTexture({}, previousFrameTexture_->GetDeviceTexture());
     }
-    return pastTexture_ ? pastTexture_->GetDeviceTexture() : nullptr;
+    return previousFrameTexture_ ? previousFrameTexture_->GetDeviceTexture() : nullptr;
 }
 
 TexturePtr RenderTarget::MakeTexture(const char *name, TextureSize size, image::PixelFormat format) {

@@ -2,7 +2,7 @@
 
 #include "engine/render/resource/ITexture.h"
 #include "engine/render/target/IRenderTarget.h"
-#include "engine/rm/ITargetPast.h"
+#include "engine/rm/IFeedbackResolver.h"
 
 #include <optional>
 #include <string>
@@ -22,7 +22,7 @@ int32_t ScaleLength(int32_t length, float scale);
 
 // Base class of all kinds of render targets: binds and clears them, and shares depth buffers. The kinds in
 // TargetKinds.h only create their color surfaces.
-class RenderTarget : public IRenderTarget, rm::ITargetPast {
+class RenderTarget : public IRenderTarget, rm::IFeedbackResolver {
 public:
     using Surface = std::shared_ptr<rm::KVResource>;
 
@@ -131,8 +131,8 @@ private:
     bool IsClipped() const { return clip_.width > 0 && clip_.height > 0; }
     void DropDeviceTarget();
     void ClearWith(math3d::Color32 color) const;
-    void RememberPast();
-    std::shared_ptr<rm::KVResource> FindPast(const rm::KVResource &texture) final;
+    void SavePreviousFrame();
+    std::shared_ptr<rm::KVResource> FindReadableCopy(const rm::KVResource &texture) final;
 
     const std::string name_;
     const TargetId id_;
@@ -160,8 +160,8 @@ private:
     bool dirty_ = true;                                // surfaces have changed since deviceTarget_ was created
     TexturePtr copyTexture_;
     // The previous frame's picture, for draws that read this target while drawing into it.
-    TexturePtr pastTexture_;
-    bool showsItself_ = false;
+    TexturePtr previousFrameTexture_;
+    bool hasFeedbackLoop_ = false;
     std::array<const rm::KVResource *, 2> ownTextures_ = {}; // its own draws must not read these textures
 };
 

@@ -8,14 +8,14 @@ class KVResource;
 
 // Replaces textures that a draw cannot read because it draws into them. An example is the screen of a monitor that
 // appears in its own image.
-class ITargetPast {
+class IFeedbackResolver {
 public:
     // Returns the texture that must be read instead of `texture`. Returns null if `texture` itself can be read. Hot
     // path.
-    virtual std::shared_ptr<KVResource> FindPast(const KVResource &texture) = 0;
+    virtual std::shared_ptr<KVResource> FindReadableCopy(const KVResource &texture) = 0;
 
 protected:
-    ~ITargetPast() = default;
+    ~IFeedbackResolver() = default;
 };
 
 } // namespace kivo::rm
