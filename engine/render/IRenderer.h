@@ -178,7 +178,7 @@ public:
     virtual void AddCustomStep(std::shared_ptr<ICustomStep> step, TargetId target = kBackBuffer) = 0;
     // Runs the queued steps now, if one of them draws this scene. Call before filling the scene again in the same
     // frame, and before changing its objects for another picture.
-    virtual void DrawWaiting(const ISceneContext &scene) = 0;
+    virtual void FlushQueuedDraws(const ISceneContext &scene) = 0;
     // Adds to the scene context of the current step. Hot path.
     virtual void SubmitRenderContext(IRenderContext &context) = 0;
     // Queues a UI step with the screen texts.

@@ -50,7 +50,7 @@ public:
     void AddRenderStep(StepType type, TargetId target, ISceneContext *scene,
                        const IRenderCommand *commands = nullptr) override;
     void AddCustomStep(std::shared_ptr<ICustomStep> step, TargetId target = kBackBuffer) override;
-    void DrawWaiting(const ISceneContext &scene) override;
+    void FlushQueuedDraws(const ISceneContext &scene) override;
     void SubmitRenderContext(IRenderContext &context) override;
     ISceneContext *GetCurrentSceneContext() const override;
     IRenderTarget *GetCurrentStepTarget() const override;

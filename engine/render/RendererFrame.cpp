@@ -80,7 +80,7 @@ bool Renderer::Render() {
     return true;
 }
 
-void Renderer::DrawWaiting(const ISceneContext &scene) {
+void Renderer::FlushQueuedDraws(const ISceneContext &scene) {
     if (!isQueueing_ || !steps_->IsWaiting(static_cast<const SceneContext &>(scene)) || !IsDeviceReady()) return;
     DrawQueue();
     steps_->Retire();
@@ -90,7 +90,7 @@ void Renderer::DrawQueue() {
     redirectPending_ = true;
     D3DDevice::Instance().BeginRender();
     if (showsVideo_) video_->Queue(*steps_);
-    PrimitivesMgr::Instance().DrawWaiting(*steps_);
+    PrimitivesMgr::Instance().FlushQueuedDraws(*steps_);
     TextManager::Instance().Commit();
     VertexBufferMgr::Instance().CommitAll();
     InstanceStreamPool::Instance().CommitAll();

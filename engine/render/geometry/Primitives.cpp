@@ -215,7 +215,7 @@ void Primitives::Render(int32_t first, int32_t count) {
     renderer_.SubmitRenderContext(*context_);
 }
 
-void Primitives::RenderOverMainView() { PrimitivesMgr::Instance().AwaitMainView(*this); }
+void Primitives::RenderOverMainView() { PrimitivesMgr::Instance().QueueForMainView(*this); }
 
 // --- Appearance
 

@@ -52,12 +52,12 @@ bool PrimitivesMgr::RecreateDeviceObjects() {
     return all;
 }
 
-void PrimitivesMgr::AwaitMainView(Primitives &primitives) {
+void PrimitivesMgr::QueueForMainView(Primitives &primitives) {
     std::lock_guard lock(mutex_);
     if (!std::ranges::count(waiting_, &primitives)) waiting_.push_back(&primitives);
 }
 
-void PrimitivesMgr::DrawWaiting(StepQueue &steps) {
+void PrimitivesMgr::FlushQueuedDraws(StepQueue &steps) {
     constexpr uint8_t kHighest = 7; // the highest layer of a band, relative to its middle
     std::lock_guard lock(mutex_);
     if (waiting_.empty()) return;

@@ -30,9 +30,9 @@ public:
 
     // --- IPrimitives::RenderOverMainView. Main thread
 
-    void AwaitMainView(Primitives &primitives);
+    void QueueForMainView(Primitives &primitives);
     // Draws the waiting primitives, if there is a main view. Called before each run of the steps.
-    void DrawWaiting(StepQueue &steps);
+    void FlushQueuedDraws(StepQueue &steps);
 
 private:
     PrimitivesMgr();

@@ -49,7 +49,7 @@ bool IsPart(const StepQueue::Entry &entry) {
 
 bool Clears(const StepQueue::Entry &entry) { return entry.commands && entry.commands->HasClear(); }
 
-bool IsSceneGone(const StepQueue::Entry &entry) { return entry.scene && !entry.GetScene(); }
+bool IsSceneDestroyed(const StepQueue::Entry &entry) { return entry.scene && !entry.GetScene(); }
 
 const math3d::Color32 *FindBackground(const SceneContext &scene) {
     return scene.GetEnvironment() ? &scene.GetEnvironment()->background : nullptr;
@@ -57,7 +57,7 @@ const math3d::Color32 *FindBackground(const SceneContext &scene) {
 
 // The color around the view in the image for the stages. Null, which means the window's color, if the scene brings no
 // background.
-const math3d::Color32 *FindSurroundings(const StepView &view) {
+const math3d::Color32 *FindBorderColor(const StepView &view) {
     const bool bringsNone = view.commands && view.commands->HasClear() && !view.commands->FillsViewport();
     return bringsNone ? nullptr : FindBackground(view.scene);
 }
@@ -108,7 +108,7 @@ bool DrawDeferred(const RenderStep &step, const StepView &view, bool runsStages)
 }
 
 // True if the frame will be saved as an image, and so has to be complete.
-bool IsFrameKept() { return IsScreenshotWaiting() || IsCaptureToTextureWaiting(); }
+bool IsFrameCaptured() { return IsScreenshotWaiting() || IsCaptureToTextureWaiting(); }
 
 // Binds the image that the stages will read. Call only if something has been drawn into it.
 bool BindMainView() {
@@ -127,7 +127,7 @@ void RunMainView(const RenderStep &step, const StepView &view, bool runsStages, 
     step.RenderDepends(view);
     RestoreColorMask();
     if (DrawDeferred(step, view, runsStages)) return;
-    if (postProcess.BindRedirect(FindSurroundings(view), view.IsPart()) || BindAndClear(view))
+    if (postProcess.BindRedirect(FindBorderColor(view), view.IsPart()) || BindAndClear(view))
         DrawBound(step, view, runsStages);
 }
 
@@ -165,7 +165,7 @@ void StepQueue::Clear() {
     entries_.clear();
     current_ = kNone;
     retired_ = 0;
-    isWindowLaid_ = wasWindowLaid_ = isViewOpen_ = false;
+    isWindowCleared_ = wasWindowCleared_ = isViewOpen_ = false;
     part_ = FramePart::World;
     mainPart_.reset();
 }
@@ -259,11 +259,11 @@ bool StepQueue::IsWaiting(const SceneContext &scene) const {
 // if a view comes before it. But a 3D scene in a canvas always clears the depth, and still belongs to the main view. So
 // among canvases, a step that clears is an overlay only after the GUI.
 bool StepQueue::FillsMainView(const Entry &entry) const {
-    if (!IsView(entry) || entry.part != mainPart_ || IsPart(entry) || IsSceneGone(entry)) return false;
+    if (!IsView(entry) || entry.part != mainPart_ || IsPart(entry) || IsSceneDestroyed(entry)) return false;
     return !Clears(entry) || std::none_of(entries_.data(), &entry, entry.part < FramePart::Canvases ? IsView : IsGui);
 }
 
-StepQueue::Way StepQueue::FindWay(const Entry &entry, const RenderCommand *commands) const {
+StepQueue::Way StepQueue::FindPostProcessMode(const Entry &entry, const RenderCommand *commands) const {
     if (!IsView(entry)) return Way::Over;
     if (entry.part == mainPart_) {
         if (IsGrowing()) return Way::Open;
@@ -274,7 +274,7 @@ StepQueue::Way StepQueue::FindWay(const Entry &entry, const RenderCommand *comma
     if (Clears(entry) && std::any_of(entries_.data(), &entry, IsGui)) return Way::Over;
     const bool isAlone =
         (commands && commands->FillsViewport()) ||
-        (IsPart(entry) && IsUntouched(entry, *RenderTargetMgr::Instance().GetRenderTarget(kBackBuffer)));
+        (IsPart(entry) && IsAreaUnused(entry, *RenderTargetMgr::Instance().GetRenderTarget(kBackBuffer)));
     return isAlone ? Way::Alone : Way::Over;
 }
 
@@ -289,7 +289,7 @@ void StepQueue::FinishMainView() {
 
 void StepQueue::Run() {
     isRunning_ = true;
-    isWindowLaid_ = wasWindowLaid_;
+    isWindowCleared_ = wasWindowCleared_;
     if (HasLateItems()) RunLate(entries_[current_]);
     // By index, because a custom step may queue more.
     for (size_t index = retired_; index < entries_.size(); ++index) RunEntry(index);
@@ -300,20 +300,20 @@ void StepQueue::Run() {
 
 void StepQueue::Retire() {
     retired_ = entries_.size();
-    wasWindowLaid_ = isWindowLaid_;
+    wasWindowCleared_ = isWindowCleared_;
     if (SceneContext *scene = GetCurrent() ? GetCurrent()->GetScene() : nullptr) scene->Reset();
 }
 
 void StepQueue::Finish() {
-    LayWindow(nullptr, false);
+    ClearWindow(nullptr, false);
     current_ = kNone;
     hasShownView_ |= std::ranges::any_of(entries_, IsView);
 }
 
 // The first step on the window finds it cleared to its own color, unless it is a scene that fills the window and brings
 // its own background. If only parts of the window have been drawn so far, such a scene can still clear it.
-void StepQueue::LayWindow(const Entry *first, bool isMainView) {
-    if (std::exchange(isWindowLaid_, true)) return;
+void StepQueue::ClearWindow(const Entry *first, bool isMainView) {
+    if (std::exchange(isWindowCleared_, true)) return;
     const bool keepsToViewport =
         first && (first->target != kBackBuffer || (first->commands && first->commands->GetViewport()));
     RenderTarget &window = *RenderTargetMgr::Instance().GetRenderTarget(kBackBuffer);
@@ -324,7 +324,7 @@ void StepQueue::LayWindow(const Entry *first, bool isMainView) {
     if (!first || (first->target == kBackBuffer && !IsPart(*first))) window.MarkCleared();
 }
 
-bool StepQueue::IsUntouched(const Entry &entry, const RenderTarget &target) const {
+bool StepQueue::IsAreaUnused(const Entry &entry, const RenderTarget &target) const {
     const Viewport area = GetArea(entry, target);
     return std::none_of(entries_.data(), &entry, [&](const Entry &earlier) {
         const RenderTarget *other = RenderTargetMgr::Instance().GetRenderTarget(earlier.target);
@@ -342,7 +342,7 @@ std::optional<RenderCommand> StepQueue::GetCommands(const Entry &entry, const Re
         return commands;
     if (isWindowPart && !commands->GetViewport()) commands->SetClearDepth(true, 1); // it uses the window's depth
     if (target.IsBackBuffer() && !color->Alpha()) return commands; // transparent: it is drawn over the old content
-    if (commands->CoversOthers() || IsUntouched(entry, target)) commands->FillViewport(*color);
+    if (commands->CoversOthers() || IsAreaUnused(entry, target)) commands->FillViewport(*color);
     return commands;
 }
 
@@ -355,11 +355,11 @@ void StepQueue::RunEntry(size_t index) {
                          entry.target, target ? "type" : "target");
         return;
     }
-    if (IsSceneGone(entry) || (!step && !entry.custom)) return;
+    if (IsSceneDestroyed(entry) || (!step && !entry.custom)) return;
     const std::optional<RenderCommand> commands = GetCommands(entry, *target); // a copy: adding entries moves `entry`
-    const Way way = FindWay(entry, commands ? &*commands : nullptr);
+    const Way way = FindPostProcessMode(entry, commands ? &*commands : nullptr);
     const bool isMainView = way != Way::Over, runsStages = way == Way::Alone || way == Way::Last;
-    if (target->IsBackBuffer()) LayWindow(&entry, isMainView);
+    if (target->IsBackBuffer()) ClearWindow(&entry, isMainView);
     if (isViewOpen_ && target->IsBackBuffer() && (way == Way::Over || way == Way::Alone)) FinishMainView();
     RestoreColorMask();
     if (!step) {
@@ -371,7 +371,7 @@ void StepQueue::RunEntry(size_t index) {
     const bool goesOn = isMainView && std::exchange(isViewOpen_, way == Way::Open);
     const StepView view{scene, *target, commands ? &*commands : nullptr, isMainView, goesOn};
     const bool mayGoOn = way == Way::Last && entry.part == part_;
-    RunStep(*step, view, runsStages, hasShownView_ && !IsFrameKept());
+    RunStep(*step, view, runsStages, hasShownView_ && !IsFrameCaptured());
     // A later step that continues this image would replace what is drawn after post-processing. So draw that into the
     // image, too.
     if (mayGoOn && PostProcessPipeline::Instance().BindPicture()) {
@@ -397,7 +397,7 @@ void StepQueue::WriteReport(const utils::XmlDoc &parent) const {
     for (const Entry &entry : entries_) {
         const utils::XmlDoc step = list.AddChild("RenderStep");
         step->SetAttributeInt("", "type", int32_t(entry.type));
-        if (FindWay(entry, entry.commands ? &*entry.commands : nullptr) != Way::Over)
+        if (FindPostProcessMode(entry, entry.commands ? &*entry.commands : nullptr) != Way::Over)
             step->SetAttributeBool("", "PostProcess", true);
         if (entry.commands) entry.commands->WriteReport(step);
         if (const RenderTarget *target = RenderTargetMgr::Instance().GetRenderTarget(entry.target))

@@ -66,15 +66,15 @@ private:
 
     bool IsGrowing() const { return part_ == FramePart::Canvases && mainPart_ == part_; }
     bool FillsMainView(const Entry &entry) const;
-    Way FindWay(const Entry &entry, const RenderCommand *commands) const;
+    Way FindPostProcessMode(const Entry &entry, const RenderCommand *commands) const;
     const Entry *FindOnBackBuffer() const;
     const Entry *FindMainView() const;
     void Visit(size_t index, const std::function<void(StepType)> &action);
     bool Reopen(SceneContext &scene);
 
     bool HasLateItems() const;
-    bool IsUntouched(const Entry &entry, const RenderTarget &target) const;
-    void LayWindow(const Entry *first, bool isMainView);
+    bool IsAreaUnused(const Entry &entry, const RenderTarget &target) const;
+    void ClearWindow(const Entry *first, bool isMainView);
     void FinishMainView();
     std::optional<RenderCommand> GetCommands(const Entry &entry, const RenderTarget &target) const;
     void RunEntry(size_t index);
@@ -87,7 +87,8 @@ private:
     size_t current_ = kNone;
     size_t retired_ = 0; // number of entries that have been drawn
     bool isRunning_ = false;
-    bool isWindowLaid_ = false, wasWindowLaid_ = false; // whether the window was cleared: by now, and before this run
+    bool isWindowCleared_ = false,
+         wasWindowCleared_ = false; // whether the window was cleared: by now, and before this run
     // In an earlier frame. The first frame waits for all shaders, because nothing moves yet that this could interrupt.
     bool hasShownView_ = false;
     SceneContext emptyScene_; // for steps without a scene

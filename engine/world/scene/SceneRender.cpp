@@ -34,7 +34,7 @@ void Scene::Render(const SceneTarget &target) {
 }
 
 void Scene::DrawView() {
-    if (view_) common::g_interfaces.renderer->DrawWaiting(view_->GetContext());
+    if (view_) common::g_interfaces.renderer->FlushQueuedDraws(view_->GetContext());
 }
 
 void Scene::RenderView(const SceneTarget &target) {

@@ -144,13 +144,13 @@ TEST_F(FrameTest, WhatChangesAfterAViewHasBeenDrawnIsForTheNext) {
     const auto change = [&](uint32_t color, float x) { square.SetColor(color), square.SetWorldMatrix(Place(x)); };
     const Picture picture = Show([&] {
         Queue();
-        renderer.DrawWaiting(*scene);
+        renderer.FlushQueuedDraws(*scene);
         change(kGreen, 1);
         renderer.SubmitRenderContext(square); // submitted late, so it is drawn over the rest
-        renderer.DrawWaiting(*scene);
+        renderer.FlushQueuedDraws(*scene);
         change(kBlue, 2);
         Queue();
-        renderer.DrawWaiting(*other);
+        renderer.FlushQueuedDraws(*other);
         change(kWhite, 3);
     });
     EXPECT_EQ(picture.Letters(4, 1), "rg.w") << "nobody was waiting for the last but one";

@@ -404,7 +404,7 @@ TEST_P(SampledPipeline, StagesRunOnceForTheFirstPartOfTheFrameThatShowsAnything)
         return Show([&] {
                    renderer.BeginFramePart(first);
                    Queue();
-                   if (drawsBetween) renderer.DrawWaiting(*scene);
+                   if (drawsBetween) renderer.FlushQueuedDraws(*scene);
                    renderer.BeginFramePart(second);
                    other->Reset();
                    renderer.AddRenderStep(StepType::Forward, kBackBuffer, other.get());
