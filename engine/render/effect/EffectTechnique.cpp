@@ -317,15 +317,15 @@ void EffectTechnique::RequestShaders() {
     task.Add([request = std::shared_ptr<Request>(new Request{link_, {}})] { CompileShaders(*request->link); });
 }
 
-bool EffectTechnique::AwaitShaders() {
+bool EffectTechnique::AreShadersPending() {
     constexpr double kLongestWait = 1000; // ms in which the loader thread, busy with a large file, compiles nothing
     static uint32_t lastGivenUp = 0;      // frame number: one technique per frame is enough
     const ShaderTask &task = ShaderTask::Instance();
     if (!task.IsEnabled() || IsCompiled()) return false;
     const double now = sys::GetTimeMs();
-    if (!awaitedSince_) awaitedSince_ = now;
+    if (!pendingSince_) pendingSince_ = now;
     RequestShaders();
-    const double idle = now - std::max(*awaitedSince_, task.GetTimeOfLastWork());
+    const double idle = now - std::max(*pendingSince_, task.GetTimeOfLastWork());
     if (idle < kLongestWait || lastGivenUp == g_frameNumber) return true;
     lastGivenUp = g_frameNumber;
     return false;

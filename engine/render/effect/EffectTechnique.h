@@ -106,7 +106,7 @@ public:
     void RequestShaders();
     // For a draw that may be missing for a moment. Returns true if it should be skipped: as long as the loader thread
     // compiles shaders, and for one more second.
-    bool AwaitShaders();
+    bool AreShadersPending();
     // Sends shaders, states, and parameters to the device. Returns false if the shaders do not compile, which is logged
     // once. Then nothing may be drawn.
     [[nodiscard]] bool BeginPass(uint32_t index);
@@ -170,7 +170,7 @@ private:
     mutable std::atomic<bool> isCompiled_ = false;
     std::atomic<bool> areShadersRequested_ = false;
     const std::shared_ptr<Link> link_;
-    std::optional<double> awaitedSince_; // time of the first draw that had to wait, in ms
+    std::optional<double> pendingSince_; // time of the first draw that had to wait, in ms
     bool isUnloaded_ = false;            // the manager has removed it; guarded by the manager's lock
 };
 

@@ -82,11 +82,11 @@ EffectVariants::Variant *EffectVariants::Find(uint32_t key) {
     return variant->technique ? &*variant : nullptr;
 }
 
-bool EffectVariants::ShallWaitFor(Variant &variant) {
+bool EffectVariants::AreShadersPending(Variant &variant) {
     const RenderMethodEffect &method = RenderMethodEffect::Instance();
-    if (method.IsPatient() && variant.awaitedIn == g_frameNumber) return true;
-    if (!method.ShallWaitFor(*variant.technique)) return false;
-    variant.awaitedIn = g_frameNumber;
+    if (method.AreShadersAsync() && variant.lastPendingFrame == g_frameNumber) return true;
+    if (!method.AreShadersPending(*variant.technique)) return false;
+    variant.lastPendingFrame = g_frameNumber;
     return true;
 }
 
@@ -122,7 +122,7 @@ void EffectVariants::Draw(std::span<const DrawItem> items, const IParamTable &va
         const bool instanced = item.instances || (hasOwnInstances && context.GetInstanceRecords().empty());
         const uint32_t key = GetKey(context.GetGeometry());
         Variant *variant = Find(key | (instanced ? Instanced : 0u));
-        if (!variant || ShallWaitFor(*variant)) return;
+        if (!variant || AreShadersPending(*variant)) return;
         if (std::exchange(selected, variant) != variant) {
             Find(key | AlphaTest); // lets the loader thread compile it before an object starts to fade
             Fill(*variant, values);

@@ -23,9 +23,9 @@ public:
     // geometry's.
     struct Variant {
         TechniquePtr technique;
-        ParamTablePtr values;              // for its next draw
-        ParamTablePtr given;               // copy of the table that they were last copied from
-        std::optional<uint32_t> awaitedIn; // last frame in which its shaders were not ready
+        ParamTablePtr values;                     // for its next draw
+        ParamTablePtr given;                      // copy of the table that they were last copied from
+        std::optional<uint32_t> lastPendingFrame; // last frame in which its shaders were not ready
     };
 
     // Sets the effect and drops all variants. Returns the macros for new variants, which the caller may change. If the
@@ -37,9 +37,9 @@ public:
     // Null if the variant does not work. Hot path.
     Variant *GetVariant(const RenderGeometry &geometry) { return Find(GetKey(geometry)); }
     // True if the frame should be drawn without this variant, because its shaders are not ready. See
-    // RenderMethodEffect::PatientScope. All passes of a frame over the same geometries get the same result, even if the
-    // loader thread finishes in between. Hot path.
-    static bool ShallWaitFor(Variant &variant);
+    // RenderMethodEffect::AsyncShaderScope. All passes of a frame over the same geometries get the same result, even if
+    // the loader thread finishes in between. Hot path.
+    static bool AreShadersPending(Variant &variant);
     // Copies the values to the variant's table. If they are the same as last time, leaves the table as it is, including
     // values that the caller has added since.
     static void Fill(Variant &variant, const IParamTable &values);
@@ -49,7 +49,7 @@ public:
     // not work. Call within a GeometryPass, or call RenderMethodEffect::EndDraw afterwards.
     void Draw(const RenderGeometry &geometry, const DrawTransform &transform);
     // Draws the items that `takes` accepts, with these values and at the positions of all their instances. Leaves out
-    // items whose variant is not ready, see ShallWaitFor. Call within a GeometryPass.
+    // items whose variant is not ready, see AreShadersPending. Call within a GeometryPass.
     void Draw(std::span<const DrawItem> items, const IParamTable &values, bool (*takes)(const RenderContext &));
 
 private:

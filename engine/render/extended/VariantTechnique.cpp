@@ -45,7 +45,7 @@ void VariantTechnique::DrawRecords(Records records, RecordPass pass) {
         const ExtContext *record = records[index];
         EffectVariants::Variant *variant =
             BelongsTo(*record, pass) ? variants_->GetVariant(*record->geometry) : nullptr;
-        if (!variant || EffectVariants::ShallWaitFor(*variant)) continue;
+        if (!variant || EffectVariants::AreShadersPending(*variant)) continue;
         const ParamTable &given = valuesOf(*record);
         const bool areValuesNew = std::exchange(lastVariant, variant) != variant || !record->params != !last->params ||
                                   !given.IsSameAs(valuesOf(*last));

@@ -110,13 +110,13 @@ void RenderMethodEffect::DrawContext(const RenderContext &context, IInstanceInfo
         last_.look = context.FindLook(before);
 }
 
-bool RenderMethodEffect::ShallWaitFor(ITechnique &technique) const {
-    return patient_ && static_cast<EffectTechnique &>(technique).AwaitShaders();
+bool RenderMethodEffect::AreShadersPending(ITechnique &technique) const {
+    return asyncShaders_ && static_cast<EffectTechnique &>(technique).AreShadersPending();
 }
 
 ITechnique *RenderMethodEffect::ChooseTechnique(const RenderContext &context) const {
     ITechnique *wanted = context.GetTechnique();
-    if (!wanted || wanted == last_.technique || !ShallWaitFor(*wanted)) return wanted;
+    if (!wanted || wanted == last_.technique || !AreShadersPending(*wanted)) return wanted;
     ITechnique *shown = context.GetShownTechnique();
     const bool fits = shown && static_cast<EffectTechnique *>(shown)->IsCompiled() && TakeSameVertices(*shown, *wanted);
     return fits ? shown : nullptr;

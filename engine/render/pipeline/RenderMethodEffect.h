@@ -64,11 +64,11 @@ public:
 
     // While this object exists, a context whose new shaders are still being compiled is drawn with its previous
     // shaders, or not at all, and casts no shadow. Without it, a draw compiles what it needs, and the frame waits.
-    class [[nodiscard]] PatientScope {
+    class [[nodiscard]] AsyncShaderScope {
     public:
-        explicit PatientScope(bool on) : outer_(std::exchange(Instance().patient_, on)) {}
-        ~PatientScope() { Instance().patient_ = outer_; }
-        PatientScope(const PatientScope &) = delete;
+        explicit AsyncShaderScope(bool on) : outer_(std::exchange(Instance().asyncShaders_, on)) {}
+        ~AsyncShaderScope() { Instance().asyncShaders_ = outer_; }
+        AsyncShaderScope(const AsyncShaderScope &) = delete;
 
     private:
         bool outer_;
@@ -85,9 +85,9 @@ public:
 
     static RenderMethodEffect &Instance();
 
-    bool IsPatient() const { return patient_; }
-    // True if draws with the technique should be skipped for now, see PatientScope.
-    bool ShallWaitFor(ITechnique &technique) const;
+    bool AreShadersAsync() const { return asyncShaders_; }
+    // True if draws with the technique should be skipped for now, see AsyncShaderScope.
+    bool AreShadersPending(ITechnique &technique) const;
 
     void ForgetLastTechnique() {
         last_.technique = nullptr;
@@ -185,7 +185,7 @@ private:
     void TakePlace(const math3d::Matrix &world, const math3d::Vector3 *clipShift);
 
     const SceneContext *scene_ = nullptr;
-    bool batching_ = false, mirrored_ = false, patient_ = false;
+    bool batching_ = false, mirrored_ = false, asyncShaders_ = false;
     device::KivoDevice *device_ = nullptr;
     LastDraw last_;
     DrawView view_;                        // of last_.camera

@@ -39,7 +39,7 @@ bool GoesIntoGBuffer(const DrawItem &item) {
     return material && material->IsDeferredEnabled() && context.GetEffectTechnique() && !material->IsTransparent() &&
            material->IsDepthWrite() && !context.GetStates(StateGroup::Blend) && !context.GetTransform().camera &&
            context.GetTransform().affectedByCamera &&
-           !RenderMethodEffect::Instance().ShallWaitFor(*context.GetEffectTechnique());
+           !RenderMethodEffect::Instance().AreShadersPending(*context.GetEffectTechnique());
 }
 
 void RunCommands(const StepView &view, uint32_t leftOutClears) {

@@ -117,11 +117,11 @@ bool BindMainView() {
                                                              : postProcess.BindRedirect(nullptr);
 }
 
-void RunMainView(const RenderStep &step, const StepView &view, bool runsStages, bool isPatient) {
+void RunMainView(const RenderStep &step, const StepView &view, bool runsStages, bool asyncShaders) {
     PostProcessPipeline &postProcess = PostProcessPipeline::Instance();
     if (view.scene.GetEnvironment()) view.scene.MakeCurrent();
-    if (!view.goesOn) {                                            // or the image would be split between two targets
-        const RenderMethodEffect::PatientScope patient(isPatient); // a canvas can be shown without stages, too
+    if (!view.goesOn) { // or the image would be split between two targets
+        const RenderMethodEffect::AsyncShaderScope patient(asyncShaders); // a canvas can be shown without stages, too
         postProcess.PrepareFrame();
     }
     step.RenderDepends(view);
@@ -140,11 +140,11 @@ void PrepareDepth(const StepView &view) {
         PostProcessPipeline::Instance().ShowSceneDepth();
 }
 
-void RunStep(const RenderStep &step, const StepView &view, bool runsStages, bool isPatient) {
+void RunStep(const RenderStep &step, const StepView &view, bool runsStages, bool asyncShaders) {
     const RenderMethodEffect::SceneScope active(&view.scene);
     const bool isShown = view.IsBackBuffer() && view.scene.GetEnvironment();
-    const RenderMethodEffect::PatientScope patient(isShown && isPatient);
-    if (view.isMainView) return RunMainView(step, view, runsStages, isPatient);
+    const RenderMethodEffect::AsyncShaderScope patient(isShown && asyncShaders);
+    if (view.isMainView) return RunMainView(step, view, runsStages, asyncShaders);
     step.RenderDepends(view);
     RestoreColorMask();
     PrepareDepth(view);

@@ -167,7 +167,7 @@ bool PipelineStage::CanRun() {
     return !std::ranges::count_if(commands_, [](const PipelineCommandDesc &command) {
         if (!command.material) return false;
         auto &technique = static_cast<EffectTechnique &>(*command.material->GetTechnique());
-        if (RenderMethodEffect::Instance().ShallWaitFor(technique)) return true;
+        if (RenderMethodEffect::Instance().AreShadersPending(technique)) return true;
         if (!technique.IsCompiled()) technique.CanDraw();
         return false;
     }) && IsSupported();

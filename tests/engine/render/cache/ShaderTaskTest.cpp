@@ -46,10 +46,10 @@ TEST_F(ShadersAskedFor, AreAwaitedForAsLongAsTheLoaderCompilesOthers) {
     const auto technique = Get("a.fx::T");
     for (bool waits = true; left; ++g_frameNumber) {
         EXPECT_TRUE(waits);
-        waits = technique->AwaitShaders();
+        waits = technique->AreShadersPending();
     }
     while (task.GetProgress()) loader.WaitIdle(1);
-    EXPECT_FALSE(technique->AwaitShaders());
+    EXPECT_FALSE(technique->AreShadersPending());
 }
 
 } // namespace

@@ -68,19 +68,19 @@ TEST(EffectVariants, AllSweepsOfAFrameWaitForShadersOrNone) {
     variants.Load(kModel, "TShader");
     EffectVariants::Variant &variant = *variants.GetVariant(GeometryOf(stage.Square(kWhite, 0)));
     ShaderTask::Instance().SetEnabled(true);
-    const RenderMethodEffect::PatientScope mainView(true);
+    const RenderMethodEffect::AsyncShaderScope mainView(true);
     {
         const tests::LoaderJam jam;
-        EXPECT_TRUE(EffectVariants::ShallWaitFor(variant));
+        EXPECT_TRUE(EffectVariants::AreShadersPending(variant));
     }
     while (PendingShaders::Exist()) stage.loader.WaitIdle(1);
-    EXPECT_TRUE(EffectVariants::ShallWaitFor(variant));
+    EXPECT_TRUE(EffectVariants::AreShadersPending(variant));
     {
-        const RenderMethodEffect::PatientScope texture(false);
-        EXPECT_FALSE(EffectVariants::ShallWaitFor(variant));
+        const RenderMethodEffect::AsyncShaderScope texture(false);
+        EXPECT_FALSE(EffectVariants::AreShadersPending(variant));
     }
     stage.DrawFrame();
-    EXPECT_FALSE(EffectVariants::ShallWaitFor(variant));
+    EXPECT_FALSE(EffectVariants::AreShadersPending(variant));
 }
 
 // Draws its objects again, in their glow color.
@@ -128,7 +128,7 @@ struct Copying : ExtTechnique {
         return true;
     }
     void Render(SceneContext &scene) override {
-        const RenderMethodEffect::PatientScope patient(true);
+        const RenderMethodEffect::AsyncShaderScope patient(true);
         const GeometryPass pass;
         for (int32_t layer = 0; layer <= UINT8_MAX; ++layer)
             variants_->Draw(scene.GetStage(uint8_t(layer)), *params_, [](const RenderContext &) { return true; });
