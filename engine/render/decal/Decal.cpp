@@ -36,7 +36,7 @@ void Decal::ComputeTexCoords(std::span<DecalVertex> vertices) const {
 IRenderGeometry &Decal::AddGeometry(const math3d::Matrix &world, IVertexSource *source) {
     if (used_ == contexts_.size()) contexts_.push_back(renderer_.CreateRenderContext());
     IRenderContext &context = *contexts_[used_++];
-    SetLook(context, blendPreset_);
+    SetDrawState(context, blendPreset_);
     context.SetSortLayer(uint8_t(layer::Transparent + renderLevel_));
     context.SetTexture(0, texture_.get());
     context.SetWorldMatrix(world);
@@ -58,10 +58,10 @@ void Decal::SetTechnique(ITechnique *technique) {
     technique_ = Hold(technique ? technique : DecalShared::Instance().GetTechnique(renderer_));
     material_ = technique_ ? renderer_.CreateMaterialFromTechnique(*technique_) : nullptr;
     if (material_) material_->SetCullBack(false);
-    for (const auto &context : GetBatch()) SetLook(*context, BlendPreset::Add);
+    for (const auto &context : GetBatch()) SetDrawState(*context, BlendPreset::Add);
 }
 
-void Decal::SetLook(IRenderContext &context, BlendPreset blend) const {
+void Decal::SetDrawState(IRenderContext &context, BlendPreset blend) const {
     const IStatesCache &states = renderer_.GetStatesCache();
     context.SetMaterial(material_.get());
     context.SetCullMode(fx::CullBack); // has no effect unless culling is switched on in the material

@@ -43,7 +43,7 @@ public:
 
 private:
     std::span<const std::unique_ptr<IRenderContext>> GetBatch() const { return {contexts_.data(), used_}; }
-    void SetLook(IRenderContext &context, BlendPreset blend) const;
+    void SetDrawState(IRenderContext &context, BlendPreset blend) const;
 
     IRenderer &renderer_;
     std::vector<std::unique_ptr<IRenderContext>> contexts_;

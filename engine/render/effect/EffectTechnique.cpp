@@ -118,7 +118,7 @@ void EffectTechnique::InitBindings() {
         if (item.semantic != ShaderSemantic::None) bySemantic_[size_t(item.semantic)] = param;
         usesTransforms_ |= IsTransform(item.semantic);
         if (std::ranges::count(kPlace, item.semantic))
-            objectParams_.insert(objectParams_.begin() + ptrdiff_t(placeParamCount_++), item.id);
+            objectParams_.insert(objectParams_.begin() + ptrdiff_t(transformParamCount_++), item.id);
         else if (std::ranges::count(kOthers, item.semantic))
             objectParams_.push_back(item.id);
         if (!IsEngineSemantic(item.semantic) && item.type != ParamValueType::String)
@@ -335,8 +335,9 @@ bool EffectTechnique::BeginPass(uint32_t index) {
     return index < passCount_ && fxEffect_->ApplyPass(techniqueIndex_, index + 1, device::KivoDevice::Current());
 }
 
-void EffectTechnique::RepeatPass(bool onlyPlace) const {
-    fxEffect_->RepeatPass(*firstPass_, {objectParams_.data(), onlyPlace ? placeParamCount_ : objectParams_.size()});
+void EffectTechnique::RepeatPass(bool onlyTransforms) const {
+    fxEffect_->RepeatPass(*firstPass_,
+                          {objectParams_.data(), onlyTransforms ? transformParamCount_ : objectParams_.size()});
 }
 
 } // namespace kivo::render

@@ -111,8 +111,8 @@ public:
     // once. Then nothing may be drawn.
     [[nodiscard]] bool BeginPass(uint32_t index);
     // Replaces BeginPass for another object, directly after a draw with the only pass. Sends only what differs between
-    // objects: transforms, color, bones, and ambient cube. If `onlyPlace`, sends only the transforms.
-    void RepeatPass(bool onlyPlace = false) const;
+    // objects: transforms, color, bones, and ambient cube. If `onlyTransforms`, sends only the transforms.
+    void RepeatPass(bool onlyTransforms = false) const;
 
 private:
     friend class TechniqueMgr;
@@ -153,7 +153,7 @@ private:
     std::vector<uint32_t> unfed_;        // numbers of parameters that the first material has to set
     std::vector<ITexture *> fallbacks_;  // by parameter number: the texture for a value without one
     std::vector<uint32_t> objectParams_; // numbers of the parameters that RepeatPass sends, the transforms first
-    size_t placeParamCount_ = 0;
+    size_t transformParamCount_ = 0;
     const fx::Pass *firstPass_ = nullptr;
     uint32_t passCount_ = 0;
     std::array<int32_t, kStageCount> samplerParams_;

@@ -31,7 +31,7 @@ void CameraBase::SetPerspective(float fov, float aspect, float zNear, float zFar
     ortho_ = false;
     fov_ = fov;
     aspect_ = aspect;
-    TakePlanes(zNear, zFar);
+    SetClipPlanes(zNear, zFar);
     BuildProjection();
 }
 
@@ -39,11 +39,11 @@ void CameraBase::SetOrtho(float width, float height, float zNear, float zFar) {
     ortho_ = true;
     orthoWidth_ = width;
     orthoHeight_ = height;
-    TakePlanes(zNear, zFar);
+    SetClipPlanes(zNear, zFar);
     BuildProjection();
 }
 
-void CameraBase::TakePlanes(float zNear, float zFar) {
+void CameraBase::SetClipPlanes(float zNear, float zFar) {
     if (zNear > math3d::kTolerance) zNear_ = zNear;
     if (zFar > math3d::kTolerance) zFar_ = zFar;
 }

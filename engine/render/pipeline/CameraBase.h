@@ -44,7 +44,7 @@ public:
     void ScreenToRay(const math3d::Vector2 &pixel, math3d::Line3 &ray, uint8_t target) const override;
 
 private:
-    void TakePlanes(float zNear, float zFar);
+    void SetClipPlanes(float zNear, float zFar);
     math3d::Matrix MakePerspective(float fov) const;
     void BuildProjection();
     void OnChanged();

@@ -262,7 +262,7 @@ void RenderContext::SetRasterizer(fx::CullMode mode, bool wireframe) {
 
 // --- The look
 
-bool RenderContext::IsDrawnLike(const RenderContext &other) const {
+bool RenderContext::HasSameDrawState(const RenderContext &other) const {
     const auto fields = [](const RenderContext &context) {
         return std::tie(context.layer_, context.samplerMask_, context.color_, context.depthBias_, context.stencilRef_,
                         context.transform_.camera, context.transform_.affectedByCamera, context.geometry_.rasterizer_);
@@ -277,10 +277,10 @@ bool RenderContext::IsDrawnLike(const RenderContext &other) const {
     return true;
 }
 
-uint64_t RenderContext::FindLook(const RenderContext *other) const {
+uint64_t RenderContext::AssignDrawStateId(const RenderContext *other) const {
     static uint64_t last = 0;
     if (look_ || HasTexturesOrMatrices()) return look_;
-    return look_ = other && other->look_ && IsDrawnLike(*other) ? other->look_ : ++last;
+    return look_ = other && other->look_ && HasSameDrawState(*other) ? other->look_ : ++last;
 }
 
 // --- Instances

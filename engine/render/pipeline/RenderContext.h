@@ -32,9 +32,9 @@ public:
     void SetWorldMatrix(const math3d::Matrix &world) override { transform_.world = world; }
     bool SetInstances(std::span<const InstanceRecord> records) override;
     bool SetInstanceEntries(std::span<const InstanceEntry *const> entries) override;
-    void SetCamera(const ICameraBase *camera) override { SetLook(transform_.camera, camera); }
-    void SetAffectByCamera(bool on) override { SetLook(transform_.affectedByCamera, on); }
-    void SetSortLayer(uint8_t layer) override { SetLook(layer_, layer); }
+    void SetCamera(const ICameraBase *camera) override { SetDrawState(transform_.camera, camera); }
+    void SetAffectByCamera(bool on) override { SetDrawState(transform_.affectedByCamera, on); }
+    void SetSortLayer(uint8_t layer) override { SetDrawState(layer_, layer); }
     uint8_t GetSortLayer() const override { return layer_; }
 
     void SetTechnique(ITechnique *technique) override;
@@ -48,7 +48,7 @@ public:
     ITechnique *GetEffectTechnique() const;
     bool SetTexture(uint32_t stage, ITexture *texture) override;
     void SetMatrixSlot(uint32_t stage, const math3d::Matrix *matrix) override;
-    void SetColor(math3d::Color32 color) override { SetLook(color_, color); }
+    void SetColor(math3d::Color32 color) override { SetDrawState(color_, color); }
     void SetLightUsage(const ILightUsage *usage, const LightOrder *order) override;
     void SetDynamicGi(const AmbientCube &light) override;
 
@@ -62,8 +62,8 @@ public:
     void SetSamplerStatesShared(uint32_t stage, const StatesPtr &states) override;
     void SetCullMode(fx::CullMode mode, bool wireframe) override;
     fx::CullMode FlipCullMode() override;
-    void SetDepthBias(float bias) override { SetLook(depthBias_, bias); }
-    void SetStencilRef(uint32_t reference) override { SetLook(stencilRef_, reference); }
+    void SetDepthBias(float bias) override { SetDrawState(depthBias_, bias); }
+    void SetStencilRef(uint32_t reference) override { SetDrawState(stencilRef_, reference); }
 
     void SetOwner(void *owner) override { owner_ = owner; }
     void *GetOwner() const override { return owner_; }
@@ -111,10 +111,10 @@ public:
     bool HasTexturesOrMatrices() const { return textureMask_ || uses_ & Matrices; }
     // Contexts with the same material and the same number are drawn with the same states, color, and camera. 0 if this
     // is not known yet, or if the context has its own textures or matrices, which may change at any time.
-    uint64_t GetLook() const { return look_; }
+    uint64_t GetDrawStateId() const { return look_; }
     // Assigns a number if there is none: that of `other` if both are drawn in the same way, or else a new one. `other`
     // may be null.
-    uint64_t FindLook(const RenderContext *other) const;
+    uint64_t AssignDrawStateId(const RenderContext *other) const;
     // True if there are instances for this frame.
     bool HasInstances() const { return uses_ & Instances && AreInstancesFresh(); }
     std::span<const InstanceRecord> GetInstanceRecords() const;
@@ -127,14 +127,14 @@ private:
 
     static constexpr uint8_t Bit(StateGroup group) { return uint8_t(1 << uint32_t(group)); }
     void SetUse(uint8_t bit, bool on) { uses_ = on ? uses_ | bit : uses_ & ~bit; }
-    // For everything that GetLook depends on.
+    // For everything that GetDrawStateId depends on.
     template <class Field>
-    void SetLook(Field &field, std::type_identity_t<Field> value) {
+    void SetDrawState(Field &field, std::type_identity_t<Field> value) {
         if (field == value) return;
         field = value;
         look_ = 0;
     }
-    bool IsDrawnLike(const RenderContext &other) const;
+    bool HasSameDrawState(const RenderContext &other) const;
     Extras &GetExtras();
     // Starts the instances of this frame. Returns the list for the batches.
     std::vector<InstanceBatch> &BeginInstances(std::span<const InstanceRecord> records, bool any);

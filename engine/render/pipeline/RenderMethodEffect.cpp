@@ -29,7 +29,7 @@ bool CanDraw(const EffectTechnique *technique) {
 }
 
 // True if both techniques can read the vertices of the same geometry, and put them into the same position.
-bool TakeSameVertices(const ITechnique &a, const ITechnique &b) {
+bool HaveSameVertexInputs(const ITechnique &a, const ITechnique &b) {
     return std::ranges::all_of(std::array{"GPU_SKIN_ENABLE", "MAX_BONE_UNIFORM_COUNT", "INSTANCE_TYPE"},
                                [&](const char *macro) {
                                    const char *first = a.GetMacroSet()->GetMacro(macro);
@@ -90,7 +90,7 @@ void WriteTransmission(EffectTechnique &technique, const IParamTable &values) {
 RenderMethodEffect &RenderMethodEffect::Instance() { return g_method; }
 
 const SceneContext *RenderMethodEffect::SwitchScene(const SceneContext *scene) {
-    ForgetLastTechnique();
+    InvalidateLastTechnique();
     return std::exchange(scene_, scene);
 }
 
@@ -99,7 +99,7 @@ const ICameraBase *RenderMethodEffect::GetSceneCamera() const { return scene_ ? 
 // --- A render context
 
 void RenderMethodEffect::DrawContext(const RenderContext &context, IInstanceInfo *instances) {
-    if (IsDrawnLikeLast(context) && !instances) return DrawLikeLast(context);
+    if (CanRepeatLastDraw(context) && !instances) return RepeatLastDraw(context);
     const RenderContext *before = last_.look ? last_.stages : nullptr;
     ITechnique *technique = ChooseTechnique(context);
     DrawContextWith(context, instances, technique, nullptr);
@@ -107,7 +107,7 @@ void RenderMethodEffect::DrawContext(const RenderContext &context, IInstanceInfo
     context.SetShownTechnique(*technique);
     const bool isKnown = batching_ && last_.technique && last_.passApplied && last_.valuesKnown;
     if (isKnown && last_.stages == &context && context.GetMaterial() && !last_.technique->GetSlot(DynamicGi))
-        last_.look = context.FindLook(before);
+        last_.look = context.AssignDrawStateId(before);
 }
 
 bool RenderMethodEffect::AreShadersPending(ITechnique &technique) const {
@@ -118,18 +118,19 @@ ITechnique *RenderMethodEffect::ChooseTechnique(const RenderContext &context) co
     ITechnique *wanted = context.GetTechnique();
     if (!wanted || wanted == last_.technique || !AreShadersPending(*wanted)) return wanted;
     ITechnique *shown = context.GetShownTechnique();
-    const bool fits = shown && static_cast<EffectTechnique *>(shown)->IsCompiled() && TakeSameVertices(*shown, *wanted);
+    const bool fits =
+        shown && static_cast<EffectTechnique *>(shown)->IsCompiled() && HaveSameVertexInputs(*shown, *wanted);
     return fits ? shown : nullptr;
 }
 
 // Fast path for most draws of a scene.
-bool RenderMethodEffect::IsDrawnLikeLast(const RenderContext &context) const {
-    return last_.look && context.GetLook() == last_.look && context.GetMaterial() == last_.material &&
+bool RenderMethodEffect::CanRepeatLastDraw(const RenderContext &context) const {
+    return last_.look && context.GetDrawStateId() == last_.look && context.GetMaterial() == last_.material &&
            context.GetLightUsage() == last_.lights && context.GetLightOrder() == last_.lightOrder &&
            !context.HasInstances();
 }
 
-void RenderMethodEffect::DrawLikeLast(const RenderContext &context) {
+void RenderMethodEffect::RepeatLastDraw(const RenderContext &context) {
     const RenderGeometry &geometry = context.GetGeometry();
     if (!geometry.GetSource()) return;
     if (geometry.GetSkinRowCount()) SetSkinBones(*last_.technique, geometry.GetSkinRows(), geometry.GetSkinRowCount());
@@ -150,14 +151,15 @@ void RenderMethodEffect::DrawContextWith(const RenderContext &context, IInstance
     }
     last_.look = 0;
 
-    if (transform.camera != last_.camera || transform.affectedByCamera != last_.affectedByCamera) TakeView(transform);
+    if (transform.camera != last_.camera || transform.affectedByCamera != last_.affectedByCamera)
+        UpdateViewParams(transform);
     if (context.GetLightUsage() != last_.lights || !AreEqual(context.GetLightOrder(), last_.lightOrder))
-        TakeLights(context);
+        UpdateLightParams(context);
     const bool isNewMaterial = !last_.valuesKnown || context.GetMaterial() != last_.material;
-    if (isNewMaterial) TakeValues(context);
-    TakeOwnValues(context, isNewMaterial);
-    TakeStates(context, stencil);
-    TakeStages(context);
+    if (isNewMaterial) UpdateMaterialParams(context);
+    UpdateObjectParams(context, isNewMaterial);
+    UpdateDrawStates(context, stencil);
+    UpdateTextureStages(context);
 
     DrawRequest request = geometry.MakeRequest();
     request.instances = instances;
@@ -177,20 +179,20 @@ void RenderMethodEffect::DrawContextWith(const RenderContext &context, IInstance
 void RenderMethodEffect::BeginTechnique(EffectTechnique &technique, const RenderContext &context) {
     device_ = device::KivoDevice::Current();
     last_ = {.technique = &technique};
-    TakeScene(technique);
+    UpdateSceneParams(technique);
     ApplyFrameParams(technique);
     SetViewportTransform(technique);
-    TakeView(context.GetTransform());
-    TakeLights(context);
+    UpdateViewParams(context.GetTransform());
+    UpdateLightParams(context);
 }
 
-void RenderMethodEffect::TakeScene(EffectTechnique &technique) const {
+void RenderMethodEffect::UpdateSceneParams(EffectTechnique &technique) const {
     static constexpr std::array<float, 11> noStaticEnvironment{};
     ApplySceneParams(technique, scene_ ? scene_->GetEnvironment() : nullptr,
                      scene_ ? scene_->GetStaticEnvironment() : noStaticEnvironment);
 }
 
-void RenderMethodEffect::TakeView(const DrawTransform &transform) {
+void RenderMethodEffect::UpdateViewParams(const DrawTransform &transform) {
     last_.passApplied = false;
     last_.camera = transform.camera;
     last_.affectedByCamera = transform.affectedByCamera;
@@ -199,7 +201,7 @@ void RenderMethodEffect::TakeView(const DrawTransform &transform) {
     SetViewTransforms(*last_.technique, view_);
 }
 
-void RenderMethodEffect::TakeLights(const RenderContext &context) {
+void RenderMethodEffect::UpdateLightParams(const RenderContext &context) {
     last_.passApplied = false;
     last_.lights = context.GetLightUsage();
     last_.lightOrder = context.GetLightOrder();
@@ -208,7 +210,7 @@ void RenderMethodEffect::TakeLights(const RenderContext &context) {
 
 // Sets the values of the material. Without a material, sets the technique's defaults, because the effect still has the
 // values of the last material.
-void RenderMethodEffect::TakeValues(const RenderContext &context) {
+void RenderMethodEffect::UpdateMaterialParams(const RenderContext &context) {
     EffectTechnique &technique = *last_.technique;
     IMaterial *material = context.GetMaterial();
     last_.passApplied = false;
@@ -238,7 +240,7 @@ void RenderMethodEffect::TakeValues(const RenderContext &context) {
         technique.SetSemanticTexture(DiffuseMap, TechniqueMgr::Instance().GetMipmapDebugTexture());
 }
 
-void RenderMethodEffect::TakeOwnValues(const RenderContext &context, bool isNewMaterial) {
+void RenderMethodEffect::UpdateObjectParams(const RenderContext &context, bool isNewMaterial) {
     EffectTechnique &technique = *last_.technique;
     const SlotWriter write(technique);
     if (write.Wants(TFactor)) write(TFactor, math3d::ToChannels(context.GetColor()));
@@ -252,7 +254,7 @@ void RenderMethodEffect::TakeOwnValues(const RenderContext &context, bool isNewM
     write(TexTransform0, context.GetTextureMatrix(0));
 }
 
-void RenderMethodEffect::TakeStates(const RenderContext &context, const fx::States *stencil) {
+void RenderMethodEffect::UpdateDrawStates(const RenderContext &context, const fx::States *stencil) {
     if (const fx::States *own = context.GetStates(StateGroup::Stencil)) stencil = own;
     // In the flat layers, the order of the draws alone decides what covers what, so the material's depth states do not
     // apply.
@@ -289,7 +291,7 @@ void RenderMethodEffect::TakeStates(const RenderContext &context, const fx::Stat
     last_.states = states;
 }
 
-void RenderMethodEffect::TakeStages(const RenderContext &context) {
+void RenderMethodEffect::UpdateTextureStages(const RenderContext &context) {
     const RenderContext *before = std::exchange(last_.stages, &context);
     if (before && HaveSameStages(*before, context)) return;
     last_.passApplied = false;
@@ -325,14 +327,14 @@ void RenderMethodEffect::DrawInstances(const RenderContext &context, DrawRequest
 }
 
 void RenderMethodEffect::DrawAt(const math3d::Matrix &world, const RenderContext &context, DrawRequest &request,
-                                bool onlyPlace) {
+                                bool onlyTransforms) {
     EffectTechnique &technique = *last_.technique;
     if (technique.UsesTransforms()) SetWorldTransforms(technique, view_, world);
     IVertexSource &source = *context.GetGeometry().GetSource();
     // With several passes, each may read the streams differently.
     request.clone = std::exchange(last_.source, &source) == &source && technique.GetPassCount() == 1;
     if (last_.passApplied) {
-        technique.RepeatPass(onlyPlace);
+        technique.RepeatPass(onlyTransforms);
         source.Draw(request);
     } else {
         last_.passApplied = RunPasses(technique, source, request) == 1 && technique.GetPassCount() == 1;
@@ -358,7 +360,7 @@ void RenderMethodEffect::SetTechnique(ITechnique *technique) {
     if (batching_ && technique == technique_) return;
     technique_ = static_cast<EffectTechnique *>(technique);
     if (!CanDraw(technique_)) technique_ = nullptr;
-    ForgetLastTechnique();
+    InvalidateLastTechnique();
 }
 
 void RenderMethodEffect::ApplyParamTable(const IParamTable &table) {
@@ -382,12 +384,12 @@ void RenderMethodEffect::DrawGeometry(const RenderGeometry &geometry, const Draw
     if (!technique_ || !source) return;
     EffectTechnique &technique = *technique_;
     LastGeometry &last = lastGeometry_;
-    if (!batching_) ForgetLastTechnique();
+    if (!batching_) InvalidateLastTechnique();
     if (!last.begun || transform.camera != last.camera || transform.affectedByCamera != last.affectedByCamera)
         BeginGeometries(transform);
-    if (!last.materialKnown || geometry.GetMaterial() != last.material) TakeMaterial(geometry);
-    TakeStates(geometry);
-    if (technique.UsesTransforms()) TakePlace(transform.world, options.clipShift);
+    if (!last.materialKnown || geometry.GetMaterial() != last.material) UpdateGeometryMaterial(geometry);
+    UpdateDrawStates(geometry);
+    if (technique.UsesTransforms()) UpdateWorldTransform(transform.world, options.clipShift);
     if (geometry.GetSkinRowCount()) SetSkinBones(technique, geometry.GetSkinRows(), geometry.GetSkinRowCount());
 
     DrawRequest request = geometry.MakeRequest();
@@ -412,7 +414,7 @@ void RenderMethodEffect::BeginGeometries(const DrawTransform &transform) {
     last.passApplied = false;
     last.camera = transform.camera;
     last.affectedByCamera = transform.affectedByCamera;
-    if (SlotWriter(technique).Wants(FogMode)) TakeScene(technique); // most of these passes use none of it
+    if (SlotWriter(technique).Wants(FogMode)) UpdateSceneParams(technique); // most of these passes use none of it
     if (technique.UsesTransforms()) {
         view_ = DrawView(transform, GetSceneCamera());
         SetViewTransforms(technique, view_);
@@ -424,7 +426,7 @@ void RenderMethodEffect::BeginGeometries(const DrawTransform &transform) {
 }
 
 // Most passes use no values of the material, so a new material costs them nothing.
-void RenderMethodEffect::TakeMaterial(const RenderGeometry &geometry) {
+void RenderMethodEffect::UpdateGeometryMaterial(const RenderGeometry &geometry) {
     EffectTechnique &technique = *technique_;
     const IMaterial *material = geometry.GetMaterial();
     const SlotWriter write(technique);
@@ -443,11 +445,11 @@ void RenderMethodEffect::TakeMaterial(const RenderGeometry &geometry) {
         technique.SetSlotTexture(
             DiffuseMap, picture ? picture : TextureMgr::Instance().GetDefaultTexture(~0u, TextureKind::Normal));
     }
-    if (write.Wants(TexTransform0)) TakePicturePlace(static_cast<const Material *>(material));
+    if (write.Wants(TexTransform0)) UpdateTextureTransform(static_cast<const Material *>(material));
 }
 
 // Sets the transform of the diffuse map, and how it repeats.
-void RenderMethodEffect::TakePicturePlace(const Material *material) {
+void RenderMethodEffect::UpdateTextureTransform(const Material *material) {
     LastGeometry &last = lastGeometry_;
     const std::optional<math3d::Matrix> matrix = material ? material->GetTextureMatrix(0) : std::nullopt;
     if (matrix || last.ownTextureMatrix) {
@@ -467,7 +469,7 @@ void RenderMethodEffect::TakePicturePlace(const Material *material) {
     }
 }
 
-void RenderMethodEffect::TakeStates(const RenderGeometry &geometry) {
+void RenderMethodEffect::UpdateDrawStates(const RenderGeometry &geometry) {
     LastGeometry &last = lastGeometry_;
     const fx::States *rasterizer = passStates_.rasterizer ? passStates_.rasterizer : geometry.GetRasterizerStates();
     const uint8_t stencilRef = passStates_.stencilRef.value_or(geometry.GetUserFlag());
@@ -479,7 +481,7 @@ void RenderMethodEffect::TakeStates(const RenderGeometry &geometry) {
     SetStencilRef(*device_, stencilRef);
 }
 
-void RenderMethodEffect::TakePlace(const math3d::Matrix &world, const math3d::Vector3 *clipShift) {
+void RenderMethodEffect::UpdateWorldTransform(const math3d::Matrix &world, const math3d::Vector3 *clipShift) {
     const SlotWriter write(*technique_);
     if (!clipShift) {
         write(OriginViewProjection, view_.originViewProjection);

@@ -51,10 +51,10 @@ public:
     // everything.
     class [[nodiscard]] Batch {
     public:
-        Batch() : wasBatching_(std::exchange(Instance().batching_, true)) { Instance().ForgetLastTechnique(); }
+        Batch() : wasBatching_(std::exchange(Instance().batching_, true)) { Instance().InvalidateLastTechnique(); }
         ~Batch() {
             Instance().batching_ = wasBatching_;
-            Instance().ForgetLastTechnique();
+            Instance().InvalidateLastTechnique();
         }
         Batch(const Batch &) = delete;
 
@@ -89,7 +89,7 @@ public:
     // True if draws with the technique should be skipped for now, see AsyncShaderScope.
     bool AreShadersPending(ITechnique &technique) const;
 
-    void ForgetLastTechnique() {
+    void InvalidateLastTechnique() {
         last_.technique = nullptr;
         last_.look = 0;
         lastGeometry_ = {};
@@ -141,8 +141,8 @@ private:
         const LightOrder *lightOrder = nullptr;
         const ICameraBase *camera = nullptr;
         bool affectedByCamera = false;
-        // RenderContext::GetLook of the last draw, or 0. A context with the same look only has to send its transform
-        // and bones.
+        // RenderContext::GetDrawStateId of the last draw, or 0. A context with the same look only has to send its
+        // transform and bones.
         uint64_t look = 0;
     };
 
@@ -164,25 +164,25 @@ private:
     const SceneContext *SwitchScene(const SceneContext *scene);
     const ICameraBase *GetSceneCamera() const;
     ITechnique *ChooseTechnique(const RenderContext &context) const;
-    bool IsDrawnLikeLast(const RenderContext &context) const;
-    void DrawLikeLast(const RenderContext &context);
+    bool CanRepeatLastDraw(const RenderContext &context) const;
+    void RepeatLastDraw(const RenderContext &context);
     void BeginTechnique(EffectTechnique &technique, const RenderContext &context);
-    void TakeScene(EffectTechnique &technique) const;
-    void TakeView(const DrawTransform &transform);
-    void TakeLights(const RenderContext &context);
-    void TakeValues(const RenderContext &context);
-    void TakeStates(const RenderContext &context, const fx::States *stencil);
-    void TakeStages(const RenderContext &context);
-    void TakeOwnValues(const RenderContext &context, bool isNewMaterial);
+    void UpdateSceneParams(EffectTechnique &technique) const;
+    void UpdateViewParams(const DrawTransform &transform);
+    void UpdateLightParams(const RenderContext &context);
+    void UpdateMaterialParams(const RenderContext &context);
+    void UpdateDrawStates(const RenderContext &context, const fx::States *stencil);
+    void UpdateTextureStages(const RenderContext &context);
+    void UpdateObjectParams(const RenderContext &context, bool isNewMaterial);
     void DrawInstances(const RenderContext &context, DrawRequest &request);
-    // `onlyPlace` means that nothing but the world matrix differs from the last draw.
+    // `onlyTransforms` means that nothing but the world matrix differs from the last draw.
     void DrawAt(const math3d::Matrix &world, const RenderContext &context, DrawRequest &request,
-                bool onlyPlace = false);
+                bool onlyTransforms = false);
     void BeginGeometries(const DrawTransform &transform);
-    void TakeMaterial(const RenderGeometry &geometry);
-    void TakePicturePlace(const Material *material);
-    void TakeStates(const RenderGeometry &geometry);
-    void TakePlace(const math3d::Matrix &world, const math3d::Vector3 *clipShift);
+    void UpdateGeometryMaterial(const RenderGeometry &geometry);
+    void UpdateTextureTransform(const Material *material);
+    void UpdateDrawStates(const RenderGeometry &geometry);
+    void UpdateWorldTransform(const math3d::Matrix &world, const math3d::Vector3 *clipShift);
 
     const SceneContext *scene_ = nullptr;
     bool batching_ = false, mirrored_ = false, asyncShaders_ = false;
