@@ -88,7 +88,7 @@ void Renderer::EnableDeferredLighting(bool on) {
 }
 
 TechniquePtr Renderer::CreateDeferredTechnique(const IMaterial &material) {
-    return SceneLightPrepassPipeline::Instance().CreateTwin(material);
+    return SceneLightPrepassPipeline::Instance().CreateDeferredTechnique(material);
 }
 
 bool Renderer::IsDeferredLightingEnabled() const { return SceneLightPrepassPipeline::Instance().IsEnabled(); }

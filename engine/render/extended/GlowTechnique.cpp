@@ -1,7 +1,7 @@
 #include "engine/render/extended/GlowTechnique.h"
 
 #include "engine/render/Renderer.h"
-#include "engine/render/extended/SideTarget.h"
+#include "engine/render/extended/ScopedRenderTarget.h"
 #include "engine/render/extended/TechniqueStates.h"
 #include "engine/render/material/IMaterial.h"
 #include "engine/render/pipeline/ICameraBase.h"
@@ -65,10 +65,10 @@ void GlowTechnique::SetBoxMatrix(const Matrix &box) const {
 }
 
 void GlowTechnique::Render(SceneContext &scene) {
-    PipelineTargetDesc *target = SideTarget::FindInUse(targetName_);
+    PipelineTargetDesc *target = ScopedRenderTarget::FindInUse(targetName_);
     if (!target) return;
     const Records records = FindRecords(scene);
-    const SideTarget side;
+    const ScopedRenderTarget side;
     if (!side.BindMask(*target, !records.empty())) return;
     low_ = {FLT_MAX, FLT_MAX, FLT_MAX};
     high_ = low_ * -1;

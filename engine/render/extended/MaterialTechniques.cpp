@@ -5,7 +5,7 @@
 #include "engine/render/Renderer.h"
 #include "engine/render/effect/StatesCache.h"
 #include "engine/render/extended/PlanarMirror.h"
-#include "engine/render/extended/SideTarget.h"
+#include "engine/render/extended/ScopedRenderTarget.h"
 #include "engine/render/pipeline/RenderContext.h"
 #include "engine/render/pipeline/RenderMethodEffect.h"
 #include "engine/render/pipeline/RenderStep.h"
@@ -58,9 +58,9 @@ BloomTechnique &BloomTechnique::Instance() {
 }
 
 void BloomTechnique::Render(SceneContext &scene) {
-    PipelineTargetDesc *target = SideTarget::FindInUse("BloomTarget");
+    PipelineTargetDesc *target = ScopedRenderTarget::FindInUse("BloomTarget");
     if (!target || !params_) return;
-    const SideTarget side;
+    const ScopedRenderTarget side;
     if (side.BindMask(*target, !scene.GetExtItems(GetKind()).empty())) DrawRecords(scene);
 }
 
@@ -126,7 +126,7 @@ void ReflectTechnique::Render(SceneContext &scene) {
     if (records.empty() || !viewer || !params_) return;
     count_ += records.size();
     g_frameParams.reflectionMap = nullptr; // must not be read while it is drawn
-    const SideTarget side;
+    const ScopedRenderTarget side;
     if (!BindTarget()) return;
 
     const RenderMethodEffect::MirrorScope mirrored;

@@ -4,7 +4,7 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/render/Renderer.h"
 #include "engine/render/effect/StatesCache.h"
-#include "engine/render/extended/SideTarget.h"
+#include "engine/render/extended/ScopedRenderTarget.h"
 #include "engine/render/extended/TechniqueStates.h"
 #include "engine/render/pipeline/ICameraBase.h"
 #include "engine/render/pipeline/SceneContext.h"
@@ -114,14 +114,15 @@ bool SmoothOutline::Init() {
 
 void SmoothOutline::Render(SceneContext &scene) {
     const PostProcessPipeline &pipeline = PostProcessPipeline::Instance();
-    PipelineTargetDesc *target = pipeline.IsStageActive("smooth_outline") ? SideTarget::FindInUse("outline") : nullptr;
+    PipelineTargetDesc *target =
+        pipeline.IsStageActive("smooth_outline") ? ScopedRenderTarget::FindInUse("outline") : nullptr;
     if (!target) return;
     const bool testsDepth = Renderer::Instance().IsSmoothOutlineDepthTest();
     if (testsDepth && !pipeline.GetSceneDepthTexture())
         common::LogError("SmoothOutline require allow depth texture when enable depth texture!");
 
     const Records records = FindRecords(scene);
-    const SideTarget side;
+    const ScopedRenderTarget side;
     if (!side.BindMask(*target, !records.empty())) return;
     const PassStates overAll{.depth = StatesCache::Instance().GetDepthPreset(DepthPreset::Off).get()};
     const GeometryPass geometries(testsDepth ? GetOverlayStates() : overAll);

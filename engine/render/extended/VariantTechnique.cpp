@@ -14,7 +14,7 @@ static bool BelongsTo(const ExtContext &record, RecordPass pass) {
 
 // Geometries and parameter tables are scattered in memory, because they belong to the objects. Prefetches them a few
 // draws ahead, one pointer at a time.
-static void FetchAhead(std::span<ExtContext *const> coming) {
+static void PrefetchDraws(std::span<ExtContext *const> coming) {
     constexpr size_t kStep = 3;
     if (coming.size() <= 3 * kStep) return;
     __builtin_prefetch(coming[3 * kStep]);
@@ -41,7 +41,7 @@ void VariantTechnique::DrawRecords(Records records, RecordPass pass) {
         return static_cast<const ParamTable &>(record.params ? *record.params : *params_);
     };
     for (size_t index = 0; index < records.size(); ++index) {
-        FetchAhead(records.subspan(index));
+        PrefetchDraws(records.subspan(index));
         const ExtContext *record = records[index];
         EffectVariants::Variant *variant =
             BelongsTo(*record, pass) ? variants_->GetVariant(*record->geometry) : nullptr;

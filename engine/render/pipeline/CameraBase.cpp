@@ -138,8 +138,8 @@ const Matrix &CameraBase::GetFinalProjectionMatrix() const {
     return finalProjection_;
 }
 
-NearView CameraBase::GetNearView(bool isFinal) const {
-    NearView near = {{}, GetViewMatrix()};
+CameraRelativeView CameraBase::GetCameraRelativeView(bool isFinal) const {
+    CameraRelativeView near = {{}, GetViewMatrix()};
     const auto &m = near.view.m;
     const bool hasPlace = m[0][3] == 0 && m[1][3] == 0 && m[2][3] == 0; // a light's view may include a perspective
     if (!hasPlace) return {{}, isFinal ? GetFinalViewMatrix() : near.view};

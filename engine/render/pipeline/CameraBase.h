@@ -28,7 +28,7 @@ public:
     void SetZoom(float zoom) override;
     const math3d::Matrix &GetFinalViewMatrix() const override;
     const math3d::Matrix &GetFinalProjectionMatrix() const override;
-    NearView GetNearView(bool isFinal) const override;
+    CameraRelativeView GetCameraRelativeView(bool isFinal) const override;
 
     ViewFrustum &GetFrustum() override;
     void InvalidateFrustum() override { frustumValid_ = false; }

@@ -32,7 +32,7 @@ Four WithReciprocals(int32_t width, int32_t height) {
     return {float(width), float(height), 1 / float(width), 1 / float(height)};
 }
 
-ITexture *OrPlain(ITexture *texture, uint32_t color) {
+ITexture *GetTextureOrDefault(ITexture *texture, uint32_t color) {
     return texture ? texture : TextureMgr::Instance().GetDefaultTexture(color, TextureKind::Normal);
 }
 
@@ -76,7 +76,7 @@ void ApplySceneParams(EffectTechnique &technique, const SceneEnvironment *enviro
     write(WeatherIntensity, scene.weather);
     WriteFog(write, scene.fog);
 
-    if (write.Wants(SceneIllumMap)) write(SceneIllumMap, OrPlain(scene.illuminationMap, 0xffffffff));
+    if (write.Wants(SceneIllumMap)) write(SceneIllumMap, GetTextureOrDefault(scene.illuminationMap, 0xffffffff));
     write(SceneIllumMapParam, scene.illuminationParams);
     write(LightMapWeight, scene.lightMapWeights);
     write(LightmapTintColor, math3d::ToChannels(scene.lightMapTint));
@@ -117,7 +117,7 @@ void ApplyFrameParams(EffectTechnique &technique) {
         write(DepthBuffer, depth);
     }
     // Without a texture, the sampler would read whatever was bound to its unit before.
-    if (write.Wants(SceneReflectMap)) write(SceneReflectMap, OrPlain(frame.reflectionMap, 0));
+    if (write.Wants(SceneReflectMap)) write(SceneReflectMap, GetTextureOrDefault(frame.reflectionMap, 0));
     write(SceneReflectHeight, frame.reflectionHeight);
     technique.SetSlotTexture(TexVFogColor, frame.volumeFogColor);
     technique.SetSlotTexture(TexVFogFront, frame.volumeFogFront);
@@ -125,10 +125,11 @@ void ApplyFrameParams(EffectTechnique &technique) {
     if (Renderer &renderer = Renderer::Instance(); write.Wants(ScreenOpaqueMap) && renderer.IsActiveScreenOpaqueMap()) {
         // The first image in a mirror or a texture may be drawn before there is a copy of the window.
         ITexture *behind = renderer.GetBackBufferCopy();
-        technique.SetSlotTexture(ScreenOpaqueMap, renderer.IsCaptureScreenOpaqueMap() ? OrPlain(behind, 0) : behind);
+        technique.SetSlotTexture(ScreenOpaqueMap,
+                                 renderer.IsCaptureScreenOpaqueMap() ? GetTextureOrDefault(behind, 0) : behind);
     }
     if (write.Wants(VideoTexture, VideoTextureInfo)) {
-        ITexture *video = OrPlain(frame.video, 0);
+        ITexture *video = GetTextureOrDefault(frame.video, 0);
         write(VideoTexture, video);
         if (video) write(VideoTextureInfo, FitVideo(video->GetSize(), screen));
     }
@@ -160,7 +161,7 @@ DrawView::DrawView(const DrawTransform &transform, const ICameraBase *sceneCamer
     view = transform.affectedByCamera ? camera->GetFinalViewMatrix() : camera->GetViewMatrix();
     projection = transform.affectedByCamera ? camera->GetFinalProjectionMatrix() : camera->GetProjectionMatrix();
     Multiply(view, projection, viewProjection);
-    const NearView near = camera->GetNearView(transform.affectedByCamera);
+    const CameraRelativeView near = camera->GetCameraRelativeView(transform.affectedByCamera);
     origin = near.origin;
     originView = near.view;
     Multiply(originView, projection, originViewProjection);

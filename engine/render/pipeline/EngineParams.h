@@ -34,7 +34,7 @@ struct DrawView {
 
     bool hasCamera = false;
     math3d::Matrix view, projection, viewProjection;
-    // For positions relative to `origin`, a point near the camera. See ICameraBase::GetNearView.
+    // For positions relative to `origin`, a point near the camera. See ICameraBase::GetCameraRelativeView.
     math3d::Vector3 origin;
     math3d::Matrix originView, originViewProjection;
     const ICameraBase *sceneCamera = nullptr;

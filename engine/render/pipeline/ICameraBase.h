@@ -12,7 +12,7 @@ namespace kivo::render {
 
 struct Viewport;
 
-struct NearView {
+struct CameraRelativeView {
     // Rounded to whole units, so that equal positions are still equal after it has been subtracted.
     math3d::Vector3 origin;
     math3d::Matrix view;
@@ -59,7 +59,7 @@ public:
     virtual const math3d::Matrix &GetFinalProjectionMatrix() const = 0;
     // The view matrix (the final one if `isFinal`) for positions relative to a point near the camera. Far from the
     // world's origin, it is exact, while the other matrices have rounding errors.
-    virtual NearView GetNearView(bool isFinal) const = 0;
+    virtual CameraRelativeView GetCameraRelativeView(bool isFinal) const = 0;
 
     // --- Culling
 

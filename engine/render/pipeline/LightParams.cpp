@@ -63,7 +63,7 @@ void LightRecords::SetMain(const LightBase &light) {
 }
 
 // Many draws per frame run into this. It is logged once, and again only after a frame without it.
-void ReportSecondSun() {
+void ReportExtraDirectionalLight() {
     static std::optional<uint32_t> last;
     const bool isKnown = last && g_frameNumber - *last <= 1;
     last = g_frameNumber;
@@ -75,7 +75,7 @@ void LightRecords::Add(const LightBase &light) {
     if (light.GetType() != LightType::Directional) {
         if (size_t(pointCount) < points.size()) points[size_t(pointCount++)] = MakeRecord(light);
     } else if (std::exchange(hasDirectional, true)) {
-        ReportSecondSun();
+        ReportExtraDirectionalLight();
     } else {
         directional = MakeRecord(light);
     }

@@ -90,7 +90,7 @@ void RenderContext::CopyExtras(const RenderContext &source) {
 }
 
 RenderContext::~RenderContext() {
-    if (geometry_.offered_) SceneContext::OnContextDestroyed(*this);
+    if (geometry_.isReferenced_) SceneContext::OnContextDestroyed(*this);
     Reset();
 }
 
@@ -136,9 +136,9 @@ void RenderContext::SetShownTechnique(ITechnique &technique) const {
 
 void RenderContext::SetGeometry(const RenderGeometry &geometry) {
     SetMaterial(geometry.material_);
-    const bool offered = geometry_.offered_;
+    const bool offered = geometry_.isReferenced_;
     geometry_ = geometry;
-    geometry_.offered_ = offered;
+    geometry_.isReferenced_ = offered;
     look_ = 0;
 }
 
@@ -346,7 +346,7 @@ const char *RenderContext::GetName() const {
 
 const char *RenderContext::GetName2() const { return uses_ & ModelName ? extras_->modelName->c_str() : ""; }
 
-void RenderContext::NameRequest(DrawRequest &request) const {
+void RenderContext::SetRequestNames(DrawRequest &request) const {
     if (uses_ & ModelName) request.modelName = &*extras_->modelName;
     if (uses_ & MaterialName)
         request.materialName = &*extras_->materialName;

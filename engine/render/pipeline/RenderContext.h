@@ -119,7 +119,7 @@ public:
     bool HasInstances() const { return uses_ & Instances && AreInstancesFresh(); }
     std::span<const InstanceRecord> GetInstanceRecords() const;
     std::span<const InstanceBatch> GetInstanceBatches() const;
-    void NameRequest(DrawRequest &request) const;
+    void SetRequestNames(DrawRequest &request) const;
 
 private:
     struct Extras;

@@ -2,7 +2,7 @@
 
 #include "engine/render/effect/IShaderSemantics.h"
 #include "engine/render/pipeline/IRenderContext.h"
-#include "engine/render/pipeline/OneOrMany.h"
+#include "engine/render/pipeline/SmallVector.h"
 
 namespace kivo::render {
 
@@ -27,8 +27,8 @@ public:
     void Release();
     // Call if a scene context keeps a pointer to this geometry. The scene context is then notified when the render
     // context is destroyed.
-    void MarkOffered() const {
-        if (!offered_) offered_ = true; // no needless writes to thousands of contexts
+    void MarkReferenced() const {
+        if (!isReferenced_) isReferenced_ = true; // no needless writes to thousands of contexts
     }
 
     IVertexSource *GetSource() const { return source_; }
@@ -54,13 +54,13 @@ private:
     friend class RenderContext;
 
     IMaterial *material_ = nullptr;
-    mutable bool offered_ = false;
+    mutable bool isReferenced_ = false;
     uint8_t userFlag_ = 0;
     uint16_t skinRowCount_ = 0;
     IVertexSource *source_ = nullptr;
     const fx::States *rasterizer_ = nullptr;
-    OneOrMany<DrawRange> ranges_;
-    OneOrMany<int32_t> indices_;
+    SmallVector<DrawRange> ranges_;
+    SmallVector<int32_t> indices_;
     const float *skinRows_ = nullptr;
 };
 

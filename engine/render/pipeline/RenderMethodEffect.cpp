@@ -135,7 +135,7 @@ void RenderMethodEffect::RepeatLastDraw(const RenderContext &context) {
     if (!geometry.GetSource()) return;
     if (geometry.GetSkinRowCount()) SetSkinBones(*last_.technique, geometry.GetSkinRows(), geometry.GetSkinRowCount());
     DrawRequest request = geometry.MakeRequest();
-    if (geometry.GetSource() != last_.source) context.NameRequest(request);
+    if (geometry.GetSource() != last_.source) context.SetRequestNames(request);
     DrawAt(context.GetTransform().world, context, request, !geometry.GetSkinRowCount());
 }
 
@@ -163,7 +163,7 @@ void RenderMethodEffect::DrawContextWith(const RenderContext &context, IInstance
 
     DrawRequest request = geometry.MakeRequest();
     request.instances = instances;
-    context.NameRequest(request);
+    context.SetRequestNames(request);
     if (!instances && context.HasInstances())
         DrawInstances(context, request);
     else

@@ -125,13 +125,13 @@ void SceneContext::Drop(std::span<const void *const> destroyed) {
 
 void SceneContext::AddRenderContext(IRenderContext &offered) {
     auto &context = static_cast<RenderContext &>(offered);
-    if (IsSwallowed(context) || SendToPostProcess(context)) return;
+    if (IsFilteredOut(context) || SendToPostProcess(context)) return;
     Store({context.GetItemKey(), &context, nullptr});
 }
 
 void SceneContext::AddRenderContextEx(IRenderContext &offered, IInstanceInfo *instances, bool early) {
     auto &context = static_cast<RenderContext &>(offered);
-    if (!IsSwallowed(context)) Store({context.GetItemKey() | (early ? 0 : kLateBit), &context, instances});
+    if (!IsFilteredOut(context)) Store({context.GetItemKey() | (early ? 0 : kLateBit), &context, instances});
 }
 
 static const PipelineTargetDesc *FindContainer(const RenderContext &context) {
@@ -147,7 +147,7 @@ bool SceneContext::SendToPostProcess(RenderContext &context) {
     if (!target || target->container.get() == this) return false;
     if (target->container && target->useCount > 0) {
         DropDestroyedContexts();
-        context.GetGeometry().MarkOffered();
+        context.GetGeometry().MarkReferenced();
         forContainers_.push_back(&context);
     }
     return true;
@@ -162,7 +162,7 @@ void SceneContext::FillContainers() const {
 
 void SceneContext::Store(const DrawItem &item) {
     DropDestroyedContexts();
-    item.context->GetGeometry().MarkOffered();
+    item.context->GetGeometry().MarkReferenced();
     empty_ = false;
     if (collectMode_ == CollectMode::Stages) {
         const size_t layer = item.key >> 56;
@@ -183,12 +183,12 @@ std::span<const DrawItem> SceneContext::GetUsedStage(uint8_t layer) const {
     return stages_[layer];
 }
 
-void SceneContext::TakeOut(uint8_t layer, std::vector<DrawItem> &taken, bool (*takes)(const DrawItem &)) {
+void SceneContext::ExtractItems(uint8_t layer, std::vector<DrawItem> &taken, bool (*takes)(const DrawItem &)) {
     DropDestroyedContexts();
     std::erase_if(stages_[layer], [&](const DrawItem &item) { return takes(item) && (taken.push_back(item), true); });
 }
 
-void SceneContext::PutBack(std::span<const DrawItem> taken) {
+void SceneContext::RestoreItems(std::span<const DrawItem> taken) {
     for (const DrawItem &item : taken) stages_[item.key >> 56].push_back(item);
 }
 
@@ -244,7 +244,7 @@ ExtContext *SceneContext::AddExtItem(const RenderGeometry &geometry, bool copy, 
                                      const AABB *bounds, bool visible) {
     if (!extTechnique_) return nullptr;
     DropDestroyedContexts();
-    geometry.MarkOffered();
+    geometry.MarkReferenced();
     ExtContext &item = TakeExtContext(extTechnique_->GetKind());
     if (copy) item.ownGeometry = geometry;
     item.geometry = copy ? &item.ownGeometry : &geometry;
@@ -294,7 +294,7 @@ void SceneContext::AddVolumeFogContext(int32_t key, IRenderContext &offered) {
     if (found == volumeFog_.end()) return;
     DropDestroyedContexts();
     auto &context = static_cast<RenderContext &>(offered);
-    context.GetGeometry().MarkOffered();
+    context.GetGeometry().MarkReferenced();
     found->second.contexts.push_back(&context);
 }
 

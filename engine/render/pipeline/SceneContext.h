@@ -101,8 +101,8 @@ public:
     }
     // Moves the items for which `takes` returns true to the end of `taken`. Takes linear time, and all items keep their
     // order.
-    void TakeOut(uint8_t layer, std::vector<DrawItem> &taken, bool (*takes)(const DrawItem &));
-    void PutBack(std::span<const DrawItem> taken);
+    void ExtractItems(uint8_t layer, std::vector<DrawItem> &taken, bool (*takes)(const DrawItem &));
+    void RestoreItems(std::span<const DrawItem> taken);
     // True if any layer from 8 below `base` to 7 above it has an item.
     bool HasStage(uint8_t base) const;
     std::span<RenderContext *const> GetCollectedContexts() const;
@@ -118,7 +118,7 @@ private:
     static void DropDestroyed();
     std::span<const DrawItem> GetUsedStage(uint8_t layer) const;
     void Drop(std::span<const void *const> destroyed);
-    bool IsSwallowed(IRenderContext &context) const { return hooker_ && !hooker_->OnRenderContext(context); }
+    bool IsFilteredOut(IRenderContext &context) const { return hooker_ && !hooker_->OnRenderContext(context); }
     bool SendToPostProcess(RenderContext &context);
     void Store(const DrawItem &item);
     ExtContext &TakeExtContext(int32_t kind);

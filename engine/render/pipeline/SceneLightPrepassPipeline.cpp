@@ -33,7 +33,7 @@ constexpr uint32_t kDepthAndStencil = device::ClearDepth | device::ClearStencil;
 
 // The G-buffer stores one surface per pixel, and the light pass derives its position from the scene's camera and depth.
 // Draws that still wait for their G-buffer shaders are drawn without deferred lighting.
-bool GoesIntoGBuffer(const DrawItem &item) {
+bool WritesGBuffer(const DrawItem &item) {
     const RenderContext &context = *item.context;
     const IMaterial *material = context.GetMaterial();
     return material && material->IsDeferredEnabled() && context.GetEffectTechnique() && !material->IsTransparent() &&
@@ -106,7 +106,7 @@ void SceneLightPrepassPipeline::ReloadEffect() {
     LoadEffect();
 }
 
-TechniquePtr SceneLightPrepassPipeline::CreateTwin(const IMaterial &material) const {
+TechniquePtr SceneLightPrepassPipeline::CreateDeferredTechnique(const IMaterial &material) const {
     const ITechnique *own = IsEnabled() && material.IsDeferredEnabled() ? material.GetTechnique() : nullptr;
     if (!own) return nullptr;
     std::string name = own->GetKeyText();
@@ -137,22 +137,22 @@ bool SceneLightPrepassPipeline::BindGBuffer() {
     return gBuffer_->SetDepthTexture(depth) && gBuffer_->Apply();
 }
 
-void SceneLightPrepassPipeline::TakeOut(SceneContext &scene) {
+void SceneLightPrepassPipeline::ExtractItems(SceneContext &scene) {
     scene.SortStages();
     // Objects with an x-ray effect are in the sky's band, so that they are drawn after the x-ray.
     const bool keepsSkyBand = !scene.GetExtItems(ext::XRay).empty();
     for (uint8_t level = layer::Opaque - 8; level <= layer::Transparent + 7; ++level)
         if (!keepsSkyBand || level < layer::Sky - 8 || level > layer::Sky + 7)
-            scene.TakeOut(level, surfaces_, GoesIntoGBuffer);
+            scene.ExtractItems(level, surfaces_, WritesGBuffer);
     // Backgrounds may be drawn without a depth test, so they must be there before the surfaces are lit.
     for (uint8_t level = layer::Background - 8; level <= layer::Background + 7 && !surfaces_.empty(); ++level)
-        scene.TakeOut(level, backdrop_, [](const DrawItem &) { return true; });
+        scene.ExtractItems(level, backdrop_, [](const DrawItem &) { return true; });
 }
 
 bool SceneLightPrepassPipeline::RenderGBuffer(const StepView &view) {
     if (!quad_ || !BindGBuffer()) return false;
     const DeviceEvent event(u"GBuffer");
-    TakeOut(view.scene);
+    ExtractItems(view.scene);
     SetOpaqueStates();
     gBuffer_->SetClearFlags(kDepthAndStencil | (surfaces_.empty() ? 0u : device::ClearColor));
     gBuffer_->ForceClear();
@@ -166,9 +166,9 @@ bool SceneLightPrepassPipeline::RenderGBuffer(const StepView &view) {
     return true;
 }
 
-void SceneLightPrepassPipeline::PutBack(SceneContext &scene) {
+void SceneLightPrepassPipeline::RestoreItems(SceneContext &scene) {
     for (std::vector<DrawItem> *taken : {&backdrop_, &surfaces_}) {
-        scene.PutBack(*taken);
+        scene.RestoreItems(*taken);
         taken->clear();
     }
 }

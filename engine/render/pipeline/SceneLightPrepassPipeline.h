@@ -30,7 +30,7 @@ public:
     // The next view creates a new one.
     void ReleaseGBuffer() { gBuffer_.reset(); }
     // See IRenderer::CreateDeferredTechnique.
-    TechniquePtr CreateTwin(const IMaterial &material) const;
+    TechniquePtr CreateDeferredTechnique(const IMaterial &material) const;
 
     // --- For each view, in this order
 
@@ -41,14 +41,14 @@ public:
     // Draws the light pass. Leaves "Redirect" bound.
     void Render(const StepView &view);
     // Call after the step. Returns all items to the scene, which may be drawn again for another eye.
-    void PutBack(SceneContext &scene);
+    void RestoreItems(SceneContext &scene);
 
 private:
     SceneLightPrepassPipeline();
 
     void LoadEffect();
     bool BindGBuffer();
-    void TakeOut(SceneContext &scene);
+    void ExtractItems(SceneContext &scene);
     void DrawQuad(SceneContext &scene);
 
     MaterialPtr material_;
@@ -56,7 +56,7 @@ private:
     OwnedTarget gBuffer_;
     const fx::States *stencil_ = nullptr;
     std::optional<math3d::Color32> background_;
-    std::vector<DrawItem> surfaces_, backdrop_; // taken out of the scene, from RenderGBuffer to PutBack
+    std::vector<DrawItem> surfaces_, backdrop_; // taken out of the scene, from RenderGBuffer to RestoreItems
 };
 
 } // namespace kivo::render

@@ -103,7 +103,7 @@ bool DrawDeferred(const RenderStep &step, const StepView &view, bool runsStages)
     prepass.Render(view);
     const RenderCommand viewport = view.commands ? view.commands->WithoutClear(~0u) : RenderCommand();
     DrawBound(step, {view.scene, view.target, &viewport, view.isMainView, view.goesOn}, runsStages);
-    prepass.PutBack(view.scene);
+    prepass.RestoreItems(view.scene);
     return true;
 }
 

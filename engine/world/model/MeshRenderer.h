@@ -3,7 +3,7 @@
 #include "engine/render/material/IMaterialGroup.h"
 #include "engine/render/material/MaterialEpoch.h"
 #include "engine/render/pipeline/ISceneContext.h"
-#include "engine/render/pipeline/OneOrMany.h"
+#include "engine/render/pipeline/SmallVector.h"
 #include "engine/world/model/IModelLighting.h"
 #include "engine/world/model/RenderOrder.h"
 #include "engine/world/space/IVisibleObject.h"
@@ -161,8 +161,8 @@ private:
     uint64_t statesEpoch_ = kNever;
     std::vector<MeshBatch> batches_;
     std::unique_ptr<render::InstanceRecord> ownRecord_; // for the batches that use instancing
-    render::OneOrMany<MeshSegment *> segments_;
-    render::OneOrMany<RenderOrder *> records_;
+    render::SmallVector<MeshSegment *> segments_;
+    render::SmallVector<RenderOrder *> records_;
     render::MaterialGroupPtr group_;
     int32_t materialLevel_ = 0;
 };

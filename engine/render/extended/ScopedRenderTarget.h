@@ -9,14 +9,14 @@ class RenderTarget;
 struct PipelineTargetDesc;
 
 // For a pass that draws to another target than the view's. The destructor binds the view's target and viewport again.
-class [[nodiscard]] SideTarget {
+class [[nodiscard]] ScopedRenderTarget {
 public:
     // Returns the post-process target of that name. Null if no stage reads it.
     static PipelineTargetDesc *FindInUse(std::string_view name);
 
-    SideTarget();
-    ~SideTarget();
-    SideTarget(const SideTarget &) = delete;
+    ScopedRenderTarget();
+    ~ScopedRenderTarget();
+    ScopedRenderTarget(const ScopedRenderTarget &) = delete;
 
     // Binds a post-process target, clears its colors to 0, and sets the viewport to the part that the view has in the
     // window. With `sceneDepth` the target gets the view's multisampling, and its current depth if both have the same

@@ -1,4 +1,4 @@
-#include "engine/render/extended/SideTarget.h"
+#include "engine/render/extended/ScopedRenderTarget.h"
 
 #include "engine/device/KivoDevice.h"
 #include "engine/render/D3DDevice.h"
@@ -16,19 +16,20 @@ static bool Bind(RenderTarget &target, const Viewport &counted) {
     return true;
 }
 
-PipelineTargetDesc *SideTarget::FindInUse(std::string_view name) {
+PipelineTargetDesc *ScopedRenderTarget::FindInUse(std::string_view name) {
     PipelineTargetDesc *found = PostProcessPipeline::Instance().FindTarget(name);
     return found && found->useCount ? found : nullptr;
 }
 
-SideTarget::SideTarget() : view_(RenderTargetMgr::Instance().GetCurrent()), viewport_(GetCountedViewport()) {}
+ScopedRenderTarget::ScopedRenderTarget()
+    : view_(RenderTargetMgr::Instance().GetCurrent()), viewport_(GetCountedViewport()) {}
 
-SideTarget::~SideTarget() {
+ScopedRenderTarget::~ScopedRenderTarget() {
     if (RenderTarget *side = RenderTargetMgr::Instance().GetCurrent(); side && side != view_) side->Resolve();
     if (view_) Bind(*view_, viewport_);
 }
 
-bool SideTarget::BindMask(PipelineTargetDesc &mask, bool sceneDepth) const {
+bool ScopedRenderTarget::BindMask(PipelineTargetDesc &mask, bool sceneDepth) const {
     PostProcessPipeline &pipeline = PostProcessPipeline::Instance();
     RenderTarget *smooth = sceneDepth ? pipeline.GetSmoothMask(mask, view_) : nullptr;
     RenderTarget &target = smooth ? *smooth : *mask.target;

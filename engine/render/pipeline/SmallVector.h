@@ -8,11 +8,11 @@ namespace kivo::render {
 
 // A list that nearly always has one element, which is then stored in the object itself.
 template <class T>
-class OneOrMany {
+class SmallVector {
 public:
-    OneOrMany() = default;
-    OneOrMany(const OneOrMany &other) { Assign(other.View()); }
-    OneOrMany &operator=(const OneOrMany &other) {
+    SmallVector() = default;
+    SmallVector(const SmallVector &other) { Assign(other.View()); }
+    SmallVector &operator=(const SmallVector &other) {
         Assign(other.View());
         return *this;
     }
