@@ -46,7 +46,7 @@ TargetId Renderer::CreateShadowMapRenderTarget(image::PixelFormat depthFormat) {
 void Renderer::ReleaseRenderTarget(TargetId id) {
     const RenderTarget *target = Targets().GetRenderTarget(id);
     if (id == kBackBuffer || !target || target->IsEnginesOwn()) return;
-    PostProcessPipeline::Instance().ForgetTarget(*target);
+    PostProcessPipeline::Instance().RemoveExternalTarget(*target);
     Targets().ReleaseRenderTarget(id);
     if (id == currentTarget_) currentTarget_ = kBackBuffer;
 }

@@ -135,9 +135,9 @@ void RunMainView(const RenderStep &step, const StepView &view, bool runsStages, 
 void PrepareDepth(const StepView &view) {
     if (!view.IsBackBuffer()) return;
     if (view.commands && view.commands->ClearsDepth())
-        PostProcessPipeline::Instance().ForgetSceneDepth();
+        PostProcessPipeline::Instance().CancelSceneDepthCopy();
     else if (view.scene.GetEnvironment())
-        PostProcessPipeline::Instance().ShowSceneDepth();
+        PostProcessPipeline::Instance().CopySceneDepthToWindow();
 }
 
 void RunStep(const RenderStep &step, const StepView &view, bool runsStages, bool asyncShaders) {

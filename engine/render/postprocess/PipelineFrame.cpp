@@ -85,12 +85,12 @@ bool PostProcessPipeline::Render(const RenderStep &step, const StepView &view) {
     // Nothing has cleared the window's own depth yet, and later draws may be tested against it.
     if (BackBuffer().Apply()) D3DDevice::Instance().Clear(0, device::ClearDepth | device::ClearStencil, 1);
     BackBuffer().MarkCleared();
-    owesSceneDepth_ = true;
+    isSceneDepthCopyPending_ = true;
     return drawsLate;
 }
 
-void PostProcessPipeline::ShowSceneDepth() {
-    if (!std::exchange(owesSceneDepth_, false)) return;
+void PostProcessPipeline::CopySceneDepthToWindow() {
+    if (!std::exchange(isSceneDepthCopyPending_, false)) return;
     if (!depthStage_) (depthStage_ = std::make_unique<PipelineStage>())->InitAsDepthCopy();
     if (depthStage_->IsSupported()) Copy(*depthStage_, *FindTarget(kRedirect), nullptr);
     RestoreColorMask();

@@ -311,7 +311,7 @@ void PipelineStage::ReleaseStageTargets() {
 
 // --- Running. Targets are looked up for each run, because they may come and go in between
 
-bool PipelineStage::AreTargetsFit() {
+bool PipelineStage::AreTargetsReady() {
     const auto find = [&](const std::string &name) {
         const PipelineTargetDesc *found = PostProcessPipeline::Instance().FindTarget(name);
         if (!found && !std::exchange(missingReported_, true)) {
@@ -335,7 +335,7 @@ bool PipelineStage::AreTargetsFit() {
 }
 
 bool PipelineStage::BindStageTargets(const PipelineTargetDesc &input, const PipelineTargetDesc *output) {
-    if (commands_.empty() || !AreTargetsFit()) return false;
+    if (commands_.empty() || !AreTargetsReady()) return false;
     PostProcessPipeline &pipeline = PostProcessPipeline::Instance();
     const auto find = [&](const std::string &name) {
         return name == kInput ? &input : name == kOutput ? output : pipeline.FindTarget(name);

@@ -130,7 +130,7 @@ private:
     bool CheckSupport(auto canDraw);
     void CreateGeometries();
     void FitToWindow();
-    bool AreTargetsFit();
+    bool AreTargetsReady();
     void SetTexture(PipelineCommandDesc &command, uint32_t slot, ITexture *texture);
     void DrawQuad(PipelineCommandDesc &command) const;
 

@@ -22,7 +22,7 @@ int32_t ToSide(float pixels) {
 }
 
 void WarnOfBackBuffer(const PipelineTargetDesc &desc) {
-    if (desc.IsLent() && desc.target->GetId() == kBackBuffer)
+    if (desc.IsExternal() && desc.target->GetId() == kBackBuffer)
         common::LogWarning("post process try to release backbuffer,rt name:%s", desc.name.c_str());
 }
 
@@ -81,14 +81,14 @@ PipelineTargetDesc *PipelineTargets::Find(std::string_view name) {
 bool PipelineTargets::Remove(std::string_view name) {
     const auto found =
         std::ranges::find_if(all_, [&](const auto &desc) { return desc.name == name && desc.useCount == 1; });
-    if (found == all_.end() || (IsBuiltIn(name) && !found->IsLent())) return false;
+    if (found == all_.end() || (IsBuiltIn(name) && !found->IsExternal())) return false;
     WarnOfBackBuffer(*found);
     all_.erase(found);
     return true;
 }
 
 bool PipelineTargets::Forget(const RenderTarget &lent) {
-    return std::erase_if(all_, [&](const auto &desc) { return desc.IsLent() && desc.target == &lent; });
+    return std::erase_if(all_, [&](const auto &desc) { return desc.IsExternal() && desc.target == &lent; });
 }
 
 void PipelineTargets::Clear() {
@@ -105,7 +105,7 @@ void PipelineTargets::Update(const PipelineOutput &output, const ReaderCount &co
 
     for (PipelineTargetDesc &desc : all_) {
         const int32_t users = Find(desc.name) == &desc ? IsBuiltIn(desc.name) + countReaders(desc.name) : 0;
-        if (desc.IsLent()) {
+        if (desc.IsExternal()) {
             desc.useCount = 1 + users;
             continue;
         }
@@ -149,7 +149,7 @@ RenderTarget *PipelineTargets::GetSmoothMask(PipelineTargetDesc &mask, const Ren
     return mask.msaaTarget && mask.msaaTarget->ShareDepthSurface(view->GetId()) ? mask.msaaTarget.get() : nullptr;
 }
 
-void PipelineTargets::ClearNew() {
+void PipelineTargets::ClearPendingTargets() {
     for (PipelineTargetDesc &desc : all_) {
         if (!std::exchange(desc.needsClear, false) || !desc.own) continue;
         desc.own->SetDynamicResolution(false); // clear the whole target
@@ -159,7 +159,7 @@ void PipelineTargets::ClearNew() {
 }
 
 void PipelineTargets::ReleaseTarget(PipelineTargetDesc &desc) {
-    if (desc.IsLent()) return;
+    if (desc.IsExternal()) return;
     desc.target = nullptr;
     desc.useCount = 0;
     desc.msaaTarget.reset();

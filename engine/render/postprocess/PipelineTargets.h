@@ -32,7 +32,7 @@ struct PipelineTargetDesc {
     TextureSize GetSize(const PipelineOutput &output) const;
     // Null if there is no target, or if a lent target has no texture.
     ITexture *GetTexture() const;
-    bool IsLent() const { return target && !own; }
+    bool IsExternal() const { return target && !own; }
 
     // --- Declaration. Does not depend on the window
 
@@ -78,7 +78,7 @@ public:
     // Counts the users again, creates the targets that have users, and releases the others.
     void Update(const PipelineOutput &output, const ReaderCount &countReaders);
     // Binds and clears the targets with `needsClear`.
-    void ClearNew();
+    void ClearPendingTargets();
     void ReleaseTarget(PipelineTargetDesc &desc);
     // Releases all targets except the lent ones, which belong to others.
     void ReleaseTargets();

@@ -17,7 +17,7 @@ namespace {
 // The stage that scales the picture up under dynamic resolution, if no other stage does.
 constexpr std::string_view kDynamicStage = "dynamicRT";
 
-ITexture *LendTexture(const char *name, uint32_t clearColour) {
+ITexture *GetTargetTexture(const char *name, uint32_t clearColour) {
     const PipelineTargetDesc *desc = PostProcessPipeline::Instance().FindTarget(name);
     ITexture *texture = desc ? desc->GetTexture() : nullptr;
     if (texture) desc->target->SetClearColor(clearColour);
@@ -53,7 +53,7 @@ bool PostProcessPipeline::IsNeededFor(const std::vector<PipelineStage *> &stages
 bool PostProcessPipeline::MakeTargets() {
     if (!built_ && FindTarget(kRedirect) && !D3DDevice::Instance().IsLost()) {
         built_ = true;
-        MaterialController::SetTargetFinder(LendTexture);
+        MaterialController::SetTargetFinder(GetTargetTexture);
         UpdateTargets();
     }
     return HasTargets();
@@ -101,7 +101,7 @@ void PostProcessPipeline::ReleaseTargets() {
     ReleaseStageTargets();
     built_ = prepared_ = false;
     sceneTarget_ = nullptr;
-    owesSceneDepth_ = false;
+    isSceneDepthCopyPending_ = false;
     targets_.ReleaseTargets();
 }
 
@@ -203,7 +203,7 @@ void PostProcessPipeline::AddTarget(std::string_view name, RenderTarget &lent) {
     UpdateTargets();
 }
 
-void PostProcessPipeline::ForgetTarget(const RenderTarget &lent) {
+void PostProcessPipeline::RemoveExternalTarget(const RenderTarget &lent) {
     if (!targets_.Forget(lent)) return;
     ReleaseStageTargets();
     UpdateTargets();
@@ -219,13 +219,13 @@ bool PostProcessPipeline::RemoveTarget(std::string_view name) {
 // --- Before a frame
 
 void PostProcessPipeline::PrepareFrame() {
-    owesSceneDepth_ = false;
+    isSceneDepthCopyPending_ = false;
     ChooseStages();
     if (!IsActive() || !MakeTargets()) return;
     if (!prepared_) PrepareStages();
     PrepareGradingMask();
     RestoreColorMask();
-    targets_.ClearNew();
+    targets_.ClearPendingTargets();
 }
 
 void PostProcessPipeline::ChooseStages() {

@@ -64,10 +64,10 @@ public:
     bool IsStageSupported(std::string_view id) const;
 
     PipelineTargetDesc *FindTarget(std::string_view name) { return targets_.Find(name); }
-    // Lets stages draw into a target of another owner, and read its texture. The owner must call ForgetTarget before
-    // releasing it.
+    // Lets stages draw into a target of another owner, and read its texture. The owner must call RemoveExternalTarget
+    // before releasing it.
     void AddTarget(std::string_view name, RenderTarget &lent);
-    void ForgetTarget(const RenderTarget &lent);
+    void RemoveExternalTarget(const RenderTarget &lent);
     // False if the target is built in, or does not have exactly one user.
     bool RemoveTarget(std::string_view name);
     // Null while there are no targets. To test draws against it, pass it to RenderTarget::SetDepthTexture.
@@ -98,9 +98,9 @@ public:
     bool Render(const RenderStep &step, const StepView &view);
     // Copies the view's depth to the window, unless that has been done. So the view still hides objects that are drawn
     // over the finished picture without clearing the depth. Any target may be bound afterwards.
-    void ShowSceneDepth();
-    // Call after clearing the window's depth, so that ShowSceneDepth does not overwrite it.
-    void ForgetSceneDepth() { owesSceneDepth_ = false; }
+    void CopySceneDepthToWindow();
+    // Call after clearing the window's depth, so that CopySceneDepthToWindow does not overwrite it.
+    void CancelSceneDepthCopy() { isSceneDepthCopyPending_ = false; }
     // Call at the end of a frame.
     void ClearTargetContexts();
 
@@ -145,10 +145,10 @@ private:
     bool restoreSceneDepth_ = false;
     float rate_ = 1;
 
-    bool built_ = false;                  // targets are created and released as stages need them
-    bool prepared_ = false;               // nothing has changed since PrepareStages
-    RenderTarget *sceneTarget_ = nullptr; // set from BindRedirect until Render
-    bool owesSceneDepth_ = false;         // the window has the view's picture, but not its depth
+    bool built_ = false;                   // targets are created and released as stages need them
+    bool prepared_ = false;                // nothing has changed since PrepareStages
+    RenderTarget *sceneTarget_ = nullptr;  // set from BindRedirect until Render
+    bool isSceneDepthCopyPending_ = false; // the window has the view's picture, but not its depth
     std::vector<Link> chain_;
 };
 
