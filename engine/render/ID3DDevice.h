@@ -32,7 +32,8 @@ struct DeviceMode {
 };
 
 // A rectangle of a target, in the pixels that callers use, from the top left. The target's real pixels may differ, for
-// example under dynamic resolution. RenderTarget::ToOwnPixels converts to real pixels, and returns a device::Viewport.
+// example under dynamic resolution. RenderTarget::ToPhysicalPixels converts to real pixels, and returns a
+// device::Viewport.
 struct Viewport {
     int32_t x = 0;
     int32_t y = 0;

@@ -188,7 +188,7 @@ bool Renderer::GetCurrentTargetScale(int32_t &width, int32_t &height, float &xRa
     if (!viewport) return false;
     width = viewport->width;
     height = viewport->height;
-    const device::Viewport own = RenderTargetMgr::Instance().GetRenderTarget(step->target)->ToOwnPixels(*viewport);
+    const device::Viewport own = RenderTargetMgr::Instance().GetRenderTarget(step->target)->ToPhysicalPixels(*viewport);
     xRatio = float(own.right - own.left) / float(width);
     yRatio = float(own.bottom - own.top) / float(height);
     return true;

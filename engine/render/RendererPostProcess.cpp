@@ -93,7 +93,7 @@ ISceneContext *Renderer::GetPostProcessSceneContext(std::string_view target) con
 
 bool Renderer::InsertPostProcessTarget(std::string_view name, TargetId id) {
     RenderTarget *target = RenderTargetMgr::Instance().GetRenderTarget(id);
-    if (!target || target->IsEnginesOwn()) return false;
+    if (!target || target->IsInternal()) return false;
     Pipeline().AddTarget(name, *target);
     return true;
 }

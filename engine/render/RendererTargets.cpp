@@ -45,7 +45,7 @@ TargetId Renderer::CreateShadowMapRenderTarget(image::PixelFormat depthFormat) {
 
 void Renderer::ReleaseRenderTarget(TargetId id) {
     const RenderTarget *target = Targets().GetRenderTarget(id);
-    if (id == kBackBuffer || !target || target->IsEnginesOwn()) return;
+    if (id == kBackBuffer || !target || target->IsInternal()) return;
     PostProcessPipeline::Instance().RemoveExternalTarget(*target);
     Targets().ReleaseRenderTarget(id);
     if (id == currentTarget_) currentTarget_ = kBackBuffer;

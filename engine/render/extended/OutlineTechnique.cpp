@@ -41,7 +41,7 @@ bool OutlineTechnique::Init() {
 void OutlineTechnique::RenderObjects(const SceneContext &scene, RecordPass pass) {
     const Records records = FindRecords(scene, pass);
     if (records.empty()) return;
-    const Viewport area = GetCountedViewport();
+    const Viewport area = GetLogicalViewport();
     pixel_ = {2 / float(area.width), 2 / float(area.height)};
     camera_ = scene.GetCamera();
 

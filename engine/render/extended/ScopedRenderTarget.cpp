@@ -12,7 +12,7 @@ namespace kivo::render {
 
 static bool Bind(RenderTarget &target, const Viewport &counted) {
     if (!target.Apply()) return false;
-    device::KivoDevice::Current()->SetViewport(target.ToOwnPixels(counted));
+    device::KivoDevice::Current()->SetViewport(target.ToPhysicalPixels(counted));
     return true;
 }
 
@@ -22,7 +22,7 @@ PipelineTargetDesc *ScopedRenderTarget::FindInUse(std::string_view name) {
 }
 
 ScopedRenderTarget::ScopedRenderTarget()
-    : view_(RenderTargetMgr::Instance().GetCurrent()), viewport_(GetCountedViewport()) {}
+    : view_(RenderTargetMgr::Instance().GetCurrent()), viewport_(GetLogicalViewport()) {}
 
 ScopedRenderTarget::~ScopedRenderTarget() {
     if (RenderTarget *side = RenderTargetMgr::Instance().GetCurrent(); side && side != view_) side->Resolve();

@@ -137,15 +137,15 @@ void ApplyFrameParams(EffectTechnique &technique) {
 
 // --- Transforms
 
-Viewport GetCountedViewport() {
+Viewport GetLogicalViewport() {
     const device::Viewport own = D3DDevice::Instance().GetViewport();
-    if (const RenderTarget *target = RenderTargetMgr::Instance().GetCurrent()) return target->ToCountedPixels(own);
+    if (const RenderTarget *target = RenderTargetMgr::Instance().GetCurrent()) return target->ToLogicalPixels(own);
     return {own.left, own.top, own.right - own.left, own.bottom - own.top, own.minDepth, own.maxDepth};
 }
 
 void SetViewportTransform(EffectTechnique &technique) {
     if (!technique.GetSlot(ViewportTrans)) return;
-    const Viewport area = GetCountedViewport();
+    const Viewport area = GetLogicalViewport();
     const float x = 2 / float(area.width), y = -2 / float(area.height), z = 1 / (area.maxDepth - area.minDepth);
     const Matrix transform{{{x, 0, 0, 0},
                             {0, y, 0, 0},

@@ -45,8 +45,8 @@ void ApplySceneParams(EffectTechnique &technique, const SceneEnvironment *enviro
                       const std::array<float, 11> &staticEnvironment);
 // Sets sizes, times, and the textures of FrameParams.
 void ApplyFrameParams(EffectTechnique &technique);
-// The device's viewport in the pixels that draws use, which may be the window's, see RenderTarget::StandForWindow.
-Viewport GetCountedViewport();
+// The device's viewport in the pixels that draws use, which may be the window's, see RenderTarget::UseWindowPixels.
+Viewport GetLogicalViewport();
 // Sets the transform from these pixels to clip space.
 void SetViewportTransform(EffectTechnique &technique);
 // Set the transforms that are the same for all objects, and those that depend on the object. Without a camera,

@@ -131,7 +131,7 @@ bool SceneLightPrepassPipeline::BindGBuffer() {
             Own(RenderTargetMgr::Instance().CreateMultipleTarget("mrt_target", image::PF_A8R8G8B8, depth->GetSize()));
         if (!gBuffer_) return false;
         gBuffer_->SetClearColor(0);
-        gBuffer_->StandForWindow();
+        gBuffer_->UseWindowPixels();
         gBuffer_->SetDynamicResolution(true);
     }
     return gBuffer_->SetDepthTexture(depth) && gBuffer_->Apply();

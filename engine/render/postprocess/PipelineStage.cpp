@@ -51,7 +51,7 @@ math3d::Rect GetCorners(const PipelineCommandDesc &command) {
     if (command.kind == Kind::DrawQuadVP) return kClipSpace;
     const auto &technique = static_cast<const EffectTechnique &>(*command.material->GetTechnique());
     const Viewport area =
-        technique.GetSlot(ShaderSemantic::ViewportTrans) ? GetCountedViewport() : g_renderSwitches.viewport;
+        technique.GetSlot(ShaderSemantic::ViewportTrans) ? GetLogicalViewport() : g_renderSwitches.viewport;
     return {float(area.x), float(area.y), float(area.x + area.width), float(area.y + area.height)};
 }
 

@@ -28,7 +28,7 @@ void WarnOfBackBuffer(const PipelineTargetDesc &desc) {
 
 void Prepare(const PipelineTargetDesc &desc, RenderTarget &target) {
     target.SetClearColor(desc.bkColor);
-    target.StandForWindow();
+    target.UseWindowPixels();
     target.SetDynamicResolution(true);
 }
 

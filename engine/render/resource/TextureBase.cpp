@@ -103,7 +103,7 @@ void TextureBase::Publish(Picture picture) {
     isReady_.store(true, std::memory_order_release);
 }
 
-bool TextureBase::HasFile() const { return !GetPicture()->isBorrowed && GetName()[0] != '<' && GetName()[0]; }
+bool TextureBase::HasFile() const { return !GetPicture()->isShared && GetName()[0] != '<' && GetName()[0]; }
 
 int32_t TextureBase::Load() {
     if (IsReady()) return 0; // the picture does not come from a file
@@ -208,7 +208,7 @@ void TextureBase::SetFromDeviceTexture(std::shared_ptr<rm::KVResource> texture) 
         picture.mipLevels = int32_t(impl->GetLevelCount());
     }
     picture.texture = std::move(texture);
-    picture.isBorrowed = true;
+    picture.isShared = true;
     Publish(std::move(picture));
 }
 
@@ -369,7 +369,7 @@ int32_t TextureBase::GetBitsPerPixel() const {
 
 uint32_t TextureBase::GetMemorySize() const {
     const auto picture = GetPicture();
-    if (picture->isLost || picture->isBorrowed) return 0;
+    if (picture->isLost || picture->isShared) return 0;
     return GetSizeOnDevice(picture->texture) + GetSizeOnDevice(picture->alphaTexture);
 }
 
@@ -379,7 +379,7 @@ bool TextureBase::CanWrite() const {
     const auto picture = GetPicture();
     const bool hasFaces = picture->desc.type == rm::TextureType::Plain || picture->desc.type == rm::TextureType::Cube;
     return hasFaces && picture->format && GetBitsPerPixel() % 8 == 0 && !picture->format.IsCompressed() &&
-           !picture->isLost && !picture->isBorrowed && !picture->desc.renderable;
+           !picture->isLost && !picture->isShared && !picture->desc.renderable;
 }
 
 IntRect TextureBase::GetLevelRect(int32_t level) const {

@@ -114,7 +114,7 @@ private:
         SmallerLevels smallerLevels = SmallerLevels::File; // generated levels are updated when the largest one changes
         bool hasAlphaTexture = false; // valid before it is on the device: materials need it when loading
         bool isLost = false;
-        bool isBorrowed = false; // other textures use the same device texture
+        bool isShared = false; // other textures use the same device texture
     };
 
     // Never null. The caller's picture stays valid, even if the main thread publishes another one.

@@ -11,7 +11,7 @@ void TargetReleaser::operator()(RenderTarget *target) const {
 }
 
 OwnedTarget Own(RenderTarget *target) {
-    if (target) target->MarkEnginesOwn();
+    if (target) target->MarkInternal();
     return OwnedTarget(target);
 }
 

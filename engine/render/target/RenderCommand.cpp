@@ -61,7 +61,7 @@ void RenderCommand::Execute() const {
     if (clear_ && clear_->flags && !(clear_->width && clear_->height))
         device->Clear(clear_->flags, clear_->color, clear_->depth, clear_->stencil);
     if (const RenderTarget *target = RenderTargetMgr::Instance().GetCurrent(); target && viewport_)
-        device->SetViewport(target->ToOwnPixels(*viewport_));
+        device->SetViewport(target->ToPhysicalPixels(*viewport_));
     if (background_) device->Clear(device::ClearColor, *background_, 1, 0);
 }
 

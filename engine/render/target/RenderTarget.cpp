@@ -75,7 +75,7 @@ bool RenderTarget::CreateDeviceObjects() {
 }
 
 bool RenderTarget::CreateOwnDepth() {
-    if (depthBorrowed_) return true;
+    if (isDepthShared_) return true;
     const bool wanted = ownDepthFormat_ && !colors_.empty();
     depth_ = wanted ? RenderTargetMgr::CreateDepthStencilSurface(*colors_[0], ownDepthFormat_) : nullptr;
     return depth_ || !wanted;
@@ -125,9 +125,9 @@ bool RenderTarget::Apply() {
     manager.current_ = this;
     if (!std::exchange(usedThisFrame_, true)) SavePreviousFrame();
 
-    const TextureSize drawn = GetDrawnSize();
-    const auto [left, top, right, bottom, nearest, farthest] = ToOwnPixels(clip_);
-    device->SetViewport(ToOwnPixels(GetArea()));
+    const TextureSize drawn = GetPhysicalSize();
+    const auto [left, top, right, bottom, nearest, farthest] = ToPhysicalPixels(clip_);
+    device->SetViewport(ToPhysicalPixels(GetArea()));
     device->SetScissor(IsClipped() ? math3d::IntRect{left, top, right, bottom}
                                    : math3d::IntRect{0, 0, drawn.width, drawn.height});
     return true;
@@ -135,26 +135,26 @@ bool RenderTarget::Apply() {
 
 Viewport RenderTarget::GetArea() const {
     if (viewport_.width > 0 && viewport_.height > 0) return viewport_;
-    const auto [width, height] = GetCountedSize();
+    const auto [width, height] = GetLogicalSize();
     return {0, 0, width, height, viewport_.minDepth, viewport_.maxDepth};
 }
 
-TextureSize RenderTarget::GetCountedSize() const { return standsForWindow_ ? GetWindowSize() : GetSize(); }
+TextureSize RenderTarget::GetLogicalSize() const { return usesWindowPixels_ ? GetWindowSize() : GetSize(); }
 
-TextureSize RenderTarget::GetDrawnSize() const {
+TextureSize RenderTarget::GetPhysicalSize() const {
     const TextureSize size = GetSize();
     if (!dynamicResolution_ || !g_renderSwitches.dynamicResolution) return size;
     const float scale = RenderTargetMgr::Instance().GetResolutionScale();
     return {ScaleLength(size.width, scale), ScaleLength(size.height, scale)};
 }
 
-device::Viewport RenderTarget::ToOwnPixels(const Viewport &counted) const {
+device::Viewport RenderTarget::ToPhysicalPixels(const Viewport &counted) const {
     const auto [x, y, width, height, minDepth, maxDepth] = counted;
-    return Stretch({x, y, x + width, y + height, minDepth, maxDepth}, GetCountedSize(), GetDrawnSize());
+    return Stretch({x, y, x + width, y + height, minDepth, maxDepth}, GetLogicalSize(), GetPhysicalSize());
 }
 
-Viewport RenderTarget::ToCountedPixels(const device::Viewport &own) const {
-    const auto [left, top, right, bottom, minDepth, maxDepth] = Stretch(own, GetDrawnSize(), GetCountedSize());
+Viewport RenderTarget::ToLogicalPixels(const device::Viewport &own) const {
+    const auto [left, top, right, bottom, minDepth, maxDepth] = Stretch(own, GetPhysicalSize(), GetLogicalSize());
     return {left, top, right - left, bottom - top, minDepth, maxDepth};
 }
 
@@ -170,9 +170,9 @@ void RenderTarget::ForceClear() { ClearWith(clearColor_); }
 void RenderTarget::ClearWith(math3d::Color32 color) const {
     KivoDevice *device = KivoDevice::Current();
     if (!device || device->GetDeviceState() != device::DeviceState::Ok) return;
-    if (IsClipped()) device->SetViewport(ToOwnPixels(clip_)); // a clear is limited only by the viewport
+    if (IsClipped()) device->SetViewport(ToPhysicalPixels(clip_)); // a clear is limited only by the viewport
     device->Clear(clearFlags_, color, 1, 0);
-    if (IsClipped()) device->SetViewport(ToOwnPixels(GetArea()));
+    if (IsClipped()) device->SetViewport(ToPhysicalPixels(GetArea()));
 }
 
 void RenderTarget::Resolve() {
@@ -231,9 +231,9 @@ TexturePtr RenderTarget::MakeTexture(const char *name, TextureSize size, image::
 void RenderTarget::SetDepth(Surface surface, image::PixelFormat format, bool borrowed) {
     depth_ = std::move(surface);
     depthFormat_ = format;
-    depthBorrowed_ = borrowed;
+    isDepthShared_ = borrowed;
     depthTexture_.reset();
-    depthLender_ = kNoTarget;
+    sharedDepthOwner_ = kNoTarget;
     dirty_ = true;
     clearFlags_ = device::ClearColor;
     if (format && !borrowed) clearFlags_ |= device::ClearDepth | (format.HasStencil() ? device::ClearStencil : 0u);
@@ -270,10 +270,10 @@ bool RenderTarget::ClearDepthSurface() {
 
 // Call after a device reset, when all targets have their own surfaces again. If the lender is gone, the target goes
 // back to the kind of depth buffer that it was created with.
-bool RenderTarget::RestoreBorrowedDepth() {
-    if (!depthBorrowed_ || depth_) return true;
+bool RenderTarget::RestoreSharedDepth() {
+    if (!isDepthShared_ || depth_) return true;
     const uint32_t clearFlags = clearFlags_; // may have been set by SetClearFlags
-    if (SetDepthTexture(depthTexture_.get()) || ShareDepthSurface(depthLender_)) {
+    if (SetDepthTexture(depthTexture_.get()) || ShareDepthSurface(sharedDepthOwner_)) {
         clearFlags_ = clearFlags;
         return true;
     }
@@ -307,7 +307,7 @@ uint64_t RenderTarget::GetMemorySize() const {
 }
 
 void RenderTarget::WriteReport(const utils::XmlDoc &entry) const {
-    const auto [left, top, right, bottom, nearest, farthest] = ToOwnPixels(GetArea());
+    const auto [left, top, right, bottom, nearest, farthest] = ToPhysicalPixels(GetArea());
     entry->SetAttributeString("", "name", name_);
     entry->SetAttributeString("", "size", sys::Format("%f (KB)", double(GetMemorySize()) / 1024));
     entry->SetAttributeInt("", "id", id_);

@@ -62,20 +62,20 @@ public:
     // If on, the picture shrinks with the renderer's dynamic resolution.
     void SetDynamicResolution(bool on) { dynamicResolution_ = on; }
     // From now on positions and sizes in the target are given in pixels of the window, whatever the target's own size.
-    void StandForWindow() { standsForWindow_ = true; }
+    void UseWindowPixels() { usesWindowPixels_ = true; }
     // The viewport, or the whole target if there is none.
     Viewport GetArea() const;
-    // Convert between the pixels that callers use and the ones that are drawn. They differ after StandForWindow and
+    // Convert between the pixels that callers use and the ones that are drawn. They differ after UseWindowPixels and
     // under dynamic resolution.
-    device::Viewport ToOwnPixels(const Viewport &counted) const;
-    Viewport ToCountedPixels(const device::Viewport &own) const;
+    device::Viewport ToPhysicalPixels(const Viewport &counted) const;
+    Viewport ToLogicalPixels(const device::Viewport &own) const;
     bool IsUsedThisFrame() const { return usedThisFrame_; }
     // True if the target draws to the window, also if only to a part of it.
     virtual bool IsBackBuffer() const { return false; }
     // Marks an OwnedTarget. Scripts may still have an old id, and ids are used again: they must not be able to release
     // this target or to borrow its depth buffer.
-    void MarkEnginesOwn() { enginesOwn_ = true; }
-    bool IsEnginesOwn() const { return enginesOwn_; }
+    void MarkInternal() { isInternal_ = true; }
+    bool IsInternal() const { return isInternal_; }
 
     // Call while the target is bound. Copies the picture to GetResolveTexture, if there is one, and updates the smaller
     // mip levels.
@@ -123,11 +123,11 @@ private:
     enum class ClearState : uint32_t { NotYet, Requested, Cleared, ForParts }; // these values appear in the report
 
     bool CreateOwnDepth();
-    bool RestoreBorrowedDepth();
+    bool RestoreSharedDepth();
     bool BuildDeviceTarget();
     bool IsBound() const;
-    TextureSize GetCountedSize() const;
-    TextureSize GetDrawnSize() const;
+    TextureSize GetLogicalSize() const;
+    TextureSize GetPhysicalSize() const;
     bool IsClipped() const { return clip_.width > 0 && clip_.height > 0; }
     void DropDeviceTarget();
     void ClearWith(math3d::Color32 color) const;
@@ -140,8 +140,8 @@ private:
     Viewport clip_;
     bool dynamicResolution_ = false;
     bool usedThisFrame_ = false;
-    bool enginesOwn_ = false;
-    bool standsForWindow_ = false;
+    bool isInternal_ = false;
+    bool usesWindowPixels_ = false;
 
     bool autoClear_ = true;
     ClearState clearState_ = ClearState::NotYet, stateBeforeRun_ = ClearState::NotYet;
@@ -152,9 +152,9 @@ private:
     Surface depth_;
     image::PixelFormat depthFormat_;
     image::PixelFormat ownDepthFormat_; // of the depth surface that the target creates; 0: none
-    bool depthBorrowed_ = false;
-    TexturePtr depthTexture_;          // texture of the borrowed depth surface
-    TargetId depthLender_ = kNoTarget; // while the device is lost: owner of the borrowed surface
+    bool isDepthShared_ = false;
+    TexturePtr depthTexture_;               // texture of the borrowed depth surface
+    TargetId sharedDepthOwner_ = kNoTarget; // while the device is lost: owner of the borrowed surface
 
     std::shared_ptr<rm::KVRenderTarget> deviceTarget_; // null: the window's surfaces
     bool dirty_ = true;                                // surfaces have changed since deviceTarget_ was created

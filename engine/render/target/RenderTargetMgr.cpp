@@ -82,7 +82,7 @@ void RenderTargetMgr::ReleaseRenderTarget(TargetId id) {
     if (current_ == targets_[id].get()) current_ = nullptr;
     Put(id, nullptr);
     for (RenderTarget *target : all_)
-        if (target->depthLender_ == id) target->depthLender_ = kNoTarget;
+        if (target->sharedDepthOwner_ == id) target->sharedDepthOwner_ = kNoTarget;
 }
 
 void RenderTargetMgr::DestroyAll() {
@@ -106,9 +106,9 @@ RenderTarget::Surface RenderTargetMgr::CreateDepthStencilSurface(const rm::KVRes
 void RenderTargetMgr::ReleaseDeviceObjects() {
     for (RenderTarget *borrower : all_)
         for (RenderTarget *lender : all_)
-            if (borrower->depthBorrowed_ && !lender->depthBorrowed_ && lender->depth_ &&
+            if (borrower->isDepthShared_ && !lender->isDepthShared_ && lender->depth_ &&
                 lender->depth_ == borrower->depth_)
-                borrower->depthLender_ = lender->GetId();
+                borrower->sharedDepthOwner_ = lender->GetId();
     for (RenderTarget *target : all_) target->ReleaseDeviceObjects();
     current_ = nullptr;
 }
@@ -117,7 +117,7 @@ bool RenderTargetMgr::RecreateDeviceObjects() {
     if (!KivoDevice::Current()) return false;
     bool all = true;
     for (RenderTarget *target : all_) all &= target->CreateDeviceObjects();
-    for (RenderTarget *target : all_) all &= target->RestoreBorrowedDepth();
+    for (RenderTarget *target : all_) all &= target->RestoreSharedDepth();
     return all;
 }
 

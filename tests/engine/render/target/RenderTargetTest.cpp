@@ -434,7 +434,7 @@ TEST_F(TargetTest, ReportAndCountersCountSharedDepthOnce) {
     manager.CreateShadowMapTarget("shadow")->ShareDepthSurface(lender.GetId());
     manager.CreateSurfaceTarget("surface", {.width = 32, .height = 32, .colorFormat = image::PF_A8R8G8B8});
     lender.ClearOnce();
-    lender.StandForWindow(); // changes how its pixels are counted, but not how many there are
+    lender.UseWindowPixels(); // changes how its pixels are counted, but not how many there are
 
     utils::PerfSystem &profiler = utils::PerfSystem::Instance();
     profiler.BeginFrame();
