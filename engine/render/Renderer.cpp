@@ -73,7 +73,7 @@ struct ManagerSteps {
 constexpr ManagerSteps kManagers[] = {
     {Tell<&VertexBufferMgr::ReleaseAll>, Tell<&VertexBufferMgr::OnDeviceLost>},
     {Tell<&TextureMgr::ReleaseAll>, Tell<&TextureMgr::OnDeviceLost>, Tell<&TextureMgr::RestoreDeviceTextures>},
-    {Tell<&TextureGroupMgr::ReportHeld>},
+    {Tell<&TextureGroupMgr::ReportLeaks>},
     {Tell<&RenderTargetMgr::DestroyAll>, Tell<&RenderTargetMgr::ReleaseDeviceObjects>,
      Tell<&RenderTargetMgr::RecreateDeviceObjects>},
     {Tell<&ShaderMacroMgr::Reset>},

@@ -20,7 +20,7 @@ void BuildVariant(const std::string &effect, uint64_t key) {
     if (!defineTemplate || !device) return;
     const auto defines = defineTemplate->Decode(key);
     defines->Merge(*device->GetDefineMap(), true);
-    factory.CreateEffect(effect, GetIncludeReader(), TextureMgr::IsDeviceHere() ? device : nullptr,
+    factory.CreateEffect(effect, GetIncludeReader(), TextureMgr::CanUseDevice() ? device : nullptr,
                          GetVertexSemanticNames(), *defines);
 }
 

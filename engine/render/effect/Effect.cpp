@@ -105,7 +105,7 @@ void Effect::Release() {
 
 bool Effect::Compile(std::string_view source, const fx::DefineMap &defines) {
     const std::string path = GetName().c_str();
-    const bool isDeviceHere = TextureMgr::IsDeviceHere();
+    const bool isDeviceHere = TextureMgr::CanUseDevice();
     if (!isDeviceHere) common::LogPrint(0, "Defer load effect %s", path.c_str());
     if (fx::EffectFactory &factory = fx::EffectFactory::Instance(); factory.behavior) {
         // If a device is passed, programs are loaded from the cache immediately.

@@ -49,7 +49,8 @@ uint32_t GetSizeOnDevice(const std::shared_ptr<rm::KVResource> &texture) {
 }
 
 // Logs files that are unusual. They are loaded nevertheless.
-void ReportShape(const image::Pyramid &levels, const char *name, const char *path, bool isCube, bool wantsAllLevels) {
+void ReportUnusualSize(const image::Pyramid &levels, const char *name, const char *path, bool isCube,
+                       bool wantsAllLevels) {
     if (!isCube && levels.GetLevelCount() > 1 && levels.GetLevelCount() < levels.GetFullMipCount())
         common::LogError("Image file %s don't have complete mipmap chain.", name);
     const auto top = levels.GetLevel(0);
@@ -62,7 +63,7 @@ void ReportShape(const image::Pyramid &levels, const char *name, const char *pat
 } // namespace
 
 TextureBase::TextureBase(const std::string &name, const TextureRequest &request)
-    : SharedObject(ResType::Texture), request_(request), wantsAllLevels_(request.mipLevels == kAllMipLevels) {
+    : SharedObject(ResType::Texture), request_(request), allLevelsRequested_(request.mipLevels == kAllMipLevels) {
     SetName(common::SharedString(std::string_view(name)));
 }
 
@@ -82,7 +83,7 @@ void TextureBase::Abandon() {
 
 // --- Picture
 
-const std::shared_ptr<TextureBase::Picture> &TextureBase::GetNoPicture() {
+const std::shared_ptr<TextureBase::Picture> &TextureBase::GetEmptyPicture() {
     static const auto &nothing = *new std::shared_ptr<Picture>(new Picture);
     return nothing;
 }
@@ -112,16 +113,16 @@ int32_t TextureBase::Load() {
         MakeLost();
         return -1;
     }
-    const bool mayFill = TextureMgr::Instance().MayFillTextures();
-    if (mayFill) PutOnDevice(picture);
+    const bool mayFill = TextureMgr::Instance().CanCreateTextures();
+    if (mayFill) UploadToDevice(picture);
     Publish(std::move(picture));
-    if (!mayFill) FinishLater([this] { CreateDeviceTexture(); });
+    if (!mayFill) DeferWork([this] { CreateDeviceTexture(); });
     return 0;
 }
 
 bool TextureBase::ReadFile(Picture &out) const {
     const bool isTable = request_.kind == TextureKind::LUT;
-    TextureFile file = ReadTextureFile(GetName(), wantsAllLevels_ && !isTable);
+    TextureFile file = ReadTextureFile(GetName(), allLevelsRequested_ && !isTable);
     if (file.levels && !IsPlain())
         LogPrint(common::LogLevel::FrameTrace, "Creating texture %s ....", file.path.c_str());
     if (file.levels && isTable) file.levels = MakeLookupTable(*file.levels, GetName(), request_.format);
@@ -176,10 +177,10 @@ bool TextureBase::CreateFilled(TexturePixels::Pixels pixels) {
 }
 
 bool TextureBase::ShowGenerated(Picture picture) {
-    const bool mayFill = TextureMgr::Instance().MayFillTextures();
-    if (mayFill && !PutOnDevice(picture)) return false;
+    const bool mayFill = TextureMgr::Instance().CanCreateTextures();
+    if (mayFill && !UploadToDevice(picture)) return false;
     Publish(std::move(picture));
-    if (!mayFill) FinishLater([this] { CreateDeviceTexture(); });
+    if (!mayFill) DeferWork([this] { CreateDeviceTexture(); });
     return true;
 }
 
@@ -222,18 +223,18 @@ void TextureBase::MakeLost() {
 }
 
 void TextureBase::AddLevels() {
-    if (!LacksLevels()) return;
+    if (!AreLevelsMissing()) return;
     const std::shared_ptr<Picture> shown = GetPicture();
     const auto next = std::make_shared<Picture>();
     if (!ReadFile(*next)) return;
-    if (TextureMgr::Instance().MayFillTextures())
-        ShowInstead(shown, next);
+    if (TextureMgr::Instance().CanCreateTextures())
+        ReplacePicture(shown, next);
     else
-        FinishLater([this, shown, next] { ShowInstead(shown, next); });
+        DeferWork([this, shown, next] { ReplacePicture(shown, next); });
 }
 
-void TextureBase::ShowInstead(const std::shared_ptr<Picture> &shown, const std::shared_ptr<Picture> &next) {
-    if (!PutOnDevice(*next)) return;
+void TextureBase::ReplacePicture(const std::shared_ptr<Picture> &shown, const std::shared_ptr<Picture> &next) {
+    if (!UploadToDevice(*next)) return;
     bool isShown = false;
     {
         std::lock_guard lock(pictureMutex_);
@@ -255,7 +256,7 @@ void TextureBase::ShowInstead(const std::shared_ptr<Picture> &shown, const std::
 
 void TextureBase::Reload() {
     Picture picture;
-    if (!IsReady() || !HasFile() || !ReadFile(picture) || !PutOnDevice(picture)) return;
+    if (!IsReady() || !HasFile() || !ReadFile(picture) || !UploadToDevice(picture)) return;
     Publish(std::move(picture));
     pixels_.Forget();
     if (std::exchange(hitMask_, {}).IsEmpty()) return;
@@ -264,35 +265,35 @@ void TextureBase::Reload() {
 
 bool TextureBase::CreateDeviceTexture() {
     std::lock_guard lock(deviceMutex_);
-    return PutOnDevice(*GetPicture());
+    return UploadToDevice(*GetPicture());
 }
 
 std::shared_ptr<TextureBase::Picture> TextureBase::GetDrawnPicture() const {
     std::unique_lock lock(pictureMutex_);
-    if (leftWork_.empty()) return picture_;
+    if (deferredWork_.empty()) return picture_;
     lock.unlock();
-    if (TextureMgr::Instance().IsDrawing()) FinishWork();
+    if (TextureMgr::Instance().IsDrawing()) FinishDeferredWork();
     return GetPicture();
 }
 
-void TextureBase::FinishLater(std::function<void()> work) {
+void TextureBase::DeferWork(std::function<void()> work) {
     {
         std::lock_guard lock(pictureMutex_);
-        leftWork_.push_back(std::move(work));
+        deferredWork_.push_back(std::move(work));
     }
-    TextureMgr::Instance().FinishLater(*this);
+    TextureMgr::Instance().DeferWork(*this);
 }
 
-void TextureBase::FinishWork() const {
+void TextureBase::FinishDeferredWork() const {
     std::vector<std::function<void()>> left;
     {
         std::lock_guard lock(pictureMutex_);
-        left.swap(leftWork_);
+        left.swap(deferredWork_);
     }
     for (const std::function<void()> &work : left) work();
 }
 
-bool TextureBase::PutOnDevice(Picture &picture) const {
+bool TextureBase::UploadToDevice(Picture &picture) const {
     if (picture.texture) return true;
     picture.texture = MakeDeviceTexture(picture.desc);
     const std::shared_ptr<image::Pyramid> levels = std::exchange(picture.desc.levels, nullptr);
@@ -304,7 +305,7 @@ bool TextureBase::PutOnDevice(Picture &picture) const {
         common::LogWarning("Failed to create %stexture %s", isCube ? "cube " : "", picture.path.c_str());
         return false;
     }
-    if (HasFile()) ReportShape(*levels, GetName(), picture.path.c_str(), isCube, wantsAllLevels_);
+    if (HasFile()) ReportUnusualSize(*levels, GetName(), picture.path.c_str(), isCube, allLevelsRequested_);
     if (alphaLevels) picture.alphaTexture = MakeDeviceTexture({.levels = alphaLevels});
     if (picture.smallerLevels != SmallerLevels::Made) return true;
     rm::ResourceManager &resources = rm::ResourceManager::Instance();
@@ -404,7 +405,7 @@ bool TextureBase::Lock(LockedPixels &out, bool read, int32_t level, int32_t face
 void TextureBase::Unlock(int32_t level, int32_t face) {
     const std::vector<TexturePixels::Change> changes = pixels_.Unlock({level, face});
     for (const TexturePixels::Change &change : changes) Upload(change);
-    if (!changes.empty() && level == 0 && HasMadeLevels()) GenerateMipmap();
+    if (!changes.empty() && level == 0 && HasGeneratedLevels()) GenerateMipmap();
 }
 
 // The device cannot return its pixels. But a level that was never written still has the pixels of its file, or is
@@ -435,16 +436,16 @@ void TextureBase::Upload(const TexturePixels::Change &change) {
     // The loader thread must not upload here: its context could overtake earlier commands of the drawing thread for
     // this texture.
     const bool mayFill = !TextureMgr::IsLoaderThread();
-    if (mayFill) FinishWork(); // may contain older pixels
+    if (mayFill) FinishDeferredWork(); // may contain older pixels
     std::unique_lock lock(deviceMutex_);
     const std::shared_ptr<Picture> picture = GetPicture();
-    if (mayFill && picture->desc.levels) PutOnDevice(*picture); // first what the loader thread has left to do
+    if (mayFill && picture->desc.levels) UploadToDevice(*picture); // first what the loader thread has left to do
     const std::shared_ptr<rm::KVResource> texture = picture->texture;
     lock.unlock(); // the update may wait for a frame
     if (texture && mayFill)
         texture->Update(command);
     else
-        FinishLater([this, picture, command] { // skip it if a reload has replaced the picture
+        DeferWork([this, picture, command] { // skip it if a reload has replaced the picture
             if (GetPicture() == picture && CreateDeviceTexture()) picture->texture->Update(command);
         });
 }

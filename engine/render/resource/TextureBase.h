@@ -38,8 +38,10 @@ public:
 
     // From now on the file is read with all mip levels. If it has been loaded without them, AddLevels adds them, on any
     // thread. That keeps what was painted on the texture.
-    void WantAllLevels() { wantsAllLevels_ = true; }
-    bool LacksLevels() const { return wantsAllLevels_ && GetPicture()->smallerLevels == SmallerLevels::Missing; }
+    void RequestAllLevels() { allLevelsRequested_ = true; }
+    bool AreLevelsMissing() const {
+        return allLevelsRequested_ && GetPicture()->smallerLevels == SmallerLevels::Missing;
+    }
     void AddLevels();
 
     // Main thread only, after the texture was loaded. If the file cannot be read anymore, the old picture stays.
@@ -49,17 +51,17 @@ public:
     void Abandon();
     // Creates the device texture again, after the device was lost.
     void Restore();
-    // FinishLater leaves work to the main thread. FinishWork does all of it, when the manager calls it, or before the
-    // texture is drawn.
-    void FinishLater(std::function<void()> work);
-    void FinishWork() const;
+    // DeferWork leaves work to the main thread. FinishDeferredWork does all of it, when the manager calls it, or before
+    // the texture is drawn.
+    void DeferWork(std::function<void()> work);
+    void FinishDeferredWork() const;
 
     // False while the file is being read.
     bool IsReady() const { return isReady_.load(std::memory_order_acquire); }
     bool IsLost() const { return isLost_.load(std::memory_order_relaxed); }
     const TextureRequest &GetRequest() const { return request_; }
-    bool WantsAllLevels() const { return wantsAllLevels_; }
-    bool HasMadeLevels() const { return GetPicture()->smallerLevels == SmallerLevels::Made; }
+    bool AreAllLevelsRequested() const { return allLevelsRequested_; }
+    bool HasGeneratedLevels() const { return GetPicture()->smallerLevels == SmallerLevels::Made; }
     // The device textures for callers that requested a single level. They still contain the levels of the file itself.
     std::shared_ptr<rm::KVResource> GetTopLevel() const;
     std::shared_ptr<rm::KVResource> GetAlphaTopLevel() const;
@@ -119,17 +121,17 @@ private:
 
     // Never null. The caller's picture stays valid, even if the main thread publishes another one.
     std::shared_ptr<Picture> GetPicture() const;
-    static const std::shared_ptr<Picture> &GetNoPicture();
+    static const std::shared_ptr<Picture> &GetEmptyPicture();
     void Publish(Picture picture);
     // For a picture that is not from a file. False if the device fails.
     bool ShowGenerated(Picture picture);
     bool ReadFile(Picture &out) const;
-    bool PutOnDevice(Picture &picture) const;
+    bool UploadToDevice(Picture &picture) const;
     // For a picture that the loader thread has read but may not put on the device. False if the device fails.
     bool CreateDeviceTexture();
-    // Returns the picture for drawing. While a frame is being drawn, calls FinishWork first.
+    // Returns the picture for drawing. While a frame is being drawn, calls FinishDeferredWork first.
     std::shared_ptr<Picture> GetDrawnPicture() const;
-    void ShowInstead(const std::shared_ptr<Picture> &shown, const std::shared_ptr<Picture> &next);
+    void ReplacePicture(const std::shared_ptr<Picture> &shown, const std::shared_ptr<Picture> &next);
     bool HasFile() const;
     bool CanWrite() const;
     int32_t GetFaceCount() const { return GetPicture()->desc.type == rm::TextureType::Cube ? 6 : 1; }
@@ -138,13 +140,13 @@ private:
     void Upload(const TexturePixels::Change &change);
 
     const TextureRequest request_;
-    std::atomic<bool> wantsAllLevels_;
+    std::atomic<bool> allLevelsRequested_;
     TopLevelTexture topLevelTexture_{*this};
     std::atomic<bool> isReady_ = false; // it has a picture
     std::atomic<bool> isLost_ = false;  // copy of Picture::isLost, because effects read it for every particle
-    mutable std::mutex pictureMutex_;   // guards only the picture's pointer and leftWork_
-    std::shared_ptr<Picture> picture_ = GetNoPicture();
-    mutable std::vector<std::function<void()>> leftWork_;
+    mutable std::mutex pictureMutex_;   // guards only the picture's pointer and deferredWork_
+    std::shared_ptr<Picture> picture_ = GetEmptyPicture();
+    mutable std::vector<std::function<void()>> deferredWork_;
     std::atomic<bool> isAbandoned_ = false;
     std::string id_;
     int32_t frameMark_ = 0;

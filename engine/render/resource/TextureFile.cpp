@@ -31,7 +31,7 @@ bool HasTransparentPixels(const image::SurfaceData &pixels) {
 
 // Changes the format if a DXT1 picture has transparent pixels. A device that does not know of an alpha channel draws
 // them black.
-void NameOneBitAlpha(const std::string &path, Pyramid &levels) {
+void SetOneBitAlphaFormat(const std::string &path, Pyramid &levels) {
     if (levels.GetPixelFormat() != image::PF_DXT1) return;
     const auto top = levels.GetSurface(0);
     if (!top || !top->GetData() || !HasTransparentPixels(*top->GetData())) return;
@@ -56,8 +56,8 @@ PyramidPtr WithAlphaAsGrey(PyramidPtr levels) {
 }
 
 // Converts a picture for the device. Null if it cannot be converted to any format that the device supports.
-PyramidPtr MakeFit(PyramidPtr levels, const std::string &name, const std::string &path) {
-    NameOneBitAlpha(path, *levels);
+PyramidPtr ConvertForDevice(PyramidPtr levels, const std::string &name, const std::string &path) {
+    SetOneBitAlphaFormat(path, *levels);
     device::KivoDevice *device = device::KivoDevice::Current();
     if (device && !device->IsTextureFormatSupported(levels->GetPixelFormat())) {
         // Prefer the native format, because scripts read the pixels as 0xAARRGGBB.
@@ -78,7 +78,7 @@ PyramidPtr MakeFit(PyramidPtr levels, const std::string &name, const std::string
 }
 
 // True if the file has no smaller levels, but they can be generated. Compressed pictures stay as their file has them.
-bool LacksLevels(const Pyramid &levels) {
+bool AreLevelsMissing(const Pyramid &levels) {
     const auto top = levels.GetLevel(0);
     const device::KivoDevice *device = device::KivoDevice::Current();
     const bool mayHaveLevels = !device || device->GetCaps().nonPowerOfTwoTextures || top->IsPowerOfTwo();
@@ -87,11 +87,11 @@ bool LacksLevels(const Pyramid &levels) {
 }
 
 void AddSmallerLevels(TextureFile &file, bool allLevels) {
-    if (!LacksLevels(*file.levels)) return;
+    if (!AreLevelsMissing(*file.levels)) return;
     file.smallerLevels = SmallerLevels::Missing;
     if (!allLevels) return;
     file.smallerLevels = file.levels->GenerateMipmaps() ? SmallerLevels::Made : SmallerLevels::File;
-    if (file.alphaLevels && LacksLevels(*file.alphaLevels)) file.alphaLevels->GenerateMipmaps();
+    if (file.alphaLevels && AreLevelsMissing(*file.alphaLevels)) file.alphaLevels->GenerateMipmaps();
 }
 
 enum class Purpose { Drawing, Reading };
@@ -110,9 +110,9 @@ TextureFile Read(const std::string &name, const std::string &path, bool allLevel
     result.size = {int32_t(levels->GetLevel(0)->GetWidth()), int32_t(levels->GetLevel(0)->GetHeight())};
     if (purpose == Purpose::Drawing && image->GetFileType() == image::ImageFileType::DDS)
         levels->DropLevels(std::min(TextureMgr::Instance().GetSkipLevel(), levels->GetLevelCount() - 1));
-    result.levels = MakeFit(levels, name, result.path);
+    result.levels = ConvertForDevice(levels, name, result.path);
     if (const PyramidPtr alpha = image->GetPyramid(true); alpha && result.levels)
-        result.alphaLevels = MakeFit(WithAlphaAsGrey(alpha), name, result.path);
+        result.alphaLevels = ConvertForDevice(WithAlphaAsGrey(alpha), name, result.path);
     if (!result.levels) return result;
     AddSmallerLevels(result, allLevels);
     const bool isDecoded = dynamic_cast<const image::ImageFI *>(image.get()); // else the pixels are the file's own

@@ -28,7 +28,7 @@ TexturePtr TextureGroupMgr::CreateClip(std::string_view name) {
     return clip;
 }
 
-void TextureGroupMgr::ReportHeld() {
+void TextureGroupMgr::ReportLeaks() {
     groups_.ForEach([](const SharedObject &group) {
         common::LogWarning("TextureGroup %s ref count is %d!", group.GetName().c_str(), group.GetRefCount());
     });

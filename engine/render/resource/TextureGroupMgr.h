@@ -16,7 +16,7 @@ public:
     // `name` is "group file|clip". Null if there is no such clip.
     TexturePtr CreateClip(std::string_view name);
     // Call at shutdown, before the textures are released. Logs the groups that are still in use.
-    void ReportHeld();
+    void ReportLeaks();
 
     // Called when the last reference to a group is released.
     void ReleaseGroup(TextureGroup &group) { groups_.Forget(group); }

@@ -92,7 +92,7 @@ TextureMgr::TextureMgr()
 
 void TextureMgr::Init() {
     const device::KivoDevice *device = device::KivoDevice::Current();
-    loaderFillsTextures_ = !device || device->GetCaps().fillWhileDrawing;
+    loaderCreatesTextures_ = !device || device->GetCaps().fillWhileDrawing;
     checker_ = MakeSquare(kCheckerSize, GetCheckerPixel);
     null_.SetFromDeviceTexture(MakeSquare(kCheckerSize, [](uint32_t, uint32_t) { return 0xffffffff; }));
 }
@@ -121,10 +121,10 @@ TexturePtr TextureMgr::CreateFileTexture(const char *name, const TextureRequest 
     TextureBase &base = *texture->GetTextureBase();
     const bool wantsAllLevels = request.mipLevels == kAllMipLevels;
     if (wantsAllLevels)
-        base.WantAllLevels();
+        base.RequestAllLevels();
     else
         texture = Hold(&base.GetTopLevelTexture());
-    const bool isComplete = base.IsReady() && !(wantsAllLevels && base.LacksLevels());
+    const bool isComplete = base.IsReady() && !(wantsAllLevels && base.AreLevelsMissing());
     if (task && priority != common::AsyncPriority::None && !isComplete) {
         *task = new TextureAsyncData(base, priority);
         return texture;
@@ -340,7 +340,7 @@ void TextureMgr::UpdateFrame() {
     }
     for (const auto &texture : live)
         if (texture) device::EnqueueRenderCommand("UpdateDynTex", [texture] { texture->Update(); });
-    FinishWork();
+    FinishDeferredWork();
 }
 
 bool TextureMgr::IsLoaderThread() {
@@ -348,16 +348,16 @@ bool TextureMgr::IsLoaderThread() {
     return loader && loader->GetThreadId() == sys::CurrentThreadId();
 }
 
-bool TextureMgr::IsDeviceHere() { return !IsLoaderThread() || g_interfaces.asyncLoader->IsThreadedGPURes(); }
+bool TextureMgr::CanUseDevice() { return !IsLoaderThread() || g_interfaces.asyncLoader->IsThreadedGPURes(); }
 
-bool TextureMgr::MayFillTextures() const { return IsDeviceHere() && (loaderFillsTextures_ || !IsLoaderThread()); }
+bool TextureMgr::CanCreateTextures() const { return CanUseDevice() && (loaderCreatesTextures_ || !IsLoaderThread()); }
 
-void TextureMgr::FinishLater(TextureBase &texture) {
+void TextureMgr::DeferWork(TextureBase &texture) {
     ++common::AsyncData::leftWork;
     later_.Push(Hold(&texture));
 }
 
-void TextureMgr::FinishWork() {
+void TextureMgr::FinishDeferredWork() {
     utils::PerfScope<"TextureCommit"> scope;
     // The time limit depends on the length of the last frame, so that a game does not load more slowly where it draws
     // slowly. It has a maximum for frames that have loaded a level: their sounds are playing already, so the next
@@ -367,7 +367,7 @@ void TextureMgr::FinishWork() {
     for (workEnd_ = start; workEnd_ <= end; workEnd_ = std::chrono::steady_clock::now()) {
         const std::optional<TexturePtr> texture = later_.TryTake();
         if (!texture) return;
-        (*texture)->GetTextureBase()->FinishWork();
+        (*texture)->GetTextureBase()->FinishDeferredWork();
         ++common::AsyncData::finishedWork;
     }
 }
@@ -455,7 +455,7 @@ void TextureMgr::ReleaseAll() {
                            sprite->GetRefCount());
         sprite->Abandon();
     }
-    TextureSpriteData::ReportHeld();
+    TextureSpriteData::ReportLeaks();
     checker_.reset();
     null_.SetFromDeviceTexture(nullptr);
 }
@@ -487,7 +487,7 @@ void TextureMgr::WriteReport(const utils::XmlDoc &parent) {
         entry->SetAttributeInt("", "width", width);
         entry->SetAttributeInt("", "height", height);
         entry->SetAttributeString("", "format", base.GetFormat().ToString());
-        entry->SetAttributeInt("", "mip_levels", base.WantsAllLevels() ? kAllMipLevels : 1);
+        entry->SetAttributeInt("", "mip_levels", base.AreAllLevelsRequested() ? kAllMipLevels : 1);
         entry->SetAttributeString("", "mem_size", Format("%0.2f", base.GetMemorySize() / 1024.0));
         entry->SetAttributeString("", "video_mem_size", "0.00");         // all of it is counted as mem_size
         entry->SetAttributeInt("", "ref_count", base.GetRefCount() - 1); // without this report's own

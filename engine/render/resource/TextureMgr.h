@@ -100,15 +100,15 @@ public:
     const std::shared_ptr<rm::KVResource> &GetCheckerTexture() const { return checker_; }
     static bool IsLoaderThread();
     // True if the calling thread may use the device. For the loader thread that depends on the configuration.
-    static bool IsDeviceHere();
+    static bool CanUseDevice();
     // True if the calling thread may also create textures while another thread draws. Some drivers do not support that.
-    bool MayFillTextures() const;
+    bool CanCreateTextures() const;
     // Overrides what Init has found out about the driver.
-    void LetLoaderFillTextures(bool may) { loaderFillsTextures_ = may; }
+    void SetLoaderCreatesTextures(bool may) { loaderCreatesTextures_ = may; }
     // True if the calling thread is drawing a frame.
-    bool IsDrawing() const { return MayFillTextures() && isDrawing_; }
-    // Queues the texture, so that UpdateFrame calls its FinishWork.
-    void FinishLater(TextureBase &texture);
+    bool IsDrawing() const { return CanCreateTextures() && isDrawing_; }
+    // Queues the texture, so that UpdateFrame calls its FinishDeferredWork.
+    void DeferWork(TextureBase &texture);
 
 private:
     // The text contains the file name, and the requested format and size.
@@ -119,7 +119,7 @@ private:
 
     TexturePtr FindOrAdd(const std::string &path, const TextureRequest &request);
     TexturePtr CreateLost(const std::string &path);
-    void FinishWork();
+    void FinishDeferredWork();
     void DestroyUnused(bool (*isMeant)(const TextureBase &));
     std::string MakeEmptyName(const char *prefix);
     TexturePtr AddGenerated(TextureBase *texture);
@@ -147,7 +147,7 @@ private:
     TextureBase &null_; // white
     ImageSizeCache imageSizes_;
     std::atomic<uint32_t> skipLevel_ = 0;
-    std::atomic<bool> loaderFillsTextures_ = true;
+    std::atomic<bool> loaderCreatesTextures_ = true;
     mutable common::CriticalSection variantsLock_; // guards the two that follow
     std::string suffix_;
     std::string appendix_;

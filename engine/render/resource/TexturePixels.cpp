@@ -15,7 +15,7 @@ IntRect GetUnion(const IntRect &a, const IntRect &b) {
     return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right), std::max(a.bottom, b.bottom)};
 }
 
-IntRect GetWhole(const image::SurfaceData &pixels) {
+IntRect GetFullRect(const image::SurfaceData &pixels) {
     return {0, 0, int32_t(pixels.GetWidth()), int32_t(pixels.GetHeight())};
 }
 
@@ -26,7 +26,7 @@ void TexturePixels::Level::Replace(Pixels other) {
     pixels = std::move(other);
     draft.reset();
     written.reset();
-    awaitedMipmaps = madeMipmaps = 0;
+    pendingMipmaps = madeMipmaps = 0;
 }
 
 void TexturePixels::Keep(Pixels pixels) {
@@ -47,7 +47,7 @@ bool TexturePixels::Lock(LockedPixels &out, bool read, Place place, const IntRec
     if (!level.pixels) level.pixels = load();
     if (!level.pixels) return false;
     // The main thread may have reloaded the texture since the caller looked at its size.
-    const IntRect whole = GetWhole(*level.pixels);
+    const IntRect whole = GetFullRect(*level.pixels);
     if (GetUnion(rect, whole) != whole) return false;
     if (!read && !level.draft && !(level.draft = CopyPixels(*level.pixels, whole))) return false;
 
@@ -76,9 +76,9 @@ std::vector<TexturePixels::Change> TexturePixels::Unlock(Place place) {
     if (!written) return {};
     level.pixels = std::exchange(level.draft, nullptr);
     levels_[{0, place.face}].madeMipmaps = 0;
-    const bool isAll = *written == GetWhole(*level.pixels);
+    const bool isAll = *written == GetFullRect(*level.pixels);
     std::vector<Change> changes = {{place, *written, isAll ? level.pixels : CopyPixels(*level.pixels, *written)}};
-    if (const int32_t levelCount = std::exchange(level.awaitedMipmaps, 0)) AddMipmaps(place.face, levelCount, changes);
+    if (const int32_t levelCount = std::exchange(level.pendingMipmaps, 0)) AddMipmaps(place.face, levelCount, changes);
     return changes;
 }
 
@@ -88,7 +88,7 @@ std::vector<TexturePixels::Change> TexturePixels::MakeMipmaps(int32_t levelCount
     for (auto &[place, largest] : levels_) {
         if (place.level || !largest.pixels) continue;
         if (largest.draft)
-            largest.awaitedMipmaps = levelCount;
+            largest.pendingMipmaps = levelCount;
         else if (again || largest.madeMipmaps != levelCount)
             AddMipmaps(place.face, levelCount, changes);
     }
@@ -102,7 +102,7 @@ void TexturePixels::AddMipmaps(int32_t face, int32_t levelCount, std::vector<Cha
     for (Place place{1, face}; place.level < levelCount && (mipmap = mipmap->CreateNextMip()); ++place.level) {
         const Pixels pixels = mipmap->GetSurface(0)->GetData();
         levels_[place].Replace(pixels);
-        changes.push_back({place, GetWhole(*pixels), pixels});
+        changes.push_back({place, GetFullRect(*pixels), pixels});
     }
 }
 

@@ -55,7 +55,7 @@ private:
         Pixels draft;  // what open locks write to
         uint32_t locks = 0;
         std::optional<math3d::IntRect> written;
-        int32_t awaitedMipmaps = 0;   // number of levels, if the smaller ones are generated from the draft later
+        int32_t pendingMipmaps = 0;   // number of levels, if the smaller ones are generated from the draft later
         int32_t madeMipmaps = 0;      // number of levels, if the smaller ones are up to date
         std::vector<Pixels> replaced; // open locks may still point there
 

@@ -77,7 +77,7 @@ void TextureSpriteData::Release() {
     Destroy();
 }
 
-void TextureSpriteData::ReportHeld() {
+void TextureSpriteData::ReportLeaks() {
     GetTable().ForEach([](const TextureSpriteData &data) {
         common::LogWarning("TextureSpriteData file: %s,  ref count is %d!", data.GetName().c_str(), data.GetRefCount());
     });

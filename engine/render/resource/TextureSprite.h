@@ -20,7 +20,7 @@ public:
 
     void Release() override;
     // Call at shutdown. Logs the files that are still in use.
-    static void ReportHeld();
+    static void ReportLeaks();
 
     const std::vector<Frame> &GetFrames() const { return frames_; } // at least one
     const utils::KeyTimeList &GetKeys() const { return keys_; }     // start times of the frames, and the end

@@ -6,7 +6,9 @@ namespace kivo::render {
 
 TopLevelTexture::TopLevelTexture(TextureBase &texture) : TextureView(texture), base_(texture) {}
 
-int32_t TopLevelTexture::GetSurfaceMipLevels() const { return base_.HasMadeLevels() ? 1 : base_.GetSurfaceMipLevels(); }
+int32_t TopLevelTexture::GetSurfaceMipLevels() const {
+    return base_.HasGeneratedLevels() ? 1 : base_.GetSurfaceMipLevels();
+}
 
 std::shared_ptr<rm::KVResource> TopLevelTexture::GetDeviceTexture() const { return base_.GetTopLevel(); }
 

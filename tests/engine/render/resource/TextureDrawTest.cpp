@@ -72,7 +72,7 @@ TEST_F(TextureDrawTest, TheLoaderThreadFillsTexturesWhereItMay) {
     const struct { bool isConfigured, canDriver; } cases[] = {{true, true}, {true, false}, {false, true}};
     for (int number = 0; const auto [isConfigured, canDriver] : cases) {
         files.loader.SetThreadedGPURes(isConfigured);
-        mgr.LetLoaderFillTextures(canDriver);
+        mgr.SetLoaderCreatesTextures(canDriver);
         const std::string name = std::to_string(number++) + ".png";
         files.WritePicture(name, "rgbw wwrr");
         AsyncData *task = nullptr;

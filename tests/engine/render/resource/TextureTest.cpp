@@ -175,7 +175,7 @@ TEST_F(TextureTest, LoadedTexturesGetUpToAThirdOfAFrame) {
         mgr.UpdateFrame();
         int done = 0;
         for (int i = 0; i < kCount; ++i)
-            mgr.CreateEmptyTexture("", {.width = 1, .height = 1})->GetTextureBase()->FinishLater([&] {
+            mgr.CreateEmptyTexture("", {.width = 1, .height = 1})->GetTextureBase()->DeferWork([&] {
                 std::this_thread::sleep_for(kEach), ++done;
             });
         std::this_thread::sleep_for(rest);
@@ -197,7 +197,7 @@ TEST_F(TextureTest, WhatBeginsBehindALongLoadWaitsForFewTextures) {
     int done = 0;
     mgr.UpdateFrame();
     for (int i = 0; i < kCount; ++i)
-        mgr.CreateEmptyTexture("", {.width = 1, .height = 1})->GetTextureBase()->FinishLater([&] {
+        mgr.CreateEmptyTexture("", {.width = 1, .height = 1})->GetTextureBase()->DeferWork([&] {
             std::this_thread::sleep_for(milliseconds(100)), ++done;
         });
     std::this_thread::sleep_for(milliseconds(900));
