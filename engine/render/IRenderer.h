@@ -276,9 +276,9 @@ public:
     virtual std::unique_ptr<ISerializer> CreateSerializer(SerializerKind kind) = 0;
     virtual IStatesCache &GetStatesCache() = 0;
 
-    // With `filesNameOwnLevel`, the level does not change the techniques of material files, on devices that support
+    // With `keepFileTechniques`, the level does not change the techniques of material files, on devices that support
     // this.
-    virtual void SetShaderLevel(int32_t level, bool filesNameOwnLevel) = 0;
+    virtual void SetShaderLevel(int32_t level, bool keepFileTechniques) = 0;
     virtual int32_t GetShaderLevel() const = 0;
     // Loads the file that maps each technique to its replacement at each level. An empty path changes nothing.
     virtual void InitShaderConfig(const char *path) = 0;

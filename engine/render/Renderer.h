@@ -195,7 +195,7 @@ public:
     RuntimeParamValuePtr CreateRuntimeParamValue(ParamKey key, ParamValueType type, uint32_t count) override;
     std::unique_ptr<ISerializer> CreateSerializer(SerializerKind kind) override;
     IStatesCache &GetStatesCache() override;
-    void SetShaderLevel(int32_t level, bool filesNameOwnLevel) override;
+    void SetShaderLevel(int32_t level, bool keepFileTechniques) override;
     int32_t GetShaderLevel() const override;
     void InitShaderConfig(const char *path) override;
     bool GetShaderConfigValue(std::string_view technique, int32_t level, std::string &out) const override;

@@ -141,7 +141,7 @@ void Renderer::UpdateFrameTime() {
     g_frameParams.runningTime += milliseconds;
     TextureMgr::Instance().UpdateFrame();
     MaterialMgr::Instance().UpdateFrame();
-    MaterialGroup::FollowSources();
+    MaterialGroup::SyncCopies();
 }
 
 double Renderer::GetFrameTime() const { return g_frameParams.runningTime; }

@@ -48,9 +48,9 @@ IStatesCache &Renderer::GetStatesCache() { return StatesCache::Instance(); }
 
 // --- The shader level
 
-void Renderer::SetShaderLevel(int32_t level, bool filesNameOwnLevel) {
+void Renderer::SetShaderLevel(int32_t level, bool keepFileTechniques) {
     ShaderConfig::Instance().SetLevel(level);
-    MaterialMgr::Instance().SetFilesNameOwnLevel(filesNameOwnLevel);
+    MaterialMgr::Instance().SetKeepFileTechniques(keepFileTechniques);
 }
 
 int32_t Renderer::GetShaderLevel() const { return ShaderConfig::Instance().GetLevel(); }

@@ -27,7 +27,7 @@ std::string GetPath() {
 
 // False if a macro has a value that no shader supports. That is a mistake in a material, which is logged when the
 // material is loaded, so there is no need to log it here.
-bool HaveNumbers(const IShaderMacro &macros) {
+bool AreMacrosSupported(const IShaderMacro &macros) {
     for (int32_t i = 0; const char *name = macros.NameAt(i); ++i)
         if (!ShaderMacroMgr::Instance().GetNumber(macros.GetMacro(name))) return false;
     return true;
@@ -90,7 +90,7 @@ std::vector<RecentEffects::EntryPtr> RecentEffects::ReadEntries(const XmlDoc &do
     std::vector<EntryPtr> entries;
     for (int i = 0, count = document ? document->GetChildCount() : 0; i < count; ++i) {
         auto entry = std::make_shared<const Entry>(document.GetChild("", i));
-        if (HaveNumbers(*entry->macros)) entries.push_back(std::move(entry));
+        if (AreMacrosSupported(*entry->macros)) entries.push_back(std::move(entry));
     }
     return entries;
 }

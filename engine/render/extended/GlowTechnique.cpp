@@ -87,7 +87,7 @@ void GlowTechnique::OnValues(const ExtContext &record, const IParamTable &given,
 }
 
 void GlowTechnique::OnMaterial(const ExtContext &record, IParamTable &values) {
-    TakeDiffuseMap(*record.geometry, values);
+    CopyDiffuseMap(*record.geometry, values);
 }
 
 void GlowTechnique::DrawRecord(const ExtContext &record) {

@@ -20,7 +20,7 @@ void XRayTechnique::Render(SceneContext &scene) {
 
 void XRayTechnique::OnMaterial(const ExtContext &record, IParamTable &values) {
     if (!record.params) return values.CopyValuesFrom(*params_, true); // drops values that an earlier record has added
-    TakeDiffuseMap(*record.geometry, values);
+    CopyDiffuseMap(*record.geometry, values);
 }
 
 EmphasizeTechnique &EmphasizeTechnique::Instance() {

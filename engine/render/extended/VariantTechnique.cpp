@@ -72,7 +72,7 @@ ITexture *VariantTechnique::GetWhiteTexture() {
     return TextureMgr::Instance().GetDefaultTexture(0xffffffff, TextureKind::Normal);
 }
 
-void VariantTechnique::TakeDiffuseMap(const RenderGeometry &geometry, IParamTable &values) {
+void VariantTechnique::CopyDiffuseMap(const RenderGeometry &geometry, IParamTable &values) {
     ITexture *picture = geometry.GetMaterialTexture(ShaderSemantic::DiffuseMap);
     ParamValue value = values[ShaderSemantic::DiffuseMap];
     if (value.GetTexture() != picture) value.SetTexture(picture);

@@ -41,7 +41,7 @@ protected:
 
     static ITexture *GetWhiteTexture();
     // For OnMaterial. Uses the geometry's own diffuse texture, even if its variant has no alpha test.
-    static void TakeDiffuseMap(const RenderGeometry &geometry, IParamTable &values);
+    static void CopyDiffuseMap(const RenderGeometry &geometry, IParamTable &values);
 
 private:
     const char *const effectPath_;

@@ -120,16 +120,16 @@ void Material::UpdateTechniqueForMacros() {
 }
 
 void Material::UpdateMacroFlags() {
-    abilities_ = {};
+    features_ = {};
     if (!technique_) return;
     const IShaderMacro &macros = *technique_->GetMacroSet();
-    abilities_ = {.instancing = Is(technique_->GetAttribute("INSTANCE_SUPPORTED"), "TRUE"),
-                  .sh = Is(technique_->GetAttribute("SH_ENABLE"), "TRUE"),
-                  .deferred = Is(technique_->GetAttribute("DEFERRED_ENABLE"), "TRUE"),
-                  .mipmaps = !Is(technique_->GetAttribute("MIPMAP_ENABLE"), "FALSE"),
-                  .dynamicGI = Is(macros.GetMacro("DYNAMIC_GI_ENABLE"), "TRUE"),
-                  .cubeLight = Is(macros.GetMacro("CUBELIGHT_ENABLE"), "TRUE")};
-    if (const char *alphaTest = macros.GetMacro(kAlphaTestMacro)) abilities_.alphaTest = Is(alphaTest, "TRUE");
+    features_ = {.instancing = Is(technique_->GetAttribute("INSTANCE_SUPPORTED"), "TRUE"),
+                 .sh = Is(technique_->GetAttribute("SH_ENABLE"), "TRUE"),
+                 .deferred = Is(technique_->GetAttribute("DEFERRED_ENABLE"), "TRUE"),
+                 .mipmaps = !Is(technique_->GetAttribute("MIPMAP_ENABLE"), "FALSE"),
+                 .dynamicGI = Is(macros.GetMacro("DYNAMIC_GI_ENABLE"), "TRUE"),
+                 .cubeLight = Is(macros.GetMacro("CUBELIGHT_ENABLE"), "TRUE")};
+    if (const char *alphaTest = macros.GetMacro(kAlphaTestMacro)) features_.alphaTest = Is(alphaTest, "TRUE");
 }
 
 bool Material::HasSeparateAlpha() const {
@@ -150,7 +150,7 @@ bool Material::SetTexture(const char *parameter, ITexture *texture) {
 }
 
 bool Material::SetTextureFile(const char *parameter, const char *file) {
-    const TextureRequest request{.mipLevels = abilities_.mipmaps ? kAllMipLevels : 1};
+    const TextureRequest request{.mipLevels = features_.mipmaps ? kAllMipLevels : 1};
     return SetTexture(parameter, TextureMgr::Instance().CreateTexture(file ? file : "", request).get());
 }
 
@@ -185,7 +185,7 @@ void Material::SetTransparentMode(TransparentMode mode) {
     UpdateTechniqueForMacros();
 }
 
-void Material::TakeAlphaTestFrom(const Material &source) {
+void Material::CopyAlphaTestFrom(const Material &source) {
     const bool isTheSame = source.macros_ && source.ownMode_ == ownMode_;
     const char *value = isTheSame ? source.macros_->GetMacro(kAlphaTestMacro) : ToText(CutsOut(ownMode_));
     if (macros_ && value) macros_->SetMacro(kAlphaTestMacro, value);
@@ -261,7 +261,7 @@ uint8_t Material::GetAlphaTest() {
     default:
         break;
     }
-    if (!abilities_.alphaTest.value_or(CutsOut(ownMode_))) return 0;
+    if (!features_.alphaTest.value_or(CutsOut(ownMode_))) return 0;
     ApplyAlphaRefParam();
     float reference = states_.alphaRef / 255.f;
     if (table_) table_->GetShown(alphaRefPosition_).GetFloat(reference);
@@ -359,7 +359,7 @@ void Material::CopyAll(const Material &other) {
     technique_ = Hold(other.technique_.get());
     SetTable(other.table_ ? other.table_->Clone() : nullptr);
     macros_ = other.macros_ ? other.macros_->Clone() : nullptr;
-    abilities_ = other.abilities_;
+    features_ = other.features_;
     states_ = other.states_;
     lighting_ = other.lighting_;
     ownMode_ = other.ownMode_, mode_ = other.mode_;
@@ -381,14 +381,14 @@ void Material::CopyMacrosFrom(const Material &other) {
     if (macros_ && other.macros_) macros_->CopyFrom(*other.macros_);
 }
 
-bool Material::HasTexTransLike(const Material &other) const {
+bool Material::HasSameTexTrans(const Material &other) const {
     if (isTexTransOn_ != other.isTexTransOn_) return false;
     for (uint32_t stage = 0; isTexTransOn_ && stage < kTexTransStages; ++stage)
-        if (!(*transforms_)[stage].MovesLike((*other.transforms_)[stage])) return false;
+        if (!(*transforms_)[stage].HasSameMotion((*other.transforms_)[stage])) return false;
     return true;
 }
 
-bool Material::LooksLike(Material &source) {
+bool Material::RendersSameAs(Material &source) {
     const auto states = [](const Material &material) {
         return std::tie(material.states_, material.lighting_, material.ownMode_, material.mode_, material.opacity_,
                         material.blendOption_, material.depthState_, material.blendState_, material.tag_);
@@ -399,7 +399,7 @@ bool Material::LooksLike(Material &source) {
                technique_->GetMacroSet()->GetText() == source.technique_->GetMacroSet()->GetText() &&
                macros_->GetText() == source.macros_->GetText();
     };
-    if (states(*this) != states(source) || !isSameTechnique() || !HasTexTransLike(source)) return false;
+    if (states(*this) != states(source) || !isSameTechnique() || !HasSameTexTrans(source)) return false;
     for (Material *material : {this, &source}) { // as draws do
         material->ApplyAlphaParam();
         material->ApplyAlphaRefParam();

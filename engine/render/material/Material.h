@@ -40,12 +40,12 @@ public:
     bool SetTextureFile(const char *parameter, const char *file) override;
     ITexture *GetTexture(const char *parameter) const override;
     // Whether its textures get mipmaps.
-    bool IsMipmapEnabled() const { return abilities_.mipmaps; }
-    bool IsSHEnabled() const override { return abilities_.sh; }
-    bool IsDeferredEnabled() const override { return abilities_.deferred; }
-    bool IsInstanceSupported() const override { return abilities_.instancing; }
-    bool IsDynamicGIEnabled() const override { return abilities_.dynamicGI; }
-    bool IsCubeLightEnabled() const override { return abilities_.cubeLight; }
+    bool IsMipmapEnabled() const { return features_.mipmaps; }
+    bool IsSHEnabled() const override { return features_.sh; }
+    bool IsDeferredEnabled() const override { return features_.deferred; }
+    bool IsInstanceSupported() const override { return features_.instancing; }
+    bool IsDynamicGIEnabled() const override { return features_.dynamicGI; }
+    bool IsCubeLightEnabled() const override { return features_.cubeLight; }
 
     const LightingMaterial &GetLightingMaterial() const override { return lighting_; }
     void SetLightingMaterial(const LightingMaterial &lighting) override { Set(lighting_, lighting); }
@@ -120,14 +120,14 @@ public:
     void CopyAll(const Material &other);
     void CopyMacrosFrom(const Material &other);
     // Call for a copy and its source. True if both look the same in all draws.
-    bool LooksLike(Material &source);
+    bool RendersSameAs(Material &source);
     // Changes after each modification. Running texture animations do not count.
     uint64_t GetVersion() const { return uint64_t(edits_) << 32 | uint32_t(table_ ? table_->GetVersion() : 0); }
     // Like SetTechnique, but values and macros that the old technique did not have come from `source`.
     bool SetTechniqueOver(ITechnique *technique, const Material &source);
     // Sets ALPHA_TEST_ENABLE as the transparent mode requires. But if `source` has the same mode, copies its value,
     // because a file may have set another one.
-    void TakeAlphaTestFrom(const Material &source);
+    void CopyAlphaTestFrom(const Material &source);
     // Updates SEPARATE_ALPHA_TEX for the current diffuse map, and the technique for both.
     void UpdateSeparateAlphaTex();
     void UpdateTexTransAnimations();
@@ -140,7 +140,7 @@ private:
         uint8_t alphaRef = 0, alpha = 255;
         bool operator==(const RenderStates &) const = default;
     };
-    struct Abilities {
+    struct Features {
         bool instancing = false, sh = false, deferred = false, mipmaps = true, dynamicGI = false, cubeLight = false;
         std::optional<bool> alphaTest = {}; // empty if the shader has no such macro
     };
@@ -169,7 +169,7 @@ private:
     void ChangeMode();
     void RefreshBlendState();
     void CopyTexTransFrom(const Material &other);
-    bool HasTexTransLike(const Material &other) const;
+    bool HasSameTexTrans(const Material &other) const;
     void OnTexTransChanged() override;
     void FinishLoading();
 
@@ -201,7 +201,7 @@ private:
 
     ShaderMacroPtr macros_;
     LightingMaterial lighting_;
-    Abilities abilities_;
+    Features features_;
     bool isAlphaSet_ = false, isAlphaRefSet_ = false;
     TransparentMode ownMode_ = TransparentMode::Unset;
     uint8_t blendOption_ = 0;

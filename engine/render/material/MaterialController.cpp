@@ -29,7 +29,7 @@ bool MaterialController::SetTechnique(ITechnique *technique) {
 void MaterialController::SetMacro(const char *name, const char *value) {
     if (!name || !value) return;
     // Do this before the macro is stored, because new copies would be compiled for it immediately.
-    if (!group_.ShowsMacro(name, value)) group_.MakeCopies();
+    if (!group_.SourcesHaveMacro(name, value)) group_.MakeCopies();
     const auto found = std::ranges::find(macros_, name, &Macro::name);
     (found != macros_.end() ? *found : macros_.emplace_back(name)).value = value;
     group_.ApplyMacros();

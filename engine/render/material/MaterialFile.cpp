@@ -69,7 +69,7 @@ bool ReadMacros(ISerializer &in, IShaderMacro &macros, std::string_view effect) 
     for (int32_t i = 0, count = in.GetChildCount(); i < count; ++i) {
         ScopedChild macro(in, i);
         const std::string key = in.ReadText("Key"), value = in.ReadText("Val");
-        const bool isSet = macros.SetMacro(key, value, MacroChoice::Games);
+        const bool isSet = macros.SetMacro(key, value, MacroSource::Games);
         if (!macros.GetMacro(key)) {
             if (!EffectMgr::Instance().HasWord(effect, key)) in.Reject("Key");
         } else if (!isSet || !ShaderMacroMgr::Instance().GetNumber(value)) {
@@ -158,7 +158,7 @@ bool Material::ReadHead(ISerializer &in, FileHead &head) const {
 
     // The first technique shows which macros exist. The second one is compiled for their values in the file. The
     // material keeps the macro set that was used to request it.
-    const bool levelLookup = MaterialMgr::Instance().DoFilesFollowLevel();
+    const bool levelLookup = MaterialMgr::Instance().AppliesLevelToFiles();
     const ShaderMacroPtr asked = macros_ ? macros_->Clone() : nullptr;
     head.technique = MaterialMgr::FindTechnique(head.techniqueName, asked.get(), levelLookup);
     if (!head.technique) return false;
@@ -187,7 +187,7 @@ bool Material::Load(ISerializer &in) {
     macros_ = std::move(head.macros);
     UpdateMacroFlags();
     SetDisplayName(head.version >= kVersionWithName ? in.ReadText("Name").c_str() : "");
-    table_->Load(in, abilities_.mipmaps);
+    table_->Load(in, features_.mipmaps);
     SkipOtherParams(in, *table_, head.GetEffect());
     lighting_ = ReadLighting(in);
     LoadMode(head);

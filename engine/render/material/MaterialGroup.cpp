@@ -10,7 +10,7 @@
 namespace kivo::render {
 
 MaterialGroup::~MaterialGroup() {
-    if (isFollowing_) std::erase(s_following, this);
+    if (isSynced_) std::erase(s_synced, this);
 }
 
 void MaterialGroup::Release() {
@@ -24,8 +24,8 @@ void MaterialGroup::AddData(IMaterialGroupData *data) {
         Slot &slot = slots_.emplace_back(common::Hold(static_cast<Material *>(data->GetMaterial(i))));
         if (isCopyEnabled_) MakeCopy(slot);
     }
-    if (!isCopyEnabled_ && (SwapsTechniques() || !ShowsLayers())) return Rebuild(true);
-    TellCallback();
+    if (!isCopyEnabled_ && (ReplacesTechniques() || !AreLayersRedundant())) return Rebuild(true);
+    NotifyCallback();
 }
 
 void MaterialGroup::RemoveData(int32_t position) {
@@ -65,7 +65,7 @@ void MaterialGroup::SetCallback(IMaterialGroupCallback *callback) {
     callback_ = callback;
 }
 
-void MaterialGroup::TellCallback() const {
+void MaterialGroup::NotifyCallback() const {
     if (callback_) callback_->OnMaterialsChanged();
 }
 
@@ -94,8 +94,8 @@ void MaterialGroup::Change(const std::function<void()> &action) {
     ++changes_;
     action();
     --changes_;
-    isSetApart_ |= CountEdits() != before;
-    GiveUpCopies();
+    hasCustomCopies_ |= CountEdits() != before;
+    ReleaseCopies();
 }
 
 uint64_t MaterialGroup::CountEdits() const {
@@ -106,10 +106,10 @@ uint64_t MaterialGroup::CountEdits() const {
 
 void MaterialGroup::Rebuild(bool copies) {
     isCopyEnabled_ = copies;
-    isSetApart_ = false;
+    hasCustomCopies_ = false;
     for (Slot &slot : slots_) copies ? MakeCopy(slot) : slot.copy.reset();
-    StartFollowing();
-    TellCallback();
+    StartSync();
+    NotifyCallback();
 }
 
 void MaterialGroup::MakeCopy(Slot &slot) {
@@ -120,7 +120,7 @@ void MaterialGroup::MakeCopy(Slot &slot) {
 }
 
 bool MaterialGroup::IsChanged() const {
-    bool found = isKept_ || isSetApart_;
+    bool found = isKept_ || hasCustomCopies_;
     for (const auto &layer : controllers_)
         found |= layer && layer != controllers_[kEffectController] && layer->HasOverrides();
     return found;
@@ -134,25 +134,25 @@ IMaterial *MaterialGroup::GetSource(IMaterial *material) const {
 
 // Groups that the game has changed leave the list in the next frame. So each frame only checks what is fading or has an
 // effect.
-void MaterialGroup::StartFollowing() {
-    if (isCopyEnabled_ && !std::exchange(isFollowing_, true)) s_following.push_back(this);
+void MaterialGroup::StartSync() {
+    if (isCopyEnabled_ && !std::exchange(isSynced_, true)) s_synced.push_back(this);
 }
 
-void MaterialGroup::FollowSources() {
-    for (size_t i = 0; i < s_following.size();) { // a callback may add groups
-        MaterialGroup &group = *s_following[i];
-        group.isFollowing_ = group.TakeFromSources();
-        if (group.isFollowing_) {
+void MaterialGroup::SyncCopies() {
+    for (size_t i = 0; i < s_synced.size();) { // a callback may add groups
+        MaterialGroup &group = *s_synced[i];
+        group.isSynced_ = group.SyncWithSources();
+        if (group.isSynced_) {
             ++i;
         } else {
-            s_following[i] = s_following.back();
-            s_following.pop_back();
+            s_synced[i] = s_synced.back();
+            s_synced.pop_back();
         }
     }
 }
 
 // Returns false if the group does not have to follow its sources anymore.
-bool MaterialGroup::TakeFromSources() {
+bool MaterialGroup::SyncWithSources() {
     if (!isCopyEnabled_ || IsChanged()) return false;
     bool hasTaken = false;
     for (Slot &slot : slots_) {
@@ -160,11 +160,11 @@ bool MaterialGroup::TakeFromSources() {
         MakeCopy(slot);
         hasTaken = true;
     }
-    if (hasTaken) TellCallback();
+    if (hasTaken) NotifyCallback();
     return true;
 }
 
-bool MaterialGroup::ShowsMacro(std::string_view name, std::string_view value) const {
+bool MaterialGroup::SourcesHaveMacro(std::string_view name, std::string_view value) const {
     return std::ranges::all_of(slots_, [&](const Slot &slot) {
         const IShaderMacro *macros = slot.source->GetShaderMacro();
         const char *own = macros ? macros->GetMacro(name) : nullptr;
@@ -172,14 +172,14 @@ bool MaterialGroup::ShowsMacro(std::string_view name, std::string_view value) co
     });
 }
 
-bool MaterialGroup::ShowsValue(const RuntimeParamValue &value) const {
+bool MaterialGroup::SourcesHaveValue(const RuntimeParamValue &value) const {
     return std::ranges::all_of(slots_, [&](const Slot &slot) {
         const auto *table = static_cast<const ParamTable *>(slot.source->GetParamTable());
         return !table || table->Shows(value);
     });
 }
 
-bool MaterialGroup::ShowsLayer(const MaterialController &layer) const {
+bool MaterialGroup::IsLayerRedundant(const MaterialController &layer) const {
     const TransparentMode mode = layer.GetTransparentMode();
     const auto isLike = [&](const Slot &slot) {
         const ITechnique *own = slot.source->GetTechnique(), *other = layer.GetTechnique();
@@ -188,22 +188,22 @@ bool MaterialGroup::ShowsLayer(const MaterialController &layer) const {
     };
     return layer.GetAlpha() == 1 && std::ranges::all_of(slots_, isLike) &&
            std::ranges::all_of(layer.GetMacros(),
-                               [&](const auto &macro) { return ShowsMacro(macro.name, macro.value); }) &&
-           std::ranges::all_of(layer.GetValues(), [&](const auto &value) { return ShowsValue(*value); });
+                               [&](const auto &macro) { return SourcesHaveMacro(macro.name, macro.value); }) &&
+           std::ranges::all_of(layer.GetValues(), [&](const auto &value) { return SourcesHaveValue(*value); });
 }
 
-bool MaterialGroup::ShowsLayers() const {
+bool MaterialGroup::AreLayersRedundant() const {
     bool isShown = true;
-    ForEachLayer([&](const MaterialController &layer) { isShown = isShown && ShowsLayer(layer); });
+    ForEachLayer([&](const MaterialController &layer) { isShown = isShown && IsLayerRedundant(layer); });
     return isShown;
 }
 
 // Drops the copies if they do not differ from their sources, apart from later changes of the sources.
-void MaterialGroup::GiveUpCopies() {
-    StartFollowing();
-    if (!isCopyEnabled_ || isKept_ || changes_ > 0 || opacity_ < 1 || !ShowsLayers()) return;
-    const auto differs = [](const Slot &slot) { return !slot.copy->LooksLike(*slot.source); };
-    if ((isSetApart_ && std::ranges::any_of(slots_, differs)) || SwapsTechniques()) return;
+void MaterialGroup::ReleaseCopies() {
+    StartSync();
+    if (!isCopyEnabled_ || isKept_ || changes_ > 0 || opacity_ < 1 || !AreLayersRedundant()) return;
+    const auto differs = [](const Slot &slot) { return !slot.copy->RendersSameAs(*slot.source); };
+    if ((hasCustomCopies_ && std::ranges::any_of(slots_, differs)) || ReplacesTechniques()) return;
     if (controllers_[kEngineController]) controllers_[kEngineController]->Clear();
     Rebuild(false);
 }
@@ -212,18 +212,18 @@ void MaterialGroup::SetOpacity(float share) {
     if (std::exchange(opacity_, share) == share) return;
     MakeCopies();
     for (const Slot &slot : slots_) slot.copy->SetOpacity(share);
-    GiveUpCopies();
+    ReleaseCopies();
 }
 
 void MaterialGroup::ResetAll() {
     ForEachLayer([](MaterialController &controller) { controller.Clear(); });
     isKept_ = false;
-    Rebuild(opacity_ < 1 || SwapsTechniques());
+    Rebuild(opacity_ < 1 || ReplacesTechniques());
 }
 
 void MaterialGroup::RebuildTechniques() {
     for (const Slot &slot : slots_) slot.GetInstance().UpdateTechniqueForMacros();
-    GiveUpCopies();
+    ReleaseCopies();
 }
 
 bool MaterialGroup::IsMipmapEnabled() const {
@@ -233,7 +233,7 @@ bool MaterialGroup::IsMipmapEnabled() const {
 
 // True if the level replaces a technique. This needs copies, because other users of the materials may have another
 // level.
-bool MaterialGroup::SwapsTechniques() {
+bool MaterialGroup::ReplacesTechniques() {
     return std::ranges::any_of(slots_, [&](const Slot &slot) {
         return ResolveTechnique(slot.source->GetTechnique()) != slot.source->GetTechnique();
     });
@@ -255,7 +255,7 @@ ITechnique *MaterialGroup::ResolveTechnique(ITechnique *technique) {
 
 bool MaterialGroup::ApplyToAll(void (MaterialGroup::*step)(const Slot &)) {
     if (!isCopyEnabled_) {
-        if (!ShowsLayers()) Rebuild(true);
+        if (!AreLayersRedundant()) Rebuild(true);
         return false;
     }
     for (const Slot &slot : slots_) (this->*step)(slot);
@@ -263,8 +263,8 @@ bool MaterialGroup::ApplyToAll(void (MaterialGroup::*step)(const Slot &)) {
 }
 
 void MaterialGroup::ApplyTechniques() {
-    if (ApplyToAll(&MaterialGroup::ApplyTechniqueTo)) TellCallback();
-    GiveUpCopies();
+    if (ApplyToAll(&MaterialGroup::ApplyTechniqueTo)) NotifyCallback();
+    ReleaseCopies();
 }
 
 void MaterialGroup::ApplyTransparentModes() {
@@ -273,20 +273,20 @@ void MaterialGroup::ApplyTransparentModes() {
 
 void MaterialGroup::ApplyAlpha() {
     ApplyToAll(&MaterialGroup::ApplyAlphaTo);
-    GiveUpCopies();
+    ReleaseCopies();
 }
 
 void MaterialGroup::ApplyValues() {
     ApplyToAll(&MaterialGroup::ApplyValuesTo);
-    GiveUpCopies();
+    ReleaseCopies();
 }
 
 void MaterialGroup::OnValueSet(const RuntimeParamValue &value) {
     if (isKept_) return;
-    if (!ShowsValue(value))
+    if (!SourcesHaveValue(value))
         MakeCopies();
     else
-        GiveUpCopies();
+        ReleaseCopies();
 }
 
 void MaterialGroup::ApplyTextures() {
@@ -295,8 +295,8 @@ void MaterialGroup::ApplyTextures() {
 }
 
 void MaterialGroup::ApplyAll() {
-    if (ApplyToAll(&MaterialGroup::ApplyControllers)) TellCallback();
-    GiveUpCopies();
+    if (ApplyToAll(&MaterialGroup::ApplyControllers)) NotifyCallback();
+    ReleaseCopies();
 }
 
 void MaterialGroup::ApplyControllers(const Slot &slot) {
@@ -314,7 +314,7 @@ void MaterialGroup::ApplyTechniqueTo(const Slot &slot) {
     });
     if (technique == slot.source->GetTechnique()) slot.copy->CopyMacrosFrom(*slot.source);
     slot.copy->SetTechniqueOver(technique, *slot.source);
-    slot.copy->TakeAlphaTestFrom(*slot.source);
+    slot.copy->CopyAlphaTestFrom(*slot.source);
     ApplyMacrosTo(slot);
     slot.copy->UpdateTechniqueForMacros();
 }
@@ -324,7 +324,7 @@ void MaterialGroup::ApplyMacrosTo(const Slot &slot) {
     if (!macros) return;
     for (int32_t layer = 0; layer < kControllerCount; ++layer) {
         if (!controllers_[layer]) continue;
-        const MacroChoice choice = layer == kEngineController ? MacroChoice::Engines : MacroChoice::Games;
+        const MacroSource choice = layer == kEngineController ? MacroSource::Engines : MacroSource::Games;
         for (const auto &[name, value] : controllers_[layer]->GetMacros()) macros->OverrideMacro(name, value, choice);
     }
 }
@@ -347,7 +347,7 @@ void MaterialGroup::ApplyModeTo(const Slot &slot) {
         if (layer.GetTransparentMode() != TransparentMode::Unset) mode = layer.GetTransparentMode();
     });
     slot.copy->SetTransparentMode(mode);
-    slot.copy->TakeAlphaTestFrom(*slot.source);
+    slot.copy->CopyAlphaTestFrom(*slot.source);
 }
 
 void MaterialGroup::ApplyAlphaTo(const Slot &slot) {

@@ -45,7 +45,7 @@ public:
     void SetAlphaRef(uint8_t reference) override { SetAll(&IMaterial::SetAlphaRef, reference); }
 
     // Called in each frame. Copies that the game has not changed take over the changes of their sources.
-    static void FollowSources();
+    static void SyncCopies();
 
     // --- For the controllers. They change copies, which are dropped when no override makes a difference anymore
 
@@ -54,8 +54,8 @@ public:
     }
 
     // True if the sources already have what the override sets.
-    bool ShowsMacro(std::string_view name, std::string_view value) const;
-    bool ShowsValue(const RuntimeParamValue &value) const;
+    bool SourcesHaveMacro(std::string_view name, std::string_view value) const;
+    bool SourcesHaveValue(const RuntimeParamValue &value) const;
 
     // True if the textures of any material get mipmaps.
     bool IsMipmapEnabled() const;
@@ -103,14 +103,14 @@ private:
     std::span<Slot> GetSlots(int32_t position);
     void Rebuild(bool copies);
     void MakeCopy(Slot &slot);
-    bool ShowsLayer(const MaterialController &layer) const;
-    bool ShowsLayers() const;
-    void GiveUpCopies();
-    void StartFollowing();
-    bool TakeFromSources();
+    bool IsLayerRedundant(const MaterialController &layer) const;
+    bool AreLayersRedundant() const;
+    void ReleaseCopies();
+    void StartSync();
+    bool SyncWithSources();
     uint64_t CountEdits() const;
-    void TellCallback() const;
-    bool SwapsTechniques();
+    void NotifyCallback() const;
+    bool ReplacesTechniques();
     ITechnique *ResolveTechnique(ITechnique *technique);
 
     // Calls `step` for all copies. If there are none, returns false; new copies are created if the layers make a
@@ -132,12 +132,12 @@ private:
     int32_t level_ = 0;
     float opacity_ = 1;
     bool isCopyEnabled_ = false;
-    bool isKept_ = false;     // by EnableCopy
-    bool isSetApart_ = false; // Change may have given the copies their own values
-    bool isFollowing_ = false;
+    bool isKept_ = false;          // by EnableCopy
+    bool hasCustomCopies_ = false; // Change may have given the copies their own values
+    bool isSynced_ = false;
     int32_t changes_ = 0; // calls of Change that are running
 
-    static inline std::vector<MaterialGroup *> s_following;
+    static inline std::vector<MaterialGroup *> s_synced;
 };
 
 } // namespace kivo::render

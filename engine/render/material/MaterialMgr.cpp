@@ -86,9 +86,9 @@ void MaterialMgr::GetEffectParser(const std::string &key, std::string &value) {
     if (const auto found = effectParsers_.find(key); found != effectParsers_.end()) value = found->second;
 }
 
-bool MaterialMgr::DoFilesFollowLevel() const {
+bool MaterialMgr::AppliesLevelToFiles() const {
     const device::KivoDevice *device = device::KivoDevice::Current();
-    return !(filesNameOwnLevel_ && device && device->GetDeviceKind() == device::DeviceKind::Direct3D9);
+    return !(keepFileTechniques_ && device && device->GetDeviceKind() == device::DeviceKind::Direct3D9);
 }
 
 TechniquePtr MaterialMgr::FindTechnique(std::string_view name, IShaderMacro *macros, bool levelLookup) {

@@ -36,8 +36,8 @@ public:
     void SetEffectParser(const std::string &key, const std::string &value);
     void GetEffectParser(const std::string &key, std::string &value); // no change if there is none
     // If on, the shader level does not replace the techniques of files on Direct3D 9. On by default.
-    void SetFilesNameOwnLevel(bool on) { filesNameOwnLevel_ = on; }
-    bool DoFilesFollowLevel() const;
+    void SetKeepFileTechniques(bool on) { keepFileTechniques_ = on; }
+    bool AppliesLevelToFiles() const;
     // Adds the renderer's debug macros to `macros`.
     static TechniquePtr FindTechnique(std::string_view name, IShaderMacro *macros, bool levelLookup);
 
@@ -70,7 +70,7 @@ private:
     std::vector<Material *> animated_;
     std::map<std::string, std::string> effectParsers_;
 
-    std::atomic<bool> filesNameOwnLevel_ = true;
+    std::atomic<bool> keepFileTechniques_ = true;
     std::map<std::string, std::string> globalMacros_;
 };
 

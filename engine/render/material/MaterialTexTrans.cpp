@@ -55,7 +55,7 @@ bool MaterialTexTrans::Axis::Play() {
     return true;
 }
 
-void MaterialTexTrans::Axis::StartByItself() {
+void MaterialTexTrans::Axis::StartAutoPlay() {
     clock.Stop();
     if (autoPlay) clock.Play();
 }
@@ -68,7 +68,7 @@ void MaterialTexTrans::Axis::Advance() {
     clock.Update();
 }
 
-bool MaterialTexTrans::Axis::MovesLike(const Axis &other) const {
+bool MaterialTexTrans::Axis::HasSameMotion(const Axis &other) const {
     const auto key = [](const Axis &axis) {
         return std::tuple(axis.offset, axis.scale, axis.speed, axis.rate, axis.endOffset, axis.clock.loop,
                           axis.clock.IsPlaying());
@@ -136,11 +136,11 @@ TexAddressMode MaterialTexTrans::GetAddressMode(TexMirror axis) const {
     return mirror_ & axis && !IsAnimated() ? TexAddressMode::Mirror : TexAddressMode::Wrap;
 }
 
-bool MaterialTexTrans::MovesLike(const MaterialTexTrans &other) const {
+bool MaterialTexTrans::HasSameMotion(const MaterialTexTrans &other) const {
     const auto key = [](const MaterialTexTrans &each) {
         return std::tie(each.mirror_, each.angle_, each.rotateSpeed_, each.centre_, each.curvePath_);
     };
-    return key(*this) == key(other) && u_.MovesLike(other.u_) && v_.MovesLike(other.v_);
+    return key(*this) == key(other) && u_.HasSameMotion(other.u_) && v_.HasSameMotion(other.v_);
 }
 
 void MaterialTexTrans::UpdateClocks() {

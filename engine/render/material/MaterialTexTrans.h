@@ -27,7 +27,7 @@ public:
     // Also copies the positions of the clocks, and whether they are playing.
     void CopyFrom(const MaterialTexTrans &other);
     // True if both transform and move alike, at whatever position their clocks are.
-    bool MovesLike(const MaterialTexTrans &other) const;
+    bool HasSameMotion(const MaterialTexTrans &other) const;
     // Call once per frame.
     void UpdateClocks();
 
@@ -101,10 +101,10 @@ private:
         void SetLoop(bool on);
         bool SetPosition(float time);
         bool Play();
-        void StartByItself();
+        void StartAutoPlay();
         void Advance();
         void Sample(const curve::Curve *curve, float curve::C_Vector4::*component);
-        bool MovesLike(const Axis &other) const;
+        bool HasSameMotion(const Axis &other) const;
 
         float offset = 0, scale = 1, speed = 0;
         float rate = 1 / kDefaultTime; // offset per millisecond of the clock

@@ -87,7 +87,7 @@ void MaterialTexTrans::LoadAnimation(const ISerializer &in) {
         // Old files have no length for the clocks. Their speed is the offset per millisecond.
         axis->SetSpeed(in.ReadFloat(names->speed) * (in.HasAttribute(names->time) ? 1 : Axis::kDefaultTime));
         axis->autoPlay = in.ReadBool(names->autoPlay, true);
-        axis->StartByItself();
+        axis->StartAutoPlay();
     }
     SetRotateSpeed(in.ReadFloat("RotateSpeed"));
 }

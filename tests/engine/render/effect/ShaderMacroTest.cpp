@@ -66,7 +66,7 @@ TEST_F(ShaderMacros, DefinitionsLimitThemAndSurviveAWrongFile) {
     EXPECT_FALSE(manager.LoadMacros("missing.xml"));
     EXPECT_FALSE(manager.LoadMacros("broken.xml"));
 
-    using enum MacroChoice;
+    using enum MacroSource;
     const ShaderMacroPtr set = MakeMacros({});
     EXPECT_TRUE(set->AddMacro("A", "0", Games));
     EXPECT_FALSE(set->AddMacro("B", "0", Games) || set->SetMacro("A", "2", Games) ||

@@ -202,9 +202,9 @@ TEST_F(MaterialGroupTest, CopiesThatAreNotTheGamesOwnFollowTheirSources) {
         source.SetDiffuse(++colour);
         source.GetParamTable()->SetFloat("Gloss", float(colour & 0xff));
         told = 0;
-        MaterialGroup::FollowSources();
+        MaterialGroup::SyncCopies();
         const bool hasTold = told > 0;
-        MaterialGroup::FollowSources(); // there must be nothing left to change
+        MaterialGroup::SyncCopies(); // there must be nothing left to change
         return First().GetDiffuse() == colour && Drawn("Gloss") == float(colour & 0xff) && told == hasTold;
     };
     group->SetOpacity(0.5f);
