@@ -100,7 +100,7 @@ void D3DDevice::ReadSamples() {
 
 void D3DDevice::DestroyDevice() {
     ShaderTask::Instance().SetEnabled(false);
-    ForgetLoaderThread();
+    RemoveLoaderTasks();
     device_.reset();
     lost_ = true;
     toldOfLoss_ = false;

@@ -268,7 +268,7 @@ public:
     virtual void PurgeUnusedTechniques() = 0;
     // The next technique that is created from this effect reads its files again. Existing techniques do not change.
     // Main thread only.
-    virtual void ForgetEffect(std::string_view path) = 0;
+    virtual void InvalidateEffect(std::string_view path) = 0;
     virtual common::Held<IEffect> CreateEffect(std::string_view path) = 0;
     virtual common::Held<IShaderMacro> CreateShaderMacro() = 0;
     virtual RuntimeParamValuePtr CreateRuntimeParamValue(ParamKey key, ParamValueType type, uint32_t count) = 0;

@@ -39,7 +39,7 @@ device::LoaderThread GetLoaderThread() {
     return [loader](std::function<void()> work) { loader->Submit(new SwitchToLoaderContextTask(std::move(work))); };
 }
 
-void ForgetLoaderThread() {
+void RemoveLoaderTasks() {
     if (game::IAsyncLoader *loader = common::g_interfaces.asyncLoader) loader->RemoveTasksFor(&kOwner);
 }
 

@@ -189,7 +189,7 @@ public:
     bool PreloadTechnique(std::string_view path, const char *name) override;
     void EnableTechniqueCache(bool on) override;
     void PurgeUnusedTechniques() override;
-    void ForgetEffect(std::string_view path) override;
+    void InvalidateEffect(std::string_view path) override;
     common::Held<IEffect> CreateEffect(std::string_view path) override;
     common::Held<IShaderMacro> CreateShaderMacro() override;
     RuntimeParamValuePtr CreateRuntimeParamValue(ParamKey key, ParamValueType type, uint32_t count) override;

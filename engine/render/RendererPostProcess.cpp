@@ -19,9 +19,9 @@ bool Renderer::InitPostProcess() {
 
 // Forgets the effects of both files, because the new one may use effects that the game has already loaded elsewhere.
 bool Renderer::ReloadPostProcess() {
-    Pipeline().ForgetEffects();
+    Pipeline().InvalidateEffects();
     const bool isRead = Pipeline().LoadConfig();
-    Pipeline().ForgetEffects();
+    Pipeline().InvalidateEffects();
     return Pipeline().Build() && isRead;
 }
 

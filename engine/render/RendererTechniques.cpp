@@ -32,7 +32,7 @@ bool Renderer::PreloadTechnique(std::string_view path, const char *name) {
 void Renderer::EnableTechniqueCache(bool on) { TechniqueMgr::Instance().SetKeepUnreferenced(on); }
 
 void Renderer::PurgeUnusedTechniques() { TechniqueMgr::Instance().PurgeUnreferenced(); }
-void Renderer::ForgetEffect(std::string_view path) { TechniqueMgr::Instance().ForgetEffect(path); }
+void Renderer::InvalidateEffect(std::string_view path) { TechniqueMgr::Instance().InvalidateEffect(path); }
 
 EffectPtr Renderer::CreateEffect(std::string_view path) { return EffectMgr::Instance().CreateEffect(path, nullptr); }
 

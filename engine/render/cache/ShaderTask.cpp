@@ -11,9 +11,9 @@ ShaderTask &ShaderTask::Instance() {
 
 void ShaderTask::Execute() {
     PiecewiseTask::Execute();
-    lastWork_ = sys::GetTimeMs();
+    lastCompileTime_ = sys::GetTimeMs();
 }
 
-double ShaderTask::GetTimeOfLastWork() const { return isRunning ? sys::GetTimeMs() : lastWork_.load(); }
+double ShaderTask::GetLastCompileTime() const { return isRunning ? sys::GetTimeMs() : lastCompileTime_.load(); }
 
 } // namespace kivo::render

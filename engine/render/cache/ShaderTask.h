@@ -18,13 +18,13 @@ public:
 
     void Execute() override;
     // The time at which the loader thread last compiled shaders, in ms. The current time while it is compiling.
-    double GetTimeOfLastWork() const;
+    double GetLastCompileTime() const;
 
 private:
     ShaderTask() : PiecewiseTask("ShaderTask", common::AsyncPriority::Unset) {}
 
     std::atomic<bool> isEnabled_ = false;
-    std::atomic<double> lastWork_ = 0;
+    std::atomic<double> lastCompileTime_ = 0;
 };
 
 } // namespace kivo::render

@@ -149,7 +149,7 @@ void EffectMgr::ReleaseEffect(Effect &effect) {
             effects_.erase(found);
             EffectCacheIndex::Instance().RemoveCacheRecord(effect.GetKey());
         }
-        std::erase(forgotten_, &effect);
+        std::erase(invalidated_, &effect);
     }
     effect.Destroy();
 }
@@ -180,7 +180,7 @@ void EffectMgr::Forget(std::string_view file) {
             const auto &[name, effect] = entry;
             if (name.first != file) return false;
             EffectCacheIndex::Instance().RemoveCacheRecord(effect->GetKey());
-            (effect->GetRefCount() ? forgotten_ : unused).push_back(effect);
+            (effect->GetRefCount() ? invalidated_ : unused).push_back(effect);
             return true;
         });
     }
@@ -190,7 +190,7 @@ void EffectMgr::Forget(std::string_view file) {
 void EffectMgr::ResetTextureParams() {
     std::lock_guard lock(lock_);
     for (const auto &[name, effect] : effects_) effect->GetFxEffect()->ResetTextureParams();
-    for (const Effect *effect : forgotten_) effect->GetFxEffect()->ResetTextureParams();
+    for (const Effect *effect : invalidated_) effect->GetFxEffect()->ResetTextureParams();
 }
 
 void EffectMgr::ReleaseAll() {
@@ -198,7 +198,7 @@ void EffectMgr::ReleaseAll() {
     {
         std::lock_guard lock(lock_);
         for (const auto &[name, effect] : effects_) effects.push_back(common::Hold(effect));
-        for (Effect *effect : std::exchange(forgotten_, {})) effects.push_back(common::Hold(effect));
+        for (Effect *effect : std::exchange(invalidated_, {})) effects.push_back(common::Hold(effect));
         effects_.clear();
         words_.clear();
     }

@@ -71,7 +71,7 @@ private:
     std::mutex lock_;                          // for the four tables
     std::map<std::string, EffectWords> words_; // by file
     std::map<Name, Effect *> effects_;
-    std::vector<Effect *> forgotten_; // still in use
+    std::vector<Effect *> invalidated_; // still in use
     std::set<Name> compiling_;
     std::condition_variable compiled_;
     std::atomic<bool> cacheEnabled_ = false;

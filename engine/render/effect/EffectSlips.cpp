@@ -22,7 +22,7 @@ constexpr const char *kAnnotations[] = {"Description",       "RenderTarget", "Sa
 
 // True if the texts are the same, apart from upper and lower case, and from one letter that is wrong, missing, or
 // extra.
-bool IsNearly(std::string_view a, std::string_view b) {
+bool IsSimilar(std::string_view a, std::string_view b) {
     if (a.size() > b.size()) std::swap(a, b);
     size_t same = 0;
     while (same < a.size() && sys::ToLower(a[same]) == sys::ToLower(b[same])) ++same;
@@ -61,7 +61,7 @@ void EffectSlips::Warn(const Effect &effect, const char *format, ...) {
 void EffectSlips::CheckAnnotations(const Effect &effect, const std::string &owner, const fx::Annotation *annotations) {
     for (uint32_t entry = 1; annotations && entry <= annotations->GetCount(); ++entry) {
         const std::string &name = annotations->GetParam(entry).GetName();
-        const auto known = std::ranges::find_if(kAnnotations, [&](const char *word) { return IsNearly(name, word); });
+        const auto known = std::ranges::find_if(kAnnotations, [&](const char *word) { return IsSimilar(name, word); });
         if (known != std::end(kAnnotations) && !std::ranges::count(kAnnotations, name))
             Warn(effect, "unknown annotation %s of %s, did you mean %s?", name.c_str(), owner.c_str(), *known);
     }

@@ -30,7 +30,7 @@ bool IsSwitchedOn(const fx::States *states, fx::RenderStateId id) {
 }
 
 // Whether a value may be copied into a parameter as it is.
-bool AreOfOneKind(ParamValueType value, fx::ParamType param) {
+bool AreTypesCompatible(ParamValueType value, fx::ParamType param) {
     if (HoldsFloats(value)) return param == fx::ParamType::Float;
     return (value == ParamValueType::Int || value == ParamValueType::Bool) &&
            (param == fx::ParamType::Int || param == fx::ParamType::Bool);
@@ -135,7 +135,7 @@ void EffectTechnique::BuildSamplerTable() {
     for (uint32_t stage = 0; stage < std::min<size_t>(numbers.size(), kStageCount); ++stage) {
         const fx::Param *param = GetParam(*fxEffect_, numbers[stage]);
         if (!param || param->GetType() != fx::ParamType::Texture) continue;
-        fedStages_ |= 1u << stage;
+        boundStages_ |= 1u << stage;
         if (param == GetSlot(ShaderSemantic::DiffuseMap) || param == separateAlpha_) pictureStages_ |= 1u << stage;
         samplerParams_[stage] = paramTable_->Find(param->GetName());
     }
@@ -211,7 +211,7 @@ void EffectTechnique::SetSlotResource(ShaderSemantic semantic, std::shared_ptr<r
 void EffectTechnique::SetTextures(std::span<ITexture *const> textures) {
     device::KivoDevice &device = *device::KivoDevice::Current();
     for (uint32_t stage = 0, count = std::min(device.GetSamplerCount(), kStageCount); stage < count; ++stage) {
-        if (fedStages_ >> stage & 1) continue;
+        if (boundStages_ >> stage & 1) continue;
         const ITexture *texture = stage < textures.size() ? textures[stage] : nullptr;
         device.SetTexture(stage, texture ? texture->GetDeviceTexture() : nullptr);
     }
@@ -237,7 +237,7 @@ void EffectTechnique::ApplyByName(const ParamItem &item, const ParamValue &value
     if (!param || !item.committed || IsEngineSemantic(item.semantic)) return;
     if (value.GetType() == ParamValueType::Texture)
         ApplyTexture(number, value.GetTexture());
-    else if (AreOfOneKind(value.GetType(), param->GetType()))
+    else if (AreTypesCompatible(value.GetType(), param->GetType()))
         Write(param, value.GetBytes().data(), value.GetBytes().size());
 }
 
@@ -254,7 +254,7 @@ void EffectTechnique::ApplyParamTable(const IParamTable &given) {
 }
 
 void EffectTechnique::ApplyOwnTable(const ParamTable &table) {
-    const std::byte *values = table.GetShownBlock();
+    const std::byte *values = table.GetEffectiveBlock();
     for (const auto &[param, number, offset, size] : bindings_) {
         if (size) {
             std::memcpy(param->GetData().get(), values + offset, size);
@@ -275,7 +275,7 @@ bool EffectTechnique::CanDraw() const {
     return passCount_ && !IsNull();
 }
 
-bool EffectTechnique::MayDraw() {
+bool EffectTechnique::CanDrawAsync() {
     if (!ShaderTask::Instance().IsEnabled() || IsCompiled()) return CanDraw();
     RequestShaders();
     return passCount_ && !IsNull();
@@ -325,7 +325,7 @@ bool EffectTechnique::AreShadersPending() {
     const double now = sys::GetTimeMs();
     if (!pendingSince_) pendingSince_ = now;
     RequestShaders();
-    const double idle = now - std::max(*pendingSince_, task.GetTimeOfLastWork());
+    const double idle = now - std::max(*pendingSince_, task.GetLastCompileTime());
     if (idle < kLongestWait || lastGivenUp == g_frameNumber) return true;
     lastGivenUp = g_frameNumber;
     return false;

@@ -43,7 +43,7 @@ public:
     bool UsesTransforms() const { return usesTransforms_; }
     // One bit for each sampler stage that gets its texture from a parameter of the effect, including the engine's
     // textures.
-    uint32_t GetFedStages() const { return fedStages_; }
+    uint32_t GetBoundStages() const { return boundStages_; }
     // The stages among them with the diffuse map or its separate alpha, which have to repeat in the same way.
     uint32_t GetPictureStages() const { return pictureStages_; }
     // Null without an effect.
@@ -98,7 +98,7 @@ public:
     bool CanDraw() const;
     // The same, but does not compile anything. Shaders that have not been compiled yet are requested from the loader
     // thread, and assumed to be correct.
-    bool MayDraw();
+    bool CanDrawAsync();
     // True if all shaders have been compiled, or have failed. Any thread. Hot path.
     bool IsCompiled() const { return isCompiled_.load(std::memory_order_relaxed) || AreAllCompiled(); }
     // Asks the loader thread to compile the shaders. It does not if the technique is no longer in use by then. Any
@@ -157,7 +157,7 @@ private:
     const fx::Pass *firstPass_ = nullptr;
     uint32_t passCount_ = 0;
     std::array<int32_t, kStageCount> samplerParams_;
-    uint32_t fedStages_ = 0, pictureStages_ = 0;
+    uint32_t boundStages_ = 0, pictureStages_ = 0;
     bool usesTransforms_ = false;
     bool alphaBlend_ = false;
     bool depthWrite_ = false;

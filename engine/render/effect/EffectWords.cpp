@@ -9,7 +9,9 @@ namespace {
 
 constexpr std::string_view kInclude = "#include";
 
-bool IsInWord(char c) { return c == '_' || (c >= '0' && c <= '9') || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
+bool IsIdentifierCharacter(char c) {
+    return c == '_' || (c >= '0' && c <= '9') || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
+}
 
 } // namespace
 
@@ -21,9 +23,9 @@ EffectWords::EffectWords(const std::string &file, std::string_view source) {
 
 void EffectWords::Add(const std::string &file, std::string_view source) {
     for (auto word = source.begin(); word != source.end();) {
-        const auto end = std::find_if_not(word, source.end(), IsInWord);
+        const auto end = std::find_if_not(word, source.end(), IsIdentifierCharacter);
         if (end != word) words_.emplace(word, end);
-        word = std::find_if(end, source.end(), IsInWord);
+        word = std::find_if(end, source.end(), IsIdentifierCharacter);
     }
     for (size_t at = 0; (at = source.find(kInclude, at)) != source.npos; at += kInclude.size()) {
         const std::string_view line = source.substr(at, source.find('\n', at) - at);

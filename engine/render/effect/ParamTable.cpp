@@ -40,7 +40,7 @@ uint32_t Sdbm(std::span<const std::byte> bytes) { return HashSigned(bytes, 0, 65
 
 // Writes an attached value over a table's own. If the types do not match, nothing changes. A value that is too long is
 // cut.
-void LayOver(const ParamValue &value, const ParamItem &item, std::byte *place) {
+void WriteAttachedValue(const ParamValue &value, const ParamItem &item, std::byte *place) {
     uint64_t version = 0;
     ParamValue parameter(item.type, item.count, place, &version);
     const std::span<const std::byte> bytes = value.GetBytes();
@@ -55,7 +55,7 @@ void LayOver(const ParamValue &value, const ParamItem &item, std::byte *place) {
 }
 
 // Objects that differ only in their position on a light map are drawn together, so it does not count.
-bool CountsInHash(const ParamItem &item) {
+bool IsHashed(const ParamItem &item) {
     using enum ParamValueType;
     return item.type != None && item.type != Texture && item.type != String && item.name != "lightmapTrans" &&
            item.name != "LightMapScale";
@@ -155,14 +155,14 @@ ParamValue ParamTable::GetValue(int32_t position) {
 const ParamValue ParamTable::GetShown(int32_t position) const {
     const ParamItem *item = GetItem(position);
     if (!item) return {};
-    std::byte *place = const_cast<std::byte *>(GetShownBlock()) + schema_->entries[position].offset;
+    std::byte *place = const_cast<std::byte *>(GetEffectiveBlock()) + schema_->entries[position].offset;
     return {item->type, item->count, place, const_cast<uint64_t *>(&version_)};
 }
 
 float ParamTable::GetFloatOr(ShaderSemantic semantic, float absent) const {
     const int32_t position = Find(semantic);
     if (position >= 0 && schema_->entries[position].item.type == ParamValueType::Float)
-        std::memcpy(&absent, GetShownBlock() + schema_->entries[position].offset, sizeof absent);
+        std::memcpy(&absent, GetEffectiveBlock() + schema_->entries[position].offset, sizeof absent);
     return absent;
 }
 
@@ -229,13 +229,13 @@ void ParamTable::DetachValue(const RuntimeParamValue *value) {
     attached_.erase(found);
 }
 
-const std::byte *ParamTable::LayAttachedOver() const {
+const std::byte *ParamTable::MergeAttachedValues() const {
     const uint64_t version = GetVersion();
-    if (std::exchange(shownVersion_, version) == version) return shown_.data();
+    if (std::exchange(effectiveVersion_, version) == version) return shown_.data();
     shown_.assign(values_, values_ + (schema_ ? schema_->GetBlockSize(count_) : 0));
     for (const RuntimeParamValuePtr &value : attached_)
         if (const int32_t position = Find(value->GetKey()); position >= 0)
-            LayOver(*value, schema_->entries[position].item, &shown_[schema_->entries[position].offset]);
+            WriteAttachedValue(*value, schema_->entries[position].item, &shown_[schema_->entries[position].offset]);
     return shown_.data();
 }
 
@@ -258,15 +258,15 @@ bool ParamTable::Shows(const RuntimeParamValue &value) const {
     const ParamSchema::Entry &entry = schema_->entries[position];
     std::byte changed[16];
     if (entry.GetSize() > sizeof changed) return false;
-    const std::byte *own = GetShownBlock() + entry.offset;
+    const std::byte *own = GetEffectiveBlock() + entry.offset;
     std::memcpy(changed, own, entry.GetSize());
-    LayOver(value, entry.item, changed);
+    WriteAttachedValue(value, entry.item, changed);
     return std::memcmp(changed, own, entry.GetSize()) == 0;
 }
 
 bool ParamTable::HasValuesOf(const ParamTable &other) const {
     if (count_ != other.count_) return false;
-    const std::byte *values = GetShownBlock(), *others = other.GetShownBlock();
+    const std::byte *values = GetEffectiveBlock(), *others = other.GetEffectiveBlock();
     for (int32_t position = 0; position < count_; ++position) {
         const ParamSchema::Entry &own = schema_->entries[position];
         const int32_t found = other.schema_ == schema_ ? position : other.Find(own.item.name);
@@ -293,7 +293,7 @@ uint64_t ParamTable::ComputeHash() const {
     for (int32_t position = 0; position < count_; ++position) {
         const ParamSchema::Entry &entry = schema_->entries[position];
         const uint32_t size = entry.item.type == ParamValueType::Bool ? 1 : entry.GetSize();
-        if (CountsInHash(entry.item)) pairs.emplace_back(entry.nameHash, Djb2({values_ + entry.offset, size}));
+        if (IsHashed(entry.item)) pairs.emplace_back(entry.nameHash, Djb2({values_ + entry.offset, size}));
     }
     std::ranges::sort(pairs);
     common::ByteWriter writer;

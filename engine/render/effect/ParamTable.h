@@ -63,7 +63,7 @@ public:
     const ParamSchema *GetSchema() const { return schema_.get(); }
     const std::byte *GetValueBlock() const { return values_; }
     // The same, but with the attached values.
-    const std::byte *GetShownBlock() const { return attached_.empty() ? values_ : LayAttachedOver(); }
+    const std::byte *GetEffectiveBlock() const { return attached_.empty() ? values_ : MergeAttachedValues(); }
     float GetFloatOr(ShaderSemantic semantic, float absent) const;
     const std::vector<RuntimeParamValuePtr> &GetAttached() const { return attached_; }
 
@@ -71,7 +71,7 @@ private:
     template <class Action>
     void ForEachTexture(Action action) const;
     void SetAttached(std::vector<RuntimeParamValuePtr> attached);
-    const std::byte *LayAttachedOver() const;
+    const std::byte *MergeAttachedValues() const;
     uint64_t ComputeHash() const;
 
     std::shared_ptr<const ParamSchema> schema_;
@@ -84,7 +84,7 @@ private:
     std::vector<RuntimeParamValuePtr> attached_;
     // The values for draws, if there are attached ones. Updated on demand after a change. Does not own the textures.
     mutable std::vector<std::byte> shown_;
-    mutable uint64_t shownVersion_ = 0;
+    mutable uint64_t effectiveVersion_ = 0;
 };
 
 // Floats may differ by 0.0001. A matrix or an array of vectors is never equal to another one, so that it is always

@@ -287,7 +287,7 @@ void TechniqueMgr::PurgeUnreferenced() {
     for (EffectTechnique *technique : unused) technique->Destroy();
 }
 
-void TechniqueMgr::ForgetEffect(std::string_view path) {
+void TechniqueMgr::InvalidateEffect(std::string_view path) {
     const auto fileOf = [](const Family &family) {
         return ToEffectFile(family.keyText.substr(0, family.keyText.find(kSeparator)));
     };

@@ -48,8 +48,8 @@ public:
     // Techniques that are not in use are kept for later requests, unless this is switched off.
     void SetKeepUnreferenced(bool keep);
     void PurgeUnreferenced();
-    // See IRenderer::ForgetEffect.
-    void ForgetEffect(std::string_view path);
+    // See IRenderer::InvalidateEffect.
+    void InvalidateEffect(std::string_view path);
 
     // A texture with a different color in each mipmap level. Owned by the manager.
     ITexture *GetMipmapDebugTexture();

@@ -58,7 +58,7 @@ void OutlineTechnique::RenderObjects(const SceneContext &scene, RecordPass pass)
     const fx::States *outside = GetStencilStates({.readMask = kMark, .func = fx::CmpNotEqual});
     run(Sweep::Mark, {.depth = noDepth, .stencil = marking, .blend = GetNoColorStates(), .stencilRef = kMark});
     run(Sweep::Rim, {.depth = noDepth, .stencil = outside, .stencilRef = kMark});
-    run(Sweep::Unmark, GetUnmarkStates(kMark));
+    run(Sweep::Unmark, GetClearMarkStates(kMark));
 }
 
 void OutlineTechnique::OnValues(const ExtContext &, const IParamTable &given, IParamTable &values) {

@@ -57,14 +57,14 @@ void ShadowOnPlaneTechnique::Render(SceneContext &scene) {
     method.SetTechnique(technique_.get());
     DrawRecords(records, false);
 
-    PassStates darkening = GetUnmarkStates(kMark);
+    PassStates darkening = GetClearMarkStates(kMark);
     darkening.depth = states.GetDepthStates({.func = fx::CmpGEqual, .write = false}).get();
     darkening.blend = states.GetBlendPreset(BlendPreset::AlphaRGB).get();
     darkening.depthBias = kDepthTolerance;
     method.SetPassStates(darkening);
     DrawRecords(records, true);
 
-    method.SetPassStates(GetUnmarkStates(kMark));
+    method.SetPassStates(GetClearMarkStates(kMark));
     DrawRecords(records, false);
 }
 
@@ -98,7 +98,7 @@ void ShadowOnPlaneShaderTechnique::RenderObjects(const SceneContext &scene, Reco
     states.stencilRef = kShaded | kMark;
     const GeometryPass geometries(states);
     DrawRecords(records, pass);
-    RenderMethodEffect::Instance().SetPassStates(GetUnmarkStates(kShaded | kMark));
+    RenderMethodEffect::Instance().SetPassStates(GetClearMarkStates(kShaded | kMark));
     DrawRecords(records, pass);
 }
 

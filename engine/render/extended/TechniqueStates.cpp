@@ -15,7 +15,7 @@ const fx::States *GetStencilStates(StencilDesc::Face face) {
     return StatesCache::Instance().GetStencilStates({.front = face}).get();
 }
 
-PassStates GetUnmarkStates(uint8_t bits) {
+PassStates GetClearMarkStates(uint8_t bits) {
     return {.depth = StatesCache::Instance().GetDepthPreset(DepthPreset::Off).get(),
             .stencil =
                 GetStencilStates({.readMask = 1, .writeMask = bits, .passOp = fx::StencilZero, .func = fx::CmpEqual}),

@@ -13,7 +13,7 @@ PassStates GetOverlayStates();
 // Uses `face` for front and back faces.
 const fx::States *GetStencilStates(StencilDesc::Face face);
 // Clears these bits of the stencil buffer where the geometry covers pixels with bit 1, and draws nothing.
-PassStates GetUnmarkStates(uint8_t bits);
+PassStates GetClearMarkStates(uint8_t bits);
 const fx::States *GetNoColorStates();
 const fx::States *GetBothFacesStates();
 

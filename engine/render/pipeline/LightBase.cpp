@@ -21,7 +21,7 @@ LightBase::~LightBase() {
 
 // Copies of the light may keep the shadow map alive.
 void LightBase::DropShadowMap() {
-    if (shadow_.map) std::exchange(shadow_.map, nullptr)->ForgetLight(*this);
+    if (shadow_.map) std::exchange(shadow_.map, nullptr)->DetachLight(*this);
 }
 
 void LightBase::SetPosition(const math3d::Vector3 &position) {

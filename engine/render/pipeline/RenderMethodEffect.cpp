@@ -295,7 +295,7 @@ void RenderMethodEffect::UpdateTextureStages(const RenderContext &context) {
     const RenderContext *before = std::exchange(last_.stages, &context);
     if (before && HaveSameStages(*before, context)) return;
     last_.passApplied = false;
-    uint32_t used = last_.technique->GetFedStages() | context.GetTextureMask() | context.GetSamplerMask();
+    uint32_t used = last_.technique->GetBoundStages() | context.GetTextureMask() | context.GetSamplerMask();
     for (; used; used &= used - 1) {
         const auto stage = uint32_t(std::countr_zero(used));
         const fx::States *own = context.GetSamplerStates(stage);
@@ -420,7 +420,7 @@ void RenderMethodEffect::BeginGeometries(const DrawTransform &transform) {
         SetViewTransforms(technique, view_);
     }
     SetViewportTransform(technique);
-    for (uint32_t stages = technique.GetFedStages(); stages; stages &= stages - 1)
+    for (uint32_t stages = technique.GetBoundStages(); stages; stages &= stages - 1)
         device_->SetSamplerStateBlock(uint32_t(std::countr_zero(stages)),
                                       StatesCache::Instance().GetSamplerPreset().get());
 }

@@ -102,7 +102,7 @@ void SceneLightPrepassPipeline::Release() {
 
 void SceneLightPrepassPipeline::ReloadEffect() {
     if (!IsEnabled()) return;
-    TechniqueMgr::Instance().ForgetEffect(kEffect);
+    TechniqueMgr::Instance().InvalidateEffect(kEffect);
     LoadEffect();
 }
 

@@ -30,7 +30,7 @@ constexpr const char *kTexSizeNames[StageGeometry::kTextureSlots] = {"TexSize0",
 constexpr int kDetailLevel = -10; // log level
 
 MaterialPtr MakeMaterial(const TechniquePtr &technique) {
-    const bool works = technique && static_cast<EffectTechnique &>(*technique).MayDraw();
+    const bool works = technique && static_cast<EffectTechnique &>(*technique).CanDrawAsync();
     return works ? Renderer::Instance().CreateMaterialFromTechnique(*technique) : nullptr;
 }
 
@@ -121,7 +121,7 @@ bool PipelineStage::Load() {
     if (loaded_) return *loaded_;
     if (!(loaded_ = LoadMaterials()).value()) {
         common::LogWarning("Pipeline PostProcess [%s] unserialize failed", id_.c_str());
-    } else if (CheckSupport(&EffectTechnique::MayDraw)) {
+    } else if (CheckSupport(&EffectTechnique::CanDrawAsync)) {
         CreateGeometries();
         common::LogPrint(kDetailLevel, "Pipeline PostProcess [%s] inited", id_.c_str());
     }
@@ -139,11 +139,11 @@ bool PipelineStage::LoadMaterials() {
     return true;
 }
 
-void PipelineStage::ForgetEffects() const {
+void PipelineStage::InvalidateEffects() const {
     for (const PipelineCommandDesc &command : commands_) {
         const ITechnique *loaded = command.material ? command.material->GetTechnique() : nullptr;
         const std::string &name = loaded ? loaded->GetKeyText() : command.technique;
-        if (!name.empty()) TechniqueMgr::Instance().ForgetEffect(name.substr(0, name.find("::")));
+        if (!name.empty()) TechniqueMgr::Instance().InvalidateEffect(name.substr(0, name.find("::")));
     }
 }
 

@@ -59,7 +59,7 @@ public:
     bool Load();
     // Makes the technique manager forget the stage's effects, so that a new pipeline reads them again. This stage keeps
     // what it has loaded.
-    void ForgetEffects() const;
+    void InvalidateEffects() const;
 
     const std::string &GetId() const { return id_; }
     bool IsSupported();

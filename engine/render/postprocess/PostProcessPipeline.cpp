@@ -86,9 +86,9 @@ bool PostProcessPipeline::CanDraw() {
     return MakeTargets() && std::ranges::all_of(GetCopyStages(), &PipelineStage::IsSupported);
 }
 
-void PostProcessPipeline::ForgetEffects() const {
-    for (const auto &stage : stages_) stage->ForgetEffects();
-    if (depthStage_) depthStage_->ForgetEffects();
+void PostProcessPipeline::InvalidateEffects() const {
+    for (const auto &stage : stages_) stage->InvalidateEffects();
+    if (depthStage_) depthStage_->InvalidateEffects();
 }
 
 void PostProcessPipeline::ReleaseStageTargets() {

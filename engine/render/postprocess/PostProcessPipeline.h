@@ -28,7 +28,7 @@ public:
     bool LoadConfig();
     // Makes the technique manager forget the effects of all stages, so that they are read again when a stage is loaded
     // next.
-    void ForgetEffects() const;
+    void InvalidateEffects() const;
     // Creates the targets, unless they exist or are not needed yet. False if the scene cannot be drawn into them.
     bool Build();
     // Call when the device is lost. Call Build afterwards.

@@ -26,7 +26,7 @@ public:
     virtual void Init() = 0;
     // Called when `light` gives up its map. If this map was created for it, it draws nothing from then on, even if a
     // copy of the light keeps it.
-    virtual void ForgetLight(const ILightBase &light) = 0;
+    virtual void DetachLight(const ILightBase &light) = 0;
 };
 
 } // namespace kivo::render

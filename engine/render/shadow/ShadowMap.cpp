@@ -20,7 +20,7 @@ ShadowMap::ShadowMap(const ILightBase &light) : light_(&light) { casters_.SetCam
 
 TextureSize ShadowMap::GetSize() const { return depthTexture_ ? depthTexture_->GetSize() : TextureSize(); }
 
-void ShadowMap::ForgetLight(const ILightBase &light) {
+void ShadowMap::DetachLight(const ILightBase &light) {
     if (&light != light_) return;
     light_ = nullptr;
     ReleaseTargets();

@@ -13,9 +13,9 @@ public:
     TextureSize GetSize() const final;
     ISceneContext *GetSceneContext() final { return &casters_; }
     void Init() final;
-    void ForgetLight(const ILightBase &light) final;
+    void DetachLight(const ILightBase &light) final;
 
-    // Null after ForgetLight.
+    // Null after DetachLight.
     const ILightBase *GetLight() const { return light_; }
     // Draws the frame's casters, then removes them.
     void Render();

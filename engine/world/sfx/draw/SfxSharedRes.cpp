@@ -70,7 +70,7 @@ void SfxSharedRes::Release() {
 
 void SfxSharedRes::Forget() {
     Release();
-    for (const auto &technique : kTechniques) g_interfaces.renderer->ForgetEffect(technique.file);
+    for (const auto &technique : kTechniques) g_interfaces.renderer->InvalidateEffect(technique.file);
 }
 
 render::ITechnique *SfxSharedRes::Get(Entry entry) {

@@ -153,7 +153,7 @@ TEST_F(EffectTechniques, SlotsTakeWhatFitsThem) {
 
 TEST_F(EffectTechniques, TheDrawFeedsOnlyTheStagesThatNoParameterFeeds) {
     Load("float gloss; texture map; texture shadow : ShadowMap; SamplerTexture[1] = map; SamplerTexture[2] = shadow;");
-    EXPECT_EQ(technique->GetFedStages(), 6u);
+    EXPECT_EQ(technique->GetBoundStages(), 6u);
     for (auto [stage, position] : {std::pair{0, -1}, {1, 1}, {2, -1}, {16, -1}})
         EXPECT_EQ(technique->GetSamplerParam(stage), position);
 

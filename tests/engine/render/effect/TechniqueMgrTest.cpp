@@ -134,7 +134,7 @@ TEST_F(Techniques, AForgottenEffectIsReadAgainAndItsHoldersKeepTheOldOne) {
     EXPECT_TRUE(Get("a.fx::Later")->IsNull());
 
     folder.Write("a.kfx", std::string("float gloss = 2.0; technique T { pass { ") + kPass + " } } technique Later { }");
-    techniques.ForgetEffect("a.kfx");
+    techniques.InvalidateEffect("a.kfx");
     EXPECT_EQ(read(held), "1.000000");
     EXPECT_EQ(read(Get("a.fx::T")), "2.000000");
     EXPECT_EQ(read(Get("a.fx::T", MakeMacros({{"A", "1"}}).get())), "2.000000");
@@ -153,7 +153,7 @@ TEST_F(Techniques, WhatIsHeldAtTheEndIsReportedAndStaysHarmless) {
     const std::weak_ptr<fx::Effect> compiled = effect->GetFxEffect();
     WriteEffect("b.kfx", "float gloss : AlphaMtl;");
     const auto forgotten = Get("b.fx::T");
-    techniques.ForgetEffect("b.fx");
+    techniques.InvalidateEffect("b.fx");
     techniques.ReleaseAll();
     effects.ReleaseAll();
     EXPECT_TRUE(log.Has("[WARNING] Technique a.fx ref count is 1!"));

@@ -31,7 +31,7 @@ struct FakeShadowMap : IShadowMap {
     ITexture *GetShadowTexture() const override { return texture; }
     ISceneContext *GetSceneContext() override { return nullptr; }
     void Init() override {}
-    void ForgetLight(const ILightBase &) override {}
+    void DetachLight(const ILightBase &) override {}
     ITexture *const texture;
 };
 
