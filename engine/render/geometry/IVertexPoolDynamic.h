@@ -23,7 +23,7 @@ public:
                             device::PrimitiveType type) = 0;
     // Extends the last record, which must be a list, by more vertices and primitives. Returns false for any other
     // record, and if there is not enough space behind it.
-    virtual bool GrowDraw(int32_t record, uint32_t vertexCount, uint32_t primitiveCount) = 0;
+    virtual bool ExtendDraw(int32_t record, uint32_t vertexCount, uint32_t primitiveCount) = 0;
     // Adds a record that draws the vertices of another record with its own indices. Returns -1 as AddDraw does, and if
     // there is no such record.
     virtual int32_t AddDrawSharingVertices(int32_t record, uint32_t primitiveCount, device::PrimitiveType type) = 0;

@@ -72,13 +72,13 @@ void Primitives::SetPrimitiveType(PrimitiveKind kind) {
 }
 
 void Primitives::SetStreamCount(uint32_t count) {
-    DropRoom();
+    ReleaseCapacity();
     layouts_.assign(std::min(count, device::kStreamCount), MaskLayout());
 }
 
 void Primitives::SetStreamMask(uint32_t stream, uint32_t mask) {
     if (stream >= layouts_.size() || layouts_[stream].mask == mask) return;
-    DropRoom();
+    ReleaseCapacity();
     layouts_[stream] = MaskLayout(mask);
 }
 
@@ -99,7 +99,7 @@ bool Primitives::Create(int32_t primitiveCount, int32_t vertexCount, bool indexe
     if (primitiveCount < 0 && vertexCount < 0) return false;
     const bool bothGiven = primitiveCount >= 0 && vertexCount >= 0;
     if (indexed && !IsQuads() && !bothGiven) return false;
-    DropRoom();
+    ReleaseCapacity();
     if (primitiveCount < 0) primitiveCount = CountPrimitives(vertexCount);
 
     uint64_t vertices = CountVertices(primitiveCount);
@@ -109,7 +109,7 @@ bool Primitives::Create(int32_t primitiveCount, int32_t vertexCount, bool indexe
         vertices = vertexCount;
     if (!primitiveCount || !vertices) return false;
     if (!Allocate(primitiveCount, vertices, indexed || IsQuads())) {
-        DropRoom();
+        ReleaseCapacity();
         return false;
     }
     verticesInUse_ = vertexCapacity_;
@@ -139,7 +139,7 @@ bool Primitives::Allocate(int32_t primitiveCount, uint64_t vertexCount, bool ind
     return true;
 }
 
-void Primitives::DropRoom() {
+void Primitives::ReleaseCapacity() {
     context_->SetSource(nullptr);
     context_->SetRanges({}); // the context may have been submitted, and the next buffers may be smaller
     vertexBuffer_.reset();

@@ -91,7 +91,7 @@ private:
     int32_t CountPrimitives(int32_t vertices) const;
 
     bool Allocate(int32_t primitiveCount, uint64_t vertexCount, bool indexed);
-    void DropRoom();
+    void ReleaseCapacity();
     void UpdateSortLayer();
 
     const MaskLayout &GetLayout(uint32_t stream) const;

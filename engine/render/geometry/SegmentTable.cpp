@@ -41,7 +41,7 @@ bool SegmentTable::Alloc(uint32_t id, uint32_t block, uint32_t size) {
     segment.tail = block;
     segment.used += size;
     segment.occupied += size;
-    arrivals_.push_back(block);
+    movedBlocks_.push_back(block);
     return true;
 }
 
@@ -65,7 +65,7 @@ void SegmentTable::CompactStep(uint32_t id) {
         const uint32_t start = GetEndOf(place.previous);
         if (place.start == start) continue;
         place.start = start;
-        arrivals_.push_back(block);
+        movedBlocks_.push_back(block);
         ++slides;
     }
     segment.cursor = block;

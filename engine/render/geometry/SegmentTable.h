@@ -60,10 +60,10 @@ public:
     }
     bool IsPlaced(uint32_t block) const { return GetPlacement(block).segment != kNone; }
 
-    // The blocks that were placed or moved since ForgetArrivals. May contain duplicates, and blocks that were freed
+    // The blocks that were placed or moved since ClearMovedBlocks. May contain duplicates, and blocks that were freed
     // since.
-    std::span<const uint32_t> GetArrivals() const { return arrivals_; }
-    void ForgetArrivals() { arrivals_.clear(); }
+    std::span<const uint32_t> GetMovedBlocks() const { return movedBlocks_; }
+    void ClearMovedBlocks() { movedBlocks_.clear(); }
 
 private:
     uint32_t GetEndOf(uint32_t block) const { return block == kNone ? 0 : placements_[block].GetEnd(); }
@@ -73,7 +73,7 @@ private:
     std::vector<Segment> segments_;     // by id
     std::vector<uint32_t> live_;
     std::vector<uint32_t> freeIds_;
-    std::vector<uint32_t> arrivals_;
+    std::vector<uint32_t> movedBlocks_;
 };
 
 } // namespace kivo::render

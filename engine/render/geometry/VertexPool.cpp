@@ -127,11 +127,11 @@ void VertexPool::MarkIndices(uint32_t id) {
 }
 
 // Indices depend on the position of the vertices, so they are written again if the vertices move.
-void VertexPool::MarkArrivals() {
-    for (uint32_t id : vertices_.table.GetArrivals()) LockVertices(id);
-    for (uint32_t id : indices_.table.GetArrivals()) MarkIndices(id);
-    vertices_.table.ForgetArrivals();
-    indices_.table.ForgetArrivals();
+void VertexPool::MarkMovedBlocks() {
+    for (uint32_t id : vertices_.table.GetMovedBlocks()) LockVertices(id);
+    for (uint32_t id : indices_.table.GetMovedBlocks()) MarkIndices(id);
+    vertices_.table.ClearMovedBlocks();
+    indices_.table.ClearMovedBlocks();
 }
 
 void VertexPool::MarkAllIndices() {
@@ -156,7 +156,7 @@ bool VertexPool::Place(int32_t id, BlockParts parts) {
         if (!indices_.table.IsPlaced(id)) indices_.arranger->Place(id, block->primitiveCount, block->key);
         MarkIndices(id);
     }
-    MarkArrivals();
+    MarkMovedBlocks();
     return true;
 }
 
@@ -201,7 +201,7 @@ void VertexPool::Commit() {
     ProcessRemovals();
     vertices_.arranger->Update(settled_);
     indices_.arranger->Update(settled_);
-    MarkArrivals();
+    MarkMovedBlocks();
 
     // The current order can stay if it begins with the new draw list.
     if (std::ranges::mismatch(drawList_, drawOrder_).in1 != drawList_.end()) {

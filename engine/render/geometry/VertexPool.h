@@ -76,7 +76,7 @@ private:
     void ProcessRemovals();
     void MarkStreams(uint32_t block, uint8_t streams);
     void MarkIndices(uint32_t block);
-    void MarkArrivals();
+    void MarkMovedBlocks();
     void MarkAllIndices();
 
     void Upload();

@@ -75,7 +75,7 @@ int32_t VertexPoolDynamic::AddDraw(uint32_t vertexCount, uint32_t primitiveCount
     return vertices ? Append({vertices, &own, vertexCount, uint32_t(vertices_.opened - 1)}, primitiveCount, type) : -1;
 }
 
-bool VertexPoolDynamic::GrowDraw(int32_t id, uint32_t vertexCount, uint32_t primitiveCount) {
+bool VertexPoolDynamic::ExtendDraw(int32_t id, uint32_t vertexCount, uint32_t primitiveCount) {
     if (!Has(id) || Has(id + 1) || committedRecords_ == recordCount_) return false;
     Record &record = records_[size_t(id)];
     const uint64_t stride = record.vertices.format->GetStreamStride(0);

@@ -15,7 +15,7 @@ public:
     void Release() override;
     int32_t AddDraw(uint32_t vertexCount, uint32_t primitiveCount, IVertexFormat &format,
                     device::PrimitiveType type) override;
-    bool GrowDraw(int32_t record, uint32_t vertexCount, uint32_t primitiveCount) override;
+    bool ExtendDraw(int32_t record, uint32_t vertexCount, uint32_t primitiveCount) override;
     int32_t AddDrawSharingVertices(int32_t record, uint32_t primitiveCount, device::PrimitiveType type) override;
     void *GetVertexPointer(int32_t record) override;
     uint16_t *GetIndexPointer(int32_t record) override;

@@ -44,7 +44,7 @@ void SimUiBatch::End() {
 
 void SimUiBatch::AddQuad(ITexture &texture, bool isGrey, const Quad &quad) {
     if (&texture != texture_ || isGrey != isGrey_ || quadCount_ == kMostQuads ||
-        !pool_->GrowDraw(record_, kQuadVertices, kQuadTriangles))
+        !pool_->ExtendDraw(record_, kQuadVertices, kQuadTriangles))
         BeginDraw(texture, isGrey);
     if (record_ < 0) return;
 

@@ -132,7 +132,7 @@ void RenderQueue2D::BeginBatch(const Look &look) {
 
 void RenderQueue2D::WriteWaiting() {
     const uint32_t count = std::exchange(waitingCount_, 0);
-    if (!GetDynamicPool().pool->GrowDraw(batch_.record, 4 * count, 2 * count)) {
+    if (!GetDynamicPool().pool->ExtendDraw(batch_.record, 4 * count, 2 * count)) {
         batch_ = SubmitQuads(count, look_, math3d::kIdentity);
         batchSize_ = 0;
         if (!batch_.vertices) return;

@@ -48,9 +48,9 @@ TEST(SegmentTable, CompactionMovesSevenBlocksAStep) {
     for (uint32_t block = 0; block <= 20; ++block) table.Alloc(id, block, 10);
     table.Free(0);
     for (size_t moved : {7, 7, 6, 0}) {
-        table.ForgetArrivals();
+        table.ClearMovedBlocks();
         table.CompactStep(id);
-        EXPECT_EQ(table.GetArrivals().size(), moved);
+        EXPECT_EQ(table.GetMovedBlocks().size(), moved);
     }
     EXPECT_EQ(table.GetPlacement(1).start, 0u);
     EXPECT_EQ(table.Get(id).used, 200u);
@@ -76,9 +76,9 @@ TEST(ClusterBlockArranger, OrdersTheBlocksByKeyOnceTheyHaveSettled) {
     arranger.SetKey(9, {.y = 0, .x = 0});
 
     auto countMoves = [&] {
-        table.ForgetArrivals();
+        table.ClearMovedBlocks();
         arranger.Update(true);
-        return table.GetArrivals().size();
+        return table.GetMovedBlocks().size();
     };
     for (int update = 1; update < 30; ++update) ASSERT_EQ(countMoves(), 0u);
     for (size_t moves : {8, 2, 0}) EXPECT_EQ(countMoves(), moves);
@@ -104,11 +104,11 @@ void CheckRandomSteps() {
             model[block].size = random() % 8 ? random() % 9000 : 0;
             arranger.Place(block, model[block].size, {.y = uint32_t(random() % 4), .x = 0});
         }
-        for (uint32_t arrived : table.GetArrivals()) {
+        for (uint32_t arrived : table.GetMovedBlocks()) {
             model.at(arrived).segment = table.GetPlacement(arrived).segment;
             model.at(arrived).start = table.GetPlacement(arrived).start;
         }
-        table.ForgetArrivals();
+        table.ClearMovedBlocks();
 
         size_t seen = 0;
         for (uint32_t segment : table.GetLive()) {

@@ -79,12 +79,12 @@ using DynamicPoolTest = RecordedGeometry;
 TEST_F(DynamicPoolTest, OnlyTheLastRecordGrowsAndOnlyWithinItsBuffers) {
     IVertexPoolDynamic &pool = *managers->CreateDynamicVertexPool(160, 12, "");
     IVertexFormat &format = managers.GetColorFormat(true); // 16 bytes per vertex
-    EXPECT_FALSE(pool.GrowDraw(-1, 1, 0));
+    EXPECT_FALSE(pool.ExtendDraw(-1, 1, 0));
     pool.AddDraw(3, 1, format, kTriangles), pool.AddDraw(3, 1, format, kTriangles);
-    EXPECT_FALSE(pool.GrowDraw(0, 3, 1));
-    EXPECT_FALSE(pool.GrowDraw(1, 5, 1));
-    EXPECT_FALSE(pool.GrowDraw(1, 3, 3));
-    EXPECT_TRUE(pool.GrowDraw(1, 3, 1));
+    EXPECT_FALSE(pool.ExtendDraw(0, 3, 1));
+    EXPECT_FALSE(pool.ExtendDraw(1, 5, 1));
+    EXPECT_FALSE(pool.ExtendDraw(1, 3, 3));
+    EXPECT_TRUE(pool.ExtendDraw(1, 3, 1));
     ASSERT_EQ(pool.AddDraw(1, 1, format, kTriangles), 2);
     EXPECT_EQ(pool.GetVertexPointer(2), static_cast<char *>(pool.GetVertexPointer(0)) + 9 * 16);
     EXPECT_EQ(pool.GetIndexPointer(2), pool.GetIndexPointer(0) + 9);
