@@ -121,7 +121,7 @@ void D3D9Pipeline::BindParams(const fx::ParamVector &params, const fx::SamplerTe
                 continue;
             // Compare the number of values, because a bool has 1 byte in a parameter and 4 in a constant.
             if (constant->Bytes / sizeof(float) > param.GetDimension1() * param.GetDimension2())
-                owner_.GetMissingInputs().TellOfSize(
+                owner_.GetMissingInputs().LogSizeMismatch(
                     *this, std::string(stage == ShaderStage::Vertex ? "Vertex" : "Pixel") + " shader constant " +
                                constant->Name + " buffer size greater than fx buffer size!");
             bindings_.push_back(
@@ -134,27 +134,28 @@ void D3D9Pipeline::BindParams(const fx::ParamVector &params, const fx::SamplerTe
         for (const D3DXCONSTANT_DESC &constant : tables_[size_t(stage)].constants) {
             const uint32_t unit = constant.RegisterIndex;
             if (constant.RegisterSet != D3DXRS_SAMPLER)
-                BindOwnValue(stage, constant, params);
+                BindDefaultValue(stage, constant, params);
             else if ((unit >= samplerTextures.size() || !samplerTextures[unit]) && !FindUnitInName(constant.Name))
                 unboundUnits_ |= 1u << unit;
         }
 }
 
-void D3D9Pipeline::BindOwnValue(ShaderStage stage, const D3DXCONSTANT_DESC &constant, const fx::ParamVector &params) {
+void D3D9Pipeline::BindDefaultValue(ShaderStage stage, const D3DXCONSTANT_DESC &constant,
+                                    const fx::ParamVector &params) {
     const auto param = std::ranges::find(params, constant.Name, [](const auto &each) { return each->GetName(); });
     if (param == params.end() && constant.DefaultValue.empty())
-        owner_.GetMissingInputs().TellOfConstant(*this, constant.Name);
+        owner_.GetMissingInputs().LogMissingParameter(*this, constant.Name);
     if (param != params.end() && HoldsNumbers(**param) &&
         constant.Bytes / sizeof(float) <= (*param)->GetDimension1() * (*param)->GetDimension2())
         return;
-    OwnValue own{{0, stage, constant.RegisterSet, constant.RegisterIndex, constant.RegisterCount},
-                 constant.DefaultValue};
+    ConstantDefault own{{0, stage, constant.RegisterSet, constant.RegisterIndex, constant.RegisterCount},
+                        constant.DefaultValue};
     own.numbers.resize(constant.RegisterCount * GetRegisterWidth(constant.RegisterSet));
     unfed_.push_back(std::move(own));
 }
 
 void D3D9Pipeline::CommitParams(const fx::ParamVector &params, const fx::SamplerTextures &samplerTextures) {
-    for (const OwnValue &own : unfed_) Send(own.binding, 0, own.numbers.data(), own.binding.count);
+    for (const ConstantDefault &own : unfed_) Send(own.binding, 0, own.numbers.data(), own.binding.count);
     if (params.empty()) return;
     for (const Binding &binding : bindings_) Upload(binding, *params[binding.param]);
     owner_.SetTextures(params, samplerTextures);
@@ -209,19 +210,19 @@ void D3D9Pipeline::Send(const Binding &binding, uint32_t first, const void *valu
 
 // --- Draws
 
-void D3D9Pipeline::TellOfMissing(const DrawParam &param, Inputs missing) const {
+void D3D9Pipeline::LogMissingInputs(const DrawParam &param, Inputs missing) const {
     MissingInputs &told = owner_.GetMissingInputs();
     for (const ID3DXConstantTable &table : tables_)
         for (const D3DXCONSTANT_DESC &constant : table.constants) {
             const uint32_t unit = constant.RegisterIndex;
             if (constant.RegisterSet != D3DXRS_SAMPLER || !(missing.units >> unit & 1)) continue;
             if (unboundUnits_ >> unit & 1)
-                told.TellOfUnit(*this, constant.Name);
+                told.LogUnboundSampler(*this, constant.Name);
             else
-                told.TellOfTexture(param, constant.Name, unit);
+                told.LogMissingTexture(param, constant.Name, unit);
         }
     for (; missing.semantics; missing.semantics &= missing.semantics - 1)
-        told.TellOfVertex(param, "usage", uint32_t(std::countr_zero(missing.semantics)));
+        told.LogMissingVertexInput(param, "usage", uint32_t(std::countr_zero(missing.semantics)));
 }
 
 } // namespace kivo::device

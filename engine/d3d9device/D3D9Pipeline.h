@@ -47,7 +47,7 @@ public:
     void CheckDraw(const DrawParam &param, Inputs given) const {
         const Inputs missing{read_.semantics & ~given.semantics, read_.units & ~given.units};
         if (missing.semantics | missing.units) [[unlikely]]
-            TellOfMissing(param, missing);
+            LogMissingInputs(param, missing);
     }
 
     const d3d::Ref<d3d::IDirect3DVertexShader9> &GetVertexShader() const { return vertexShader_; }
@@ -63,16 +63,16 @@ private:
     };
 
     // The default value in the shader's source, or zeros.
-    struct OwnValue {
+    struct ConstantDefault {
         Binding binding;
         std::vector<uint32_t> numbers;
     };
 
     bool CreateShader(fx::ShaderStage stage, std::string_view byteCode);
-    void BindOwnValue(fx::ShaderStage stage, const d3d::D3DXCONSTANT_DESC &constant, const fx::ParamVector &params);
+    void BindDefaultValue(fx::ShaderStage stage, const d3d::D3DXCONSTANT_DESC &constant, const fx::ParamVector &params);
     void Upload(const Binding &binding, const fx::Param &param);
     void Send(const Binding &binding, uint32_t first, const void *values, uint32_t count);
-    void TellOfMissing(const DrawParam &param, Inputs missing) const;
+    void LogMissingInputs(const DrawParam &param, Inputs missing) const;
 
     KivoDevice &owner_;
     d3d::IDirect3DDevice9 &device_;
@@ -82,7 +82,7 @@ private:
     std::vector<Binding> bindings_;       // sorted by parameter
     std::vector<uint32_t> firstBindings_; // index of each parameter's first binding, and the end of the list
     // Constants without a parameter. They are also sent, because registers keep the values of other shaders.
-    std::vector<OwnValue> unfed_;
+    std::vector<ConstantDefault> unfed_;
     Inputs read_;
     uint32_t unboundUnits_ = 0; // units whose texture is given neither by the effect nor by the sampler's name
 };

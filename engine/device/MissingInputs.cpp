@@ -24,29 +24,29 @@ void MissingInputs::Complain(const std::string &text) {
     if (told_.Add(text)) common::LogError("%s", text.c_str());
 }
 
-void MissingInputs::TellOfConstant(const fx::IPipeline &pipeline, const std::string &name) {
+void MissingInputs::LogMissingParameter(const fx::IPipeline &pipeline, const std::string &name) {
     Warn(NameEffect(pipeline) + "parameter " + name + " not found (used by " + pipeline.GetFileNames() + ")");
 }
 
-void MissingInputs::TellOfAttribute(const fx::IPipeline &pipeline, const std::string &name) {
+void MissingInputs::LogMissingAttribute(const fx::IPipeline &pipeline, const std::string &name) {
     Warn(NameEffect(pipeline) + "vertex attribute " + name + " not found (used by " + pipeline.GetFileNames() + ")");
 }
 
-void MissingInputs::TellOfUnit(const fx::IPipeline &pipeline, const std::string &sampler) {
+void MissingInputs::LogUnboundSampler(const fx::IPipeline &pipeline, const std::string &sampler) {
     Complain(NameEffect(pipeline) + "texture " + sampler + " hasn't been bound to any unit!");
 }
 
-void MissingInputs::TellOfSize(const fx::IPipeline &pipeline, const std::string &text) {
+void MissingInputs::LogSizeMismatch(const fx::IPipeline &pipeline, const std::string &text) {
     Complain(NameEffect(pipeline) + text);
 }
 
-void MissingInputs::TellOfTexture(const DrawParam &param, const std::string &sampler, uint32_t unit) {
+void MissingInputs::LogMissingTexture(const DrawParam &param, const std::string &sampler, uint32_t unit) {
     Warn(sys::Format("Model %s with material %s: Texture %s index %d is not set during rendering!",
                      NameOr(param.modelName, "(null)"), NameOr(param.materialName, "null"), sampler.c_str(),
                      int(unit)));
 }
 
-void MissingInputs::TellOfVertex(const DrawParam &param, const char *kind, uint32_t number) {
+void MissingInputs::LogMissingVertexInput(const DrawParam &param, const char *kind, uint32_t number) {
     Warn(sys::Format("Model %s with material %s doesn't have vertex %s %d", NameOr(param.modelName, "(null)"),
                      NameOr(param.materialName, "null"), kind, int(number)));
 }

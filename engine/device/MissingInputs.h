@@ -20,18 +20,18 @@ class MissingInputs {
 public:
     // --- Called when a pipeline is bound to the parameters of its effect
 
-    void TellOfConstant(const fx::IPipeline &pipeline, const std::string &name);
-    void TellOfAttribute(const fx::IPipeline &pipeline, const std::string &name);
+    void LogMissingParameter(const fx::IPipeline &pipeline, const std::string &name);
+    void LogMissingAttribute(const fx::IPipeline &pipeline, const std::string &name);
     // For a sampler whose texture unit is given neither by the effect's parameters nor by its own name.
-    void TellOfUnit(const fx::IPipeline &pipeline, const std::string &sampler);
+    void LogUnboundSampler(const fx::IPipeline &pipeline, const std::string &sampler);
     // For a constant that is larger than its parameter. The text differs between back ends.
-    void TellOfSize(const fx::IPipeline &pipeline, const std::string &text);
+    void LogSizeMismatch(const fx::IPipeline &pipeline, const std::string &text);
 
     // --- Called for a draw
 
-    void TellOfTexture(const DrawParam &param, const std::string &sampler, uint32_t unit);
+    void LogMissingTexture(const DrawParam &param, const std::string &sampler, uint32_t unit);
     // `kind` is "usage" if `number` is a Semantic, and "location" if it is an attribute location.
-    void TellOfVertex(const DrawParam &param, const char *kind, uint32_t number);
+    void LogMissingVertexInput(const DrawParam &param, const char *kind, uint32_t number);
 
 private:
     void Warn(const std::string &text);

@@ -26,7 +26,7 @@ void RenderCommandRing::Close() {
     constexpr auto size = uint32_t(RoundUp(sizeof(Command)));
     new (Reserve(size)) Command("Close", std::move(close));
     end_ += size;
-    AwaitRoom(kCapacity);
+    WaitForSpace(kCapacity);
 }
 
 void RenderCommandRing::Run() {
@@ -46,15 +46,15 @@ void RenderCommandRing::Run() {
 
 void *RenderCommandRing::Reserve(uint32_t size) {
     if (const uint32_t tail = kCapacity - end_ % kCapacity; tail < size) {
-        AwaitRoom(tail);
+        WaitForSpace(tail);
         new (At(end_)) FSkipRenderCommand(tail);
         end_ += tail;
     }
-    AwaitRoom(size);
+    WaitForSpace(size);
     return At(end_);
 }
 
-void RenderCommandRing::AwaitRoom(uint32_t size) {
+void RenderCommandRing::WaitForSpace(uint32_t size) {
     while (end_ - freed_ + size > kCapacity) {
         Publish();
         read_.wait(freed_);

@@ -63,7 +63,7 @@ private:
     std::byte *At(uint32_t position) const { return buffer_ + position % kCapacity; }
     // Called by writers, which hold writers_.
     void *Reserve(uint32_t size);
-    void AwaitRoom(uint32_t size);
+    void WaitForSpace(uint32_t size);
     void Publish();
 
     // Positions count all bytes that were ever written. They wrap around at 32 bits.

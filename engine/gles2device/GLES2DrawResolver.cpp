@@ -129,7 +129,7 @@ bool GLES2DrawResolver::SetupStreams(const DrawVerticeParam &param, GLES2Draw &o
     }
     out.attributes = {attributes_.data(), count};
     if (const uint64_t missing = out.pipeline->GetAttribMask() & ~supplied)
-        WarnOfMissing(missing, *out.pipeline, param);
+        LogMissingInputs(missing, *out.pipeline, param);
     return true;
 }
 
@@ -138,19 +138,21 @@ void GLES2DrawResolver::SetupTextures(const DrawParam &param, GLES2Draw &out) {
     for (const GLES2Pipeline::Sampler &sampler : out.pipeline->GetSamplers()) {
         const bool isThere = sampler.unit < units_.size() && !sampler.isUnbound;
         textures_.push_back(isThere ? Commit<GLES2Texture>(units_[sampler.unit]) : nullptr);
-        if (!textures_.back() && !sampler.isUnbound) missingInputs_.TellOfTexture(param, sampler.name, sampler.unit);
+        if (!textures_.back() && !sampler.isUnbound)
+            missingInputs_.LogMissingTexture(param, sampler.name, sampler.unit);
     }
     out.textures = textures_;
 }
 
-void GLES2DrawResolver::WarnOfMissing(uint64_t locations, const GLES2Pipeline &pipeline, const DrawParam &param) {
+void GLES2DrawResolver::LogMissingInputs(uint64_t locations, const GLES2Pipeline &pipeline, const DrawParam &param) {
     for (; locations; locations &= locations - 1) {
         const int location = std::countr_zero(locations);
         uint32_t semantic = 0;
         while (GetSemanticName(Semantic(semantic)) && pipeline.GetAttribLocation(Semantic(semantic)) != location)
             ++semantic;
         const bool known = GetSemanticName(Semantic(semantic));
-        missingInputs_.TellOfVertex(param, known ? "usage" : "location", known ? semantic : uint32_t(location));
+        missingInputs_.LogMissingVertexInput(param, known ? "usage" : "location",
+                                             known ? semantic : uint32_t(location));
     }
 }
 

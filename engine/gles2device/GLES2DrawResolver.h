@@ -32,7 +32,7 @@ private:
     bool ResolveInstanced(const DrawIndiceInstanceParam &param, GLES2Draw &out);
     bool SetupStreams(const DrawVerticeParam &param, GLES2Draw &out);
     void SetupTextures(const DrawParam &param, GLES2Draw &out);
-    void WarnOfMissing(uint64_t locations, const GLES2Pipeline &pipeline, const DrawParam &param);
+    void LogMissingInputs(uint64_t locations, const GLES2Pipeline &pipeline, const DrawParam &param);
 
     MissingInputs &missingInputs_;
     std::vector<std::shared_ptr<rm::KVResource>> units_;

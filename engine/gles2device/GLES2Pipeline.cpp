@@ -353,7 +353,7 @@ bool GLES2Pipeline::LoadBinary(const char *data, uint32_t size, const Attributes
 // --- parameters
 
 void GLES2Pipeline::BindParams(const fx::ParamVector &params, const fx::SamplerTextures &samplerTextures) {
-    for (const std::string &name : unknownAttribs_) device_.GetMissingInputs().TellOfAttribute(*this, name);
+    for (const std::string &name : unknownAttribs_) device_.GetMissingInputs().LogMissingAttribute(*this, name);
     std::unordered_map<std::string_view, uint32_t> numbers;
     for (uint32_t i = 0; i < params.size(); ++i) numbers.emplace(params[i]->GetName(), i + 1);
     auto find = [&](const std::string &name) {
@@ -365,14 +365,14 @@ void GLES2Pipeline::BindParams(const fx::ParamVector &params, const fx::SamplerT
         uniform.param = find(uniform.name);
         uniformsByParam_[uniform.param] = int32_t(&uniform - uniforms_.data());
         if (!uniform.param) {
-            if (!uniform.hasDefault) device_.GetMissingInputs().TellOfConstant(*this, uniform.name);
+            if (!uniform.hasDefault) device_.GetMissingInputs().LogMissingParameter(*this, uniform.name);
             continue;
         }
         const fx::Param &param = *params[uniform.param - 1];
         uniform.isConverted = MustConvert(param, *uniform.type);
         if (param.GetDimension1() * param.GetDimension2() < uniform.size / sizeof(float))
-            device_.GetMissingInputs().TellOfSize(*this, "Uniform " + uniform.name +
-                                                             " buffersize greater than fx buffer size.");
+            device_.GetMissingInputs().LogSizeMismatch(*this, "Uniform " + uniform.name +
+                                                                  " buffersize greater than fx buffer size.");
     }
     samplers_.clear();
     for (const SamplerUniform &sampler : samplerUniforms_) {
@@ -394,7 +394,7 @@ void GLES2Pipeline::BindSamplersByName() {
             unbound.push_back(&sampler);
     }
     for (const SamplerUniform *sampler : unbound) {
-        device_.GetMissingInputs().TellOfUnit(*this, sampler->name);
+        device_.GetMissingInputs().LogUnboundSampler(*this, sampler->name);
         uint32_t unit = 0;
         while (std::ranges::count(samplers_, unit, &Sampler::unit)) ++unit;
         BindSampler(*sampler, unit, true);
