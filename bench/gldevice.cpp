@@ -259,7 +259,7 @@ void HandWrittenDraws(benchmark::State &state) {
     for (uint32_t i = 0; i < kTextures; ++i)
         names[i] = static_cast<GLES2Texture &>(scene.textures[i]->GetImpl()).GetName();
     const std::byte *indices =
-        static_cast<GLES2IndexBuffer &>(scene.draw->indexBuffer->GetImpl()).GetHolder()->GetBase();
+        static_cast<GLES2IndexBuffer &>(scene.draw->indexBuffer->GetImpl()).GetStorage()->GetBase();
     for (auto _ : state) {
         for (int i = 0; i < kDraws; ++i) {
             scene.world[0] = float(i);

@@ -19,7 +19,7 @@ void GLES2BufferWrapper<Buffer>::CreateStorage(rm::ResourceUsage usage, const vo
     }
     hasContents_ = data != nullptr;
     EnqueueUpload("DoInitializeWrapper", data, this->GetSize(),
-                  [holder = this->holder_](const void *contents) { holder->CreateStorage(contents); });
+                  [holder = this->storage_](const void *contents) { holder->CreateStorage(contents); });
 }
 
 template <class Buffer>
@@ -42,7 +42,7 @@ void GLES2BufferWrapper<Buffer>::UpdateRanges(std::span<const BufferRange> range
     auto isInside = [whole](const BufferRange &range) { return uint64_t(range.offset) + range.size <= whole; };
     size_t size = ranges.size_bytes();
     for (const BufferRange &range : ranges) {
-        if (!range.data || !range.size || !this->holder_->Holds(range.offset, range.size)) continue;
+        if (!range.data || !range.size || !this->storage_->Holds(range.offset, range.size)) continue;
         if (copy_) std::memmove(copy_.get() + range.offset, range.data, range.size);
         hasContents_ = true;
         size += range.size;
@@ -57,14 +57,14 @@ void GLES2BufferWrapper<Buffer>::UpdateRanges(std::span<const BufferRange> range
         }
     };
     EnqueueRenderCommand("UpdateWrapper", size, fill,
-                         [holder = this->holder_, count = ranges.size(), discard](const std::byte *data) {
+                         [holder = this->storage_, count = ranges.size(), discard](const std::byte *data) {
                              holder->UpdateRanges({reinterpret_cast<const BufferRange *>(data), count}, discard);
                          });
 }
 
 template <class Buffer>
 void *GLES2BufferWrapper<Buffer>::DoLockWrite(rm::LockRange range, bool discard) {
-    if (!range.size || !this->holder_->Holds(range.offset, range.size)) return nullptr;
+    if (!range.size || !this->storage_->Holds(range.offset, range.size)) return nullptr;
     if (discard) hasContents_ = false;
     if (!copy_) MakeCopy();
     locked_ = range;
@@ -83,7 +83,7 @@ template <class Buffer>
 void GLES2BufferWrapper<Buffer>::MakeCopy() {
     copy_ = std::make_shared<uint8_t[]>(this->GetSize());
     if (!hasContents_) return;
-    EnqueueRenderCommand("ReadWrapper", [holder = this->holder_, copy = copy_] { holder->Read(copy.get()); });
+    EnqueueRenderCommand("ReadWrapper", [holder = this->storage_, copy = copy_] { holder->Read(copy.get()); });
     FlushRenderCommands();
 }
 

@@ -9,19 +9,19 @@ using namespace gl;
 
 template <class Impl>
 GLES2Buffer<Impl>::~GLES2Buffer() {
-    if (!holder_ || !holder_->GetName()) return;
+    if (!storage_ || !storage_->GetName()) return;
     common::LogError(Impl::kType == rm::ResourceType::VertexBuffer ? "Destroy GLES2VertexBuffer with vbo not 0"
                                                                    : "Destroy GLES2IndexBuffer with ibo not 0");
 }
 
 template <class Impl>
 void GLES2Buffer<Impl>::Update(uint32_t offset, uint32_t size, const void *data, bool discard) {
-    holder_->UpdateRange(offset, size, data, discard, IsIdle());
+    storage_->UpdateRange(offset, size, data, discard, IsIdle());
 }
 
 template <class Impl>
 void GLES2Buffer<Impl>::UpdateRanges(std::span<const rm::BufferRange> ranges, bool discard) {
-    holder_->UpdateRanges(ranges, discard, IsIdle());
+    storage_->UpdateRanges(ranges, discard, IsIdle());
 }
 
 template <class Impl>
@@ -31,25 +31,25 @@ bool GLES2Buffer<Impl>::IsIdle() const {
 
 template <class Impl>
 void *GLES2Buffer<Impl>::DoLockWrite(rm::LockRange range, bool discard) {
-    return holder_->Map(range, discard);
+    return storage_->Map(range, discard);
 }
 
 template <class Impl>
 void GLES2Buffer<Impl>::DoUnlock() {
-    holder_->Unmap();
+    storage_->Unmap();
 }
 
 template class GLES2Buffer<rm::VertexBufferImpl>;
 template class GLES2Buffer<rm::IndexBufferImpl>;
 
 bool GLES2VertexBuffer::DoInitialize(rm::ResourceUsage usage, const rm::VertexBufferDesc &desc) {
-    holder_ = std::make_shared<BufferHolder>(GL_ARRAY_BUFFER, usage, desc.size);
+    storage_ = std::make_shared<BufferStorage>(GL_ARRAY_BUFFER, usage, desc.size);
     CreateStorage(usage, desc.data);
     return true;
 }
 
 bool GLES2IndexBuffer::DoInitialize(rm::ResourceUsage usage, const rm::IndexBufferDesc &desc) {
-    holder_ = std::make_shared<BufferHolder>(GL_ELEMENT_ARRAY_BUFFER, usage, desc.size);
+    storage_ = std::make_shared<BufferStorage>(GL_ELEMENT_ARRAY_BUFFER, usage, desc.size);
     CreateStorage(usage, desc.data);
     indexType_ = desc.type;
     return true;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/gles2device/BufferHolder.h"
+#include "engine/gles2device/BufferStorage.h"
 #include "engine/rm/BufferImpl.h"
 
 namespace kivo::device {
@@ -11,21 +11,21 @@ class GLES2Buffer : public Impl {
 public:
     ~GLES2Buffer() override;
 
-    uint32_t GetSize() const override { return holder_ ? holder_->GetSize() : 0; }
+    uint32_t GetSize() const override { return storage_ ? storage_->GetSize() : 0; }
     void Update(uint32_t offset, uint32_t size, const void *data, bool discard) override;
     void UpdateRanges(std::span<const rm::BufferRange> ranges, bool discard) override;
 
     // Used by draw calls. Null before initialization.
-    const BufferHolder *GetHolder() const { return holder_.get(); }
+    const BufferStorage *GetStorage() const { return storage_.get(); }
 
 protected:
-    // Called once after holder_ was created. `data` may be null.
-    virtual void CreateStorage(rm::ResourceUsage, const void *data) { holder_->CreateStorage(data); }
-    void DoRelease() override { holder_.reset(); }
+    // Called once after storage_ was created. `data` may be null.
+    virtual void CreateStorage(rm::ResourceUsage, const void *data) { storage_->CreateStorage(data); }
+    void DoRelease() override { storage_.reset(); }
     void *DoLockWrite(rm::LockRange range, bool discard) override;
     void DoUnlock() override;
 
-    std::shared_ptr<BufferHolder> holder_;
+    std::shared_ptr<BufferStorage> storage_;
 
 private:
     bool IsIdle() const;

@@ -10,8 +10,9 @@ namespace kivo::device {
 class GLES2Pipeline;
 class GLES2SwapChain;
 
-// The OpenGL device. It records states and commits resources, and its GLES2Player makes the GL calls. In this class
-// that happens immediately, on the calling thread, which has the main context. GLES2DeviceWrapper adds a render thread.
+// The OpenGL device. It records states and commits resources, and its GLES2CommandExecutor makes the GL calls. In this
+// class that happens immediately, on the calling thread, which has the main context. GLES2DeviceWrapper adds a render
+// thread.
 class GLES2Device : public KivoDevice {
 public:
     GLES2Device();
@@ -100,8 +101,8 @@ private:
     GLES2Draw lastDraw_;
     std::shared_ptr<GLES2SwapChain> swapChain_;
     std::shared_ptr<fx::DefineMap> defines_;
-    GLES2Player::Driver driver_;
-    alignas(64) GLES2Player player_; // used by the render thread
+    GLES2CommandExecutor::Driver driver_;
+    alignas(64) GLES2CommandExecutor player_; // used by the render thread
 };
 
 template <class Fill, class Work>

@@ -77,7 +77,7 @@ void GLES2DeviceWrapper::Submit(const GLES2Draw &draw) {
         to = std::ranges::copy(std::as_bytes(draw.textures), to).out;
         pipeline.TakeUniformData(to);
     };
-    auto replay = [recorded = draw, uniformsSize](GLES2Player &player, const std::byte *data) {
+    auto replay = [recorded = draw, uniformsSize](GLES2CommandExecutor &player, const std::byte *data) {
         GLES2Draw played = recorded;
         played.repeat = false; // an upload from another thread may have changed the texture bindings in between
         played.attributes = {reinterpret_cast<const GLES2Draw::Attribute *>(data), recorded.attributes.size()};

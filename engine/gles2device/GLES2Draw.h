@@ -6,7 +6,7 @@
 
 namespace kivo::device {
 
-class BufferHolder;
+class BufferStorage;
 class GLES2Pipeline;
 class GLES2Texture;
 
@@ -14,7 +14,7 @@ class GLES2Texture;
 // anything: buffers and textures are committed to the frame, and pipelines are deleted by a later command.
 struct GLES2Draw {
     struct Attribute {
-        const BufferHolder *buffer;
+        const BufferStorage *buffer;
         ptrdiff_t offset; // bytes from the start of the buffer to the first vertex's value
         uint16_t stride;
         uint16_t type; // GL type
@@ -27,7 +27,7 @@ struct GLES2Draw {
     GLES2Pipeline *pipeline = nullptr;
     std::span<const Attribute> attributes;
     std::span<GLES2Texture *const> textures; // one per sampler of the pipeline; null if none is set
-    const BufferHolder *indices = nullptr;   // null: draw without indices
+    const BufferStorage *indices = nullptr;  // null: draw without indices
     uint32_t startIndex = 0;
     uint32_t count = 0;     // number of indices or vertices
     uint32_t instances = 0; // 0: not instanced

@@ -32,7 +32,7 @@ Impl *Commit(const std::shared_ptr<rm::KVResource> &resource) {
 bool SetupIndexBuffer(const DrawIndiceParam &param, GLES2Draw &out) {
     const auto *indices = Commit<GLES2IndexBuffer>(param.indexBuffer);
     if (!indices) return false;
-    out.indices = indices->GetHolder();
+    out.indices = indices->GetStorage();
     out.wideIndices = indices->GetIndexType() == rm::IndexType::Bits32;
     out.startIndex = param.startIndex;
     return true;
@@ -83,7 +83,7 @@ bool GLES2DrawResolver::Repeat(const DrawParam &param, GLES2Draw &draw) {
     if (param.GetTypeId() != DrawIndiceParam::kTypeId) return false;
     const auto &indexed = static_cast<const DrawIndiceParam &>(param);
     const auto *indices = Commit<GLES2IndexBuffer>(indexed.indexBuffer);
-    if (!indices || indices->GetHolder() != draw.indices) return false;
+    if (!indices || indices->GetStorage() != draw.indices) return false;
     draw.mode = uint16_t(GetMode(param.primitiveType));
     draw.count = GetPrimitiveVertexCount(param.primitiveType, param.primitiveCount);
     draw.startIndex = indexed.startIndex;
@@ -118,7 +118,7 @@ bool GLES2DrawResolver::SetupStreams(const DrawVerticeParam &param, GLES2Draw &o
         // The base vertex does not apply to instance data.
         const ptrdiff_t first = attribute.instanceData ? 0 : ptrdiff_t(param.baseVertex) * slot.stride;
         supplied |= uint64_t(1) << location;
-        attributes_[count++] = {.buffer = buffer->GetHolder(),
+        attributes_[count++] = {.buffer = buffer->GetStorage(),
                                 .offset = first + slot.offset + attribute.offset,
                                 .stride = uint16_t(slot.stride),
                                 .type = uint16_t(attribute.type),

@@ -404,7 +404,7 @@ void GLES2Pipeline::BindSamplersByName() {
 void GLES2Pipeline::BindSampler(const SamplerUniform &sampler, uint32_t unit, bool isUnbound) {
     const auto &[name, location, type] = sampler;
     samplers_.push_back({name, location, unit, type->target, type->compares, isUnbound});
-    knowsUnits_ = false;
+    areUnitsSet_ = false;
 }
 
 void GLES2Pipeline::ExportParams(fx::Effect *effect) {
@@ -462,9 +462,9 @@ void GLES2Pipeline::SendUniform(uint32_t index) {
 // Sets the sampler units here, in the context that draws, because it might not see changes made in another one.
 void GLES2Pipeline::Use() {
     UseProgram(program_);
-    if (knowsUnits_) return;
+    if (areUnitsSet_) return;
     for (const Sampler &sampler : samplers_) glUniform1i(sampler.location, GLint(sampler.unit));
-    knowsUnits_ = true;
+    areUnitsSet_ = true;
 }
 
 } // namespace kivo::device

@@ -111,7 +111,7 @@ private:
     std::vector<int32_t> converted_;       // result of the last Convert()
     std::vector<SamplerUniform> samplerUniforms_;
     std::vector<Sampler> samplers_;
-    bool knowsUnits_ = false; // whether the program's samplers have been set to their units
+    bool areUnitsSet_ = false; // whether the program's samplers have been set to their units
 
     static constexpr std::array<int8_t, 32> NoLocations() {
         std::array<int8_t, 32> locations{};

@@ -1,7 +1,7 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/gl/GLEnumName.h"
 #include "engine/gles2device/GLBindings.h"
-#include "engine/gles2device/GLES2Player.h"
+#include "engine/gles2device/GLES2CommandExecutor.h"
 #include "engine/gles2device/GLES2RenderSurface.h"
 #include "engine/gles2device/GLES2Texture.h"
 #include "engine/gles2device/GLFramebuffer.h"
@@ -22,7 +22,7 @@ struct Area {
     GLint left, bottom, right, top;
     GLint GetWidth() const { return right - left; }
     GLint GetHeight() const { return top - bottom; }
-    bool HasSizeOf(const Area &other) const {
+    bool HasSameSize(const Area &other) const {
         return GetWidth() == other.GetWidth() && GetHeight() == other.GetHeight();
     }
 };
@@ -83,7 +83,7 @@ void CopyToTexture(const Area &from, const Area &to, const GLES2Texture &texture
 
 } // namespace
 
-void GLES2Player::CopyTargetToTexture(const TargetCopy &copy, const GLES2Texture &texture) {
+void GLES2CommandExecutor::CopyTargetToTexture(const TargetCopy &copy, const GLES2Texture &texture) {
     if (!glBlitFramebuffer || !glFramebufferTexture2D)
         return LogError("GLES2Device::DoCopyTargetToTexture Failed! glBlitFramebuffer or glFramebufferTexture2D not "
                         "support");
@@ -102,7 +102,7 @@ void GLES2Player::CopyTargetToTexture(const TargetCopy &copy, const GLES2Texture
     glGetIntegerv(GL_SAMPLES, &samples);
     if (copy.source == TargetCopy::Color1) glReadBuffer(GL_COLOR_ATTACHMENT1);
     states_.SuspendScissor();
-    if (samples && !from.HasSizeOf(to)) {
+    if (samples && !from.HasSameSize(to)) {
         // OpenGL cannot resolve multisampling and scale or flip the image in the same blit. So resolve first.
         const Area plain{0, 0, from.GetWidth(), from.GetHeight()};
         const TemporaryPicture picture(depth ? GL_DEPTH_ATTACHMENT : GL_COLOR_ATTACHMENT0, texture.GetSizedFormat(),
@@ -117,7 +117,7 @@ void GLES2Player::CopyTargetToTexture(const TargetCopy &copy, const GLES2Texture
     if (copy.source == TargetCopy::Color1) glReadBuffer(GL_COLOR_ATTACHMENT0);
 }
 
-void GLES2Player::CopyTargetToSurface(const GLES2RenderSurface &surface) {
+void GLES2CommandExecutor::CopyTargetToSurface(const GLES2RenderSurface &surface) {
     if (const GLES2Texture *texture = surface.GetTexture())
         return CopyTargetToTexture({.level = surface.GetLevel(), .face = surface.GetFace()}, *texture);
     if (!glBlitFramebuffer) return;
@@ -138,14 +138,14 @@ void GLES2Player::CopyTargetToSurface(const GLES2RenderSurface &surface) {
         BindFramebuffer(GL_READ_FRAMEBUFFER, picture->GetName());
     };
     if (samples) passThrough(joined, from);
-    if (surface.GetSampleCount() > 1 && !from.HasSizeOf(to)) passThrough(stretched, to);
+    if (surface.GetSampleCount() > 1 && !from.HasSameSize(to)) passThrough(stretched, to);
     const TemporaryFramebuffer target;
     glFramebufferRenderbuffer(GL_DRAW_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_RENDERBUFFER, surface.GetRenderbuffer());
     Blit(from, to, false);
     BindFramebuffer(GL_FRAMEBUFFER, framebuffer_);
 }
 
-bool GLES2Player::Read(GLFramebuffer &framebuffer, image::SurfaceData &pixels) {
+bool GLES2CommandExecutor::Read(GLFramebuffer &framebuffer, image::SurfaceData &pixels) {
     AwaitPublishedGLWork();
     if (!framebuffer.Commit()) return false;
     BindFramebuffer(GL_FRAMEBUFFER, framebuffer.GetName());

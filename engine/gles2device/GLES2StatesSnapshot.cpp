@@ -62,7 +62,7 @@ void GLES2StatesSnapshot::TakeSnapshot(std::byte *to) {
     ForEachBit(changed.units, [&](uint32_t unit) { Put(to, units_[unit]); });
 }
 
-void GLES2StatesSnapshot::Replay(const std::byte *snapshot, GLES2Player &player) {
+void GLES2StatesSnapshot::Replay(const std::byte *snapshot, GLES2CommandExecutor &player) {
     RenderStates &states = player.GetRenderStates();
     const auto changed = Take<Masks>(snapshot);
     if (changed.others & kTarget) {

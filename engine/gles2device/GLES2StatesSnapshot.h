@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/gles2device/GLES2Player.h"
+#include "engine/gles2device/GLES2CommandExecutor.h"
 
 namespace kivo::device {
 
@@ -37,7 +37,7 @@ public:
     size_t GetSize() const { return HasChanged() ? CountBytes() : 0; }
     void TakeSnapshot(std::byte *to);
     // Called by the render thread.
-    static void Replay(const std::byte *snapshot, GLES2Player &player);
+    static void Replay(const std::byte *snapshot, GLES2CommandExecutor &player);
 
 private:
     struct Area {
@@ -58,7 +58,7 @@ private:
     Target target_;
     Area area_;
     std::array<uint32_t, fx::kRenderStateCount> renderStates_{};
-    std::array<SamplerStates, GLES2Player::kMostUnits> units_{};
+    std::array<SamplerStates, GLES2CommandExecutor::kMostUnits> units_{};
 };
 
 } // namespace kivo::device

@@ -58,8 +58,8 @@ GLES2SwapChain::~GLES2SwapChain() {
     commitDone_.reset();
     if (!mainContext_) return;
     // Delete the objects that other threads have queued for this one. The next context could not use them.
-    DeleteLeftGLObjects();
-    ForgetGPUFrames();
+    DeletePendingGLObjects();
+    ResetGPUFrames();
     Contexts().DestroyAllContexts();
 }
 
@@ -110,7 +110,7 @@ void GLES2SwapChain::Present() {
     EnqueueRenderCommand("Present", [this, capture, frame = commitFrame_, hasShadows] {
         if (capture) Contexts().SetCapture(capture);
         Contexts().PresentMain();
-        DeleteLeftGLObjects();
+        DeletePendingGLObjects();
         ReportFrame(frame, hasShadows);
     });
     // One frame is drawn while the next is recorded. More frames in between would only add input lag.

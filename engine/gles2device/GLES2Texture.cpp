@@ -35,19 +35,19 @@ GLenum GetFaceTarget(GLenum target, uint32_t face) {
 }
 
 // Sets the row pitch of the source pixels for one upload.
-class RowsInMemory {
+class ScopedRowPitch {
 public:
     // `pitch` is 0 if the pixels are compressed, or if there are none.
-    RowsInMemory(image::PixelFormat format, uint32_t pitch) {
+    ScopedRowPitch(image::PixelFormat format, uint32_t pitch) {
         if (!pitch) return;
         uint32_t pixels; // always 1 for formats that OpenGL accepts
         glPixelStorei(GL_UNPACK_ROW_LENGTH, GLint(pitch / format.GetBytesPerPixel(pixels)));
         // Accounts for row padding smaller than a pixel.
         glPixelStorei(GL_UNPACK_ALIGNMENT, 1 << std::min(std::countr_zero(pitch), 3));
     }
-    ~RowsInMemory() { glPixelStorei(GL_UNPACK_ROW_LENGTH, 0); }
-    RowsInMemory(const RowsInMemory &) = delete;
-    RowsInMemory &operator=(const RowsInMemory &) = delete;
+    ~ScopedRowPitch() { glPixelStorei(GL_UNPACK_ROW_LENGTH, 0); }
+    ScopedRowPitch(const ScopedRowPitch &) = delete;
+    ScopedRowPitch &operator=(const ScopedRowPitch &) = delete;
 };
 
 } // namespace
@@ -244,7 +244,7 @@ GLES2Texture::Block GLES2Texture::GetLevelBlock(uint32_t level) const {
 }
 
 void GLES2Texture::Object::SpecifyLevel(uint32_t level, uint32_t face, const Block &block) const {
-    const RowsInMemory rows(pixelFormat, block.pitch);
+    const ScopedRowPitch rows(pixelFormat, block.pitch);
     const GLenum side = GetFaceTarget(target, face);
     const auto [format, type, internal, sized] = layout;
     if (pixelFormat.IsCompressed() && isFlat)
@@ -263,7 +263,7 @@ void GLES2Texture::Object::SpecifyLevel(uint32_t level, uint32_t face, const Blo
 // --- Updates
 
 void GLES2Texture::Object::WritePart(uint32_t level, uint32_t face, Position to, const Block &block) const {
-    const RowsInMemory rows(pixelFormat, block.pitch);
+    const ScopedRowPitch rows(pixelFormat, block.pitch);
     const GLenum side = GetFaceTarget(target, face);
     if (isFlat)
         glTexSubImage2D(side, GLint(level), to.x, to.y, block.width, block.height, layout.format, layout.type,

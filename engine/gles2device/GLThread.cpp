@@ -9,13 +9,13 @@
 namespace kivo::device {
 namespace {
 
-struct LeftObject {
+struct PendingDelete {
     GLObject kind;
     gl::GLuint name;
 };
 
-std::mutex g_mutex; // protects g_left and g_fences
-std::vector<LeftObject> g_left;
+std::mutex g_mutex; // protects g_pendingDeletes and g_fences
+std::vector<PendingDelete> g_pendingDeletes;
 std::vector<gl::GLsync> g_fences; // one after each piece of work on another thread
 std::atomic<bool> g_published = false;
 
@@ -66,15 +66,15 @@ void DeleteGLObject(GLObject kind, gl::GLuint name) {
     EnqueueRenderCommand("DeleteObject", [kind, name] {
         if (OnGLThread()) return Delete(kind, name);
         std::lock_guard lock(g_mutex);
-        g_left.push_back({kind, name});
+        g_pendingDeletes.push_back({kind, name});
     });
 }
 
-void DeleteLeftGLObjects() {
-    std::vector<LeftObject> left;
+void DeletePendingGLObjects() {
+    std::vector<PendingDelete> left;
     {
         std::lock_guard lock(g_mutex);
-        left.swap(g_left);
+        left.swap(g_pendingDeletes);
     }
     AwaitPublishedGLWork(); // other threads may still be working on these objects
     for (auto [kind, name] : left) Delete(kind, name);

@@ -24,6 +24,6 @@ enum class GLObject { Buffer, Texture, Renderbuffer, Framebuffer, Program, Shade
 // its frame: drivers may execute its earlier commands later, and another context could delete the object too soon. Does
 // nothing if `name` is 0, or if there is no GL context anymore.
 void DeleteGLObject(GLObject kind, gl::GLuint name);
-void DeleteLeftGLObjects();
+void DeletePendingGLObjects();
 
 } // namespace kivo::device

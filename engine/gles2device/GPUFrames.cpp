@@ -37,7 +37,7 @@ bool IsGPUFrameDone(uint32_t frame) {
     return done != kNone && int32_t(uint32_t(done) - frame) >= 0;
 }
 
-void ForgetGPUFrames() {
+void ResetGPUFrames() {
     g_frames.clear();
     g_done = kNone;
 }

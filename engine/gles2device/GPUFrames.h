@@ -12,6 +12,6 @@ void EndGPUFrame(uint32_t frame);
 // one load.
 bool IsGPUFrameDone(uint32_t frame);
 // Call when the context is destroyed.
-void ForgetGPUFrames();
+void ResetGPUFrames();
 
 } // namespace kivo::device

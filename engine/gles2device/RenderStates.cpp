@@ -194,10 +194,10 @@ void RenderStates::Set(uint32_t id, uint32_t value) {
 void RenderStates::SetTarget(uint32_t width, uint32_t height) {
     target_ = scissor_ = {0, 0, int32_t(width), int32_t(height)};
     std::tie(viewport_.left, viewport_.top, viewport_.right, viewport_.bottom) = std::tuple(0, 0, width, height);
-    ForgetArea();
+    InvalidateArea();
 }
 
-void RenderStates::ForgetArea() {
+void RenderStates::InvalidateArea() {
     appliedViewport_ = {};
     appliedScissor_ = {};
 }
@@ -206,7 +206,7 @@ void RenderStates::Forget() {
     dirty_ = unknown_ = ~0u;
     scissor_ = {};
     viewport_.left = viewport_.top = viewport_.right = viewport_.bottom = 0;
-    ForgetArea();
+    InvalidateArea();
 }
 
 void RenderStates::Apply() {

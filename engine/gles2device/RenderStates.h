@@ -35,7 +35,7 @@ private:
     void OverrideScissorTest(bool on);
     void ApplyGroups(uint32_t groups);
     void ApplyArea();
-    void ForgetArea();
+    void InvalidateArea();
 
     std::array<uint32_t, fx::kRenderStateCount> values_{};
     // A group contains states that are set by the same GL call. The masks have one bit for each group.

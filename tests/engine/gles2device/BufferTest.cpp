@@ -19,7 +19,7 @@ using testing::ElementsAre;
 class BufferTest : public GLWindow {
 protected:
     // Returns the content of the buffer, starting at `offset`.
-    static std::string Text(const BufferHolder &holder, uint32_t offset, uint32_t size) {
+    static std::string Text(const BufferStorage &holder, uint32_t offset, uint32_t size) {
         std::string text(size, '?');
         if (!holder.GetName()) return text.assign(reinterpret_cast<const char *>(holder.GetBase()) + offset, size);
         glBindBuffer(GL_ARRAY_BUFFER, holder.GetName());
@@ -29,12 +29,12 @@ protected:
 };
 
 TEST_F(BufferTest, HoldsWhatIsWritten) {
-    for (uint32_t size : {BufferHolder::kLargestInMemory, BufferHolder::kLargestInMemory + 1}) {
+    for (uint32_t size : {BufferStorage::kLargestInMemory, BufferStorage::kLargestInMemory + 1}) {
         GLES2VertexBuffer buffer;
         ASSERT_TRUE(
             buffer.Initialize(rm::ResourceUsage::Dynamic, rm::VertexBufferDesc{size, std::string(size, '.').data()}));
-        const BufferHolder &holder = *buffer.GetHolder();
-        EXPECT_EQ(holder.GetName() == 0, size == BufferHolder::kLargestInMemory);
+        const BufferStorage &holder = *buffer.GetStorage();
+        EXPECT_EQ(holder.GetName() == 0, size == BufferStorage::kLargestInMemory);
         EXPECT_EQ(buffer.GetSize(), size);
 
         buffer.Update(2, 3, "abc", false);
@@ -147,10 +147,10 @@ TEST_F(BufferTest, WritesOnDriversThatMapLessOrNothing) {
                                       rm::IndexBufferDesc{rm::IndexType::Bits16, 1200, std::string(1200, '.').data()}));
         const rm::BufferRange ranges[] = {{4, 2, "ab"}, {6, 2, "cd"}, {10, 1, "e"}};
         buffer.UpdateRanges(ranges, false);
-        EXPECT_EQ(Text(*buffer.GetHolder(), 3, 9), ".abcd..e.");
+        EXPECT_EQ(Text(*buffer.GetStorage(), 3, 9), ".abcd..e.");
         const std::string all(1200, 'x');
         buffer.Update(0, 1200, all.data(), true);
-        EXPECT_EQ(Text(*buffer.GetHolder(), 0, 1200), all);
+        EXPECT_EQ(Text(*buffer.GetStorage(), 0, 1200), all);
         buffer.Release();
     };
     check();
@@ -193,12 +193,12 @@ TEST_F(BufferTest, DrawsFromMemoryAndFromOpenGL) {
         glClear(GL_COLOR_BUFFER_BIT);
         for (uint32_t i = 0; i < 2; ++i) {
             const GLES2VertexFormat::Attribute &attribute = format.GetAttributes()[i];
-            SetAttribSource(i, {vertexBuffer.GetHolder()->GetName(), attribute.count, attribute.type,
-                                attribute.normalized, 12, vertexBuffer.GetHolder()->GetBase() + attribute.offset});
+            SetAttribSource(i, {vertexBuffer.GetStorage()->GetName(), attribute.count, attribute.type,
+                                attribute.normalized, 12, vertexBuffer.GetStorage()->GetBase() + attribute.offset});
         }
         EnableAttribs(3);
-        BindBuffer(GL_ELEMENT_ARRAY_BUFFER, indexBuffer.GetHolder()->GetName());
-        glDrawElements(GL_TRIANGLES, 3, GL_UNSIGNED_SHORT, indexBuffer.GetHolder()->GetBase() + (count - 3) * 2);
+        BindBuffer(GL_ELEMENT_ARRAY_BUFFER, indexBuffer.GetStorage()->GetName());
+        glDrawElements(GL_TRIANGLES, 3, GL_UNSIGNED_SHORT, indexBuffer.GetStorage()->GetBase() + (count - 3) * 2);
         EnableAttribs(0);
         glDeleteProgram(program);
         const std::vector<uint32_t> pixels = ReadPixels(kWidth, kHeight);
@@ -219,11 +219,11 @@ TEST_F(BufferTest, IsFilledOnAnotherThread) {
         chain->ReleaseContext();
     }).join();
     AwaitPublishedGLWork();
-    EXPECT_EQ(Text(*buffer.GetHolder(), 0, 3), "abc");
-    const GLuint name = buffer.GetHolder()->GetName();
+    EXPECT_EQ(Text(*buffer.GetStorage(), 0, 3), "abc");
+    const GLuint name = buffer.GetStorage()->GetName();
     std::thread([&] { buffer.Release(); }).join();
     EXPECT_TRUE(glIsBuffer(name)) << "no context there";
-    DeleteLeftGLObjects();
+    DeletePendingGLObjects();
     EXPECT_FALSE(glIsBuffer(name));
 }
 

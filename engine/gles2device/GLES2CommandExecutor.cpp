@@ -1,6 +1,6 @@
-#include "engine/gles2device/GLES2Player.h"
+#include "engine/gles2device/GLES2CommandExecutor.h"
 
-#include "engine/gles2device/BufferHolder.h"
+#include "engine/gles2device/BufferStorage.h"
 #include "engine/gles2device/GLBindings.h"
 #include "engine/gles2device/GLES2Pipeline.h"
 #include "engine/gles2device/GLES2Texture.h"
@@ -46,26 +46,26 @@ void DrawElements(const GLES2Draw &draw) {
 
 } // namespace
 
-void GLES2Player::Reset(const Driver &driver) {
+void GLES2CommandExecutor::Reset(const Driver &driver) {
     driver_ = driver;
     UseProgram(0);
     states_.Forget();
     samplers_.Create(driver.units);
 }
 
-void GLES2Player::SetTarget(GLFramebuffer *framebuffer, uint32_t width, uint32_t height) {
+void GLES2CommandExecutor::SetTarget(GLFramebuffer *framebuffer, uint32_t width, uint32_t height) {
     AwaitPublishedGLWork();
     if (framebuffer) framebuffer->Commit();
     framebuffer_ = framebuffer ? framebuffer->GetName() : driver_.windowFramebuffer;
     states_.SetTarget(width, height);
 }
 
-void GLES2Player::Clear(uint32_t flags, math3d::Color32 color, float depth, uint32_t stencil) {
+void GLES2CommandExecutor::Clear(uint32_t flags, math3d::Color32 color, float depth, uint32_t stencil) {
     BindFramebuffer(GL_FRAMEBUFFER, framebuffer_);
     states_.Clear(flags, color, depth, stencil);
 }
 
-void GLES2Player::Bind(const GLES2Draw &draw) {
+void GLES2CommandExecutor::Bind(const GLES2Draw &draw) {
     AwaitPublishedGLWork();
     BindFramebuffer(GL_FRAMEBUFFER, framebuffer_);
     states_.Apply();
@@ -74,7 +74,7 @@ void GLES2Player::Bind(const GLES2Draw &draw) {
     if (!draw.clone) BindAttributes(draw.attributes);
 }
 
-void GLES2Player::Draw(const GLES2Draw &draw) {
+void GLES2CommandExecutor::Draw(const GLES2Draw &draw) {
     if (!draw.repeat) Bind(draw);
     if (draw.indices)
         DrawElements(draw);
@@ -83,7 +83,7 @@ void GLES2Player::Draw(const GLES2Draw &draw) {
     if (driver_.gathersBlendedDraws && states_.Get(fx::RS_Blend)) blendedVertices_.Add(draw.count);
 }
 
-void GLES2Player::ApplyTextures(const GLES2Draw &draw) {
+void GLES2CommandExecutor::ApplyTextures(const GLES2Draw &draw) {
     const GLES2Pipeline::Sampler *sampler = draw.pipeline->GetSamplers().data();
     for (const GLES2Texture *texture : draw.textures) {
         // If the texture has another type than the sampler, bind 0. Otherwise OpenGL would read the unit's old texture

@@ -11,16 +11,16 @@ namespace kivo::device {
 // directly. Shared by the buffer and the render commands that use it. The last owner frees it, on any thread.
 //
 // Unless noted otherwise, the calling thread needs a GL context.
-class BufferHolder {
+class BufferStorage {
 public:
     // Buffers up to this size are kept in main memory.
     static constexpr uint32_t kLargestInMemory = 1024; // bytes
 
     // `target` is GL_ARRAY_BUFFER or GL_ELEMENT_ARRAY_BUFFER. Call CreateStorage before use.
-    BufferHolder(gl::GLenum target, rm::ResourceUsage usage, uint32_t size);
-    ~BufferHolder();
-    BufferHolder(const BufferHolder &) = delete;
-    BufferHolder &operator=(const BufferHolder &) = delete;
+    BufferStorage(gl::GLenum target, rm::ResourceUsage usage, uint32_t size);
+    ~BufferStorage();
+    BufferStorage(const BufferStorage &) = delete;
+    BufferStorage &operator=(const BufferStorage &) = delete;
 
     void CreateStorage(const void *data); // the whole contents, or null
     // Ranges that exceed the buffer are skipped, with an error in the log. `idle` means that the GPU no longer uses the

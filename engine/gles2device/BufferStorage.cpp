@@ -1,4 +1,4 @@
-#include "engine/gles2device/BufferHolder.h"
+#include "engine/gles2device/BufferStorage.h"
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/gl/GLEnumName.h"
@@ -21,12 +21,12 @@ GLenum ToGL(rm::ResourceUsage usage) {
 
 } // namespace
 
-BufferHolder::BufferHolder(GLenum target, rm::ResourceUsage usage, uint32_t size)
+BufferStorage::BufferStorage(GLenum target, rm::ResourceUsage usage, uint32_t size)
     : target_(target), usage_(ToGL(usage)), size_(size) {}
 
-BufferHolder::~BufferHolder() { DeleteGLObject(GLObject::Buffer, name_); }
+BufferStorage::~BufferStorage() { DeleteGLObject(GLObject::Buffer, name_); }
 
-void BufferHolder::CreateStorage(const void *data) {
+void BufferStorage::CreateStorage(const void *data) {
     if (size_ <= kLargestInMemory) {
         memory_.reset(new std::byte[size_]);
         if (data && size_) std::memcpy(memory_.get(), data, size_);
@@ -38,20 +38,20 @@ void BufferHolder::CreateStorage(const void *data) {
     PublishGLWork();
 }
 
-bool BufferHolder::Holds(uint32_t offset, uint32_t size) const {
+bool BufferStorage::Holds(uint32_t offset, uint32_t size) const {
     if (uint64_t(offset) + size <= size_) return true;
     common::LogError("Update %s overflow! Offset %u, size %u, buffer size %u",
                      target_ == GL_ARRAY_BUFFER ? "vertexbuffer" : "indexbuffer", offset, size, size_);
     return false;
 }
 
-void BufferHolder::UpdateRange(uint32_t offset, uint32_t size, const void *data, bool discard, bool idle) {
+void BufferStorage::UpdateRange(uint32_t offset, uint32_t size, const void *data, bool discard, bool idle) {
     const rm::BufferRange range{offset, size, data};
     UpdateRanges({&range, 1}, discard, idle);
 }
 
 // Merges adjacent ranges into one write.
-void BufferHolder::UpdateRanges(std::span<const rm::BufferRange> ranges, bool discard, bool idle) {
+void BufferStorage::UpdateRanges(std::span<const rm::BufferRange> ranges, bool discard, bool idle) {
     size_t first = 0, count = 0;
     auto write = [&] {
         if (!count) return;
@@ -72,7 +72,7 @@ void BufferHolder::UpdateRanges(std::span<const rm::BufferRange> ranges, bool di
     if (name_) PublishGLWork();
 }
 
-void BufferHolder::WriteRun(std::span<const rm::BufferRange> run, bool discard, bool idle) {
+void BufferStorage::WriteRun(std::span<const rm::BufferRange> run, bool discard, bool idle) {
     const uint32_t offset = run.front().offset;
     const uint32_t size = run.back().offset + run.back().size - offset;
     if (!memory_ && !glMapBufferRange && !glMapBuffer) return Upload(run, discard);
@@ -84,30 +84,30 @@ void BufferHolder::WriteRun(std::span<const rm::BufferRange> run, bool discard, 
     UnmapRange();
 }
 
-void BufferHolder::Upload(std::span<const rm::BufferRange> run, bool discard) {
+void BufferStorage::Upload(std::span<const rm::BufferRange> run, bool discard) {
     BindBuffer(target_, name_);
     if (discard) glBufferData(target_, size_, nullptr, usage_);
     for (const rm::BufferRange &range : run) glBufferSubData(target_, range.offset, range.size, range.data);
 }
 
-void *BufferHolder::Map(rm::LockRange range, bool discard) {
+void *BufferStorage::Map(rm::LockRange range, bool discard) {
     if (!range.size || !Holds(range.offset, range.size)) return nullptr;
     return MapRange(range.offset, range.size, discard ? GL_MAP_INVALIDATE_BUFFER_BIT : 0);
 }
 
-void BufferHolder::Unmap() {
+void BufferStorage::Unmap() {
     if (!name_) return;
     UnmapRange();
     PublishGLWork();
 }
 
-void BufferHolder::Read(void *to) const {
+void BufferStorage::Read(void *to) const {
     if (memory_) return void(std::memcpy(to, memory_.get(), size_));
     BindBuffer(target_, name_);
     glGetBufferSubData(target_, 0, size_, to);
 }
 
-std::byte *BufferHolder::MapRange(uint32_t offset, uint32_t size, GLbitfield options) {
+std::byte *BufferStorage::MapRange(uint32_t offset, uint32_t size, GLbitfield options) {
     if (memory_) return memory_.get() + offset;
     BindBuffer(target_, name_);
     if (glMapBufferRange) {
@@ -124,7 +124,7 @@ std::byte *BufferHolder::MapRange(uint32_t offset, uint32_t size, GLbitfield opt
     return data ? static_cast<std::byte *>(data) + offset : nullptr;
 }
 
-void BufferHolder::UnmapRange() {
+void BufferStorage::UnmapRange() {
     if (!name_) return;
     BindBuffer(target_, name_);
     if (!glUnmapBuffer(target_)) common::LogError("glUnmapBuffer Failed!");

@@ -16,7 +16,7 @@ using platform::gl::SamplerStates;
 
 // Makes the GL calls for clears, draws, and copies, and keeps track of the main context's states. Used by the render
 // thread. Does not access the device or the locks of its resources, and keeps no pointers between calls.
-class GLES2Player {
+class GLES2CommandExecutor {
 public:
     static constexpr uint32_t kMostUnits = 64;
 
