@@ -98,7 +98,7 @@ bool D3D9Texture::DoInitialize(rm::ResourceUsage, const rm::TextureDesc &desc) {
 void D3D9Texture::InitTopLevelView(const D3D9Texture &texture) {
     isView_ = true;
     native_ = texture.native_;
-    TakeTopLevelShape(texture);
+    SetTopLevelShape(texture);
 }
 
 void D3D9Texture::CreateNative() {

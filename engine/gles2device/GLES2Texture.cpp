@@ -134,7 +134,7 @@ void GLES2Texture::InitTopLevelView(const GLES2Texture &texture) {
     name_ = texture.name_;
     target_ = texture.target_;
     layout_ = texture.layout_;
-    TakeTopLevelShape(texture);
+    SetTopLevelShape(texture);
 }
 
 void GLES2Texture::DoRelease() {

@@ -42,12 +42,12 @@ std::unique_lock<std::mutex> KVResource::Own() {
 
 KVResourceImpl &KVResource::Commit() {
     KVResourceImpl &impl = GetImpl();
-    if (!impl.IsCommittedIn(ResourceManager::Instance().GetFrame())) return CommitSlowly();
+    if (!impl.IsCommittedIn(ResourceManager::Instance().GetFrame())) return CommitSlowPath();
     for (const auto &dependency : dependencies_) dependency->Commit();
     return impl;
 }
 
-KVResourceImpl &KVResource::CommitSlowly() {
+KVResourceImpl &KVResource::CommitSlowPath() {
     auto lock = Own();
     KVResourceImpl &impl = GetImpl();
     impl.Commit();
@@ -67,20 +67,20 @@ void KVResource::Write(const std::shared_ptr<IUpdateCommand> &command, WriteOpti
     if (!options.history || shadows_.size() == 1) return shadow.GetImpl().Update(*command, options.discard);
     pending_.push_back({command, options.discard});
     ++serial_;
-    CatchUp(shadow);
-    ForgetSeenUpdates();
+    ApplyPendingUpdates(shadow);
+    DropAppliedUpdates();
     if (pending_.size() <= historyLimit_) return;
-    for (ResourceShadow &other : shadows_) CatchUp(other);
+    for (ResourceShadow &other : shadows_) ApplyPendingUpdates(other);
     pending_.clear();
 }
 
-void KVResource::CatchUp(ResourceShadow &shadow) {
+void KVResource::ApplyPendingUpdates(ResourceShadow &shadow) {
     for (size_t i = pending_.size() - (serial_ - shadow.serial); i < pending_.size(); ++i)
         shadow.GetImpl().Update(*pending_[i].command, pending_[i].discard);
     shadow.serial = serial_;
 }
 
-void KVResource::ForgetSeenUpdates() {
+void KVResource::DropAppliedUpdates() {
     uint32_t lacking = 0;
     for (const ResourceShadow &shadow : shadows_) lacking = std::max(lacking, serial_ - shadow.serial);
     while (pending_.size() > lacking) pending_.pop_front();
@@ -128,8 +128,8 @@ void KVResource::Unlock() {
 
 void KVResource::Readback(IReadback &reader) {
     auto lock = Own();
-    CatchUp(shadows_[current_]);
-    ForgetSeenUpdates();
+    ApplyPendingUpdates(shadows_[current_]);
+    DropAppliedUpdates();
     GetImpl().Readback(reader);
 }
 

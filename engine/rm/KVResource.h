@@ -88,13 +88,13 @@ private:
                std::unique_ptr<KVMemoryImpl> memory = nullptr,
                std::vector<std::shared_ptr<KVResource>> dependencies = {});
 
-    KVResourceImpl &CommitSlowly();
+    KVResourceImpl &CommitSlowPath();
     std::unique_lock<std::mutex> Own();
     void GoToNextShadow() { current_.store((current_ + 1) % GetShadowCount(), std::memory_order_release); }
     void LeaveCommittedShadow();
     void Write(const std::shared_ptr<IUpdateCommand> &command, WriteOptions options);
-    void CatchUp(ResourceShadow &shadow);
-    void ForgetSeenUpdates();
+    void ApplyPendingUpdates(ResourceShadow &shadow);
+    void DropAppliedUpdates();
 
     const std::vector<std::shared_ptr<KVResource>> dependencies_; // the resources that this one is a view of
     const std::unique_ptr<KVMemoryImpl> memory_;                  // guarded by mutex_, like the members below

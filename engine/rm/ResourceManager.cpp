@@ -11,7 +11,7 @@
 namespace kivo::rm {
 namespace {
 
-constexpr size_t kUsualCommits = 1000; // typical number per frame
+constexpr size_t kTypicalCommits = 1000; // typical number per frame
 
 std::vector<ResourceShadow> OneShadow(std::unique_ptr<KVResourceImpl> impl) {
     std::vector<ResourceShadow> shadows;
@@ -35,8 +35,8 @@ ResourceManager &ResourceManager::Instance() {
 }
 
 ResourceManager::ResourceManager() {
-    committed_.reserve(kUsualCommits);
-    awaited_.reserve(kUsualCommits);
+    committed_.reserve(kTypicalCommits);
+    awaited_.reserve(kTypicalCommits);
 }
 
 std::shared_ptr<KVResource> ResourceManager::CreateResource(const ResourceDesc &desc, const ResourceOptions &options) {

@@ -33,15 +33,15 @@ bool Fits(uint32_t position, uint32_t size, uint32_t whole) { return uint64_t(po
 
 } // namespace
 
-void TextureImpl::TakeShape(const TextureDesc &desc) {
+void TextureImpl::SetShape(const TextureDesc &desc) {
     if (desc.levels) {
         const std::shared_ptr<image::Mipmap> top = desc.levels->GetLevel(0);
         if (top)
-            TakeShape({.type = ToType(top->GetType()),
-                       .width = top->GetWidth(),
-                       .height = top->GetHeight(),
-                       .depth = top->GetDepth(),
-                       .format = top->GetPixelFormat()});
+            SetShape({.type = ToType(top->GetType()),
+                      .width = top->GetWidth(),
+                      .height = top->GetHeight(),
+                      .depth = top->GetDepth(),
+                      .format = top->GetPixelFormat()});
         else
             type_ = TextureType::Dynamic;
         levelCount_ = std::min(desc.levels->GetLevelCount(), desc.levels->GetFullMipCount());
@@ -58,12 +58,12 @@ void TextureImpl::TakeShape(const TextureDesc &desc) {
     renderable_ = desc.renderable;
 }
 
-void TextureImpl::TakeTopLevelShape(const TextureImpl &texture) {
-    TakeShape({.type = texture.type_,
-               .width = texture.width_,
-               .height = texture.height_,
-               .depth = texture.type_ == TextureType::Array ? texture.arraySize_ : texture.depth_,
-               .format = texture.format_});
+void TextureImpl::SetTopLevelShape(const TextureImpl &texture) {
+    SetShape({.type = texture.type_,
+              .width = texture.width_,
+              .height = texture.height_,
+              .depth = texture.type_ == TextureType::Array ? texture.arraySize_ : texture.depth_,
+              .format = texture.format_});
 }
 
 uint32_t TextureImpl::GetLevelWidth(uint32_t level) const { return LevelSize(GetWidth(), level); }
@@ -125,10 +125,10 @@ bool TextureImpl::AttachDynamicTexture(std::shared_ptr<dyntex::IDynamicTexture> 
     dynamicTexture_ = InitFromDynamicTexture(texture) ? std::move(texture) : nullptr;
     if (!dynamicTexture_) return false;
     const dyntex::IDataProvider &frames = *dynamicTexture_->GetDataProvider();
-    TakeShape({.type = TextureType::Dynamic,
-               .width = uint32_t(frames.GetWidth()),
-               .height = uint32_t(frames.GetHeight()),
-               .format = frames.GetPixelFormat()});
+    SetShape({.type = TextureType::Dynamic,
+              .width = uint32_t(frames.GetWidth()),
+              .height = uint32_t(frames.GetHeight()),
+              .format = frames.GetPixelFormat()});
     return true;
 }
 

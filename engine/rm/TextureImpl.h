@@ -53,7 +53,7 @@ public:
 
 protected:
     bool DoInitialize(ResourceUsage usage, const ResourceDesc &desc) final {
-        TakeShape(std::get<TextureDesc>(desc));
+        SetShape(std::get<TextureDesc>(desc));
         return DoInitialize(usage, std::get<TextureDesc>(desc));
     }
     // Called after the members were set from `desc`. The type is Dynamic if `desc.levels` has a shape that textures do
@@ -61,7 +61,7 @@ protected:
     virtual bool DoInitialize(ResourceUsage usage, const TextureDesc &desc) = 0;
     virtual bool InitFromDynamicTexture(const std::shared_ptr<dyntex::IDynamicTexture> &texture) = 0;
     // Call instead of Initialize, for a view of the largest level of `texture`.
-    void TakeTopLevelShape(const TextureImpl &texture);
+    void SetTopLevelShape(const TextureImpl &texture);
 
     // The arguments are valid: the region is inside the level, and the formats match.
     virtual void Update2D(uint32_t level, uint32_t x, uint32_t y, const image::SurfaceData &data, bool discard) = 0;
@@ -77,7 +77,7 @@ protected:
     image::PixelFormat format_;
 
 private:
-    void TakeShape(const TextureDesc &desc);
+    void SetShape(const TextureDesc &desc);
 
     TextureType type_ = TextureType::Plain;
     uint32_t width_ = 0, height_ = 0;

@@ -71,7 +71,7 @@ public:
 
     void InitTopLevelView(const RecordingTexture &texture) {
         viewed = &texture;
-        TakeTopLevelShape(texture);
+        SetTopLevelShape(texture);
     }
 
 protected:
