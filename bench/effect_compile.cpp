@@ -55,7 +55,7 @@ void CompileEffect(benchmark::State &state) {
         kivo::fx::EffectCompiler compiler;
         compiler.SetOpener(opener);
         auto effect = compiler.Compile(source.data(), source.size(), nullptr, nullptr);
-        if (!effect || effect->IsCutShort()) state.SkipWithError("the source does not compile");
+        if (!effect || effect->IsTruncated()) state.SkipWithError("the source does not compile");
     }
 }
 BENCHMARK(CompileEffect)->Unit(benchmark::kMillisecond);

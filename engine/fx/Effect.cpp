@@ -80,7 +80,7 @@ void Effect::ForEachPass(Action action) const {
 
 void Effect::RestoreDefines() {
     if (!compiler_) return;
-    std::shared_ptr<DefineMap> defines = compiler_->DeriveDefines(&cutShort_);
+    std::shared_ptr<DefineMap> defines = compiler_->DeriveDefines(&isTruncated_);
     compiler_.reset();
     ForEachPass([&](Pass *pass) {
         for (ShaderStage stage : {ShaderStage::Vertex, ShaderStage::Pixel})
@@ -104,7 +104,7 @@ void Effect::MakePipelines(IApplied &device) {
 
 void Effect::TestPipelines(IApplied *device) {
     ForEachPass([&](Pass *pass) {
-        pass->ForgetFailure();
+        pass->ClearFailure();
         pass->TestPipeline(params_, device);
     });
 }

@@ -53,8 +53,8 @@ public:
     // Whether reading the source stopped early, because of a missing include, an #error, or an unknown token between
     // techniques. The effect only contains what came before. It must not be cached, and neither must its pipelines,
     // because the error would remain after the source has been fixed.
-    bool IsCutShort() const { return cutShort_; }
-    void SetCutShort(bool cutShort) { cutShort_ = cutShort; }
+    bool IsTruncated() const { return isTruncated_; }
+    void SetTruncated(bool isTruncated) { isTruncated_ = isTruncated; }
     // Call before compiling a shader. Makes sure that the shader sees the same defines, whether the effect was compiled
     // from its source or loaded in its compiled form.
     void RestoreDefines();
@@ -120,7 +120,7 @@ private:
     ParamVector params_;
     std::string path_;
     CheckCode checkCode_{};
-    bool cutShort_ = false;
+    bool isTruncated_ = false;
     std::shared_ptr<const EffectCompiler> compiler_; // has the defines that are missing in the compiled form
     std::mutex pipelinesLock_;                       // held while a pass's pipeline is created
 };

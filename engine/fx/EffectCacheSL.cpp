@@ -18,7 +18,7 @@ std::string EffectFolder(const std::string &folder, const std::string &effect) {
 }
 
 // The path of an effect can contain "..", but cache entries must stay inside the cache folder.
-bool LiesInside(const std::string &path, const std::string &folder) {
+bool IsInsideFolder(const std::string &path, const std::string &folder) {
     fs::path relative = fs::path(path).lexically_normal().lexically_relative(fs::path(folder).lexically_normal());
     return !relative.empty() && *relative.begin() != ".." && relative != ".";
 }
@@ -56,13 +56,13 @@ std::string DefaultEffectCacheSL::GetPipelinePath(const std::string &effect, uin
 
 std::shared_ptr<char> DefaultEffectCacheSL::Load(const std::string &path, uint32_t *size) {
     std::string content;
-    if (!LiesInside(path, folder_) || !common::ReadWholeFile(path, content)) return nullptr;
+    if (!IsInsideFolder(path, folder_) || !common::ReadWholeFile(path, content)) return nullptr;
     if (content.size() > std::numeric_limits<uint32_t>::max()) return nullptr;
     return ShareBytes(std::move(content), size);
 }
 
 bool DefaultEffectCacheSL::Save(const std::string &path, const char *data, uint32_t size) {
-    return LiesInside(path, folder_) && common::WriteWholeFile(path, data, size);
+    return IsInsideFolder(path, folder_) && common::WriteWholeFile(path, data, size);
 }
 
 void DefaultEffectCacheSL::Clear() {

@@ -39,7 +39,7 @@ std::shared_ptr<Effect> EffectCompiler::Compile(const char *text, size_t length,
         return nullptr;
     }
     tokens.ResolvePendingDefines();
-    effect->SetCutShort(tokens.EndedEarly());
+    effect->SetTruncated(tokens.EndedEarly());
 
     if (!device)
         effect->SetPipelineContext(context);

@@ -77,7 +77,7 @@ std::shared_ptr<Effect> EffectFactory::CreateEffect(const std::string &path, std
         std::string text;
         if (opener->Open(path, text)) effect = compiler->Compile(text.c_str(), 0, device, context);
         if (!effect) return nullptr;
-        bool save = IsCacheSaveEnabled() && !effect->IsCutShort();
+        bool save = IsCacheSaveEnabled() && !effect->IsTruncated();
         std::shared_ptr<char> binary = save ? effect->ToBinary(&size, defineTemplate) : nullptr;
         if (binary) cache_->Save(cachePath, binary.get(), size);
     }

@@ -46,7 +46,7 @@ std::shared_ptr<IPipeline> Pass::FetchOrCompile(Effect &effect, IApplied &device
 
     pipeline->SetCheckCode(effect.GetCheckCode());
     // A pipeline from the cache is saved again, too.
-    if (defineTemplate && factory.behavior & CacheWritePipeline && !effect.IsCutShort())
+    if (defineTemplate && factory.behavior & CacheWritePipeline && !effect.IsTruncated())
         factory.StorePipeline(pipeline.get(), effect.GetPath(), key, technique, pass);
     return pipeline;
 }

@@ -45,7 +45,7 @@ public:
     bool HasFailedOn(const IApplied &device) const {
         return failedEpoch_.load(std::memory_order_relaxed) == device.GetEpoch();
     }
-    void ForgetFailure() { failedEpoch_ = 0; }
+    void ClearFailure() { failedEpoch_ = 0; }
     // Sends the pipeline, states, and parameters to the device. Call only after a successful test. Hot path: runs for
     // every draw, without allocations, lookups, or locks.
     void Apply(const ParamVector &params, IApplied *device) const;

@@ -162,7 +162,7 @@ struct PreprocessIncluder {
                 BOOST_WAVE_THROW_CTX(file.ctx, wave::preprocess_exception, bad_include_file, file.filename.c_str(),
                                      directive);
             file.text_ = CleanText(std::move(text));
-            const std::string code = KeepCode(file.text_);
+            const std::string code = BlankCommentsAndStrings(file.text_);
             host.limits.EnterFile(CountNestedParentheses(code));
             if (HasPragmaOnce(code)) file.ctx.add_pragma_once_header(file.filename.c_str(), "");
             const char *start = file.text_.data();
@@ -191,7 +191,7 @@ class Preprocessor::Input {
 public:
     Input(std::string_view text, const char *file, DefineMap &defines, IncludeOpener &opener)
         : host_{file, defines, opener}, text_(CleanText(std::string(text))), context_(MakeContext(text_, &host_)) {
-        host_.limits.EnterFile(CountNestedParentheses(KeepCode(text_)));
+        host_.limits.EnterFile(CountNestedParentheses(BlankCommentsAndStrings(text_)));
         for (const auto &[name, value] : defines) AddMacro(name, value);
         host_.isSetUp = true;
         next_ = context_.begin();

@@ -26,7 +26,7 @@ size_t FindEnd(std::string_view text) {
 
 } // namespace
 
-std::string KeepCode(std::string_view text) {
+std::string BlankCommentsAndStrings(std::string_view text) {
     std::string code(text);
     for (size_t begin = 0; (begin = text.find_first_of("/\"'", begin)) != text.npos;) {
         const size_t length = FindEnd(text.substr(begin));

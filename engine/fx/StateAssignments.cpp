@@ -32,7 +32,7 @@ uint32_t TakeValue(ParseContext &context, const SourcePosition &position, const 
 }
 
 // Copies the first numbers to `values`. Changes nothing if one of them is negative or above the limit.
-bool TakeNumbers(std::span<const int32_t> numbers, uint32_t limit, std::span<uint32_t> values) {
+bool CopyNumbers(std::span<const int32_t> numbers, uint32_t limit, std::span<uint32_t> values) {
     numbers = numbers.first(values.size());
     if (std::any_of(numbers.begin(), numbers.end(), [=](int32_t number) { return uint32_t(number) > limit; }))
         return false;
@@ -52,10 +52,10 @@ void AssignBlendFactor(ParseContext &context, const SourcePosition &position, co
         if (!initializer.IsEmpty())
             context.Error(position, "BlendFactor needs two or four element tuple for source and destination factor or "
                                     "plus with alpha source and destination factor");
-    } else if (!TakeNumbers(factors, kFactorLimit, color)) {
+    } else if (!CopyNumbers(factors, kFactorLimit, color)) {
         context.Error(position, "BlendFactor invalid value for color!");
     }
-    if (separate && !TakeNumbers(factors.subspan(2), kFactorLimit, alpha))
+    if (separate && !CopyNumbers(factors.subspan(2), kFactorLimit, alpha))
         context.Error(position, "BlendFactor invalid value for alpha!");
 
     context.SetRenderState(RS_BlendSeparateAlpha, separate);
@@ -74,10 +74,10 @@ void AssignBlendOperation(ParseContext &context, const SourcePosition &position,
         if (!initializer.IsEmpty())
             context.Error(position,
                           "BlendOperation needs one or two element tuple for BlendOp or plus with BlendAlphaOp");
-    } else if (!TakeNumbers(operations, kOperationLimit, color)) {
+    } else if (!CopyNumbers(operations, kOperationLimit, color)) {
         context.Error(position, "BlendOperation invalid value for color");
     }
-    if (separate && !TakeNumbers(operations.subspan(1), kOperationLimit, alpha))
+    if (separate && !CopyNumbers(operations.subspan(1), kOperationLimit, alpha))
         context.Error(position, "BlendOperation invalid value for alpha");
 
     context.SetRenderState(RS_BlendOp, color[0]);
@@ -99,7 +99,7 @@ void AssignStencilOperation(ParseContext &context, const SourcePosition &positio
     if (operations.size() < ids.size()) {
         if (!initializer.IsEmpty())
             context.Error(position, "%s needs three element tuple for failop, zfailop and pass op!", keyword);
-    } else if (!TakeNumbers(operations, kOperationLimit, values)) {
+    } else if (!CopyNumbers(operations, kOperationLimit, values)) {
         context.Error(position, "%s invalid value!", keyword);
     }
     for (size_t i = 0; i < ids.size(); ++i) context.SetRenderState(ids[i], values[i]);
@@ -112,7 +112,7 @@ void AssignStencilByte(ParseContext &context, const SourcePosition &position, co
         context.Error(position, "%s needs one int value", keyword);
         return;
     }
-    if (!TakeNumbers(initializer.GetIntegers(), kStencilLimit, value))
+    if (!CopyNumbers(initializer.GetIntegers(), kStencilLimit, value))
         context.Error(position, "%s value must not greater than 255.", keyword);
     context.SetRenderState(frontId, value[0]);
     context.SetRenderState(backId, value[0]);

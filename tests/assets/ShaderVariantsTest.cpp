@@ -215,7 +215,7 @@ public:
             const auto effect = EffectMgr::Instance().CreateEffect(row.file, macros.get());
             ASSERT_EQ(GetComplaints(), "");
             fx::Effect &compiled = *effect->GetFxEffect();
-            ASSERT_FALSE(compiled.IsCutShort());
+            ASSERT_FALSE(compiled.IsTruncated());
             ASSERT_TRUE(EffectSlips::Instance().CheckFile(*effect).empty());
             ASSERT_GT(compiled.GetChildCount(), 0u);
             compiled.TestPipelines(&*gpu);

@@ -91,7 +91,7 @@ TEST_F(EffectCompilerTest, MakesAWholeEffectOfASource) {
     auto effect = Compile(kWater);
     ASSERT_TRUE(effect) << testing::PrintToString(log_.Take());
     EXPECT_THAT(log_.Take(), IsEmpty());
-    EXPECT_FALSE(effect->IsCutShort());
+    EXPECT_FALSE(effect->IsTruncated());
     EXPECT_EQ(effect->GetPath(), kPath);
     EXPECT_THAT(opener_->located, ElementsAre("shader\\water.fx > common\\normal.h", "common\\normal.h > bones.h",
                                               "shader\\water.fx > a.vs", "shader\\water.fx > a.ps"));
@@ -327,7 +327,7 @@ TEST_F(EffectCompilerTest, ConditionsCountAsInC) {
         for (bool turned : {false, true}) {
             auto effect =
                 Compile(std::string("#define TWO 2\n#if ") + (turned ? "!(" : "(") + holds + ")\nfloat a;\n#endif\n");
-            ASSERT_TRUE(effect && !effect->IsCutShort()) << holds;
+            ASSERT_TRUE(effect && !effect->IsTruncated()) << holds;
             EXPECT_EQ(effect->FindParam("a") == 0, turned) << holds;
         }
 }
@@ -361,7 +361,7 @@ TEST_F(EffectCompilerTest, IsNotOverwhelmedByASource) {
     };
     for (const auto &[source, message] : cases) {
         auto effect = Compile(source);
-        EXPECT_TRUE(effect && effect->IsCutShort()) << message;
+        EXPECT_TRUE(effect && effect->IsTruncated()) << message;
         EXPECT_THAT(log_.Take(), testing::Contains(HasSubstr(message)));
     }
 }
@@ -382,7 +382,7 @@ TEST_F(EffectCompilerTest, KeepsWhatStandsBeforeTheEndOfItsInput) {
     for (const auto &c : cases) {
         auto effect = Compile(std::string("float a; ") + c.rest);
         ASSERT_TRUE(effect) << c.rest;
-        EXPECT_TRUE(effect->IsCutShort());
+        EXPECT_TRUE(effect->IsTruncated());
         EXPECT_EQ(effect->GetParamCount(), 1u) << c.rest;
         EXPECT_THAT(log_.Take(), ElementsAre(HasSubstr(c.message))) << c.rest;
     }
@@ -443,7 +443,7 @@ TEST_F(EffectCompilerTest, LetsASourceRepeatADefine) {
     compiler_.SetDefine("DEPTH", -3, true);
     auto effect = Compile("#define TRUE 1\n#define FALSE 0\n#define DEPTH -3\nint a = DEPTH;");
     ASSERT_TRUE(effect);
-    EXPECT_FALSE(effect->IsCutShort());
+    EXPECT_FALSE(effect->IsTruncated());
     EXPECT_EQ(*effect->GetParamIntData(1), -3);
     compiler_.ClearDefines();
     EXPECT_TRUE(Compile("#ifdef TRUE\n float a\n#endif\n")) << "not even TRUE is left";
@@ -456,7 +456,7 @@ TEST_F(EffectCompilerTest, KnowsOnlyOnePragma) {
     auto effect = Compile("#include \"once.h\"\n#include \"once.h\"\n#define N 1\n#include \"more.h\"\n#undef N\n"
                           "#define N 1\n#include \"more.h\"\nint b = N;");
     ASSERT_TRUE(effect) << testing::PrintToString(log_.Take());
-    EXPECT_FALSE(effect->IsCutShort());
+    EXPECT_FALSE(effect->IsTruncated());
     EXPECT_EQ(*effect->GetParamIntData(2), 2);
 }
 
@@ -467,7 +467,7 @@ TEST_F(EffectCompilerTest, BracketsInRemarksAndTextsDoNotCount) {
             "float a" + std::to_string(i) + "; // 1 (of \\\n (many\nfloat b" + std::to_string(i) + "; /* \" ( \n(*/";
     auto effect = Compile(source + "string c = \"(\\\"((\";");
     ASSERT_TRUE(effect) << testing::PrintToString(log_.Take());
-    EXPECT_FALSE(effect->IsCutShort());
+    EXPECT_FALSE(effect->IsTruncated());
     EXPECT_EQ(effect->GetParamCount(), 501u);
 }
 
@@ -477,7 +477,7 @@ TEST_F(EffectCompilerTest, SkipsByteOrderMarks) {
     opener_->files["b.h"] = mark + "float b; float b;";
     auto effect = Compile(mark + "#include \"once.h\"\n#include \"once.h\"\nfloat b;");
     ASSERT_TRUE(effect) << testing::PrintToString(log_.Take());
-    EXPECT_FALSE(effect->IsCutShort());
+    EXPECT_FALSE(effect->IsTruncated());
     EXPECT_EQ(effect->GetParamCount(), 2u);
 
     EXPECT_FALSE(Compile(mark + "float a; float a;\n#include \"b.h\""));
