@@ -34,7 +34,7 @@ int RunClient(std::span<char *const> arguments) {
     int result = win32::RunApplication(params);
     dumper.RemoveFilter();
     platform::LeaveReaders();
-    return kivo->GetApp()->BeginNextRun() ? result : 1;
+    return kivo->GetApp()->Relaunch() ? result : 1;
 }
 
 } // namespace kivo::client

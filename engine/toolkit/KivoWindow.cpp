@@ -3,7 +3,7 @@
 #include "engine/common/log/DebugPrintf.h"
 #include "engine/toolkit/InputClock.h"
 #include "engine/toolkit/KivoApp.h"
-#include "engine/toolkit/RestTime.h"
+#include "engine/toolkit/PausedTime.h"
 
 #include <algorithm>
 
@@ -128,7 +128,7 @@ void Tell(IVirtualKeyboardListener &listener, const std::shared_ptr<VirtualKeybo
 
 // Takes the listener by value, because it may be replaced during the call.
 template <class Event, class Listener>
-void TellAs(std::shared_ptr<Listener> listener, const InputEventPtr &event) {
+void NotifyAs(std::shared_ptr<Listener> listener, const InputEventPtr &event) {
     if (listener) Tell(*listener, std::static_pointer_cast<Event>(event));
 }
 
@@ -215,23 +215,23 @@ void KivoWindow::SetQueued(bool queued) {
 void KivoWindow::DispatchInputEvent(const InputEventPtr &event) {
     switch (event->GetTypeId()) {
     case KeyEvent::kTypeId:
-        TellAs<KeyEvent>(keyListener_, event);
+        NotifyAs<KeyEvent>(keyListener_, event);
         break;
     case MouseEvent::kTypeId:
-        TellAs<MouseEvent>(mouseListener_, event);
+        NotifyAs<MouseEvent>(mouseListener_, event);
         break;
     case TouchEvent::kTypeId:
-        TellAs<TouchEvent>(touchListener_, event);
+        NotifyAs<TouchEvent>(touchListener_, event);
         break;
     case GestureEvent::kTypeId:
         if (const KivoApp *app = KivoApp::GetCurrent(); !app || app->AreGesturesEnabled())
-            TellAs<GestureEvent>(gestureListener_, event);
+            NotifyAs<GestureEvent>(gestureListener_, event);
         break;
     case VirtualKeyboardEvent::kTypeId:
-        TellAs<VirtualKeyboardEvent>(virtualKeyboardListener_, event);
+        NotifyAs<VirtualKeyboardEvent>(virtualKeyboardListener_, event);
         break;
     case CharEvent::kTypeId:
-        TellAs<CharEvent>(charListener_, event);
+        NotifyAs<CharEvent>(charListener_, event);
         break;
     }
     InputClock::Instance().Touch();
@@ -250,7 +250,7 @@ void KivoWindow::EnableInputDeltaTime(bool enable) {
 int KivoWindow::ShowMessageBox(const MessageBoxParams &params) {
     const double start = sys::GetTimeMs();
     const int result = NativeMessageBox(params);
-    RestTime::Add(sys::GetTimeMs() - start);
+    PausedTime::Add(sys::GetTimeMs() - start);
     if (params.callback) params.callback->OnResult(result);
     return result;
 }

@@ -143,7 +143,7 @@ bool Win32App::Restart() {
     return isRestarted_;
 }
 
-bool Win32App::BeginNextRun() {
+bool Win32App::Relaunch() {
     if (!isRestarted_ || platform::IsToldToEnd()) return true; // Ctrl+C ends the game without a next run
     const int error = platform::BecomeProgram({framework::GetExecutablePath().ToString(), "--Restart"}, folder_);
     common::DebugPrintf("Cannot restart the game: %s", std::strerror(error));

@@ -27,7 +27,7 @@ public:
 
     // Call this at the very end. After a Restart, the process continues as the next run. False if that cannot be
     // started.
-    bool BeginNextRun();
+    bool Relaunch();
 
 protected:
     // Whenever no message is waiting, runs a frame of every window that is enabled for updates. Without windows, sleeps

@@ -59,7 +59,7 @@ Point SizeOf(intptr_t lParam) {
     return {platform::LowWord(static_cast<uintptr_t>(lParam)), platform::HighWord(static_cast<uintptr_t>(lParam))};
 }
 
-void TellAddedWindows(uintptr_t wParam, intptr_t lParam) {
+void PostToAddedWindows(uintptr_t wParam, intptr_t lParam) {
     for (const auto &[handle, window] : s_registry)
         if (!window->IsMain()) platform::PostMessage(handle, WindowMessage::MainWindowMoved, wParam, lParam);
 }
@@ -247,7 +247,7 @@ bool Win32Window::WndProc(uint32_t id, uintptr_t wParam, intptr_t lParam) {
         [[fallthrough]];
     case message::EnterSizeMove:
     case message::ExitSizeMove:
-        TellSystemMessage(id, wParam, lParam);
+        NotifySystemMessage(id, wParam, lParam);
         return false;
     case WindowMessage::Payload:
         if (auto listener = GetWindowListener())
@@ -264,7 +264,7 @@ bool Win32Window::WndProc(uint32_t id, uintptr_t wParam, intptr_t lParam) {
     }
 }
 
-void Win32Window::TellSystemMessage(uint32_t id, uintptr_t wParam, intptr_t lParam) {
+void Win32Window::NotifySystemMessage(uint32_t id, uintptr_t wParam, intptr_t lParam) {
     if (auto listener = GetWindowListener()) listener->OnSystemMessage(*this, id, wParam, lParam);
 }
 
@@ -275,7 +275,7 @@ void Win32Window::OnMove(uintptr_t wParam, intptr_t lParam) {
         params_.y = origin.y;
         listener->OnWindowMove(*this, origin.x, origin.y);
     }
-    TellAddedWindows(wParam, lParam);
+    PostToAddedWindows(wParam, lParam);
 }
 
 void Win32Window::OnSize(uintptr_t wParam, intptr_t lParam) {
@@ -294,7 +294,7 @@ void Win32Window::OnSize(uintptr_t wParam, intptr_t lParam) {
             }
         }
     }
-    TellAddedWindows(wParam, lParam);
+    PostToAddedWindows(wParam, lParam);
 }
 
 bool Win32Window::OnSetCursor(intptr_t lParam) const {
@@ -389,7 +389,7 @@ void Win32Window::OnMouseMove(uintptr_t held, intptr_t lParam) {
     PostMouse(action, button, PointOf(lParam));
     if (trackingMouse_) return;
     platform::TrackMouseLeave(nativeHandle_);
-    TellSystemMessage(WindowMessage::MouseEntered, held, lParam);
+    NotifySystemMessage(WindowMessage::MouseEntered, held, lParam);
     trackingMouse_ = true;
 }
 

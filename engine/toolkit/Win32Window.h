@@ -95,7 +95,7 @@ private:
     void PostKey(KeyEvent::Kind kind, int key, bool repeat);
     void PostCharacter(char16_t character, bool repeat);
     void PostMouse(MouseEvent::Action action, int button, const Point &point, int clickCount = 0, int wheelDelta = 0);
-    void TellSystemMessage(uint32_t message, uintptr_t wParam, intptr_t lParam);
+    void NotifySystemMessage(uint32_t message, uintptr_t wParam, intptr_t lParam);
 
     // Null if there is no such dialog, or if this window cannot use it now.
     IInputDlg *GetInputDlg() const;

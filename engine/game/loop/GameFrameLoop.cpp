@@ -5,7 +5,7 @@
 #include "engine/device/RenderThread.h"
 #include "engine/game/record/RenderRecordData.h"
 #include "engine/loading/IEventRecorder.h"
-#include "engine/toolkit/RestTime.h"
+#include "engine/toolkit/PausedTime.h"
 #include "engine/utils/profiling/PerfScope.h"
 #include "engine/utils/xml/XmlFields.h"
 
@@ -33,7 +33,7 @@ void GameFrameLoop::LoadConfig(const utils::XmlDoc &config) {
     SetFrameRate(xml::Int(client, "FrameRate", frameRate_));
 }
 
-double GameFrameLoop::GetPlayedTime() const { return time_.now() - toolkit::RestTime::GetTotal(); }
+double GameFrameLoop::GetPlayedTime() const { return time_.now() - toolkit::PausedTime::GetTotal(); }
 
 void GameFrameLoop::Start() {
     lastMeasured_ = lapStart_ = GetPlayedTime();
@@ -43,7 +43,7 @@ void GameFrameLoop::Start() {
 }
 
 void GameFrameLoop::Resume() {
-    if (std::exchange(paused_, false)) toolkit::RestTime::Add(GetPlayedTime() - pauseStart_);
+    if (std::exchange(paused_, false)) toolkit::PausedTime::Add(GetPlayedTime() - pauseStart_);
     countPaused_ = false;
     pace_.Start(GetPlayedTime());
 }
@@ -170,7 +170,7 @@ double GameFrameLoop::LeaveOutStandstill(double longest) {
     const double taken = GetPlayedTime() - lapStart_, frame = pace_.GetLength();
     const bool hasStoodStill = taken > std::max(longest, frame);
     if (hasStoodStill) {
-        toolkit::RestTime::Add(taken - frame);
+        toolkit::PausedTime::Add(taken - frame);
         pace_.Start(GetPlayedTime());
         debt_ = {};
         pictures_.ShowNext(); // the player sees at once what has been loaded

@@ -9,7 +9,7 @@
 
 namespace kivo::toolkit {
 
-static void TellEnd(int exitCode) {
+static void LogExitCode(int exitCode) {
     if (exitCode == Win32WebBrowser::kNoLibrary)
         common::LogWarning("Cannot show web pages: install %s (package libwebkit2gtk-4.1-0).",
                            Win32WebBrowser::kLibrary);
@@ -28,7 +28,7 @@ void Win32WebBrowser::Open(const std::string &url) {
     for (const int number : {area.left, area.top, area.right - area.left - frame.left - frame.right,
                              area.bottom - area.top - frame.top - frame.bottom})
         arguments.push_back(std::to_string(number));
-    if (const int error = page_.emplace(arguments, TellEnd).GetStartError())
+    if (const int error = page_.emplace(arguments, LogExitCode).GetStartError())
         common::LogWarning("Cannot start %s: %s", program_.c_str(), std::strerror(error));
 }
 

@@ -95,7 +95,7 @@ FT_SizeRec_ *FreeTypeFaces::FindSize(int id, int height) {
     return FTC_Manager_LookupSize(cache_, &scaler, &size) == 0 ? size : nullptr;
 }
 
-std::shared_ptr<FontGlyph> FreeTypeFaces::Render(FT_FaceRec_ *face, uint32_t glyphIndex, ImitatedStyle style) {
+std::shared_ptr<FontGlyph> FreeTypeFaces::Render(FT_FaceRec_ *face, uint32_t glyphIndex, SyntheticStyle style) {
     // Only outlines can be slanted. With the font's own hints, it would look half bold in some sizes.
     const int32_t flags = FT_LOAD_TARGET_LIGHT | (style.italic ? FT_LOAD_NO_BITMAP : 0);
     if (FT_Load_Glyph(face, glyphIndex, flags) != 0) return nullptr;

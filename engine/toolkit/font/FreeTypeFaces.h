@@ -21,7 +21,7 @@ struct FreeTypeStub {
 };
 
 // Styles that a face does not have and that are imitated when it is drawn.
-struct ImitatedStyle {
+struct SyntheticStyle {
     bool bold = false;
     bool italic = false;
 };
@@ -48,7 +48,7 @@ public:
     FT_SizeRec_ *FindSize(int id, int height);
 
     // Draws a character of the face; null when that fails.
-    std::shared_ptr<FontGlyph> Render(FT_FaceRec_ *face, uint32_t glyphIndex, ImitatedStyle style = {});
+    std::shared_ptr<FontGlyph> Render(FT_FaceRec_ *face, uint32_t glyphIndex, SyntheticStyle style = {});
 
 private:
     FreeTypeFaces() = default;

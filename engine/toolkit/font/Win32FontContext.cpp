@@ -10,7 +10,7 @@
 
 namespace kivo::toolkit {
 
-static ImitatedStyle GetMissingStyle(const FontParam &param, const FT_FaceRec &face) {
+static SyntheticStyle GetMissingStyle(const FontParam &param, const FT_FaceRec &face) {
     return {param.bold && !(face.style_flags & FT_STYLE_FLAG_BOLD),
             param.italic && !(face.style_flags & FT_STYLE_FLAG_ITALIC)};
 }
@@ -22,11 +22,11 @@ FT_SizeRec_ *Win32SystemFont::FindSize() const {
 bool Win32SystemFont::Setup(FontParam &param) {
     constexpr float dotsPerPoint = 96.0f / 72;
     const bool hasOwnFile = faceId_ != 0;
-    if (!hasOwnFile) faceId_ = Win32FontContext::Instance().FindFace(param, imitated_);
+    if (!hasOwnFile) faceId_ = Win32FontContext::Instance().FindFace(param, syntheticStyle_);
     height_ = ToPixels(std::trunc(param.size) * dotsPerPoint);
     FT_Size size = faceId_ ? FindSize() : nullptr;
     if (!size) return false;
-    if (hasOwnFile) imitated_ = GetMissingStyle(param, *size->face);
+    if (hasOwnFile) syntheticStyle_ = GetMissingStyle(param, *size->face);
     param.kind = kReadyKind;
     const FT_Size_Metrics &metrics = size->metrics; // in 64ths of a pixel
     metrics_.ascent = std::ceil(float(metrics.ascender) / 64);
@@ -43,7 +43,7 @@ Win32FontContext &Win32FontContext::Instance() {
     return context;
 }
 
-int Win32FontContext::FindFace(const FontParam &param, ImitatedStyle &imitated) {
+int Win32FontContext::FindFace(const FontParam &param, SyntheticStyle &imitated) {
     auto file = faces_ ? platform::FindFont(param.family, param.bold, param.italic) : std::nullopt;
     if (!file) return 0;
     imitated = {file->embolden, file->slant};
@@ -95,7 +95,7 @@ int Win32FontContext::FindStandIn(char16_t character) {
 std::shared_ptr<FontGlyph> Win32FontContext::GetGlyph(char16_t character, int levels) {
     FT_Size size = selected_ ? selected_->FindSize() : nullptr;
     if (!size) return nullptr;
-    ImitatedStyle style = selected_->GetImitatedStyle();
+    SyntheticStyle style = selected_->GetSyntheticStyle();
     FT_UInt index = FT_Get_Char_Index(size->face, character);
     if (const int other = index || character < ' ' ? 0 : FindStandIn(character)) {
         FT_Size standIn = faces_->FindSize(other, selected_->GetPixelHeight());

@@ -23,7 +23,7 @@ public:
 
     FT_SizeRec_ *FindSize() const;
     int GetPixelHeight() const { return height_; }
-    ImitatedStyle GetImitatedStyle() const { return imitated_; }
+    SyntheticStyle GetSyntheticStyle() const { return syntheticStyle_; }
 
 protected:
     bool Setup(FontParam &param) override;
@@ -31,7 +31,7 @@ protected:
 private:
     int faceId_;
     int height_ = 0; // pixels
-    ImitatedStyle imitated_;
+    SyntheticStyle syntheticStyle_;
 };
 
 // The fonts that are installed on the system. One of them is selected for drawing characters. Main thread only.
@@ -60,7 +60,7 @@ private:
 
     Win32FontContext();
 
-    int FindFace(const FontParam &param, ImitatedStyle &imitated); // 0 for none
+    int FindFace(const FontParam &param, SyntheticStyle &imitated); // 0 for none
     int GetFaceId(const FreeTypeStub &file);
     int FindStandIn(char16_t character); // 0 for none
 

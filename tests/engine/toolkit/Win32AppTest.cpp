@@ -133,7 +133,7 @@ TEST(Win32App, RestartsWithNothingButTheFlag) {
         Win32App app("--some --thing");
         const bool isAsked = app.Restart() && app.Restart(); // as by a double click
         const bool hasQuit = platform::TakeMessage() == platform::Message{.id = platform::message::Quit};
-        if (isAsked && hasQuit && !platform::TakeMessage()) app.BeginNextRun();
+        if (isAsked && hasQuit && !platform::TakeMessage()) app.Relaunch();
         std::abort();
     };
     EXPECT_EXIT(restart(), testing::ExitedWithCode(0), "");
@@ -146,7 +146,7 @@ TEST(Win32App, GoesOnWhenItCannotRestart) {
     folder.reset();
     EXPECT_FALSE(app.Restart());
     EXPECT_FALSE(platform::TakeMessage());
-    EXPECT_TRUE(app.BeginNextRun());
+    EXPECT_TRUE(app.Relaunch());
 }
 
 TEST(Win32App, ShowsWebPagesOverItsFirstWindow) {

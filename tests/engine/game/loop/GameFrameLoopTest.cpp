@@ -2,7 +2,7 @@
 
 #include "engine/common/IFrameTimeControl.h"
 #include "engine/game/record/RenderRecordData.h"
-#include "engine/toolkit/RestTime.h"
+#include "engine/toolkit/PausedTime.h"
 #include "engine/utils/xml/XmlDoc.h"
 #include "tests/support/CapturedLog.h"
 #include "tests/support/FakeRecorder.h"
@@ -24,7 +24,7 @@ uint32_t s_longestSleep;
 struct GameFrameLoopTest : testing::Test, GameFrameLoop::Stage {
     GameFrameLoopTest() { s_now = 1000.25; }
     ~GameFrameLoopTest() override {
-        toolkit::RestTime::Add(-toolkit::RestTime::GetTotal());
+        toolkit::PausedTime::Add(-toolkit::PausedTime::GetTotal());
     } // the next one begins early
 
     void FinishLastFrame() override {}
@@ -159,7 +159,7 @@ TEST_F(GameFrameLoopTest, MakesUpForDelaysButNotForAStandstill) {
         EXPECT_NEAR(playOn(), 6, 1);
         EXPECT_LT(*std::ranges::max_element(ticks), 50);
         s_now += 60000;
-        toolkit::RestTime::Add(60000); // a message box
+        toolkit::PausedTime::Add(60000); // a message box
         EXPECT_NEAR(playOn(), 5, 1);
         EXPECT_LT(*std::ranges::max_element(ticks), 50);
         renderLength = 6000; // a picture that waits for its display
@@ -203,7 +203,7 @@ TEST_F(GameFrameLoopTest, LeavesALoadOutOnce) {
         void FinishLastFrame() override {}
         void Tick(float) override {
             s_now += 4000;
-            toolkit::RestTime::Add(1000); // with a message box, which has been counted
+            toolkit::PausedTime::Add(1000); // with a message box, which has been counted
         }
         void Render(float) override {}
         void CheckPausedExit() override {}
@@ -212,7 +212,7 @@ TEST_F(GameFrameLoopTest, LeavesALoadOutOnce) {
     loading.SetFrameRate(50);
     loading.Start();
     loading.RunOneFrame();
-    EXPECT_EQ(toolkit::RestTime::GetTotal(), 4000 - 20);
+    EXPECT_EQ(toolkit::PausedTime::GetTotal(), 4000 - 20);
 }
 
 TEST_F(GameFrameLoopTest, KeepsItsPaceWhenAnotherThreadHasShownABox) {
@@ -220,7 +220,7 @@ TEST_F(GameFrameLoopTest, KeepsItsPaceWhenAnotherThreadHasShownABox) {
     loop.Start();
     RunUntil(s_now + 100);
     ticks.clear();
-    std::thread([] { toolkit::RestTime::Add(60000); }).join();
+    std::thread([] { toolkit::PausedTime::Add(60000); }).join();
     RunUntil(s_now + 100);
     EXPECT_NEAR(ticks.size(), 5, 1);
 }

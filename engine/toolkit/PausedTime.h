@@ -4,7 +4,7 @@ namespace kivo::toolkit {
 
 // The total time for which the game has stopped on the calling thread, in milliseconds: while a message box was open,
 // while a level was loaded, and while it was paused. Code that measures the time of the game must leave this time out.
-class RestTime {
+class PausedTime {
 public:
     static void Add(double milliseconds) { t_total += milliseconds; }
     static double GetTotal() { return t_total; }
