@@ -1,6 +1,6 @@
 #include "engine/kvmedia/KVMediaPlugin.h"
 
-#include "engine/kvmedia/RecentFilms.h"
+#include "engine/kvmedia/RecentVideos.h"
 #include "engine/kvmedia/VideoPlayerTextured.h"
 #include "engine/kvmedia/VideoPlayerWindowed.h"
 #include "engine/video/VideoLog.h"
@@ -11,7 +11,7 @@ namespace kivo::media {
 
 template <class Player>
 static std::shared_ptr<Player> MakePlayer() {
-    films::OnPlayerMade();
+    films::OnPlayerCreated();
     return std::make_shared<Player>([] { return CreateFrameDecoder(CreateAudioPlayer()); });
 }
 

@@ -2,7 +2,7 @@
 
 #include "engine/common/log/LibraryMessages.h"
 #include "engine/kvmedia/KVMediaPlugin.h"
-#include "engine/kvmedia/RecentFilms.h"
+#include "engine/kvmedia/RecentVideos.h"
 #include "engine/kvmedia/Transcoder.h"
 #include "engine/kvmedia/script/MediaScript.h"
 #include "engine/python/CallbackModule.h"

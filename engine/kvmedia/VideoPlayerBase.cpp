@@ -1,7 +1,7 @@
 #include "engine/kvmedia/VideoPlayerBase.h"
 
 #include "engine/common/Truncate.h"
-#include "engine/kvmedia/RecentFilms.h"
+#include "engine/kvmedia/RecentVideos.h"
 
 #include <algorithm>
 #include <cmath>
@@ -10,7 +10,8 @@ namespace kivo::media {
 
 static PlayerId s_lastId = 0;
 
-VideoPlayerBase::VideoPlayerBase(DecoderMaker makeDecoder) : id_(++s_lastId), makeDecoder_(std::move(makeDecoder)) {}
+VideoPlayerBase::VideoPlayerBase(DecoderFactory makeDecoder)
+    : id_(++s_lastId), createDecoder_(std::move(makeDecoder)) {}
 
 VideoPlayerBase::~VideoPlayerBase() {
     if (decoder_) decoder_->SetDecoderListener(nullptr);
@@ -18,7 +19,7 @@ VideoPlayerBase::~VideoPlayerBase() {
 
 bool VideoPlayerBase::EnsureDecoder() {
     if (decoder_) return true;
-    decoder_ = makeDecoder_();
+    decoder_ = createDecoder_();
     if (!decoder_) return false;
     decoder_->SetDecoderListener(this);
     decoder_->SetOutputPixelFormat(PictureFormat::BGRA);

@@ -10,10 +10,10 @@ namespace kivo::media {
 // the file. Main thread only.
 class VideoPlayerBase : private FrameDecoderListener, private IFrameListener {
 public:
-    using DecoderMaker = std::function<std::unique_ptr<IFrameDecoder>()>;
+    using DecoderFactory = std::function<std::unique_ptr<IFrameDecoder>()>;
 
     // The first Open creates the decoder, and may have to wait until its library is loaded.
-    explicit VideoPlayerBase(DecoderMaker makeDecoder);
+    explicit VideoPlayerBase(DecoderFactory makeDecoder);
     virtual ~VideoPlayerBase();
 
     PlayerId GetId() const { return id_; }
@@ -59,7 +59,7 @@ private:
     void Resume();
 
     const PlayerId id_;
-    const DecoderMaker makeDecoder_;
+    const DecoderFactory createDecoder_;
     std::unique_ptr<IFrameDecoder> decoder_; // null before the first Open
     float volume_ = 1;
     FrameRecord shown_;

@@ -37,7 +37,7 @@ int32_t ReadTimeLength(std::string_view text) {
 int32_t ReadMilliseconds(std::string_view seconds) { return Truncate(ParseNumber<float>(seconds).value_or(0) * 1000); }
 
 // Whether the picture must be rotated by 90 degrees. Phones store upright videos like this.
-bool IsTurned(const cJSON &stream) {
+bool IsRotated(const cJSON &stream) {
     const cJSON *const list = cJSON_GetObjectItem(&stream, "side_data_list");
     for (const cJSON *entry = cJSON_IsArray(list) ? list->child : nullptr; entry; entry = entry->next)
         if (std::abs(JsonGetInt(entry, "rotation")) % 180 == 90) return true;
@@ -56,7 +56,7 @@ VideoInfo ReadStream(const cJSON &stream) {
     const PictureSize decoded{JsonGetInt(&stream, "width"), JsonGetInt(&stream, "height")};
     const PictureSize shown = ToSquarePixels(decoded, JsonGetString(&stream, "sample_aspect_ratio"));
     VideoInfo info{.width = shown.width, .height = shown.height, .hasSquarePixels = shown == decoded};
-    if (IsTurned(stream)) std::swap(info.width, info.height);
+    if (IsRotated(stream)) std::swap(info.width, info.height);
     info.bitrate = Truncate(double(ParseNumber<uint64_t>(JsonGetString(&stream, "bit_rate")).value_or(0) / 1000));
     info.duration = ReadMilliseconds(JsonGetString(&stream, "duration"));
     if (info.duration) return info;

@@ -88,7 +88,7 @@ void AudioPlayback::Decode(const AVPacket *packet, std::stop_token stop) {
         if (decoded_->nb_samples <= 0) continue;
         const int64_t timestamp = decoded_->best_effort_timestamp;
         if (!std::exchange(hasClock_, true) && timestamp != AV_NOPTS_VALUE) Begin(track_->ToSeconds(timestamp));
-        if (!isAlone_ && timestamp != AV_NOPTS_VALUE) KeepTo(track_->ToSeconds(timestamp), stop);
+        if (!isAlone_ && timestamp != AV_NOPTS_VALUE) SyncToTimestamp(track_->ToSeconds(timestamp), stop);
         timeline_.Follow(audioClock_);
         Write(resampler_->Convert(*decoded_), stop);
     }
@@ -106,11 +106,11 @@ void AudioPlayback::Begin(double told) {
 
 // Called with the timestamp of a packet of a video. If the sound starts after the images or has a gap, plays silence
 // until the images have reached this time.
-void AudioPlayback::KeepTo(double told, std::stop_token stop) {
+void AudioPlayback::SyncToTimestamp(double told, std::stop_token stop) {
     static constexpr std::array<std::byte, 240 * Resampler::kFrameBytes> kSilence{}; // 5 ms
     const auto due = [&] { return writtenTime_ + timeline_.GetLead(audioClock_); };
     const double gap = told - writtenTime_;
-    if (!input_.IsCredible(told, due()) || (gap < 0 && gap > -kShortestRest)) return;
+    if (!input_.IsPlausible(told, due()) || (gap < 0 && gap > -kShortestRest)) return;
     while (gap > kShortestRest && due() < told && !stop.stop_requested()) Write(kSilence, stop);
     audioClock_ += told - writtenTime_;
     writtenTime_ = told;

@@ -40,7 +40,7 @@ private:
     void Run(std::stop_token stop);
     void Decode(const AVPacket *packet, std::stop_token stop);
     void Begin(double told);
-    void KeepTo(double told, std::stop_token stop);
+    void SyncToTimestamp(double told, std::stop_token stop);
     void Write(std::span<const std::byte> samples, std::stop_token stop);
 
     const MediaInput &input_;

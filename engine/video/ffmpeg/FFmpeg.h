@@ -38,7 +38,7 @@ struct Orientation {
     };
     Step right{1, 0}, down{0, 1};
 
-    bool IsTurned() const { return right.x == 0; } // width and height are swapped
+    bool IsRotated() const { return right.x == 0; } // width and height are swapped
     bool operator==(const Orientation &) const = default;
 };
 

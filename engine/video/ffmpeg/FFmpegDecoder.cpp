@@ -24,7 +24,9 @@ public:
 
     void SetOutputPixelFormat(PictureFormat format) override { format_ = format; }
     void SetFrameListener(IFrameListener *listener) override { frameListener_ = listener; }
-    void SetDecoderListener(FrameDecoderListener *listener) override { listener_ = listener ? listener : &nobody_; }
+    void SetDecoderListener(FrameDecoderListener *listener) override {
+        listener_ = listener ? listener : &nullListener_;
+    }
 
     bool Open(const std::string &path) override { return Open(path, MediaInput::OpenFile); }
     bool OpenUrl(const std::string &address) override { return Open(address, MediaInput::OpenUrl); }
@@ -66,14 +68,14 @@ private:
     void Seek(Playback::Seek seek);
     void Report(int64_t position);
     void Present();
-    void ReportSound();
+    void ReportAudioPosition();
 
     const std::unique_ptr<IAudioPlayer> output_;
     DecoderOptions options_;
     PictureFormat format_ = PictureFormat::BGRA;
     IFrameListener *frameListener_ = nullptr;
-    Nobody nobody_;
-    FrameDecoderListener *listener_ = &nobody_;
+    Nobody nullListener_;
+    FrameDecoderListener *listener_ = &nullListener_;
 
     std::unique_ptr<Playback> playback_; // null if no input is open
     std::optional<double> pauseStart_;
@@ -181,7 +183,7 @@ void FFmpegDecoder::Refresh() {
         Report(playback_->HasSeekFailed() ? currentPosition_ : *target);
     // Read this first, so that the last progress is reported before the end.
     const bool hasEnded = playback_->HasEnded();
-    if (!seekTarget_) Input().GetVideo() ? Present() : ReportSound();
+    if (!seekTarget_) Input().GetVideo() ? Present() : ReportAudioPosition();
     if (!seekTarget_ && hasEnded) listener_->OnEndOfStream();
 }
 
@@ -195,7 +197,7 @@ void FFmpegDecoder::Present() {
     frameListener_ ? frameListener_->OnFrameDone() : ReleaseFrame();
 }
 
-void FFmpegDecoder::ReportSound() {
+void FFmpegDecoder::ReportAudioPosition() {
     const double heard = playback_->GetAudio()->GetTime();
     const int64_t position = std::max(Input().GetReference().ToTimestamp(heard), Input().GetStart());
     if (position != currentPosition_) Report(position);

@@ -123,7 +123,7 @@ bool MediaInput::Open(const std::string &name, AVDictionary *settings) {
         return false;
     }
     FindTimes();
-    hasBreaks_ = format_->iformat->flags & AVFMT_TS_DISCONT;
+    hasDiscontinuities_ = format_->iformat->flags & AVFMT_TS_DISCONT;
     return true;
 }
 
@@ -158,8 +158,9 @@ void MediaInput::FindTimes() {
         duration_ -= start_;
 }
 
-bool MediaInput::IsCredible(double told, double due) const {
-    const double known = hasBreaks_ ? 0 : GetReference().ToSeconds(std::min<int64_t>(start_ + duration_, newestRead_));
+bool MediaInput::IsPlausible(double told, double due) const {
+    const double known =
+        hasDiscontinuities_ ? 0 : GetReference().ToSeconds(std::min<int64_t>(start_ + duration_, newestRead_));
     return told > due - kLongestGap && told < std::max(due, known) + kLongestGap;
 }
 

@@ -33,7 +33,7 @@ public:
     // Returns whether a packet can have the timestamp `told` if `due` was expected. Both are in seconds. Damaged
     // timestamps must not stop the video for hours. But after a long gap in the sound, the timestamp is correct if it
     // is close to those of the images.
-    bool IsCredible(double told, double due) const;
+    bool IsPlausible(double told, double due) const;
     ReadProgress GetReadProgress() const { return {bytesRead_, newestRead_, hasReadFailed_}; }
 
     // Cancels every waiting read or seek, and all later ones.
@@ -66,7 +66,7 @@ private:
     int64_t start_ = 0;
     std::atomic<int64_t> duration_ = 0, bytesRead_ = 0, newestRead_ = 0;
     std::atomic<bool> hasReadFailed_ = false;
-    bool hasBreaks_ = false; // timestamps may start again in the middle, as in a TV broadcast
+    bool hasDiscontinuities_ = false; // timestamps may start again in the middle, as in a TV broadcast
 };
 
 } // namespace kivo::media

@@ -28,7 +28,7 @@ int GetRowSize(int width, int format) {
 // Processes several rows at once. If the image is rotated by 90 degrees, it is read column by column, and adjacent
 // columns share cache lines.
 template <size_t kPixelBytes>
-void TurnPixels(const AVFrame &from, const Orientation &orientation, AVFrame &to) {
+void RotatePixels(const AVFrame &from, const Orientation &orientation, AVFrame &to) {
     constexpr int kRowsAtOnce = 16;
     const auto [right, down] = orientation;
     const auto getOffset = [&](int x, int y) { return ptrdiff_t(y) * from.linesize[0] + x * ptrdiff_t(kPixelBytes); };
@@ -90,11 +90,11 @@ Frame PictureConverter::Scale(const AVFrame &decoded, PictureSize shown, AVPixel
 
 Frame PictureConverter::Turn(const AVFrame &picture, const Orientation &orientation) {
     PictureSize size{picture.width, picture.height};
-    if (orientation.IsTurned()) std::swap(size.width, size.height);
+    if (orientation.IsRotated()) std::swap(size.width, size.height);
     Frame turned = MakePicture(size, picture.format);
     if (turned)
-        picture.format == AV_PIX_FMT_BGRA ? TurnPixels<4>(picture, orientation, *turned)
-                                          : TurnPixels<3>(picture, orientation, *turned);
+        picture.format == AV_PIX_FMT_BGRA ? RotatePixels<4>(picture, orientation, *turned)
+                                          : RotatePixels<3>(picture, orientation, *turned);
     return turned;
 }
 

@@ -67,14 +67,14 @@ void Playback::Run(std::stop_token stop) {
         const std::stop_token interruption = interruption_.get_token();
         lock.unlock();
         if (seek)
-            hasSeekFailed_ = !CarryOut(*seek);
+            hasSeekFailed_ = !PerformSeek(*seek);
         else
             Feed(interruption);
     }
 }
 
 // If the seek fails, playback continues at the old position.
-bool Playback::CarryOut(const Seek &seek) {
+bool Playback::PerformSeek(const Seek &seek) {
     if (!input_->SeekTo(seek.target)) return false;
     held_.reset();
     if (audio_) audio_->Stop();

@@ -41,7 +41,7 @@ public:
 
 private:
     void Run(std::stop_token stop);
-    bool CarryOut(const Seek &seek);
+    bool PerformSeek(const Seek &seek);
     void StartDecoding(int64_t position);
     void Feed(std::stop_token interruption);
     PacketQueue *FindQueue(const AVPacket &packet);

@@ -88,7 +88,7 @@ double VideoPlayback::TakeTime(const AVFrame &frame) {
     double time = predictedTime_;
     if (frame.best_effort_timestamp != AV_NOPTS_VALUE) {
         const double told = track_.ToSeconds(frame.best_effort_timestamp);
-        if (input_.IsCredible(told, time) || !queuedTime_) time = told;
+        if (input_.IsPlausible(told, time) || !queuedTime_) time = told;
     }
     const int64_t duration = DurationOf(frame);
     const double length =

@@ -1,5 +1,5 @@
 #include "engine/game/loader/AsyncLoader.h"
-#include "engine/kvmedia/RecentFilms.h"
+#include "engine/kvmedia/RecentVideos.h"
 #include "engine/kvmedia/VideoPlayerTextured.h"
 #include "engine/kvmedia/VideoPlayerWindowed.h"
 #include "tests/engine/video/VideoFolder.h"
@@ -141,7 +141,7 @@ TEST_F(PlayerTest, AProviderCopiesThePictureThatItLatchedAndOutlivesThePlayer) {
     EXPECT_EQ(std::pair(provider->GetWidth(), provider->GetHeight()), std::pair(0, 0));
 }
 
-TEST(RecentFilms, AreToldToTheNextRun) {
+TEST(RecentVideos, AreToldToTheNextRun) {
     const TempFolder folder;
     films::Save(); // what other tests have opened
     for (const char *film : {"intro.mp4", "b.mp4", "intro.mp4", "c", "d", "e", "f", "g", "h", "late.mp4"})
@@ -150,7 +150,7 @@ TEST(RecentFilms, AreToldToTheNextRun) {
     EXPECT_EQ(folder.Read("Documents/recent_films.txt"), "intro.mp4\nb.mp4\nc\nd\ne\nf\ng\nh\n");
 }
 
-TEST(RecentFilms, GiveWayToTheFirstScene) {
+TEST(RecentVideos, GiveWayToTheFirstScene) {
     struct Scene final : common::AsyncData {
         int32_t GetProgress() override { return 1; }
         void StartLoad() override {}

@@ -12,7 +12,7 @@ namespace kivo::media::films {
 // Starts this if the last run has played videos. Their paths are in recent_films.txt in the player's documents, one on
 // each line.
 void Prepare();
-void OnPlayerMade();
+void OnPlayerCreated();
 void OnOpened(const std::string &path);
 // Call at the end of the run.
 void Save();

@@ -1,4 +1,4 @@
-#include "engine/kvmedia/RecentFilms.h"
+#include "engine/kvmedia/RecentVideos.h"
 
 #include "engine/common/WholeFile.h"
 #include "engine/framework/FolderMacros.h"
@@ -18,7 +18,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr size_t kMostFilms = 8;
+constexpr size_t kMaxVideos = 8;
 
 std::string s_before; // the file's content
 bool s_hasPlayer = false;
@@ -43,9 +43,9 @@ class NoSound final : public IAudioPlayer {
 // scene is loaded at the same time.
 class Loading final : public common::AsyncData {
 public:
-    explicit Loading(std::string film) : film_(std::move(film)) {
+    explicit Loading(std::string film) : video_(std::move(film)) {
         autoRelease = true;
-        if (!film_.empty()) priority = common::AsyncPriority::Low;
+        if (!video_.empty()) priority = common::AsyncPriority::Low;
     }
 
     int32_t GetProgress() override { return 0; } // not used
@@ -53,17 +53,17 @@ public:
     void Execute() override {
         LoadFrameDecoder();
         std::error_code ignored;
-        if (!fs::is_regular_file(platform::FindPathNoCase(film_), ignored)) return;
+        if (!fs::is_regular_file(platform::FindPathNoCase(video_), ignored)) return;
         if (const auto decoder = CreateFrameDecoder(std::make_unique<NoSound>(), {.needsDevice = false}))
-            decoder->Open(film_);
+            decoder->Open(video_);
     }
     bool IsFor(const void *) const override { return false; }
     common::SharedString GetName() const override {
-        return common::SharedString(film_.empty() ? "video decoder" : film_.c_str());
+        return common::SharedString(video_.empty() ? "video decoder" : video_.c_str());
     }
 
 private:
-    const std::string film_;
+    const std::string video_;
 };
 
 void Load(std::string film) {
@@ -80,12 +80,12 @@ void Prepare() {
         if (!film.empty()) Load(film);
 }
 
-void OnPlayerMade() {
+void OnPlayerCreated() {
     if (!std::exchange(s_hasPlayer, true)) Load({});
 }
 
 void OnOpened(const std::string &path) {
-    if (s_opened.size() < kMostFilms && std::ranges::find(s_opened, path) == s_opened.end()) s_opened.push_back(path);
+    if (s_opened.size() < kMaxVideos && std::ranges::find(s_opened, path) == s_opened.end()) s_opened.push_back(path);
 }
 
 void Save() {
