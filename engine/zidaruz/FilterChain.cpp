@@ -119,7 +119,7 @@ void FilterChain::Add(IMaterial &material) {
     if (const IRenderTarget *target = renderer_.GetRenderTarget(target_)) SetPixelSize(material, target->GetSize());
 }
 
-bool FilterChain::FollowSize() {
+bool FilterChain::UpdateSize() {
     const IRenderTarget *target = renderer_.GetRenderTarget(target_);
     if (!target) return false;
     const TextureSize size = target->GetSize();
@@ -132,7 +132,7 @@ bool FilterChain::FollowSize() {
 }
 
 void FilterChain::Queue() {
-    if (!FollowSize()) return;
+    if (!UpdateSize()) return;
     renderer_.AddCustomStep(pictures_->copy, target_);
     for (size_t i = 0; i < filters_.size(); ++i) {
         const auto &[context, scene] = filters_[i];

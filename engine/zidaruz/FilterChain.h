@@ -29,7 +29,7 @@ private:
     class Pictures;
 
     // Creates new textures if the target's size has changed. False if the filters cannot be drawn.
-    bool FollowSize();
+    bool UpdateSize();
 
     render::IRenderer &renderer_;
     const render::TargetId target_;

@@ -25,7 +25,7 @@ using common::g_interfaces;
 
 namespace {
 
-void ForwardKitLine(int level, const char *text) {
+void ForwardLogLine(int level, const char *text) {
     constexpr int levelOfOtherLines = 20;
     if (ZidarUZ::Instance().IsShuttingDown()) return;
     if (level < cocos2d::kLogWarning) return common::LogPrint(levelOfOtherLines, "%s", text);
@@ -68,7 +68,7 @@ bool ZidarUZ::Init() {
     }
     const utils::XmlDoc *config = g_interfaces.game->GetConfig();
     settings_ = config ? UiSettings::Read(*config) : UiSettings();
-    isShuttingDown_ = isTouchTaken_ = isPressHandled_ = false;
+    isShuttingDown_ = isTouchHandled_ = isPressHandled_ = false;
     touchingButton_.reset();
     if (!std::exchange(renderStep_, std::make_shared<ZidarUZRenderStep>()))
         g_interfaces.d3dDevice->AddDeviceCallback(this);
@@ -77,7 +77,7 @@ bool ZidarUZ::Init() {
 }
 
 void ZidarUZ::StartKit() {
-    cocos2d::setLogHook(ForwardKitLine);
+    cocos2d::setLogHook(ForwardLogLine);
     CocosFileProxy::install();
     PythonEngine::Instance().Start();
     KivoCocosRenderer::install();
@@ -117,7 +117,7 @@ void ZidarUZ::Update() {
         director->updateLogic();
     }
     // The update may have ended the director. GetDirector starts the kit again, before the scripts run.
-    if (const Director *director = GetDirector()) FollowInputMethod(*director);
+    if (const Director *director = GetDirector()) UpdateInputMethod(*director);
 }
 
 void ZidarUZ::PreRender() {

@@ -95,7 +95,7 @@ private:
     void StartKit();
     bool Dispatch(cocos2d::Event &event);
     // Places the input method at the active text field, and shows the text that is being composed in the field.
-    void FollowInputMethod(const cocos2d::Director &director);
+    void UpdateInputMethod(const cocos2d::Director &director);
     bool Feed(TouchPhase phase, const toolkit::Touch &touch);
     bool Feed(TouchPhase phase, const TouchList &touches);
 
@@ -105,7 +105,7 @@ private:
     AttachedScenes scenesAfter_;
     std::atomic<bool> isShuttingDown_ = false;
     std::optional<int> touchingButton_;
-    bool isTouchTaken_ = false; // by the UI, for touchingButton_
+    bool isTouchHandled_ = false; // by the UI, for touchingButton_
     bool isPressHandled_ = false;
     // The key that is held, if it was pressed while no text field was active. A field that this key opens does not get
     // the key's characters.

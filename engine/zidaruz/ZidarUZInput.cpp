@@ -96,7 +96,7 @@ bool ZidarUZ::OnChar(const std::shared_ptr<toolkit::CharEvent> &event) {
     return true;
 }
 
-void ZidarUZ::FollowInputMethod(const cocos2d::Director &director) {
+void ZidarUZ::UpdateInputMethod(const cocos2d::Director &director) {
     IMEDispatcher &typing = *IMEDispatcher::getInstance();
     typing.dispatchComposition(platform::GetComposition());
     const cocos2d::GLView *view = director.getOpenGLView();
@@ -115,11 +115,11 @@ void ZidarUZ::FollowInputMethod(const cocos2d::Director &director) {
 bool ZidarUZ::OnMouseDown(int button, int, const Point &point) {
     MouseEventAt event(MOUSE_DOWN, point, button);
     const bool isStopped = Dispatch(event);
-    if (isTouchTaken_ && touchingButton_ != button) return true;
+    if (isTouchHandled_ && touchingButton_ != button) return true;
     if (touchingButton_) Feed(TouchPhase::Cancelled, AsTouch(point));
     touchingButton_ = button;
-    isTouchTaken_ = Feed(TouchPhase::Began, AsTouch(point));
-    return isPressHandled_ = isTouchTaken_ || isStopped;
+    isTouchHandled_ = Feed(TouchPhase::Began, AsTouch(point));
+    return isPressHandled_ = isTouchHandled_ || isStopped;
 }
 
 bool ZidarUZ::OnMouseUp(int button, int, const Point &point) {
@@ -127,7 +127,7 @@ bool ZidarUZ::OnMouseUp(int button, int, const Point &point) {
     const bool isStopped = Dispatch(event);
     if (touchingButton_ != button) return isStopped;
     touchingButton_.reset();
-    isTouchTaken_ = false;
+    isTouchHandled_ = false;
     return Feed(TouchPhase::Ended, AsTouch(point)) || isStopped;
 }
 

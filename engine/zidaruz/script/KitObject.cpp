@@ -42,7 +42,7 @@ cocos2d::Ref *KitObject::Unwrap(PyObject *wrapper, PyTypeObject *type) {
 }
 
 void HandOver(cocos2d::Ref *object) {
-    if (object) PythonEngine::Instance().GiveToScripts(*object);
+    if (object) PythonEngine::Instance().TransferToScripts(*object);
 }
 
 } // namespace kivo::zidaruz

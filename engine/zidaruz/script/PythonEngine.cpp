@@ -52,7 +52,7 @@ PyObject *PythonEngine::FindScriptObject(void *scriptObject) const {
     return heldByKit_.contains(object) ? object : nullptr;
 }
 
-bool PythonEngine::TakeFromScripts(cocos2d::Ref &object) {
+bool PythonEngine::TransferFromScripts(cocos2d::Ref &object) {
     const auto retained = retainedByScripts_.find(&object);
     if (retained == retainedByScripts_.end()) return false;
     if (--retained->second == 0) retainedByScripts_.erase(retained);

@@ -32,9 +32,9 @@ public:
     _object *FindScriptObject(void *scriptObject) const;
 
     // Passes one of the caller's references to the scripts.
-    void GiveToScripts(cocos2d::Ref &object) { ++retainedByScripts_[&object]; }
+    void TransferToScripts(cocos2d::Ref &object) { ++retainedByScripts_[&object]; }
     // Passes one of the scripts' references to the caller. False if they have none.
-    [[nodiscard]] bool TakeFromScripts(cocos2d::Ref &object);
+    [[nodiscard]] bool TransferFromScripts(cocos2d::Ref &object);
 
 private:
     PythonEngine() = default;

@@ -14,7 +14,7 @@ void Retain(Ref &self) {
 
 // Scripts can only release what they have retained. All other references belong to code that needs them.
 void Release(Ref &self) {
-    if (!PythonEngine::Instance().TakeFromScripts(self))
+    if (!PythonEngine::Instance().TransferFromScripts(self))
         python::Raise(PyExc_RuntimeError, "release() without a retain() before it");
     self.release();
 }
