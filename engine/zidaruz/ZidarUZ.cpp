@@ -113,7 +113,7 @@ void ZidarUZ::Prerelease() {
 void ZidarUZ::Update() {
     if (Director *director = GetDirector()) {
         // Ignores the game speed, so that a menu also moves while the game is frozen.
-        director->passTime(g_interfaces.game->GetFrameDelta() / 1000);
+        director->advanceTime(g_interfaces.game->GetFrameDelta() / 1000);
         director->updateLogic();
     }
     // The update may have ended the director. GetDirector starts the kit again, before the scripts run.

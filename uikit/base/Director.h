@@ -69,7 +69,7 @@ public:
     float getDeltaTime() const { return _deltaTime; } // seconds
     void setNextDeltaTimeZero(bool zero) { _nextDeltaTimeZero = zero; }
     // For the engine. Adds `seconds` to the time of the next tick.
-    void passTime(double seconds) { _timeToPlay += seconds; }
+    void advanceTime(double seconds) { _timeToPlay += seconds; }
     // While paused, no time passes, but scenes are still switched and drawn.
     void pause();
     void resume();

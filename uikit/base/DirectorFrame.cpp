@@ -33,8 +33,8 @@ const std::string kAfterDraw = Director::EVENT_AFTER_DRAW;
 // Brings glyphs and shared textures up to date before the scene is drawn. Texts come first, because they add letters
 // and pictures.
 void updateSharedTextures() {
-    ui::RichText::formatWaitingTexts();
-    Label::updateWaitingContents();
+    ui::RichText::formatDirtyTexts();
+    Label::updateDirtyContents();
     MergedSpriteFrameMgr::getInstance()->flushPackingTextures();
     FontAtlasCache::trimLetterCaches(g_kitSettings.ttfLetterCacheRatio);
     GlyphPageSet::flushAll();

@@ -18,7 +18,7 @@ constexpr int kMaxNestedDestructors = 200;
 thread_local int t_nestedDestructors = 0;
 thread_local std::vector<Ref *> *t_waiting = nullptr;
 
-void tellScripts(Ref &object) {
+void notifyScripts(Ref &object) {
     ScriptEngineProtocol *engine = ScriptEngineManager::getInstance()->getScriptEngine();
     if (engine && engine->getScriptType() >= kScriptTypeJavascript) engine->removeScriptObjectByObject(&object);
     object._scriptWrapper = nullptr;
@@ -30,13 +30,13 @@ Ref::Ref() : _id(g_objectCount.fetch_add(1, std::memory_order_relaxed) + 1) {}
 
 // For objects on the stack, and for objects that got a new script wrapper while they were destroyed.
 Ref::~Ref() {
-    if (!isDying() || _scriptWrapper) tellScripts(*this);
+    if (!isDying() || _scriptWrapper) notifyScripts(*this);
 }
 
 // Destructors release callbacks, which may run scripts. So detach the script wrapper first.
 void Ref::destroy() {
     _referenceCount = kDying;
-    tellScripts(*this);
+    notifyScripts(*this);
     if (t_nestedDestructors == kMaxNestedDestructors) return t_waiting->push_back(this);
 
     std::vector<Ref *> waiting;

@@ -14,7 +14,7 @@ class Node;
 // A node whose children receive no touches where they are clipped.
 class TouchClip {
 public:
-    virtual bool clipsAway(const Vec2 &worldPoint) const = 0;
+    virtual bool isClipped(const Vec2 &worldPoint) const = 0;
 
 protected:
     ~TouchClip() = default;

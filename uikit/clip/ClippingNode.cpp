@@ -160,19 +160,19 @@ void ClippingNode::applyAlphaThreshold() {
     if (std::exchange(_appliedThreshold, threshold) != threshold || isNew)
         for (GLProgramState *state : {_alphaTest.get(), _alphaTestWithMV.get()})
             state->setUniformFloat("CC_alpha_value", threshold);
-    if (tests) giveAlphaTest(*_stencil);
+    if (tests) applyAlphaTest(*_stencil);
 }
 
-void ClippingNode::giveAlphaTest(Node &node) {
+void ClippingNode::applyAlphaTest(Node &node) {
     const bool appliesModelView = uses(node, GLProgram::SHADER_NAME_POSITION_TEXTURE_COLOR) ||
                                   uses(node, GLProgram::SHADER_NAME_POSITION_TEXTURE_ALPHA_TEST);
     if (showsPicture(node)) node.setGLProgramState(appliesModelView ? _alphaTestWithMV : _alphaTest);
-    for (Node *child : listAllChildren(node)) giveAlphaTest(*child);
+    for (Node *child : listAllChildren(node)) applyAlphaTest(*child);
 }
 
 // --- Touches
 
-bool ClippingNode::clipsAway(const Vec2 &worldPoint) const {
+bool ClippingNode::isClipped(const Vec2 &worldPoint) const {
     const RefPtr stencil = _stencil;
     const bool countsPictures = !(_inverted && _alphaThreshold < 1);
     return stencil && covers(*stencil, convertToNodeSpace(worldPoint), countsPictures) == _inverted;

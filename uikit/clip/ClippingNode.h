@@ -31,7 +31,7 @@ public:
 
     // Does not look at the pixels of pictures. Where the threshold may have let the children through, they count as
     // visible.
-    bool clipsAway(const Vec2 &worldPoint) const override;
+    bool isClipped(const Vec2 &worldPoint) const override;
 
     void onEnter() override;
     void onExit() override;
@@ -49,7 +49,7 @@ private:
     void stopStencil();
     void visitStencil(IRenderer &renderer, uint32_t flags);
     void applyAlphaThreshold();
-    void giveAlphaTest(Node &node);
+    void applyAlphaTest(Node &node);
 
     RefPtr<Node> _stencil;
     float _alphaThreshold = 1;

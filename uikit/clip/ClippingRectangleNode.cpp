@@ -2,7 +2,7 @@
 
 namespace cocos2d {
 
-bool ClippingRectangleNode::clipsAway(const Vec2 &worldPoint) const {
+bool ClippingRectangleNode::isClipped(const Vec2 &worldPoint) const {
     return _clippingEnabled && !getNodeToWorldTransform().transformRect(_clippingRegion).containsPoint(worldPoint);
 }
 

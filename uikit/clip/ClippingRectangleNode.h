@@ -18,7 +18,7 @@ public:
     void setClippingEnabled(bool enabled) { _clippingEnabled = enabled; }
     bool isClippingEnabled() const { return _clippingEnabled; }
 
-    bool clipsAway(const Vec2 &worldPoint) const override;
+    bool isClipped(const Vec2 &worldPoint) const override;
     using Node::visit;
     void visit(IRenderer *renderer, const Mat4 &parentTransform, uint32_t parentFlags) override;
 

@@ -6,11 +6,11 @@ void EventListenerTouchOneByOne::hear(Event &event) {
     const auto &touches = static_cast<const EventTouch &>(event);
     Touch &touch = *touches.getCurrentTouches().front();
     const EventCode code = touches.getEventCode();
-    const bool claimed = code == EventCode::BEGAN ? hearBegan(touch, event) : hearLater(code, touch, event);
+    const bool claimed = code == EventCode::BEGAN ? handleBegan(touch, event) : handleLater(code, touch, event);
     if (claimed && _swallowTouches) event.stopPropagation();
 }
 
-bool EventListenerTouchOneByOne::hearBegan(Touch &touch, Event &event) {
+bool EventListenerTouchOneByOne::handleBegan(Touch &touch, Event &event) {
     const Claim claim{touch.getID(), touch.getObjectId()};
     std::erase_if(_claims, [&](const Claim &old) { return old.touchId == claim.touchId; });
     if (!call(_onBegan, &touch, &event)) return false;
@@ -18,7 +18,7 @@ bool EventListenerTouchOneByOne::hearBegan(Touch &touch, Event &event) {
     return true;
 }
 
-bool EventListenerTouchOneByOne::hearLater(EventCode code, Touch &touch, Event &event) {
+bool EventListenerTouchOneByOne::handleLater(EventCode code, Touch &touch, Event &event) {
     const auto claim = std::ranges::find(_claims, touch.getObjectId(), &Claim::objectId);
     if (claim == _claims.end()) return false;
     if (code != EventCode::MOVED) _claims.erase(claim);

@@ -61,8 +61,8 @@ private:
     };
 
     void hear(Event &event) override;
-    bool hearBegan(Touch &touch, Event &event);
-    bool hearLater(EventCode code, Touch &touch, Event &event);
+    bool handleBegan(Touch &touch, Event &event);
+    bool handleLater(EventCode code, Touch &touch, Event &event);
 
     BeganCallback _onBegan;
     Callback _onMoved;

@@ -11,7 +11,7 @@ IMEDelegate::~IMEDelegate() {
 
 bool IMEDelegate::attachWithIME() { return IMEDispatcher::getInstance()->attach(this); }
 bool IMEDelegate::detachWithIME() { return IMEDispatcher::getInstance()->detach(this); }
-bool IMEDelegate::isAttachedWithIME() const { return IMEDispatcher::getInstance()->getListening() == this; }
+bool IMEDelegate::isAttachedWithIME() const { return IMEDispatcher::getInstance()->getFocused() == this; }
 
 IMEDispatcher *IMEDispatcher::getInstance() {
     static constinit IMEDispatcher dispatcher;
@@ -19,19 +19,19 @@ IMEDispatcher *IMEDispatcher::getInstance() {
 }
 
 void IMEDispatcher::dispatchInsertText(std::string_view text) {
-    if (IMEDelegate *delegate = getListening(); delegate && !text.empty()) delegate->insertText(text);
+    if (IMEDelegate *delegate = getFocused(); delegate && !text.empty()) delegate->insertText(text);
 }
 
 void IMEDispatcher::dispatchDeleteBackward() {
-    if (IMEDelegate *delegate = getListening()) delegate->deleteBackward();
+    if (IMEDelegate *delegate = getFocused()) delegate->deleteBackward();
 }
 
 void IMEDispatcher::dispatchComposition(std::string_view text) {
-    if (IMEDelegate *delegate = getListening()) delegate->showComposition(text);
+    if (IMEDelegate *delegate = getFocused()) delegate->showComposition(text);
 }
 
 std::optional<Rect> IMEDispatcher::findCaret() const {
-    IMEDelegate *delegate = getListening();
+    IMEDelegate *delegate = getFocused();
     return delegate ? std::optional(delegate->findCaret()) : std::nullopt;
 }
 

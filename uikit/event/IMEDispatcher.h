@@ -17,7 +17,7 @@ public:
     virtual bool attachWithIME();
     // Returns false if it is not attached, or refuses.
     virtual bool detachWithIME();
-    // Also false while canBeTypedInto() is false.
+    // Also false while acceptsText() is false.
     bool isAttachedWithIME() const;
 
 protected:
@@ -26,7 +26,7 @@ protected:
     virtual bool canAttachWithIME() { return true; }
     virtual bool canDetachWithIME() { return true; }
     // Whether the player can see and use it. If not, it receives no text.
-    virtual bool canBeTypedInto() const { return true; }
+    virtual bool acceptsText() const { return true; }
     virtual void didAttachWithIME() {}
     virtual void didDetachWithIME() {}
     // UTF-8, never empty.
@@ -45,7 +45,7 @@ public:
     static IMEDispatcher *getInstance();
 
     // True if there is a delegate that can receive text.
-    bool hasDelegate() const { return getListening(); }
+    bool hasDelegate() const { return getFocused(); }
     void dispatchInsertText(std::string_view text);
     void dispatchDeleteBackward();
     void dispatchComposition(std::string_view text);
@@ -55,7 +55,7 @@ public:
 private:
     friend class IMEDelegate;
 
-    IMEDelegate *getListening() const { return _attached && _attached->canBeTypedInto() ? _attached : nullptr; }
+    IMEDelegate *getFocused() const { return _attached && _attached->acceptsText() ? _attached : nullptr; }
     bool attach(IMEDelegate *delegate);
     bool detach(IMEDelegate *delegate);
 

@@ -151,10 +151,10 @@ bool FileUtils::getFontPathByName(const std::string &name, std::string &path) {
 
 void FileUtils::purgeCachedEntries() {
     std::lock_guard lock(_mutex);
-    forgetHits();
+    clearCache();
 }
 
-void FileUtils::forgetHits() {
+void FileUtils::clearCache() {
     _fullPathCache.clear();
     ++_cacheGeneration;
 }
@@ -163,7 +163,7 @@ void FileUtils::addFolder(Folders &folders, const std::string &folder, bool fron
     std::lock_guard lock(_mutex);
     if (std::ranges::count(folders, asFolder(folder))) return;
     folders.insert(front ? folders.begin() : folders.end(), asFolder(folder));
-    forgetHits();
+    clearCache();
 }
 
 void FileUtils::setFolders(Folders &folders, const Folders &given) {
@@ -171,7 +171,7 @@ void FileUtils::setFolders(Folders &folders, const Folders &given) {
     folders.clear();
     std::ranges::transform(given, std::back_inserter(folders), asFolder);
     if (!std::ranges::count(folders, std::string())) folders.emplace_back();
-    forgetHits();
+    clearCache();
 }
 
 void FileUtils::addSearchPath(const std::string &path, bool front) { addFolder(_places.searchPaths, path, front); }

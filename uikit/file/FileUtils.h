@@ -101,7 +101,7 @@ private:
     std::string searchFromNode(const std::string &filename, const Places &places) const;
     void addFolder(Folders &folders, const std::string &folder, bool front);
     void setFolders(Folders &folders, const Folders &given);
-    void forgetHits();
+    void clearCache();
 
     std::atomic<bool> _popupNotify = true;
     mutable std::mutex _mutex; // guards the members below; not held during file access

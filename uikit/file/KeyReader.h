@@ -10,7 +10,7 @@
 namespace cocos2d {
 
 // Logs a warning, but each one only once.
-void tellMisspelt(std::string_view word, std::string_view known, const std::string &file);
+void logMisspelling(std::string_view word, std::string_view known, const std::string &file);
 
 // Reads a map from a file whose other keys belong to the editor that wrote it. So a key is only reported as misspelled
 // if the reader has not asked for it, and if it resembles a key that is missing. The destructor does this.
@@ -24,7 +24,7 @@ public:
             if (!_map.contains(known))
                 for (const auto &[key, value] : _map)
                     if (kivo::sys::IsMisspelt(key, known) && !std::ranges::count(_asked, key))
-                        tellMisspelt(key, known, _file);
+                        logMisspelling(key, known, _file);
     }
 
     // Returns the default value of the type if the key is missing.

@@ -88,7 +88,7 @@ void FontAtlas::renderLetter(char16_t code, LetterEntry &letter) {
     FontLetterDefinition &definition = letter.definition;
     definition = {.letteCharUTF16 = code, .validDefinition = glyph.advance != 0, .xAdvance = glyph.advance};
     if (!letter.placement) {
-        if (!linesFit || glyph.width > 0) _trueType->tellTooLarge(_pageSet->getPageSize());
+        if (!linesFit || glyph.width > 0) _trueType->logTooLarge(_pageSet->getPageSize());
         return;
     }
 

@@ -145,7 +145,7 @@ GlyphBitmap FontFreeType::getGlyphBitmap(char16_t code, int largestSide) {
     return letter.drawn && fits() ? *letter.drawn : letter.measured;
 }
 
-void FontFreeType::tellTooLarge(int pageSize) const {
+void FontFreeType::logTooLarge(int pageSize) const {
     if (_fontSize < 1) return;
     logOnce(kLogError,
             "cocos2d: letters of \"%s\" at a size of %d do not fit into textures of %d x %d pixels. Those with "

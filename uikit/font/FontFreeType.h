@@ -65,7 +65,7 @@ public:
     GlyphBitmap getGlyphBitmap(char16_t code, int largestSide);
     GlyphBitmap measureGlyph(char16_t code) { return getGlyphBitmap(code, 0); }
     // Logs that letters are left out because no page of this size can hold them. Logs this once for each font and size.
-    void tellTooLarge(int pageSize) const;
+    void logTooLarge(int pageSize) const;
 
     int getFontAscender() const { return _ascender; }
     int getOutlineSize() const { return _style.outlineSize; }

@@ -46,7 +46,7 @@ Label::Label() {
     updateStates();
 }
 
-Label::~Label() { giveBackLetters(); }
+Label::~Label() { releaseGlyphs(); }
 
 void Label::copyProperties(const Node &source) {
     const auto &label = static_cast<const Label &>(source);
@@ -61,26 +61,26 @@ void Label::copyProperties(const Node &source) {
 
 void Label::invalidateContent() {
     _contentDirty = true;
-    joinWaiting();
+    scheduleLayout();
 }
 
-void Label::joinWaiting() {
+void Label::scheduleLayout() {
     if (_contentDirty && isRunning() && isVisible()) _turn.wait();
 }
 
 void Label::setVisible(bool visible) {
     Node::setVisible(visible);
-    joinWaiting();
+    scheduleLayout();
 }
 
 void Label::onEnter() {
     const RefPtr self(this);
     Node::onEnter();
-    joinWaiting();
+    scheduleLayout();
 }
 
-void Label::updateWaitingContents() {
-    LayoutTurn<Label>::callAll([](Label &label) {
+void Label::updateDirtyContents() {
+    DeferredLayout<Label>::callAll([](Label &label) {
         if (label._contentDirty && label.isRunning() && label.isVisible()) label.updateContent();
     });
 }
@@ -122,7 +122,7 @@ void Label::setSystemFontSize(float fontSize) {
 bool Label::setFontAtlas(FontAtlas *atlas, FontKind kind) {
     if (!atlas && kind != FontKind::System) return false;
     if (atlas != _fontAtlas) {
-        giveBackLetters();
+        releaseGlyphs();
         _preparedString.clear(); // also if they were kept: they belong to the old atlas
         _fontAtlas = atlas;
     }
@@ -132,7 +132,7 @@ bool Label::setFontAtlas(FontAtlas *atlas, FontKind kind) {
     return true;
 }
 
-void Label::giveBackLetters() {
+void Label::releaseGlyphs() {
     if (!g_kitSettings.labelUndoPrepare || _preparedString.empty()) return;
     _fontAtlas->undoPrepareLetterDefinitions(_preparedString);
     _preparedString.clear();
@@ -158,7 +158,7 @@ float Label::getLineHeight() const {
 
 void Label::setTextColor(const Color4B &color) {
     _settings.textColor = color;
-    updateLooks();
+    updateAppearance();
 }
 
 void Label::enableOutline(const Color4B &color, int width) {
@@ -170,7 +170,7 @@ void Label::enableGlow(const Color4B &color) { setEffect(Kind::Glow, color, 0); 
 
 void Label::enableShadow(const Color4B &color, const Size &offset) {
     _settings.effects.shadow = {{offset.width, offset.height}, color};
-    updateLooks();
+    updateAppearance();
 }
 
 void Label::disableEffect() {
@@ -189,7 +189,7 @@ void Label::setEffect(Kind kind, const Color4B &color, int outlineSize) {
         config.outlineSize = outlineSize;
         if (!setTTFConfig(config)) std::tie(effects.kind, effects.outlineSize) = std::pair(oldKind, oldSize);
     }
-    updateLooks();
+    updateAppearance();
 }
 
 // --- Markup

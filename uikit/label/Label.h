@@ -1,12 +1,12 @@
 #pragma once
 
-#include "uikit/base/LayoutTurn.h"
+#include "uikit/base/DeferredLayout.h"
 #include "uikit/font/FontAtlas.h"
 #include "uikit/font/TextLayout.h"
 #include "uikit/label/LabelEffects.h"
 #include "uikit/label/LetterLayout.h"
+#include "uikit/label/PixelSnap.h"
 #include "uikit/label/RichImages.h"
-#include "uikit/label/SharpPlace.h"
 
 namespace cocos2d {
 
@@ -40,7 +40,7 @@ public:
     static bool isEnableDistanceField() { return s_distanceFieldWanted; }
     // Lays out the changed labels in the running scene, so that their new letters are uploaded with this frame's glyph
     // pages.
-    static void updateWaitingContents();
+    static void updateDirtyContents();
 
     // --- Font. If a font is not available, these change nothing and return false
 
@@ -172,18 +172,18 @@ private:
         invalidateContent();
     }
     void invalidateContent();
-    void joinWaiting();
+    void scheduleLayout();
 
     bool setFontAtlas(FontAtlas *atlas, FontKind kind);
     void setEffect(LabelEffects::Kind kind, const Color4B &color, int outlineSize);
-    void giveBackLetters();
+    void releaseGlyphs();
     bool usesDistanceField() const;
     // Converts from layout units to the label's space. 1 unless the font is a distance field, which is always rendered
     // at one size.
     float getFontScale() const;
 
     // Fills in _letters, except for their positions.
-    void borrowLetters(const std::u16string &text);
+    void acquireGlyphs(const std::u16string &text);
     Size layOutPlain(const std::u16string &text);
     Size layOutRich(const std::u16string &text);
     Size layOutSystemText();
@@ -194,7 +194,7 @@ private:
     void updateStates();
     void updateUniforms();
     // Call if more than the node's color has changed.
-    void updateLooks();
+    void updateAppearance();
     void updateQuads();
     bool isDrawnAsPicture() const;
     Color4B getLetterColor(const LabelLetter &letter) const;
@@ -209,10 +209,10 @@ private:
     bool _contentDirty = true;
     bool _quadsDirty = true;
     bool _statesDirty = true;
-    LayoutTurn<Label> _turn{*this};
+    DeferredLayout<Label> _turn{*this};
     bool _missedVisit = false;
     std::vector<LabelLetter> _letters; // see getFontScale
-    float _rise = 0;                   // see putOnPixels
+    float _rise = 0;                   // see snapToPixels
     RefPtr<Texture2D> _systemText;
     std::map<int, RefPtr<Sprite>> _letterSprites;
     RichDetail::Markup _markup;
@@ -221,7 +221,7 @@ private:
     LabelEffects _effects;
     LetterBatches _batches;
     Color4B _quadsTint; // node color that the quads were created with
-    SharpPlace _sharpPlace;
+    PixelSnap _pixelSnap;
 };
 
 } // namespace cocos2d

@@ -49,7 +49,7 @@ void Label::setProgram(const LabelEffects::CustomProgram &program) {
     if (program == _settings.program) return;
     _settings.program = program;
     updateStates();
-    passProgramStateOn();
+    propagateProgramState();
 }
 
 // Pictures in the text cannot be drawn with a program for letters.
@@ -84,7 +84,7 @@ void Label::updateColor() {
             sprite->setOpacity(isCascadeOpacityEnabled() ? 255 : getDisplayedOpacity());
 }
 
-void Label::updateLooks() {
+void Label::updateAppearance() {
     _quadsDirty = true;
     updateColor();
 }
@@ -139,7 +139,7 @@ void Label::visit(IRenderer *renderer, const Mat4 &parentTransform, uint32_t par
     if (isLate) updateContent();
     const uint32_t flags =
         processParentFlags(parentTransform, std::exchange(_missedVisit, false) ? FLAGS_DIRTY_MASK : parentFlags);
-    const Mat4 transform = _sharpPlace.follow(_modelViewTransform * Mat4::createTranslation(0, _rise, 0));
+    const Mat4 transform = _pixelSnap.follow(_modelViewTransform * Mat4::createTranslation(0, _rise, 0));
     draw(renderer, transform, flags);
     _quadsDirty |= isLate;
     if (_images.getSprites().empty()) return;

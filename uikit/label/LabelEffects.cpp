@@ -87,10 +87,10 @@ bool LabelEffects::isOwnProgram(const GLProgram *program) {
 void LabelEffects::setColors(const Settings &settings, const Color4B &text, uint8_t opacity) {
     if (!_effectState) return setUniforms(_textState, Color4B::WHITE, Color4B::WHITE);
     // The effect would show through letters that are not opaque. Such letters are drawn together with the effect.
-    _drawsEffectApart = !_hasCustomState && text.a == 255 && (opacity == 255 || _pictureState);
+    _drawsEffectSeparately = !_hasCustomState && text.a == 255 && (opacity == 255 || _pictureState);
     setUniforms(_copiesState, Color4B::WHITE, Color4B(Color3B::WHITE, settings.kind == Kind::Outline ? 255 : 0));
     setUniforms(_effectState, settings.color, settings.color);
-    setUniforms(_textState, text, _drawsEffectApart ? withoutAlpha(text) : settings.color);
+    setUniforms(_textState, text, _drawsEffectSeparately ? withoutAlpha(text) : settings.color);
 }
 
 // --- Letters
@@ -114,7 +114,7 @@ void LabelEffects::draw(LetterBatches &letters, const Node &label, IRenderer &re
                         uint32_t flags) {
     _picture = nullptr;
     letters.draw(renderer, label.getGlobalZOrder(),
-                 {_copiesState, _drawsEffectApart ? _effectState.get() : nullptr, _textState}, transform, flags);
+                 {_copiesState, _drawsEffectSeparately ? _effectState.get() : nullptr, _textState}, transform, flags);
 }
 
 void LabelEffects::drawAsPicture(LetterBatches &letters, bool haveChanged, const Node &label, IRenderer &renderer,

@@ -72,7 +72,7 @@ private:
     RefPtr<GLProgramState> _effectState;
     RefPtr<GLProgramState> _pictureState; // custom state that draws the text as a picture
     bool _hasCustomState = false;
-    bool _drawsEffectApart = false;
+    bool _drawsEffectSeparately = false;
     RefPtr<RenderTexture> _picture;
 };
 

@@ -20,11 +20,11 @@ void Label::updateContent() {
 
     _contentDirty = false;
     _quadsDirty = true;
-    _sharpPlace.renew();
+    _pixelSnap.renew();
     _letters.clear();
     _markup = {};
     _systemText = nullptr;
-    giveBackLetters();
+    releaseGlyphs();
 
     std::u16string text;
     StringUtils::UTF8ToUTF16(_settings.text, text);
@@ -34,12 +34,12 @@ void Label::updateContent() {
                 : _settings.richMode ? layOutRich(text)
                                      : layOutPlain(text)) *
                getFontScale();
-    _rise = _fontAtlas && !usesDistanceField() ? putOnPixels(_letters, _fontAtlas->getScaleFactor()) : 0;
+    _rise = _fontAtlas && !usesDistanceField() ? snapToPixels(_letters, _fontAtlas->getScaleFactor()) : 0;
     setContentSize(size);
     for (Node *child : oldChildren) removeChild(child);
 }
 
-void Label::borrowLetters(const std::u16string &text) {
+void Label::acquireGlyphs(const std::u16string &text) {
     _fontAtlas->prepareLetterDefinitions(text);
     if (g_kitSettings.labelUndoPrepare) _preparedString = text;
     listLetters(*_fontAtlas, text, _letters);
@@ -49,7 +49,7 @@ Size Label::layOutPlain(const std::u16string &text) {
     const float fontScale = getFontScale();
     std::u16string shown = text;
     std::ranges::transform(shown, shown.begin(), getShownCode);
-    borrowLetters(shown);
+    acquireGlyphs(shown);
     return placeLetters(_letters, text, *_fontAtlas, _settings.additionalKerning / fontScale,
                         {getLineHeight() / fontScale, _settings.dimensions / fontScale,
                          _settings.maxLineWidth / fontScale, _settings.hAlignment, _settings.vAlignment});
@@ -66,7 +66,7 @@ Size Label::layOutRich(const std::u16string &text) {
     std::u16string shown;
     for (const Atom &atom : _markup.atoms)
         if (atom.kind == AtomKind::Char) shown += atom.code;
-    borrowLetters(shown);
+    acquireGlyphs(shown);
     const Size size = placeLetters(_letters, _markup.atoms,
                                    {_fontAtlas->getCommonLineHeight() / _fontAtlas->getScaleFactor(),
                                     _settings.dimensions / fontScale, _settings.additionalKerning,

@@ -13,7 +13,7 @@ using namespace RichDetail;
 namespace {
 
 // Returns the font, or another one for a character that it lacks.
-FontFreeType &findDrawerOf(char16_t code, FontFreeType &font) {
+FontFreeType &findFontWithFallback(char16_t code, FontFreeType &font) {
     FontFreeType *found = font.findFontFor(code);
     return found ? *found : font;
 }
@@ -123,7 +123,7 @@ void LabelRich::parseString(FontFreeType &font) {
     _images.load(_markup, _scale);
     for (Atom &atom : _markup.atoms) {
         if (atom.kind != AtomKind::Char) continue;
-        const Rect ink = findDrawerOf(atom.code, font).measureGlyph(atom.code).getRect();
+        const Rect ink = findFontWithFallback(atom.code, font).measureGlyph(atom.code).getRect();
         atom.glyphOffset = ink.origin;
         atom.size = {std::max(ink.size.width, getFontSize() * _scale / 2), ink.size.height};
     }
@@ -135,7 +135,7 @@ void LabelRich::drawGlyphs(FontFreeType &font, TextPicture &picture) {
     for (const Atom &atom : _markup.atoms) {
         if (atom.kind == AtomKind::Color) _textFillColor = atom.color;
         if (atom.kind != AtomKind::Char) continue;
-        const GlyphBitmap glyph = findDrawerOf(atom.code, font).getGlyphBitmap(atom.code, largestSide);
+        const GlyphBitmap glyph = findFontWithFallback(atom.code, font).getGlyphBitmap(atom.code, largestSide);
         const Vec2 corner = atom.position + Vec2{(atom.size.width - float(glyph.width)) / 2, atom.glyphOffset.y};
         picture.drawGlyph(glyph, truncateLength(corner.x), truncateLength(corner.y),
                           [this](Color4B &pixel, uint8_t coverage) {

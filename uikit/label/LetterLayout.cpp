@@ -49,7 +49,7 @@ Size placeLetters(std::span<LabelLetter> letters, std::u16string_view text, cons
     return size;
 }
 
-float putOnPixels(std::span<LabelLetter> letters, float pixels) {
+float snapToPixels(std::span<LabelLetter> letters, float pixels) {
     const float height = letters.empty() ? 0 : letters[0].position.y, rest = height - findPixel(height, pixels);
     for (LabelLetter &letter : letters)
         letter.position = {findPixel(letter.position.x, pixels), findPixel(letter.position.y - rest, pixels)};

@@ -38,6 +38,6 @@ Size placeLetters(std::span<LabelLetter> letters, std::span<RichDetail::Atom> at
 // Moves the letters to whole pixels, with `pixels` per point. They are then sharp, whatever the label's box, line
 // height and kerning. Returns how far the text must be moved up when it is drawn. It is rounded as a whole there, and
 // only there.
-float putOnPixels(std::span<LabelLetter> letters, float pixels);
+float snapToPixels(std::span<LabelLetter> letters, float pixels);
 
 } // namespace cocos2d

@@ -77,7 +77,7 @@ Rect TextFieldTTF::findCaret() {
     return {bottom, Size(0, top.y - bottom.y)};
 }
 
-bool TextFieldTTF::canBeTypedInto() const {
+bool TextFieldTTF::acceptsText() const {
     const Node *node = this;
     while (node && node->isVisible()) node = node->getParent();
     return !node;
@@ -88,7 +88,7 @@ void TextFieldTTF::didAttachWithIME() {
     schedule(
         [this](float) {
             const RefPtr self(this);
-            if (!canBeTypedInto()) detachWithIME();
+            if (!acceptsText()) detachWithIME();
         },
         0, kWatchKey);
 }

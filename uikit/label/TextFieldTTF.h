@@ -44,7 +44,7 @@ protected:
     // Position of the caret in the field's space, with a width of 0: after the text, or before the placeholder. Empty
     // if neither is shown.
     std::optional<Rect> findCaretInside();
-    bool canBeTypedInto() const override;
+    bool acceptsText() const override;
     void didAttachWithIME() override;
     void didDetachWithIME() override;
     Node *createCloneInstance() const override { return makeAutoreleased<TextFieldTTF>(); }

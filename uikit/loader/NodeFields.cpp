@@ -48,12 +48,12 @@ To convert(From value) {
 
 // Returns the value if it can be used. A text or table can be used if it is not null.
 template <class T>
-std::optional<const T *> ifSound(const T *value) {
+std::optional<const T *> ifValid(const T *value) {
     return value ? std::optional(value) : std::nullopt;
 }
 
 template <class T>
-std::optional<T> ifSound(flatbuffers::Optional<T> value) {
+std::optional<T> ifValid(flatbuffers::Optional<T> value) {
     if (!value) return std::nullopt;
     if constexpr (std::is_enum_v<T>)
         return *value <= T::MAX ? std::optional(*value) : std::nullopt;
@@ -94,7 +94,7 @@ struct Field {
 
 template <auto get, auto... setters>
 constexpr Field kFixed = {[](const Source &source, Node &node) {
-    if (const auto value = ifSound((source.*get)())) set<setters...>(node, *value);
+    if (const auto value = ifValid((source.*get)())) set<setters...>(node, *value);
 }};
 
 template <auto get, auto... setters>
@@ -171,8 +171,8 @@ void readOutline(const Source &source, Node &node) {
 }
 
 void readLayoutParameter(const Source &source, Node &node) {
-    const auto gravity = ifSound(source.gravity());
-    const auto align = ifSound(source.align());
+    const auto gravity = ifValid(source.gravity());
+    const auto align = ifValid(source.align());
     auto *widget = source.margin() || gravity || align ? as<Widget>(node) : nullptr;
     if (!widget) return;
     if (align) {
@@ -208,7 +208,7 @@ void readRichText(const Source &source, Node &node) {
     const Size size = text->getCustomSize();
     text->clear();
     text->initWithStr(source.text()->str(), source.font() ? source.font()->str() : Label::getDefaultFont(),
-                      ifSound(source.fontSize()).value_or(kFontSize), size);
+                      ifValid(source.fontSize()).value_or(kFontSize), size);
     for (int index = 0; index < text->getElementCount(); ++index) resolveFiles(*text->getElement(index));
     text->ignoreContentAdaptWithSize(!(size.width > 0));
     text->formatText();

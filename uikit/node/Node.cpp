@@ -20,7 +20,7 @@ const std::string kUpdateKey = "__cc_update";
 Node::Node() = default;
 
 Node::~Node() {
-    abandonChildren(_children); // first: the rest may run scripts, which must not reach this node through a child
+    detachChildren(_children); // first: the rest may run scripts, which must not reach this node through a child
     stopAllActions();
     if (_hasHadTimers) Scheduler::getInstance()->unscheduleAllForTarget(this);
     if (_hasHadListeners) EventDispatcher::getInstance()->removeEventListenersForTarget(this);
@@ -31,7 +31,7 @@ Node *Node::clone() const {
     Node *copy = createCloneInstance();
     copy->copyProperties(*this);
     copy->copyChildren(*this);
-    if (_parent && _parent->isPart(*this)) _parent->lendLooks(*copy, true);
+    if (_parent && _parent->isPart(*this)) _parent->applyStateToPart(*copy, true);
     return copy;
 }
 
@@ -126,7 +126,7 @@ bool Node::drawWith(GLProgramState *state) {
 }
 
 void Node::setGLProgramState(GLProgramState *state) {
-    if (drawWith(state)) passProgramStateOn();
+    if (drawWith(state)) propagateProgramState();
 }
 
 void Node::setGLProgram(GLProgram *program) { setGLProgramState(GLProgramState::getOrCreateWithGLProgram(program)); }
@@ -140,14 +140,14 @@ GLProgramState *Node::getProgramStateForParts() const {
     return isDefault ? nullptr : _glProgramState.get();
 }
 
-void Node::passProgramStateOn() {
+void Node::propagateProgramState() {
     forEachPart([this](Node *part) { part->setProgramStateAsPart(getProgramStateForParts()); });
 }
 
 // Leaves settings alone that have not been changed in this node.
-void Node::lendLooks(Node &part, bool takesBack) const {
+void Node::applyStateToPart(Node &part, bool takesBack) const {
     if (_cameraMask != kDefaultCameraMask) part.setCameraMask(takesBack ? kDefaultCameraMask : _cameraMask);
-    if (_globalZOrder != 0 && raisesParts()) part.setGlobalZOrder(takesBack ? 0 : _globalZOrder);
+    if (_globalZOrder != 0 && appliesZOrderToParts()) part.setGlobalZOrder(takesBack ? 0 : _globalZOrder);
     if (GLProgramState *state = getProgramStateForParts()) part.setProgramStateAsPart(takesBack ? nullptr : state);
 }
 

@@ -231,12 +231,12 @@ protected:
     // True if the child is a part of what this node shows, such as a button's title. Parts use the node's global z
     // order, program and camera mask, even if they are added later.
     virtual bool isPart(const Node & /*child*/) const { return false; }
-    virtual bool raisesParts() const { return true; }
+    virtual bool appliesZOrderToParts() const { return true; }
     // The program for the parts: the one that the game has set, or null if this node uses its default.
     virtual GLProgramState *getProgramStateForParts() const;
     // Called by the node that this one is a part of. The program is one that draws pictures.
     virtual void setProgramStateAsPart(GLProgramState *state) { setGLProgramState(state); }
-    void passProgramStateOn();
+    void propagateProgramState();
     // Sets the program of this node, but not of its parts. Returns false if it has not changed.
     bool drawWith(GLProgramState *state);
 
@@ -276,15 +276,15 @@ private:
     void refreshDisplayedColor();
     // Applies the node's program, z order and camera mask to a new part, or takes them back from a part that is
     // removed.
-    void lendLooks(Node &part, bool takesBack) const;
+    void applyStateToPart(Node &part, bool takesBack) const;
 
     void keepUntilDrawn();
 
-    bool mayAdopt(const Node *child) const;
+    bool canAddChild(const Node *child) const;
     int getHeight() const;
     void attachChild(Node *child, int localZOrder, bool isProtected);
     void detachChild(Node *child, bool cleanup);
-    void abandonChildren(NodeList &children);
+    void detachChildren(NodeList &children);
     void sortAllChildren() const;
     void visitChildren(IRenderer *renderer, uint32_t flags);
     void drawSelf(IRenderer *renderer, uint32_t flags);

@@ -27,7 +27,7 @@ Node *findChild(const Node &parent, Predicate predicate) {
 
 // --- Adding
 
-bool Node::mayAdopt(const Node *child) const {
+bool Node::canAddChild(const Node *child) const {
     auto refuse = [](const char *reason) {
         logWithLevel(kLogError, "cocos2d: Node::addChild: the child %s", reason);
         return false;
@@ -51,13 +51,13 @@ int Node::getHeight() const {
 }
 
 void Node::addChild(Node *child, int localZOrder, int tag) {
-    if (!mayAdopt(child)) return;
+    if (!canAddChild(child)) return;
     child->_tag = tag;
     attachChild(child, localZOrder, false);
 }
 
 void Node::addChild(Node *child, int localZOrder, const std::string &name) {
-    if (!mayAdopt(child)) return;
+    if (!canAddChild(child)) return;
     child->_name = name;
     addChild(child, localZOrder, child->_tag);
 }
@@ -76,7 +76,7 @@ void Node::attachChild(Node *child, int localZOrder, bool isProtected) {
     child->_orderOfArrival = ++g_arrivals;
     child->_dirtyFlags |= FLAGS_DIRTY_MASK;
     child->refreshDisplayedColor();
-    if (isPart(*child)) lendLooks(*child, false);
+    if (isPart(*child)) applyStateToPart(*child, false);
     if (_running) RefPtr(child)->onEnter();
 }
 
@@ -101,7 +101,7 @@ void Node::detachChild(Node *child, bool cleanup) {
     const uint64_t arrival = child->_orderOfArrival;
     if (child->_running) child->onExit();
     if (child->_parent != this || child->_orderOfArrival != arrival) return;
-    if (isPart(*child)) lendLooks(*child, true);
+    if (isPart(*child)) applyStateToPart(*child, true);
     (child->_isProtected ? *_protectedChildren : _children).remove(child);
     child->_parent = nullptr;
     child->_dirtyFlags |= FLAGS_DIRTY_MASK;
@@ -110,7 +110,7 @@ void Node::detachChild(Node *child, bool cleanup) {
 }
 
 // For destructors. A child that is still referenced elsewhere becomes a root.
-void Node::abandonChildren(NodeList &children) {
+void Node::detachChildren(NodeList &children) {
     for (Node *child : children) child->_parent = nullptr;
     children.walk([&](Node *child) {
         children.remove(child);
@@ -153,7 +153,7 @@ void Node::setLocalZOrder(int zOrder) {
 void Node::setGlobalZOrder(float zOrder) {
     const float old = std::exchange(_globalZOrder, std::isnan(zOrder) ? 0 : zOrder); // NaN cannot be sorted
     ++s_drawOrderRevision;
-    if (old != _globalZOrder && raisesParts())
+    if (old != _globalZOrder && appliesZOrderToParts())
         forEachPart([this](Node *part) { part->setGlobalZOrder(_globalZOrder); });
 }
 

@@ -3,12 +3,12 @@
 namespace cocos2d {
 
 ProtectedNode::~ProtectedNode() {
-    abandonChildren(_parts);
+    detachChildren(_parts);
     _protectedChildren = nullptr;
 }
 
 void ProtectedNode::addProtectedChild(Node *child, int localZOrder, int tag) {
-    if (!mayAdopt(child)) return;
+    if (!canAddChild(child)) return;
     child->setTag(tag);
     attachChild(child, localZOrder, true);
 }

@@ -72,11 +72,11 @@ void ParticleSystem::setBlendAdditive(bool additive) {
 
 void ParticleSystem::setPositionType(PositionType type) {
     if (std::exchange(_positionType, type) == type) return;
-    const Mat4 anchorage = getAnchorage();
-    for (Particle &particle : _particles) particle.birthplace = {anchorage.m[12], anchorage.m[13]};
+    const Mat4 anchorage = getParticleTransform();
+    for (Particle &particle : _particles) particle.emitterPosition = {anchorage.m[12], anchorage.m[13]};
 }
 
-Mat4 ParticleSystem::getAnchorage() const {
+Mat4 ParticleSystem::getParticleTransform() const {
     if (_positionType == PositionType::FREE) return getNodeToWorldTransform();
     return _positionType == PositionType::RELATIVE ? getNodeToParentTransform() : Mat4::IDENTITY;
 }
@@ -135,7 +135,7 @@ void ParticleSystem::emit(float seconds) {
     _due = due - whole;
     const int births = int(std::min<double>(whole, _totalParticles - getParticleCount()));
     if (births <= 0) return;
-    const Mat4 anchorage = getAnchorage();
+    const Mat4 anchorage = getParticleTransform();
     for (int younger = births - 1; younger >= 0; --younger) {
         Particle particle = makeParticle({anchorage.m[12], anchorage.m[13]});
         advance(particle, _config.gravity, float(seconds - emitting + std::max(younger + _due, 0.0) / rate));
@@ -143,7 +143,7 @@ void ParticleSystem::emit(float seconds) {
     }
 }
 
-ParticleSystem::Particle ParticleSystem::makeParticle(const Vec2 &birthplace) {
+ParticleSystem::Particle ParticleSystem::makeParticle(const Vec2 &emitterPosition) {
     auto vary = [this](float value, float variance) {
         return variance == 0 ? value : value + variance * (float(_random()) * (2.f / float(_random.max())) - 1);
     };
@@ -162,7 +162,7 @@ ParticleSystem::Particle ParticleSystem::makeParticle(const Vec2 &birthplace) {
             .colorRate = (varyColor(c.endColor, c.endColorVar) - color) * perSecond,
             .position = {vary(c.sourcePosition.x, c.posVar.x), vary(c.sourcePosition.y, c.posVar.y)},
             .velocity = Vec2{std::cos(angle), std::sin(angle)} * vary(c.speed, c.speedVar),
-            .birthplace = birthplace,
+            .emitterPosition = emitterPosition,
             .radialAccel = vary(c.radialAccel, c.radialAccelVar),
             .tangentialAccel = vary(c.tangentialAccel, c.tangentialAccelVar),
             .size = size,

@@ -66,7 +66,7 @@ protected:
         Channels color, colorRate; // rates are changes per second
         Vec2 position;             // relative to the emitter's position when the particle was created
         Vec2 velocity;
-        Vec2 birthplace; // emitter's position at that time, see getAnchorage()
+        Vec2 emitterPosition; // emitter's position at that time, see getParticleTransform()
         float radialAccel, tangentialAccel;
         float size, sizeRate;
         float spin, spinRate;
@@ -78,13 +78,13 @@ protected:
     std::span<const Particle> getParticles() const { return _particles; }
     // Transform from this node's space to the space in which its particles stay. The translation is the emitter's
     // position there.
-    Mat4 getAnchorage() const;
+    Mat4 getParticleTransform() const;
     void copyProperties(const Node &source) override;
 
 private:
     static void advance(Particle &particle, const Vec2 &gravity, float seconds);
     void emit(float seconds);
-    Particle makeParticle(const Vec2 &birthplace);
+    Particle makeParticle(const Vec2 &emitterPosition);
 
     ParticleConfig _config;
     std::vector<Particle> _particles;

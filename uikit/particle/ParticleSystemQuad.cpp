@@ -96,7 +96,7 @@ void ParticleSystemQuad::updateQuads() {
 
     // toX and toY are the inverse of the anchorage's two axes. They convert the way that the emitter has moved since a
     // particle's birth to the emitter's own space.
-    const Mat4 anchorage = getAnchorage();
+    const Mat4 anchorage = getParticleTransform();
     const Vec2 here{anchorage.m[12], anchorage.m[13]};
     const Vec2 xAxis{anchorage.m[0], anchorage.m[1]}, yAxis{anchorage.m[4], anchorage.m[5]};
     const float area = xAxis.cross(yAxis), scale = area == 0 ? 0 : 1 / area;
@@ -108,7 +108,7 @@ void ParticleSystemQuad::updateQuads() {
 
     V3F_C4B_T2F_Quad *quad = _quads.data();
     for (const Particle &particle : particles) {
-        const Vec2 behind = particle.birthplace - here;
+        const Vec2 behind = particle.emitterPosition - here;
         const Vec2 center = particle.position + Vec2{behind.dot(toX), behind.dot(toY)};
         Vec2 right{particle.size / 2, 0};
         if (particle.spin != 0) {

@@ -47,12 +47,12 @@ void GroupCommand::init(float globalOrder) {
     RenderCommand::init(globalOrder);
     IRenderer &renderer = *Director::getInstance()->getRenderer();
     if (_manager == renderer.getGroupCommandManager()) return;
-    giveQueueBack(); // the old queue belongs to a director that has ended
+    releaseQueue(); // the old queue belongs to a director that has ended
     _manager = renderer.getGroupCommandManager();
     _renderQueueID = _manager->getGroupID(renderer);
 }
 
-void GroupCommand::giveQueueBack() {
+void GroupCommand::releaseQueue() {
     if (_manager) _manager->releaseGroupID(_renderQueueID);
 }
 

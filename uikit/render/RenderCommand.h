@@ -100,14 +100,14 @@ public:
     GroupCommand() : RenderCommand(Type::GROUP_COMMAND) {}
     GroupCommand(const GroupCommand &) = delete;
     GroupCommand &operator=(const GroupCommand &) = delete;
-    ~GroupCommand() { giveQueueBack(); }
+    ~GroupCommand() { releaseQueue(); }
 
     // Uses a queue of the director's renderer.
     void init(float globalOrder);
     int getRenderQueueID() const { return _renderQueueID; }
 
 private:
-    void giveQueueBack();
+    void releaseQueue();
 
     RefPtr<GroupCommandManager> _manager;
     int _renderQueueID = -1;

@@ -104,20 +104,20 @@ void RichText::setContentSize(const Size &size) {
 
 void RichText::invalidate() {
     _formatTextDirty = true;
-    joinWaiting();
+    scheduleLayout();
 }
 
-void RichText::joinWaiting() {
+void RichText::scheduleLayout() {
     if (_formatTextDirty && isRunning()) _turn.wait();
 }
 
 void RichText::onEnter() {
     Widget::onEnter();
-    joinWaiting();
+    scheduleLayout();
 }
 
-void RichText::formatWaitingTexts() {
-    LayoutTurn<RichText>::callAll([](RichText &text) {
+void RichText::formatDirtyTexts() {
+    DeferredLayout<RichText>::callAll([](RichText &text) {
         if (text.isRunning() && text.isEnabled()) text.formatText();
     });
 }
@@ -183,7 +183,7 @@ void RichText::reportElement(Touch *touch, Event *event) {
 
 // An element may be outside of the widget's own content. A list above the text receives the touch anyway.
 bool RichText::onTouchBegan(Touch *touch, Event *event) {
-    if (isKeptAbove(*touch)) return false;
+    if (isTakenByAncestor(*touch)) return false;
     const bool isOwn = Widget::onTouchBegan(touch, event);
     if (!isOpenAt(touch->getMiddle()) || !findTouched(*touch)) return isOwn;
     if (!isOwn) propagateTouchEvent(TouchEventType::BEGAN, touch);

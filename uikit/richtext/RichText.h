@@ -1,6 +1,6 @@
 #pragma once
 
-#include "uikit/base/LayoutTurn.h"
+#include "uikit/base/DeferredLayout.h"
 #include "uikit/richtext/RichRows.h"
 #include "uikit/ui/Widget.h"
 
@@ -26,7 +26,7 @@ public:
 
     // Lays out the changed texts in the running scene, so that their new letters are uploaded with this frame's glyph
     // pages.
-    static void formatWaitingTexts();
+    static void formatDirtyTexts();
 
     // --- Elements. An index that is out of range does nothing
 
@@ -83,7 +83,7 @@ protected:
 
 private:
     void invalidate();
-    void joinWaiting();
+    void scheduleLayout();
     void show(const RichRows::Piece &piece);
     void releaseUserObjects();
     RichElement *findTouched(const Touch &touch) const;
@@ -96,7 +96,7 @@ private:
     float _verticalSpace = 0;
     int _touchPriority = -1;
     bool _formatTextDirty = true;
-    LayoutTurn<RichText> _turn{*this};
+    DeferredLayout<RichText> _turn{*this};
     bool _missedVisit = false;
     ccRichTextTouchCallback _elementCallback;
 };

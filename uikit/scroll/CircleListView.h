@@ -16,7 +16,7 @@ public:
 
 protected:
     bool hasRoom(float way, float Vec2::*axis) const override;
-    bool keepsWhatIsSeen() const override { return false; }
+    bool anchorsScroll() const override { return false; }
     Node *createCloneInstance() const override { return create(); }
 
 private:

@@ -130,7 +130,7 @@ void ListView::refreshView() {
     _refreshDirty = false; // before a listener is called, which may ask for the new size
     setInnerContainerSize(isHorizontal() ? Size{length, 0} : Size{0, length});
     _inner->forceDoLayout();
-    if (keepsWhatIsSeen() && !before.empty()) keepInPlace(before, scrolled, wasAtEnd);
+    if (anchorsScroll() && !before.empty()) anchorContent(before, scrolled, wasAtEnd);
 }
 
 float ListView::getScrolled() const {
@@ -151,7 +151,7 @@ ListView::Place ListView::findNow(const Place &before) const {
 // If the list was at its beginning, new items there are shown. The same applies to the end of a full chat, which loses
 // some of its first items, but not all. A pressed item stays under the finger, and the list goes to that end only after
 // the release.
-void ListView::keepInPlace(const std::vector<Place> &before, float scrolled, bool wasAtEnd) {
+void ListView::anchorContent(const std::vector<Place> &before, float scrolled, bool wasAtEnd) {
     const auto touched = std::ranges::find(before, _touched, &Place::item);
     const bool isSeen = touched != before.end() && touched->end > scrolled && touched->start < scrolled + getLength();
     if (!isSeen) _touched = nullptr;

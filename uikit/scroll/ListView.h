@@ -63,7 +63,7 @@ protected:
     bool needsRefresh() const { return _refreshDirty; }
     virtual void onItemRemoved(size_t /*index*/) {}
     // Whether visible items keep their position after a layout. False for a list that positions its content by itself.
-    virtual bool keepsWhatIsSeen() const { return true; }
+    virtual bool anchorsScroll() const { return true; }
     // Called when an item is touched or clicked.
     virtual void selectedItemEvent(EventType event) { reportSelection(event); }
     void reportSelection(EventType event) { reportEvent(_selectionListener, int(event)); }
@@ -93,7 +93,7 @@ private:
     // The result has no length if the item has been removed.
     Place findNow(const Place &before) const;
     // Call after a layout. The arguments describe the state before it.
-    void keepInPlace(const std::vector<Place> &before, float scrolled, bool wasAtEnd);
+    void anchorContent(const std::vector<Place> &before, float scrolled, bool wasAtEnd);
     float findScrolled(const std::vector<Place> &before, Touched touched, float scrolled);
 
     std::vector<Widget *> _items;     // owned by the inner container

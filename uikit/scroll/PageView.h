@@ -25,7 +25,7 @@ public:
     void doLayout() override;
 
 protected:
-    bool keepsWhatIsSeen() const override { return false; }
+    bool anchorsScroll() const override { return false; }
     void onItemRemoved(size_t index) override;
     void selectedItemEvent(ListView::EventType) override {}
     Node *createCloneInstance() const override { return create(); }

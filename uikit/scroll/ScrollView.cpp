@@ -56,7 +56,7 @@ void ScrollView::setInnerContainerSize(const Size &size) {
     if (_travel) _travel->from += offset, _travel->to += offset;
     if (!scrollsDown()) _inner->setPosition(_inner->getPosition() + offset);
     ScrollView::scrollChildren(offset.x, offset.y); // not the override: a circle list must not wrap items here
-    _inner->setPosition(keepInside(_inner->getPosition()));
+    _inner->setPosition(clampPosition(_inner->getPosition()));
     _bounce.reset();
 }
 
@@ -74,7 +74,7 @@ void ScrollView::onSizeChanged() {
     _inner->setContentSize(
         {std::max(view.width, _wantedInnerSize.width), std::max(view.height, _wantedInnerSize.height)});
     const float y = getLowestPosition().y + (std::isfinite(hiddenAbove) ? hiddenAbove : 0);
-    _inner->setPosition(keepInside({_inner->getPositionX(), y}));
+    _inner->setPosition(clampPosition({_inner->getPositionX(), y}));
     requestDoLayout();
 }
 
@@ -85,16 +85,16 @@ Vec2 ScrollView::getLowestPosition() const {
     return {view.width - inner.width, view.height - inner.height};
 }
 
-Vec2 ScrollView::keepInside(const Vec2 &position) const {
+Vec2 ScrollView::clampPosition(const Vec2 &position) const {
     const Vec2 lowest = getLowestPosition();
     return {limit(position.x, lowest.x, 0), limit(position.y, lowest.y, 0)};
 }
 
-Vec2 ScrollView::keepToDirection(const Vec2 &offset) const {
+Vec2 ScrollView::maskByDirection(const Vec2 &offset) const {
     return {scrollsAcross() ? offset.x : 0, scrollsDown() ? offset.y : 0};
 }
 
-Vec2 ScrollView::keepToShare(const Vec2 &offset) const {
+Vec2 ScrollView::maskByShare(const Vec2 &offset) const {
     return _share ? Vec2{offset.x * _share->x, offset.y * _share->y} : offset;
 }
 
@@ -117,7 +117,7 @@ void ScrollView::scrollToPercent(const Percent &percent, float seconds, bool att
 
 void ScrollView::jumpToDestination(const Vec2 &position) {
     stopMoving();
-    _inner->setPosition(keepInside(position));
+    _inner->setPosition(clampPosition(position));
 }
 
 void ScrollView::shiftInnerContainer(const Vec2 &offset) {
@@ -133,7 +133,7 @@ bool ScrollView::scrollChildren(float dx, float dy) {
     reportScroll(EventType::SCROLLING);
     if (motion != _motionCount) return true; // the listener has sent the content elsewhere
 
-    const Vec2 offset = keepToDirection({dx, dy}), lowest = getLowestPosition();
+    const Vec2 offset = maskByDirection({dx, dy}), lowest = getLowestPosition();
     const Size reach = _bounceEnabled ? getContentSize() * kBounceReach : Size::ZERO;
     Vec2 position = _inner->getPosition() + offset;
     const bool atTop = offset.y < 0 && position.y <= lowest.y - reach.height;
@@ -215,7 +215,7 @@ void ScrollView::shareTouch(const Touch &touch, Widget *sender) {
 ScrollView::Claim ScrollView::getClaim(const Touch &touch, float Vec2::*axis) const {
     if (!scrollsAlong(axis)) return Claim::NONE;
     if (_stopsGlide) return Claim::WAS_GLIDING;
-    if (hasRoom(getWay(touch).*axis, axis)) return Claim::HAS_ROOM;
+    if (hasRoom(getTouchOffset(touch).*axis, axis)) return Claim::HAS_ROOM;
     return _bounceEnabled ? Claim::BOUNCES : Claim::SCROLLS;
 }
 
@@ -224,12 +224,12 @@ bool ScrollView::hasRoom(float way, float Vec2::*axis) const {
     return (way >= 0 && position < -kAtEdge) || (way <= 0 && position > getLowestPosition().*axis + kAtEdge);
 }
 
-Vec2 ScrollView::getWay(const Touch &touch) const {
+Vec2 ScrollView::getTouchOffset(const Touch &touch) const {
     return convertToNodeSpace(touch.getLocation()) - convertToNodeSpace(touch.getStartLocation());
 }
 
 void ScrollView::handlePressLogic(Touch *touch) {
-    if (!isRunning() || (_touch && !hasLostItsTouch())) return;
+    if (!isRunning() || (_touch && !isTouchLost())) return;
     _stopsGlide = isFlung();
     stopMoving();
     _touch = touch;
@@ -244,19 +244,19 @@ void ScrollView::handleMoveLogic(Touch *touch) {
     if (touch != _touch || !isDraggable() || std::exchange(_followedTo, touch->getLocation()) == touch->getLocation())
         return;
     const Vec2 delta =
-        keepToShare(convertToNodeSpace(touch->getLocation()) - convertToNodeSpace(touch->getPreviousLocation()));
+        maskByShare(convertToNodeSpace(touch->getLocation()) - convertToNodeSpace(touch->getPreviousLocation()));
     if (delta == Vec2::ZERO) return; // the touch moves another view
     _recentMoveOffset += delta;
-    const Vec2 offset = keepToDirection(delta);
+    const Vec2 offset = maskByDirection(delta);
     if (_direction != Direction::NONE) scrollChildren(offset.x, offset.y);
 }
 
 void ScrollView::handleReleaseLogic(Touch *touch) {
     if (touch != _touch) return;
     const RefPtr self(this);
-    _dragged = keepToShare(getWay(*touch));
+    _dragged = maskByShare(getTouchOffset(*touch));
     // Even a click causes a short glide. This must not count as thrown, because the next click would only stop it.
-    const bool isThrown = isDrag(*touch) && keepToDirection(_dragged).length() > kDragThreshold;
+    const bool isThrown = isDrag(*touch) && maskByDirection(_dragged).length() > kDragThreshold;
     _touch = nullptr;
     endRecordSlidAction();
     _isThrown = isThrown;
@@ -266,7 +266,7 @@ void ScrollView::handleReleaseLogic(Touch *touch) {
 // The view is not notified if a touch is dropped, or if the touched widget has left the scene. Then only the view still
 // references the touch. A touch on a widget also goes on when the view can no longer be dragged, so this is checked,
 // too.
-bool ScrollView::hasLostItsTouch() const { return _touch && (_touch->getReferenceCount() == 1 || !isDraggable()); }
+bool ScrollView::isTouchLost() const { return _touch && (_touch->getReferenceCount() == 1 || !isDraggable()); }
 
 // Ends a movement that a drag has started, so that the content is at rest when the view comes back. Scrolling that the
 // game has started continues.
@@ -274,7 +274,7 @@ void ScrollView::onEnter() {
     if (std::exchange(_touch, nullptr) || isFlung()) {
         const std::optional<Travel> travel = _travel;
         jumpToDestination(travel ? travel->to : _inner->getPosition());
-        if (!travel) restOnPixel();
+        if (!travel) snapToPixel();
     }
     scheduleUpdate();
     Layout::onEnter();

@@ -148,8 +148,8 @@ private:
     bool scrollsAcross() const { return _direction == Direction::HORIZONTAL || _direction == Direction::BOTH; }
     bool scrollsDown() const { return _direction == Direction::VERTICAL || _direction == Direction::BOTH; }
     bool scrollsAlong(float Vec2::*axis) const { return axis == &Vec2::x ? scrollsAcross() : scrollsDown(); }
-    Vec2 keepToDirection(const Vec2 &offset) const;
-    Vec2 keepInside(const Vec2 &position) const;
+    Vec2 maskByDirection(const Vec2 &offset) const;
+    Vec2 clampPosition(const Vec2 &position) const;
     Vec2 getPositionAt(const Percent &percent);
 
     void handlePressLogic(Touch *touch);
@@ -157,17 +157,17 @@ private:
     void handleReleaseLogic(Touch *touch);
     void shareTouch(const Touch &touch, Widget *sender);
     Claim getClaim(const Touch &touch, float Vec2::*axis) const;
-    Vec2 keepToShare(const Vec2 &offset) const;
+    Vec2 maskByShare(const Vec2 &offset) const;
     // Movement of the touch, in the view's space.
-    Vec2 getWay(const Touch &touch) const;
-    bool hasLostItsTouch() const;
+    Vec2 getTouchOffset(const Touch &touch) const;
+    bool isTouchLost() const;
     bool isDraggable() const { return isTouchEnabled() && isOpen(); }
 
     // True if a drag has set the content moving, and it has not stopped yet.
     bool isFlung() const;
     // The size of a window pixel in the view's space.
     Vec2 getPixelSize() const;
-    void restOnPixel();
+    void snapToPixel();
     void stopMoving();
     void stepTravel(float seconds);
     void stepGlide(float seconds);

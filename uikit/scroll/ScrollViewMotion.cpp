@@ -57,17 +57,17 @@ void ScrollView::scrollToDestination(const Vec2 &position, float seconds, bool a
 }
 
 Vec2 ScrollView::getReleaseVelocity() const {
-    return _slidTime > kShortestSlide ? keepToDirection(_dragged) / _slidTime : Vec2::ZERO;
+    return _slidTime > kShortestSlide ? maskByDirection(_dragged) / _slidTime : Vec2::ZERO;
 }
 
 void ScrollView::endRecordSlidAction() {
     const RefPtr self(this);
     if (checkNeedBounce()) return;
-    if (_stopsGlide) restOnPixel();
+    if (_stopsGlide) snapToPixel();
     if (!_inertiaScrollEnabled || _slidTime <= kShortestSlide) return;
-    const Vec2 way = keepToDirection(_dragged);
+    const Vec2 way = maskByDirection(_dragged);
     Vec2 direction = way.getNormalized();
-    if (way == Vec2::ZERO && _direction != Direction::BOTH) direction = keepToDirection({1, 1});
+    if (way == Vec2::ZERO && _direction != Direction::BOTH) direction = maskByDirection({1, 1});
     const float recent = _recentMoveOffset.length();
     const float speed = !_autoScrollSpeedLastAverage ? getReleaseVelocity().length()
                         : recent > 0                 ? recent / _lastFrameInterval
@@ -89,7 +89,7 @@ Vec2 ScrollView::getPixelSize() const {
 }
 
 // Moves the content to a whole pixel of the window, because texts are sharp there.
-void ScrollView::restOnPixel() {
+void ScrollView::snapToPixel() {
     const Vec2 lowest = getLowestPosition(), scale = Director::getInstance()->getPixelsPerPoint();
     const Vec2 origin = convertToWorldSpace({0, 0}), step = convertToWorldSpace({1, 1}) - origin;
     Vec2 place = _inner->getPosition();
@@ -100,7 +100,7 @@ void ScrollView::restOnPixel() {
 
 // Calls the listener last, because it may send the content elsewhere.
 bool ScrollView::checkNeedBounce() {
-    const Vec2 from = _inner->getPosition(), to = keepInside(from);
+    const Vec2 from = _inner->getPosition(), to = clampPosition(from);
     if (!_bounceEnabled || from == to) return false;
     if (_bounceScale > 0) _bounce = {from, to, 1.0 / _bounceScale, Travel::Pace::GENTLE};
     if (from.y != to.y) reportScroll(from.y > to.y ? EventType::SCROLL_TO_BOTTOM : EventType::SCROLL_TO_TOP);
@@ -111,7 +111,7 @@ bool ScrollView::checkNeedBounce() {
 // --- Every frame
 
 void ScrollView::update(float seconds) {
-    if (hasLostItsTouch()) handleReleaseLogic(_touch);
+    if (isTouchLost()) handleReleaseLogic(_touch);
     if (_travel) stepTravel(seconds);
     if (_glide) stepGlide(seconds);
     if (_bounce) stepBounce(seconds);
@@ -145,7 +145,7 @@ void ScrollView::stepGlide(float seconds) {
         _glide->shown = _inner->getPosition();
         return;
     }
-    if (speed > 0) restOnPixel();
+    if (speed > 0) snapToPixel();
     endAutoScroll();
 }
 
@@ -158,7 +158,7 @@ void ScrollView::stepBounce(float seconds) {
     _inner->setPosition(_bounce->advance(seconds));
     if (!_bounce->isOver()) return;
     _bounce.reset();
-    restOnPixel();
+    snapToPixel();
 }
 
 } // namespace cocos2d::ui

@@ -50,13 +50,13 @@ void StepListView::InitialForStep(int firstPointedItemIdx) {
     forceDoLayout();
     if (!isReal(firstPointedItemIdx)) return; // the scroll listener may have changed the items
 
-    _inner->setPositionY(_inner->getPositionY() + getWayToPointer(firstPointedItemIdx));
+    _inner->setPositionY(_inner->getPositionY() + getOffsetToPointer(firstPointedItemIdx));
     _step.reportedIdx = firstPointedItemIdx;
 }
 
 // --- Snapping
 
-float StepListView::getWayToPointer(int idx) const {
+float StepListView::getOffsetToPointer(int idx) const {
     return _step.pointerPos.y - _inner->getPositionY() - getRealItem(idx).getFootprint().getMidY();
 }
 
@@ -71,7 +71,7 @@ void StepListView::SetSelectedItemIdx(int idx) {
 
     // A listener may have chosen another item.
     if (getDirection() == Direction::VERTICAL && isReal(idx) && _step.reportedIdx == idx)
-        scrollToDestination(_inner->getPosition() + Vec2{0, getWayToPointer(idx)}, _step.autoScrollTime,
+        scrollToDestination(_inner->getPosition() + Vec2{0, getOffsetToPointer(idx)}, _step.autoScrollTime,
                             _step.attenuated);
 }
 
@@ -80,7 +80,7 @@ void StepListView::endRecordSlidAction() {
     doLayout();
     int nearest = 0;
     for (int idx = 1; idx < _step.itemCount; ++idx)
-        if (std::abs(getWayToPointer(idx)) < std::abs(getWayToPointer(nearest))) nearest = idx;
+        if (std::abs(getOffsetToPointer(idx)) < std::abs(getOffsetToPointer(nearest))) nearest = idx;
     SetSelectedItemIdx(nearest);
 }
 

@@ -33,7 +33,7 @@ public:
     void insertCustomItem(Widget *item, ssize_t index) override;
 
 protected:
-    bool keepsWhatIsSeen() const override { return false; }
+    bool anchorsScroll() const override { return false; }
     void onItemRemoved(size_t index) override;
     void selectedItemEvent(EventType) override {}
     Node *createCloneInstance() const override { return create(); }
@@ -54,7 +54,7 @@ private:
     Widget &getRealItem(int idx) const { return *getItem(_step.firstItemIdx + idx); }
     void addPad(size_t index, const Widget &neighbour, float room);
     // Distance from the item up to the pointer.
-    float getWayToPointer(int idx) const;
+    float getOffsetToPointer(int idx) const;
 
     Stepping _step;
 };

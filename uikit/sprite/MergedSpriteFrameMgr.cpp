@@ -106,7 +106,7 @@ auto MergedSpriteFrameMgr::pack(const std::string &fullPath) -> Frames::iterator
         // Some packers cannot release a single picture. Drop those that are unused, so that they do not keep a retired
         // texture alive.
         if (group.getRetiredCount() != retired)
-            std::erase_if(_frames, [this](const auto &entry) { return forgetIfUnused(entry); });
+            std::erase_if(_frames, [this](const auto &entry) { return removeIfUnused(entry); });
         logWithLevel(kLogNotice, "MergedSpriteFrameMgr::addSpriteFrame %s", fullPath.c_str());
         const RefPtr frame = makeRef<MergedSpriteFrame>(*place->texture, toPoints(place->content), fullPath);
         return _frames.emplace(fullPath, MergedFrameEntry{frame, &group, *place}).first;
@@ -123,7 +123,7 @@ SpriteFrame *MergedSpriteFrameMgr::getSpriteFrame(const std::string &path) const
     return entry == _frames.end() ? nullptr : entry->second.frame.get();
 }
 
-bool MergedSpriteFrameMgr::forgetIfUnused(const Frames::value_type &entry) {
+bool MergedSpriteFrameMgr::removeIfUnused(const Frames::value_type &entry) {
     const auto &[fullPath, merged] = entry;
     return merged.useCount == 0 && merged.group->removeSpriteFrame(fullPath, merged.place);
 }
@@ -132,7 +132,7 @@ void MergedSpriteFrameMgr::removeSpriteFrame(MergedFrameUse &use) {
     if (use._list) use._list->erase(use._place);
     if (use._list != &_users) return;
     --use._entry->second.useCount;
-    if (forgetIfUnused(*use._entry)) _frames.erase(use._entry);
+    if (removeIfUnused(*use._entry)) _frames.erase(use._entry);
 }
 
 // --- Reset

@@ -66,7 +66,7 @@ private:
 
     void start();
     Frames::iterator pack(const std::string &fullPath);
-    bool forgetIfUnused(const Frames::value_type &entry);
+    bool removeIfUnused(const Frames::value_type &entry);
     void removeSpriteFrame(MergedFrameUse &use);
     void clearAll();
 

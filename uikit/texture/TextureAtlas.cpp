@@ -13,7 +13,7 @@ namespace {
 
 constexpr int kQuadSize = sizeof(TextureAtlas::Quad);
 
-bool liesWithin(int index, int amount, int size) { return index >= 0 && amount >= 0 && amount <= size - index; }
+bool isValidRange(int index, int amount, int size) { return index >= 0 && amount >= 0 && amount <= size - index; }
 
 } // namespace
 
@@ -54,13 +54,13 @@ bool TextureAtlas::resizeCapacity(int capacity) {
 }
 
 void TextureAtlas::updateQuad(const Quad &quad, int index) {
-    if (!liesWithin(index, 1, getCapacity())) return;
+    if (!isValidRange(index, 1, getCapacity())) return;
     getQuads()[index] = quad;
     _totalQuads = std::max(_totalQuads, index + 1);
 }
 
 void TextureAtlas::insertQuads(std::span<const Quad> quads, int index) {
-    if (!liesWithin(index, 0, _totalQuads) || quads.size() > size_t(getCapacity() - _totalQuads)) return;
+    if (!isValidRange(index, 0, _totalQuads) || quads.size() > size_t(getCapacity() - _totalQuads)) return;
     const int end = _totalQuads;
     std::ranges::copy(quads, getQuads() + end);
     _totalQuads += int(quads.size());
@@ -68,23 +68,23 @@ void TextureAtlas::insertQuads(std::span<const Quad> quads, int index) {
 }
 
 void TextureAtlas::moveQuadsFromIndex(int oldIndex, int amount, int newIndex) {
-    if (!liesWithin(oldIndex, amount, _totalQuads) || !liesWithin(newIndex, amount, _totalQuads)) return;
+    if (!isValidRange(oldIndex, amount, _totalQuads) || !isValidRange(newIndex, amount, _totalQuads)) return;
     Quad *from = getQuads() + oldIndex, *to = getQuads() + newIndex;
     to < from ? std::rotate(to, from, from + amount) : std::rotate(from, from + amount, to + amount);
 }
 
 void TextureAtlas::removeQuadsAtIndex(int index, int amount) {
-    if (!liesWithin(index, amount, _totalQuads)) return;
+    if (!isValidRange(index, amount, _totalQuads)) return;
     std::shift_left(getQuads() + index, getQuads() + _totalQuads, amount);
     _totalQuads -= amount;
 }
 
 void TextureAtlas::fillWithEmptyQuadsFromIndex(int index, int amount) {
-    if (liesWithin(index, amount, getCapacity())) std::fill_n(getQuads() + index, amount, Quad());
+    if (isValidRange(index, amount, getCapacity())) std::fill_n(getQuads() + index, amount, Quad());
 }
 
 void TextureAtlas::increaseTotalQuadsWith(int amount) {
-    if (liesWithin(_totalQuads, amount, getCapacity())) _totalQuads += amount;
+    if (isValidRange(_totalQuads, amount, getCapacity())) _totalQuads += amount;
 }
 
 // --- Drawing
@@ -107,7 +107,7 @@ void TextureAtlas::setupBuffers() {
 }
 
 void TextureAtlas::drawNumberOfQuads(int count, int start) {
-    if (count == 0 || !liesWithin(start, count, getCapacity()) || !_texture || !_texture->getHalTexture()) return;
+    if (count == 0 || !isValidRange(start, count, getCapacity()) || !_texture || !_texture->getHalTexture()) return;
     setupBuffers();
     if (std::exchange(_dirty, false))
         for (Range &range : _ranges) range.uploaded = 0;

@@ -158,7 +158,7 @@ void Layout::updateBackGround() {
 
 // --- Clipping
 
-bool Layout::clipsAway(const Vec2 &worldPoint) const {
+bool Layout::isClipped(const Vec2 &worldPoint) const {
     if (!_clippingEnabled) return false;
     if (_clippingType == ClippingType::STENCIL) return !Widget::hitTest(worldPoint);
     return !getNodeToWorldTransform().transformRect({Vec2::ZERO, getContentSize()}).containsPoint(worldPoint);

@@ -63,7 +63,7 @@ public:
     bool isClippingEnabled() const { return _clippingEnabled; }
     void setClippingType(ClippingType type) { _clippingType = type; }
     ClippingType getClippingType() const { return _clippingType; }
-    bool clipsAway(const Vec2 &worldPoint) const override;
+    bool isClipped(const Vec2 &worldPoint) const override;
 
     // --- The background: a color, and a picture over it
 
@@ -94,7 +94,7 @@ public:
 
 protected:
     // If the background were raised together with the panel, it would hide the children.
-    bool raisesParts() const override { return false; }
+    bool appliesZOrderToParts() const override { return false; }
     void onSizeChanged() override;
     std::span<PictureSlot> getPictures() override { return {&_picture, 1}; }
     void onPicturesChanged() override;

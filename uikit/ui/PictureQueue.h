@@ -9,13 +9,13 @@ namespace cocos2d::ui {
 class Widget;
 
 // Loads the pictures of widgets over several frames. Only used for pictures that are not in memory, and while
-// `loadsAtOnce` is off. The settings survive clear(). Main thread only.
+// `loadsImmediately` is off. The settings survive clear(). Main thread only.
 class PictureQueue {
 public:
     static PictureQueue &getInstance();
 
-    void setLoadsAtOnce(bool atOnce) { _loadsAtOnce = atOnce; }
-    bool loadsAtOnce() const { return _loadsAtOnce; }
+    void setLoadsAtOnce(bool atOnce) { _loadsImmediately = atOnce; }
+    bool loadsImmediately() const { return _loadsImmediately; }
     // A step loads no further widget after this many seconds, or this many widgets.
     void setLimits(float seconds, int count) {
         _limitSeconds = seconds;
@@ -32,7 +32,7 @@ public:
     void clear();
 
 private:
-    bool _loadsAtOnce = true;
+    bool _loadsImmediately = true;
     float _limitSeconds = 0.01f;
     int _limitCount = 15;
     std::deque<RefPtr<Widget>> _waiting;

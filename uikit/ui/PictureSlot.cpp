@@ -67,14 +67,14 @@ void PictureSlot::remember(const std::string &name, Kind kind) {
     _isWaiting = true;
 }
 
-void PictureSlot::loadRemembered() {
+void PictureSlot::loadDeferred() {
     if (!std::exchange(_isWaiting, false)) return;
     const std::string name = std::exchange(_name, {});
     if (_kind == Kind::PLIST || FileUtils::getInstance()->isFileExist(name)) return load(name, _kind);
     reportFailure(name);
 }
 
-bool PictureSlot::waitsNeedlessly() const { return _isWaiting && isInMemory(_name, _kind); }
+bool PictureSlot::isDeferredNeedlessly() const { return _isWaiting && isInMemory(_name, _kind); }
 
 bool PictureSlot::isOf(const std::string &name, Kind kind) const {
     return kind == _kind && !_name.empty() && _name == (_isWaiting ? resolve(name, kind) : name);

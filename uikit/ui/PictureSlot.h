@@ -28,9 +28,9 @@ public:
     // Looks for the file now, because the layout's folder is not known any more when the picture is loaded.
     void remember(const std::string &name, Kind kind);
     // Does nothing if no picture is waiting. If the file does not exist, the old picture stays.
-    void loadRemembered();
+    void loadDeferred();
     bool isWaiting() const { return _isWaiting; }
-    bool waitsNeedlessly() const;
+    bool isDeferredNeedlessly() const;
     // True if the slot waits for this picture, or shows it and does not wait.
     bool isOf(const std::string &name, Kind kind) const;
 

@@ -40,9 +40,9 @@ bool Slider::hitTest(const Vec2 &worldPoint) const {
     return Rect(Vec2::ZERO, getContentSize()).unionWithRect(round).containsPoint(convertToNodeSpace(worldPoint));
 }
 
-// Checks isKeptAbove() even if the slider reports its touches to the widgets above.
+// Checks isTakenByAncestor() even if the slider reports its touches to the widgets above.
 bool Slider::onTouchBegan(Touch *touch, Event *event) {
-    return !isKeptAbove(*touch) && PictureWidget::onTouchBegan(touch, event);
+    return !isTakenByAncestor(*touch) && PictureWidget::onTouchBegan(touch, event);
 }
 
 void Slider::reportTouch(TouchEventType type) {

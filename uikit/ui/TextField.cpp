@@ -22,7 +22,7 @@ public:
     using TextFieldTTF::findCaretInside;
 
 protected:
-    bool canBeTypedInto() const override { return field && field->isOpen(); }
+    bool acceptsText() const override { return field && field->isOpen(); }
     void didAttachWithIME() override {
         TextFieldTTF::didAttachWithIME();
         if (field) field->onAttached();
@@ -65,7 +65,7 @@ TextField::TextField(const TextField *source)
 TextField::~TextField() {
     getInput().field = nullptr;
     detachWithIME();
-    EventDispatcher::getInstance()->removeEventListener(_elsewhereListener);
+    EventDispatcher::getInstance()->removeEventListener(_outsideTouchListener);
 }
 
 Node *TextField::createCloneInstance() const { return static_cast<Node *>((new TextField(this))->autorelease()); }
@@ -120,8 +120,8 @@ void TextField::reportTouch(TouchEventType type) {
 }
 
 void TextField::onAttached() {
-    _elsewhereListener = makeRef<EventListenerTouchOneByOne>();
-    _elsewhereListener->setOnTouchBeganCallback([this](Touch *touch, Event *) {
+    _outsideTouchListener = makeRef<EventListenerTouchOneByOne>();
+    _outsideTouchListener->setOnTouchBeganCallback([this](Touch *touch, Event *) {
         _isTouched = false;
         if (isReachable(*touch)) return isTouchEnabled();
         detachWithIME();
@@ -131,9 +131,9 @@ void TextField::onAttached() {
     const auto end = [this](Touch *, Event *) {
         if (!_isTouched) detachWithIME();
     };
-    _elsewhereListener->setOnTouchEndedCallback(end);
-    _elsewhereListener->setOnTouchCancelledCallback(end);
-    EventDispatcher::getInstance()->addEventListenerWithFixedPriority(_elsewhereListener, kBeforeAllNodes);
+    _outsideTouchListener->setOnTouchEndedCallback(end);
+    _outsideTouchListener->setOnTouchCancelledCallback(end);
+    EventDispatcher::getInstance()->addEventListenerWithFixedPriority(_outsideTouchListener, kBeforeAllNodes);
     addProtectedChild(_caret = makeRef<TextLine>(Color4B::WHITE, Size::ZERO));
     placeCaret();
     reportEvent(_listener, int(EventType::ATTACH_WITH_IME));
@@ -143,7 +143,7 @@ void TextField::onAttached() {
 void TextField::onDetached() {
     if (!_caret) return;
     const RefPtr self(this);
-    EventDispatcher::getInstance()->removeEventListener(std::exchange(_elsewhereListener, nullptr));
+    EventDispatcher::getInstance()->removeEventListener(std::exchange(_outsideTouchListener, nullptr));
     removeProtectedChild(std::exchange(_caret, nullptr));
     reportEvent(_listener, int(EventType::DETACH_WITH_IME));
 }
@@ -176,7 +176,7 @@ void TextField::placeCaret() {
     _caret->setColor(getTextColor().toColor3B());
     _caret->setOpacity(getTextColor().a);
     _caret->setVisible(true);
-    _caret->renewPlace();
+    _caret->invalidateSnap();
     _caret->schedule([caret = _caret.get()](float) { caret->setVisible(!caret->isVisible()); }, kBlinkSeconds,
                      kBlinkKey);
 }

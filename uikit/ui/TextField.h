@@ -58,7 +58,7 @@ private:
     EventCallback _listener;
     // These are only used while the field is attached.
     bool _isTouched = false; // the last touch that began over the field has reached it
-    RefPtr<EventListenerTouchOneByOne> _elsewhereListener;
+    RefPtr<EventListenerTouchOneByOne> _outsideTouchListener;
     RefPtr<TextLine> _caret;
 };
 

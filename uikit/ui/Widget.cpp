@@ -48,17 +48,17 @@ void Widget::setContentSize(const Size &size) {
 
 void Widget::updateContentSize() {
     const Size size = _ignoreSize ? getVirtualRendererSize() : getGivenSize();
-    if (size != getContentSize()) tellLayoutAbove();
+    if (size != getContentSize()) notifyParentLayout();
     ProtectedNode::setContentSize(size);
     onSizeChanged();
 }
 
 void Widget::setLayoutParameter(LayoutParameter *parameter) {
     _layoutParameter = parameter;
-    tellLayoutAbove();
+    notifyParentLayout();
 }
 
-void Widget::tellLayoutAbove() const {
+void Widget::notifyParentLayout() const {
     if (auto *layout = dynamic_cast<Layout *>(getParent())) layout->onChildChanged();
 }
 
@@ -87,12 +87,12 @@ void Widget::loadPictureDeferred(size_t number, const std::string &name, Texture
 }
 
 void Widget::requestPicture(size_t number, const std::string &name, TextureResType kind) {
-    PictureQueue::getInstance().loadsAtOnce() ? loadPicture(number, name, kind)
-                                              : loadPictureDeferred(number, name, kind);
+    PictureQueue::getInstance().loadsImmediately() ? loadPicture(number, name, kind)
+                                                   : loadPictureDeferred(number, name, kind);
 }
 
 void Widget::loadDeferredTexture() {
-    for (PictureSlot &picture : getPictures()) picture.loadRemembered();
+    for (PictureSlot &picture : getPictures()) picture.loadDeferred();
     onPicturesChanged();
 }
 
@@ -102,7 +102,7 @@ void Widget::copyPictures(Widget &source) {
     for (size_t number = 0; number < pictures.size(); ++number) {
         PictureSlot &picture = pictures[number];
         picture.copy(originals[number]);
-        if (PictureQueue::getInstance().loadsAtOnce() || picture.waitsNeedlessly()) picture.loadRemembered();
+        if (PictureQueue::getInstance().loadsImmediately() || picture.isDeferredNeedlessly()) picture.loadDeferred();
         if (picture.isWaiting()) PictureQueue::getInstance().add(this);
     }
     onPicturesChanged();
@@ -154,20 +154,20 @@ bool Widget::isOpen() const {
 
 bool Widget::isOpenAt(const Vec2 &worldPoint) const {
     for (const Node *node = this; node; node = node->getParent())
-        if (const auto *clip = dynamic_cast<const TouchClip *>(node); clip && clip->clipsAway(worldPoint)) return false;
+        if (const auto *clip = dynamic_cast<const TouchClip *>(node); clip && clip->isClipped(worldPoint)) return false;
     return isOpen();
 }
 
 bool Widget::isReachable(const Touch &touch) const { return hitTest(touch.getMiddle()) && isOpenAt(touch.getMiddle()); }
 
-bool Widget::isKeptAbove(const Touch &touch) const {
+bool Widget::isTakenByAncestor(const Touch &touch) const {
     for (const Widget *above = getWidgetParent(); above; above = above->getWidgetParent())
         if (above->keepsTouch(touch)) return true;
     return false;
 }
 
 bool Widget::onTouchBegan(Touch *touch, Event *) {
-    if (!isReachable(*touch) || (!_propagateTouchEvents && isKeptAbove(*touch))) return false;
+    if (!isReachable(*touch) || (!_propagateTouchEvents && isTakenByAncestor(*touch))) return false;
     _touchBeganPosition = touch->getLocation();
     setHighlighted(true);
     propagateTouchEvent(TouchEventType::BEGAN, touch);

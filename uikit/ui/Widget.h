@@ -60,7 +60,7 @@ public:
     // A picture that is not in memory waits in the picture queue, and the old one stays visible until then. Does
     // nothing if the widget already shows this picture, or waits for it.
     void loadPictureDeferred(size_t number, const std::string &name, TextureResType kind = TextureResType::LOCAL);
-    // Calls loadPicture() while the queue's loadsAtOnce() is on, otherwise loadPictureDeferred().
+    // Calls loadPicture() while the queue's loadsImmediately() is on, otherwise loadPictureDeferred().
     void requestPicture(size_t number, const std::string &name, TextureResType kind = TextureResType::LOCAL);
     // If false, all pictures are loaded immediately.
     virtual bool supportsDeferredTexture() const { return false; }
@@ -130,7 +130,7 @@ protected:
     bool isReachable(const Touch &touch) const;
     // True if a widget above keeps the touch for itself. A widget must check this if it reacts as soon as it is
     // pressed, or if it does not notify the widgets above. It must then ignore the touch.
-    bool isKeptAbove(const Touch &touch) const;
+    bool isTakenByAncestor(const Touch &touch) const;
     void propagateTouchEvent(TouchEventType type, Touch *touch);
 
     virtual void onSizeChanged() {}
@@ -153,7 +153,7 @@ protected:
 private:
     friend class PictureQueue;
 
-    void tellLayoutAbove() const;
+    void notifyParentLayout() const;
     void copyPictures(Widget &source);
 
     Size _customSize;

@@ -115,7 +115,7 @@ TEST_F(DirectorTest, NoTimePassesInAPauseButScenesAreSwitched) {
     EXPECT_EQ(director().getShaderTime(), time + director().getAnimationInterval());
     director().stopAnimation();
     for (int i = 0; i < 2; ++i) {
-        director().passTime(0.25);
+        director().advanceTime(0.25);
         director().updateLogic();
     }
     director().updateLogic(); // scripts may call it directly

@@ -11,14 +11,14 @@ namespace cocos2d {
 // Queues a node for a layout before the next drawing. Each class of nodes has its own queue. The queue holds no
 // references: a node that is destroyed leaves it.
 template <class Owner>
-class LayoutTurn {
+class DeferredLayout {
 public:
-    explicit LayoutTurn(Owner &owner) : _owner(&owner) {}
-    ~LayoutTurn() {
+    explicit DeferredLayout(Owner &owner) : _owner(&owner) {}
+    ~DeferredLayout() {
         if (_waiting) std::erase(getWaiting(), this);
     }
-    LayoutTurn(const LayoutTurn &) = delete;
-    LayoutTurn &operator=(const LayoutTurn &) = delete;
+    DeferredLayout(const DeferredLayout &) = delete;
+    DeferredLayout &operator=(const DeferredLayout &) = delete;
 
     void wait() {
         if (!std::exchange(_waiting, true)) getWaiting().push_back(this);
@@ -27,9 +27,9 @@ public:
     // Calls layOut(owner) for all queued nodes, the last one first. A layout may release nodes, and so run scripts that
     // change or destroy any of the queued ones.
     static void callAll(auto layOut) {
-        std::vector<LayoutTurn *> &waiting = getWaiting();
+        std::vector<DeferredLayout *> &waiting = getWaiting();
         for (size_t count = waiting.size(); count > 0 && !waiting.empty(); --count) {
-            LayoutTurn *turn = waiting.back();
+            DeferredLayout *turn = waiting.back();
             waiting.pop_back();
             turn->_waiting = false;
             const RefPtr owner(turn->_owner);
@@ -39,8 +39,8 @@ public:
 
 private:
     // Never destroyed, because nodes may exist until the process ends.
-    static std::vector<LayoutTurn *> &getWaiting() {
-        static auto &waiting = *new std::vector<LayoutTurn *>;
+    static std::vector<DeferredLayout *> &getWaiting() {
+        static auto &waiting = *new std::vector<DeferredLayout *>;
         return waiting;
     }
 

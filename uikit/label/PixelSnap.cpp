@@ -1,10 +1,10 @@
-#include "uikit/label/SharpPlace.h"
+#include "uikit/label/PixelSnap.h"
 
 #include "uikit/base/Director.h"
 
 namespace cocos2d {
 
-Mat4 SharpPlace::follow(Mat4 transform) {
+Mat4 PixelSnap::follow(Mat4 transform) {
     constexpr float kStep = 0.1f; // pixels per frame
     const Director &director = *Director::getInstance();
     const Vec2 pixels = director.getPixelsPerPoint();

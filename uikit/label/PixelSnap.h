@@ -7,7 +7,7 @@ namespace cocos2d {
 // Moves a text, or something that belongs to its letters, to whole pixels. Between pixels it would be blurred, as half
 // of all centered texts would be. While the text moves, its offset stays the same, because it would jerk otherwise.
 // When it rests, the offset changes too slowly to be noticed.
-class SharpPlace {
+class PixelSnap {
 public:
     // Call if the next frame may have another corner although the text has not moved.
     void renew() { _isNew = true; }
@@ -25,13 +25,13 @@ class TextLine : public LayerColor {
 public:
     TextLine(const Color4B &color, const Size &size) : LayerColor(color) { setContentSize(size); }
 
-    void renewPlace() { _sharpPlace.renew(); }
+    void invalidateSnap() { _pixelSnap.renew(); }
     void draw(IRenderer *renderer, const Mat4 &transform, uint32_t flags) override {
-        LayerColor::draw(renderer, _sharpPlace.follow(transform), flags);
+        LayerColor::draw(renderer, _pixelSnap.follow(transform), flags);
     }
 
 private:
-    SharpPlace _sharpPlace;
+    PixelSnap _pixelSnap;
 };
 
 } // namespace cocos2d
