@@ -307,7 +307,7 @@ bool TextureBase::UploadToDevice(Picture &picture) const {
     }
     if (HasFile()) ReportUnusualSize(*levels, GetName(), picture.path.c_str(), isCube, allLevelsRequested_);
     if (alphaLevels) picture.alphaTexture = MakeDeviceTexture({.levels = alphaLevels});
-    if (picture.smallerLevels != SmallerLevels::Made) return true;
+    if (picture.smallerLevels != SmallerLevels::Generated) return true;
     rm::ResourceManager &resources = rm::ResourceManager::Instance();
     picture.topLevel = resources.CreateTopLevelView(picture.texture);
     picture.alphaTopLevel = resources.CreateTopLevelView(picture.alphaTexture);

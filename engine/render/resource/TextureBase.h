@@ -61,7 +61,7 @@ public:
     bool IsLost() const { return isLost_.load(std::memory_order_relaxed); }
     const TextureRequest &GetRequest() const { return request_; }
     bool AreAllLevelsRequested() const { return allLevelsRequested_; }
-    bool HasGeneratedLevels() const { return GetPicture()->smallerLevels == SmallerLevels::Made; }
+    bool HasGeneratedLevels() const { return GetPicture()->smallerLevels == SmallerLevels::Generated; }
     // The device textures for callers that requested a single level. They still contain the levels of the file itself.
     std::shared_ptr<rm::KVResource> GetTopLevel() const;
     std::shared_ptr<rm::KVResource> GetAlphaTopLevel() const;

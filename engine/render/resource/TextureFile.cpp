@@ -90,7 +90,7 @@ void AddSmallerLevels(TextureFile &file, bool allLevels) {
     if (!AreLevelsMissing(*file.levels)) return;
     file.smallerLevels = SmallerLevels::Missing;
     if (!allLevels) return;
-    file.smallerLevels = file.levels->GenerateMipmaps() ? SmallerLevels::Made : SmallerLevels::File;
+    file.smallerLevels = file.levels->GenerateMipmaps() ? SmallerLevels::Generated : SmallerLevels::File;
     if (file.alphaLevels && AreLevelsMissing(*file.alphaLevels)) file.alphaLevels->GenerateMipmaps();
 }
 

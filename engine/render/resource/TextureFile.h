@@ -15,7 +15,7 @@ namespace kivo::render {
 enum class SmallerLevels {
     File,    // from the file, or none can be generated
     Missing, // can be generated, but were not requested
-    Made,
+    Generated,
 };
 
 // The pictures of a texture's file, ready for the device: in a supported format, with the top row first.
