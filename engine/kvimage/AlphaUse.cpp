@@ -73,10 +73,10 @@ AlphaUse AlphaUse::Of(const SurfaceData &picture) {
         }
     }
     return {.hidesColor = hidden && painted * 2 <= hidden,
-            .cutOutShare = climbed > between * kSteep ? float(drawn) / float(total) : 0};
+            .alphaCoverage = climbed > between * kSteep ? float(drawn) / float(total) : 0};
 }
 
-void KeepCutOutShare(SurfaceData &level, float share) {
+void PreserveAlphaCoverage(SurfaceData &level, float share) {
     const int reference = share > 0 ? FindReference(level, share) : kReference;
     if (reference == kReference) return;
     // If too little would be drawn, scale alpha up. If too much would be drawn, scale 255 - alpha up. In both cases
@@ -91,7 +91,7 @@ void KeepCutOutShare(SurfaceData &level, float share) {
     }
 }
 
-bool HasFilling(const SurfaceData &picture, bool mayBePremultiplied) {
+bool HasMatteColor(const SurfaceData &picture, bool mayBePremultiplied) {
     if (!EndsWithAlpha(picture.GetPixelFormat())) return false;
     uint32_t filled = 0, painted = 0;
     bool isStraight = false;

@@ -13,17 +13,17 @@ struct AlphaUse {
     bool hidesColor = false;
     // Leaves and fences are drawn where alpha reaches the reference of the material. This is the drawn share of the
     // image, or 0 if alpha is smooth.
-    float cutOutShare = 0;
+    float alphaCoverage = 0;
 };
 
 // Scales the alpha of a smaller level so that the same share of it is drawn. Otherwise thin leaves would disappear,
 // because their average alpha soon falls below the reference.
-void KeepCutOutShare(SurfaceData &level, float share);
+void PreserveAlphaCoverage(SurfaceData &level, float share);
 
 // Whether transparent pixels are black or white, as paint programs leave them. If they contain a painted image, alpha
 // may have another meaning. False for premultiplied images, where black is intended: they have soft edges, and no color
 // is above its alpha. If an image has only hard edges, `mayBePremultiplied` decides.
-bool HasFilling(const SurfaceData &picture, bool mayBePremultiplied);
+bool HasMatteColor(const SurfaceData &picture, bool mayBePremultiplied);
 
 // Whether a pixel has four bytes, and the last one is alpha.
 bool EndsWithAlpha(PixelFormat format);

@@ -2,7 +2,7 @@
 
 #include "engine/common/ByteReader.h"
 #include "engine/framework/ByteHash.h"
-#include "engine/kvimage/BitmapMends.h"
+#include "engine/kvimage/BitmapFixes.h"
 #include "engine/kvimage/FreeImageLibrary.h"
 #include "engine/kvimage/ImageLog.h"
 #include "engine/kvimage/JpegSegments.h"
@@ -67,7 +67,7 @@ uint64_t GetJpegPixelCount(std::span<const uint8_t> file) {
 
 // Checks sizes and checksums. The PNG library allocates the size that a chunk claims to have before it looks for the
 // data, and the FreeImage 3.18 of Debian 13 crashes if a checksum after the last row is wrong.
-bool HasSoundPngChunks(std::span<const uint8_t> file) {
+bool HasValidPngChunks(std::span<const uint8_t> file) {
     common::ByteReader reader(file, common::ByteOrder::Big);
     reader.Skip(8); // signature
     bool isSound = true;
@@ -119,7 +119,7 @@ struct CloseMemory {
 using MemoryPtr = std::unique_ptr<FIMEMORY, CloseMemory>;
 
 // Whether the file can contain the image that its header describes.
-bool HoldsWhatItClaims(FREE_IMAGE_FORMAT format, FIMEMORY *memory, std::span<const uint8_t> file) {
+bool IsHeaderPlausible(FREE_IMAGE_FORMAT format, FIMEMORY *memory, std::span<const uint8_t> file) {
     if (format == FIF_GIF) return IsReasonableSize(GetGifPixelCount(file), 8, file.size());
     if (format == FIF_JPEG) return IsReasonableSize(GetJpegPixelCount(file), 24, file.size());
     BitmapPtr header(FreeImage_LoadFromMemory(format, memory, FIF_LOAD_NOPIXELS));
@@ -166,11 +166,11 @@ BitmapPtr ReadBitmapFile(ImageFileType type, std::span<const uint8_t> file) {
     StartFreeImage();
     FREE_IMAGE_FORMAT format = ToFreeImageFormat(type);
     if (format == FIF_TARGA) return ReadTarga(file);
-    if (format == FIF_PNG && !HasSoundPngChunks(file)) return nullptr;
-    const std::optional<std::string> mended = MendBitmapFile(type, file);
+    if (format == FIF_PNG && !HasValidPngChunks(file)) return nullptr;
+    const std::optional<std::string> mended = FixBitmapFile(type, file);
     if (mended) file = {reinterpret_cast<const uint8_t *>(mended->data()), mended->size()};
     MemoryPtr memory(FreeImage_OpenMemory(const_cast<BYTE *>(file.data()), DWORD(file.size())));
-    if (format == FIF_UNKNOWN || !HoldsWhatItClaims(format, memory.get(), file)) return nullptr;
+    if (format == FIF_UNKNOWN || !IsHeaderPlausible(format, memory.get(), file)) return nullptr;
     // By default, FreeImage decodes the colors of a JPEG less accurately, which is 10 % faster.
     const int flags = format == FIF_JPEG ? JPEG_ACCURATE : 0;
     BitmapPtr bitmap(FreeImage_LoadFromMemory(format, memory.get(), flags));

@@ -117,8 +117,8 @@ void SpreadColors(SurfaceData &level) {
 
 } // namespace
 
-void HideFilling(SurfaceData &picture, bool mayBePremultiplied) {
-    if (HasFilling(picture, mayBePremultiplied)) SpreadColors(picture);
+void FixAlphaEdges(SurfaceData &picture, bool mayBePremultiplied) {
+    if (HasMatteColor(picture, mayBePremultiplied)) SpreadColors(picture);
 }
 
 std::shared_ptr<SurfaceData> ResizeToNextMip(const SurfaceData &data) {
@@ -143,7 +143,7 @@ std::shared_ptr<SurfaceData> ResizeToNextMip(const SurfaceData &data, const Alph
     if (!half) return nullptr;
     if (halve) halve(data, *half);
     if (hasAlpha && use.hidesColor) SpreadColors(*half);
-    if (hasAlpha) KeepCutOutShare(*half, use.cutOutShare);
+    if (hasAlpha) PreserveAlphaCoverage(*half, use.alphaCoverage);
     return half;
 }
 

@@ -48,7 +48,7 @@ BitmapPtr ToFullColours(BitmapPtr bitmap) {
     return BitmapPtr(convert(bitmap.get()));
 }
 
-BitmapPtr ToUpright(BitmapPtr bitmap, int orientation) {
+BitmapPtr ApplyOrientation(BitmapPtr bitmap, int orientation) {
     struct Way {
         bool isMirrored;
         int turn; // after mirroring, counterclockwise in degrees
@@ -67,7 +67,7 @@ std::optional<Photo> Photo::Load(std::string_view name, std::string_view file) {
     const ImageFileType type = TypeByExtension(name);
     const std::span bytes(reinterpret_cast<const uint8_t *>(file.data()), file.size());
     BitmapPtr bitmap = ToFullColours(type == ImageFileType::DDS ? ReadContainer(file) : ReadBitmapFile(type, bytes));
-    if (type == ImageFileType::JPG) bitmap = ToUpright(std::move(bitmap), ReadJpegOrientation(file));
+    if (type == ImageFileType::JPG) bitmap = ApplyOrientation(std::move(bitmap), ReadJpegOrientation(file));
     return bitmap ? std::optional(Photo(std::move(bitmap))) : std::nullopt;
 }
 

@@ -47,7 +47,7 @@ std::shared_ptr<SurfaceData> ResizeToNextMip(const SurfaceData &data);
 std::shared_ptr<SurfaceData> ResizeToNextMip(const SurfaceData &data, const AlphaUse &use);
 // Paint programs leave transparent pixels black or white. When an image is scaled or rotated, the GPU would mix this
 // color into the edges. Gives transparent pixels at an edge the color of their neighbors, as in the smaller levels.
-void HideFilling(SurfaceData &picture, bool mayBePremultiplied);
+void FixAlphaEdges(SurfaceData &picture, bool mayBePremultiplied);
 // Scales the sides up to powers of two. Returns null if they already are, or if the image cannot be scaled.
 std::shared_ptr<SurfaceData> ResizeToPowerOfTwo(const SurfaceData &data);
 

@@ -67,7 +67,7 @@ bool Image::initWithImageFileThreadSafe(const std::string &fullPath) {
     Data file;
     if (!FileUtils::getInstance()->readFile(fullPath, file) || !initWithImageData(file.asSpan())) return false;
     // The pixels may be premultiplied: a script can say so of the texture later.
-    if (_pyramid) image::HideFilling(*_pyramid->GetSurface(0)->GetData(), true);
+    if (_pyramid) image::FixAlphaEdges(*_pyramid->GetSurface(0)->GetData(), true);
     return true;
 }
 

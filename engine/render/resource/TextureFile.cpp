@@ -116,7 +116,7 @@ TextureFile Read(const std::string &name, const std::string &path, bool allLevel
     if (!result.levels) return result;
     AddSmallerLevels(result, allLevels);
     const bool isDecoded = dynamic_cast<const image::ImageFI *>(image.get()); // else the pixels are the file's own
-    if (purpose == Purpose::Drawing && isDecoded) image::HideFilling(*result.levels->GetSurface(0)->GetData(), false);
+    if (purpose == Purpose::Drawing && isDecoded) image::FixAlphaEdges(*result.levels->GetSurface(0)->GetData(), false);
     return result;
 }
 

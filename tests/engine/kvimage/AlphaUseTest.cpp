@@ -159,7 +159,7 @@ TEST(AlphaUse, FillingsTakeTheColorBesideThemButWhatIsMeantStays) {
     };
     for (const auto &row : kRows) {
         const auto levels = PaintLevels(32, 32, paintDot(row.edge, row.behind));
-        HideFilling(*levels->GetSurface(0)->GetData(), row.mayBePremultiplied);
+        FixAlphaEdges(*levels->GetSurface(0)->GetData(), row.mayBePremultiplied);
         uint32_t beside, far;
         const SurfaceData &data = *levels->GetSurface(0)->GetData();
         std::memcpy(&beside, data.GetData() + 16 * data.GetPitch() + 4 * (16 + 9), 4);

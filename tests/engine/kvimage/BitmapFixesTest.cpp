@@ -27,7 +27,7 @@ std::string Data(const char *name) { return ReadFile(KIVO_TEST_DATA "/"s + name)
 const std::string kFalseExif = "Exif\0\0II*\0\x08\0\0\0\0\0\x0e\0\0\0\x02\0\x01\x02\x04\0\x01\0\0\0\0\0\0\x80"
                                "\x02\x02\x04\0\x01\0\0\0\x10\0\0\x80\0\0\0\0\0\0\0\0"s;
 
-TEST(BitmapMends, FalseExifDataChangesNoJpeg) {
+TEST(BitmapFixes, FalseExifDataChangesNoJpeg) {
     const std::string plain = Data("quadrants.jpg");
     ASSERT_NE(Load(plain), "refused");
     for (const std::string &exif : {kFalseExif, "Exif\0\0II*\0\x08\0\0\0\xFF\xFF"s})
@@ -37,7 +37,7 @@ TEST(BitmapMends, FalseExifDataChangesNoJpeg) {
     EXPECT_EQ(Load(std::string(plain).insert(2, hidden)), Load(plain));
 }
 
-TEST(BitmapMends, FalseExifDataChangesNoWebp) {
+TEST(BitmapFixes, FalseExifDataChangesNoWebp) {
     const std::string plain = Data("quadrants.webp");
     auto image = ImageLoader::Instance().Load(reinterpret_cast<const uint8_t *>(plain.data()), uint32_t(plain.size()));
     ASSERT_TRUE(image);
@@ -56,7 +56,7 @@ TEST(BitmapMends, FalseExifDataChangesNoWebp) {
     EXPECT_EQ(Load(file.Bytes() + body.Bytes()), Load(plain));
 }
 
-TEST(BitmapMends, WhatFollowsAPngsPixelsDoesNoHarm) {
+TEST(BitmapFixes, WhatFollowsAPngsPixelsDoesNoHarm) {
     const std::string plain = Data("quadrants.png"), end = plain.substr(plain.size() - 12),
                       pixels(plain, 0, plain.size() - 12);
     ASSERT_NE(Load(plain), "refused");
@@ -81,7 +81,7 @@ std::string MakeBmp(uint32_t headerSize, uint16_t bits, uint32_t compression, st
     return file.Bytes() + header.Bytes() + std::string(pixels);
 }
 
-TEST(BitmapMends, EveryKindOfBmpHasTheSamePixels) {
+TEST(BitmapFixes, EveryKindOfBmpHasTheSamePixels) {
     constexpr auto kRedGreenBlueWhite = "\0\0\xFF\0\xFF\0\0\0\xFF\0\0\xFF\xFF\xFF\0\0"sv;
     const std::string wanted = Load(MakeBmp(40, 24, 0, {}, {}, kRedGreenBlueWhite));
     ASSERT_EQ(wanted.size(), 16u);

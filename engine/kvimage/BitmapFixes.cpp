@@ -1,4 +1,4 @@
-#include "engine/kvimage/BitmapMends.h"
+#include "engine/kvimage/BitmapFixes.h"
 
 #include "engine/common/ByteReader.h"
 #include "engine/kvimage/JpegSegments.h"
@@ -13,7 +13,7 @@ namespace kivo::image {
 namespace {
 
 using common::ByteReader;
-using Mended = std::optional<std::string>;
+using FixedFile = std::optional<std::string>;
 
 void Store32(std::string &file, size_t offset, uint64_t value) {
     for (size_t i = 0; i < 4; ++i) file[offset + i] = char(value >> 8 * i);
@@ -22,7 +22,7 @@ void Store32(std::string &file, size_t offset, uint64_t value) {
 // --- JPEG. FreeImage 3.18 follows invalid offsets in Exif data out of the file and crashes. The engine uses no
 // metadata.
 
-Mended WithoutJpegMetadata(std::string_view file) {
+FixedFile WithoutJpegMetadata(std::string_view file) {
     using Segment = JpegSegment;
     std::string kept;
     size_t copied = 0;
@@ -37,13 +37,13 @@ Mended WithoutJpegMetadata(std::string_view file) {
         kept.append("\xFF\xEF\0\2", 4);
         copied = segment->end;
     }
-    return copied ? Mended(kept += file.substr(copied)) : std::nullopt;
+    return copied ? FixedFile(kept += file.substr(copied)) : std::nullopt;
 }
 
 // --- WebP. FreeImage 3.18 reads its Exif data in the same way. A file contains "RIFF", a size, "WEBP", and then
 // chunks. A chunk is a name, a size, and the data, padded to an even size.
 
-Mended WithoutWebpMetadata(std::string_view file, ByteReader reader) {
+FixedFile WithoutWebpMetadata(std::string_view file, ByteReader reader) {
     constexpr size_t kHeaderSize = 12, kChunkHeaderSize = 8;
     constexpr char kMetadataFlags = 0x2C; // in the first byte of "VP8X"
     std::string kept(file.substr(0, kHeaderSize));
@@ -69,7 +69,7 @@ Mended WithoutWebpMetadata(std::string_view file, ByteReader reader) {
 // --- PNG. The FreeImage 3.18 of Debian 13 crashes on every error after the pixels. The engine does not need that part.
 // A file is a signature, followed by chunks: a size, a name, the data, and a checksum.
 
-Mended WithPlainPngEnd(std::string_view file, ByteReader reader) {
+FixedFile WithPlainPngEnd(std::string_view file, ByteReader reader) {
     constexpr std::string_view kEnd("\0\0\0\0IEND\xAE\x42\x60\x82", 12);
     size_t pixelsEnd = 0;
     for (reader.Skip(8); reader.Ok();) {
@@ -127,7 +127,7 @@ uint8_t TakeChannel(uint32_t pixel, uint32_t mask, uint8_t withoutMask) {
 }
 
 // Converts the pixels to blue, green, red, and alpha, with a byte for each.
-Mended Unmasked(std::string_view file, ByteReader reader, const Bmp &bmp) {
+FixedFile Unmasked(std::string_view file, ByteReader reader, const Bmp &bmp) {
     const uint64_t pitch = (uint64_t(bmp.width) * bmp.bits / 8 + 3) & ~uint64_t(3);
     if (!pitch || (file.size() - bmp.start) / pitch < bmp.rows) return std::nullopt;
     std::string plain(file.substr(0, Bmp::kMasks));
@@ -159,7 +159,7 @@ void EndWithLastRow(std::string &file, size_t at, uint32_t rows) {
     }
 }
 
-Mended PlainBmp(std::string_view file, ByteReader reader) {
+FixedFile PlainBmp(std::string_view file, ByteReader reader) {
     Bmp bmp;
     if (!bmp.Read(reader)) return std::nullopt;
     const bool isMasked = bmp.compression == Bmp::kMasked;
@@ -180,7 +180,7 @@ Mended PlainBmp(std::string_view file, ByteReader reader) {
 
 } // namespace
 
-std::optional<std::string> MendBitmapFile(ImageFileType type, std::span<const uint8_t> file) {
+std::optional<std::string> FixBitmapFile(ImageFileType type, std::span<const uint8_t> file) {
     const std::string_view text(reinterpret_cast<const char *>(file.data()), file.size());
     switch (type) {
     case ImageFileType::JPG:
