@@ -14,8 +14,8 @@ struct StepView {
     SceneContext &scene;
     RenderTarget &target;
     const RenderCommand *commands = nullptr;
-    bool isMainView = false; // gets post-processing
-    bool goesOn = false;     // continues the image of earlier steps
+    bool isMainView = false;     // gets post-processing
+    bool continuesImage = false; // continues the image of earlier steps
 
     bool IsBackBuffer() const;
     // True if the view covers only a part of the window. A viewport that only changes the depth range does not count.

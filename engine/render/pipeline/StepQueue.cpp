@@ -80,7 +80,7 @@ bool BindAndClear(const StepView &view) {
 void DrawMasks(const StepView &view) {
     for (ext::Kind kind : {ext::Bloom, ext::SmoothOutline, ext::Glow, ext::Halo}) {
         ExtTechnique *technique = ExtTechniqueRegistry::Instance().FindInitialized(kind);
-        if (technique && !(view.goesOn && view.scene.GetExtItems(kind).empty())) technique->Render(view.scene);
+        if (technique && !(view.continuesImage && view.scene.GetExtItems(kind).empty())) technique->Render(view.scene);
     }
     view.scene.FillContainers();
 }
@@ -102,7 +102,7 @@ bool DrawDeferred(const RenderStep &step, const StepView &view, bool runsStages)
     prepass.SetBackgroundColor(FindBackground(view.scene));
     prepass.Render(view);
     const RenderCommand viewport = view.commands ? view.commands->WithoutClear(~0u) : RenderCommand();
-    DrawBound(step, {view.scene, view.target, &viewport, view.isMainView, view.goesOn}, runsStages);
+    DrawBound(step, {view.scene, view.target, &viewport, view.isMainView, view.continuesImage}, runsStages);
     prepass.RestoreItems(view.scene);
     return true;
 }
@@ -120,8 +120,9 @@ bool BindMainView() {
 void RunMainView(const RenderStep &step, const StepView &view, bool runsStages, bool asyncShaders) {
     PostProcessPipeline &postProcess = PostProcessPipeline::Instance();
     if (view.scene.GetEnvironment()) view.scene.MakeCurrent();
-    if (!view.goesOn) { // or the image would be split between two targets
-        const RenderMethodEffect::AsyncShaderScope patient(asyncShaders); // a canvas can be shown without stages, too
+    if (!view.continuesImage) { // or the image would be split between two targets
+        const RenderMethodEffect::AsyncShaderScope shaderScope(
+            asyncShaders); // a canvas can be shown without stages, too
         postProcess.PrepareFrame();
     }
     step.RenderDepends(view);
@@ -143,7 +144,7 @@ void PrepareDepth(const StepView &view) {
 void RunStep(const RenderStep &step, const StepView &view, bool runsStages, bool asyncShaders) {
     const RenderMethodEffect::SceneScope active(&view.scene);
     const bool isShown = view.IsBackBuffer() && view.scene.GetEnvironment();
-    const RenderMethodEffect::AsyncShaderScope patient(isShown && asyncShaders);
+    const RenderMethodEffect::AsyncShaderScope shaderScope(isShown && asyncShaders);
     if (view.isMainView) return RunMainView(step, view, runsStages, asyncShaders);
     step.RenderDepends(view);
     RestoreColorMask();
@@ -263,19 +264,19 @@ bool StepQueue::FillsMainView(const Entry &entry) const {
     return !Clears(entry) || std::none_of(entries_.data(), &entry, entry.part < FramePart::Canvases ? IsView : IsGui);
 }
 
-StepQueue::Way StepQueue::FindPostProcessMode(const Entry &entry, const RenderCommand *commands) const {
-    if (!IsView(entry)) return Way::Over;
+StepQueue::PostProcessMode StepQueue::FindPostProcessMode(const Entry &entry, const RenderCommand *commands) const {
+    if (!IsView(entry)) return PostProcessMode::None;
     if (entry.part == mainPart_) {
-        if (IsGrowing()) return Way::Open;
+        if (IsGrowing()) return PostProcessMode::Partial;
         const auto fills = [this](const Entry &other) { return FillsMainView(other); };
-        if (std::any_of(&entry + 1, entries_.data() + entries_.size(), fills)) return Way::Open;
-        if (fills(entry)) return Way::Last;
+        if (std::any_of(&entry + 1, entries_.data() + entries_.size(), fills)) return PostProcessMode::Partial;
+        if (fills(entry)) return PostProcessMode::Complete;
     }
-    if (Clears(entry) && std::any_of(entries_.data(), &entry, IsGui)) return Way::Over;
+    if (Clears(entry) && std::any_of(entries_.data(), &entry, IsGui)) return PostProcessMode::None;
     const bool isAlone =
         (commands && commands->FillsViewport()) ||
         (IsPart(entry) && IsAreaUnused(entry, *RenderTargetMgr::Instance().GetRenderTarget(kBackBuffer)));
-    return isAlone ? Way::Alone : Way::Over;
+    return isAlone ? PostProcessMode::Separate : PostProcessMode::None;
 }
 
 // Call if the step that would have completed the main view is missing.
@@ -357,10 +358,12 @@ void StepQueue::RunEntry(size_t index) {
     }
     if (IsSceneDestroyed(entry) || (!step && !entry.custom)) return;
     const std::optional<RenderCommand> commands = GetCommands(entry, *target); // a copy: adding entries moves `entry`
-    const Way way = FindPostProcessMode(entry, commands ? &*commands : nullptr);
-    const bool isMainView = way != Way::Over, runsStages = way == Way::Alone || way == Way::Last;
+    const PostProcessMode mode = FindPostProcessMode(entry, commands ? &*commands : nullptr);
+    const bool isMainView = mode != PostProcessMode::None,
+               runsStages = mode == PostProcessMode::Separate || mode == PostProcessMode::Complete;
     if (target->IsBackBuffer()) ClearWindow(&entry, isMainView);
-    if (isViewOpen_ && target->IsBackBuffer() && (way == Way::Over || way == Way::Alone)) FinishMainView();
+    if (isViewOpen_ && target->IsBackBuffer() && (mode == PostProcessMode::None || mode == PostProcessMode::Separate))
+        FinishMainView();
     RestoreColorMask();
     if (!step) {
         const std::shared_ptr<ICustomStep> custom = std::move(entry.custom);
@@ -368,13 +371,13 @@ void StepQueue::RunEntry(size_t index) {
         return;
     }
     SceneContext &scene = entry.scene ? *entry.GetScene() : emptyScene_;
-    const bool goesOn = isMainView && std::exchange(isViewOpen_, way == Way::Open);
-    const StepView view{scene, *target, commands ? &*commands : nullptr, isMainView, goesOn};
-    const bool mayGoOn = way == Way::Last && entry.part == part_;
+    const bool continuesImage = isMainView && std::exchange(isViewOpen_, mode == PostProcessMode::Partial);
+    const StepView view{scene, *target, commands ? &*commands : nullptr, isMainView, continuesImage};
+    const bool mayContinue = mode == PostProcessMode::Complete && entry.part == part_;
     RunStep(*step, view, runsStages, hasShownView_ && !IsFrameCaptured());
     // A later step that continues this image would replace what is drawn after post-processing. So draw that into the
     // image, too.
-    if (mayGoOn && PostProcessPipeline::Instance().BindPicture()) {
+    if (mayContinue && PostProcessPipeline::Instance().BindPicture()) {
         step->RenderAfterPostProcess(view);
         step->RenderLabels(view);
         target->Apply();
@@ -397,7 +400,7 @@ void StepQueue::WriteReport(const utils::XmlDoc &parent) const {
     for (const Entry &entry : entries_) {
         const utils::XmlDoc step = list.AddChild("RenderStep");
         step->SetAttributeInt("", "type", int32_t(entry.type));
-        if (FindPostProcessMode(entry, entry.commands ? &*entry.commands : nullptr) != Way::Over)
+        if (FindPostProcessMode(entry, entry.commands ? &*entry.commands : nullptr) != PostProcessMode::None)
             step->SetAttributeBool("", "PostProcess", true);
         if (entry.commands) entry.commands->WriteReport(step);
         if (const RenderTarget *target = RenderTargetMgr::Instance().GetRenderTarget(entry.target))

@@ -57,16 +57,16 @@ private:
     static constexpr size_t kNone = SIZE_MAX;
 
     // How post-processing applies to a step.
-    enum class Way {
-        Over,  // not at all: it draws on top of finished images, or elsewhere
-        Alone, // it has its own image, for which the stages run
-        Open,  // it is a part of the main view's image, and more will follow
-        Last   // it completes that image, so the stages run now
+    enum class PostProcessMode {
+        None,     // the step draws on top of finished images, or elsewhere
+        Separate, // the step has its own image, for which the stages run
+        Partial,  // the step draws a part of the main view's image, and more will follow
+        Complete  // the step completes that image, so the stages run now
     };
 
     bool IsGrowing() const { return part_ == FramePart::Canvases && mainPart_ == part_; }
     bool FillsMainView(const Entry &entry) const;
-    Way FindPostProcessMode(const Entry &entry, const RenderCommand *commands) const;
+    PostProcessMode FindPostProcessMode(const Entry &entry, const RenderCommand *commands) const;
     const Entry *FindOnBackBuffer() const;
     const Entry *FindMainView() const;
     void Visit(size_t index, const std::function<void(StepType)> &action);
