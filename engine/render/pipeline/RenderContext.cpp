@@ -106,7 +106,7 @@ void RenderContext::Reset() {
     SetRasterizer(fx::CullBack, false);
     if (extras_) extras_->states.Reset();
     samplerMask_ = 0;
-    look_ = 0;
+    drawStateId_ = 0;
     uses_ &= MaterialName | ModelName;
 }
 
@@ -117,7 +117,7 @@ void RenderContext::Bind(ITechnique *technique, IMaterial *material) {
     Replace(geometry_.material_, material);
     if (uses_ & Matrices) extras_->matrices.clear();
     SetUse(Matrices, false);
-    look_ = 0;
+    drawStateId_ = 0;
 }
 
 void RenderContext::SetTechnique(ITechnique *technique) {
@@ -139,7 +139,7 @@ void RenderContext::SetGeometry(const RenderGeometry &geometry) {
     const bool offered = geometry_.isReferenced_;
     geometry_ = geometry;
     geometry_.isReferenced_ = offered;
-    look_ = 0;
+    drawStateId_ = 0;
 }
 
 ITechnique *RenderContext::SetEffectTechnique(ITechnique *technique) {
@@ -164,7 +164,7 @@ bool RenderContext::SetTexture(uint32_t stage, ITexture *texture) {
     if (!texture && !extras_) return true;
     if (ITexture *&held = GetExtras().textures[stage]; held != texture) Replace(held, texture);
     textureMask_ = WithBit(textureMask_, stage, texture);
-    look_ = 0;
+    drawStateId_ = 0;
     return true;
 }
 
@@ -178,7 +178,7 @@ void RenderContext::SetMatrixSlot(uint32_t stage, const Matrix *matrix) {
     if (stage >= matrices.size()) matrices.resize(stage + 1, kIdentity);
     if (matrix) matrices[stage] = *matrix;
     SetUse(Matrices, true);
-    look_ = 0;
+    drawStateId_ = 0;
 }
 
 Matrix RenderContext::GetTextureMatrix(uint32_t stage) const {
@@ -209,7 +209,7 @@ void RenderContext::SetStates(StateGroup group, const StatesPtr &states) {
     if (GetStates(group) == states.get()) return;
     GetExtras().states.Set(group, states);
     SetUse(Bit(group), states != nullptr);
-    look_ = 0;
+    drawStateId_ = 0;
 }
 
 const fx::States *RenderContext::FindStates(StateGroup group) const { return extras_->states.Get(group).get(); }
@@ -234,7 +234,7 @@ void RenderContext::SetSamplerStatesShared(uint32_t stage, const StatesPtr &stat
     if (stage >= kStageCount || GetSamplerStates(stage) == states.get()) return;
     GetExtras().states.SetSampler(stage, states);
     samplerMask_ = WithBit(samplerMask_, stage, states != nullptr);
-    look_ = 0;
+    drawStateId_ = 0;
 }
 
 const fx::States *RenderContext::GetSamplerStates(uint32_t stage) const {
@@ -253,14 +253,14 @@ fx::CullMode RenderContext::FlipCullMode() {
 
 void RenderContext::SetRasterizer(fx::CullMode mode, bool wireframe) {
     if (mode == GetCullMode() && wireframe == wireframe_) return;
-    look_ = 0;
+    drawStateId_ = 0;
     cullMode_ = uint8_t(mode);
     wireframe_ = wireframe;
     const RasterizerDesc desc{.cullMode = mode, .fillMode = wireframe ? fx::FillLine : fx::FillTriangle};
     geometry_.rasterizer_ = StatesCache::Instance().GetRasterizerStates(desc).get();
 }
 
-// --- The look
+// --- The draw state
 
 bool RenderContext::HasSameDrawState(const RenderContext &other) const {
     const auto fields = [](const RenderContext &context) {
@@ -279,8 +279,8 @@ bool RenderContext::HasSameDrawState(const RenderContext &other) const {
 
 uint64_t RenderContext::AssignDrawStateId(const RenderContext *other) const {
     static uint64_t last = 0;
-    if (look_ || HasTexturesOrMatrices()) return look_;
-    return look_ = other && other->look_ && HasSameDrawState(*other) ? other->look_ : ++last;
+    if (drawStateId_ || HasTexturesOrMatrices()) return drawStateId_;
+    return drawStateId_ = other && other->drawStateId_ && HasSameDrawState(*other) ? other->drawStateId_ : ++last;
 }
 
 // --- Instances

@@ -111,7 +111,7 @@ public:
     bool HasTexturesOrMatrices() const { return textureMask_ || uses_ & Matrices; }
     // Contexts with the same material and the same number are drawn with the same states, color, and camera. 0 if this
     // is not known yet, or if the context has its own textures or matrices, which may change at any time.
-    uint64_t GetDrawStateId() const { return look_; }
+    uint64_t GetDrawStateId() const { return drawStateId_; }
     // Assigns a number if there is none: that of `other` if both are drawn in the same way, or else a new one. `other`
     // may be null.
     uint64_t AssignDrawStateId(const RenderContext *other) const;
@@ -132,7 +132,7 @@ private:
     void SetDrawState(Field &field, std::type_identity_t<Field> value) {
         if (field == value) return;
         field = value;
-        look_ = 0;
+        drawStateId_ = 0;
     }
     bool HasSameDrawState(const RenderContext &other) const;
     Extras &GetExtras();
@@ -151,7 +151,7 @@ private:
     uint8_t uses_ = 0;
     uint8_t drawCountKind_ = 0;
     uint16_t textureMask_ = 0, samplerMask_ = 0;
-    mutable uint64_t look_ = 0;
+    mutable uint64_t drawStateId_ = 0;
     mutable ITechnique *technique_ = nullptr; // keeps a reference; with a material, the one last drawn
     RenderGeometry geometry_;                 // keeps a reference to its material
     uint8_t cullMode_ = fx::CullBack;

@@ -100,14 +100,14 @@ const ICameraBase *RenderMethodEffect::GetSceneCamera() const { return scene_ ? 
 
 void RenderMethodEffect::DrawContext(const RenderContext &context, IInstanceInfo *instances) {
     if (CanRepeatLastDraw(context) && !instances) return RepeatLastDraw(context);
-    const RenderContext *before = last_.look ? last_.stages : nullptr;
+    const RenderContext *before = last_.drawStateId ? last_.stages : nullptr;
     ITechnique *technique = ChooseTechnique(context);
     DrawContextWith(context, instances, technique, nullptr);
     if (!technique || technique != context.GetTechnique()) return;
     context.SetShownTechnique(*technique);
     const bool isKnown = batching_ && last_.technique && last_.passApplied && last_.valuesKnown;
     if (isKnown && last_.stages == &context && context.GetMaterial() && !last_.technique->GetSlot(DynamicGi))
-        last_.look = context.AssignDrawStateId(before);
+        last_.drawStateId = context.AssignDrawStateId(before);
 }
 
 bool RenderMethodEffect::AreShadersPending(ITechnique &technique) const {
@@ -125,9 +125,9 @@ ITechnique *RenderMethodEffect::ChooseTechnique(const RenderContext &context) co
 
 // Fast path for most draws of a scene.
 bool RenderMethodEffect::CanRepeatLastDraw(const RenderContext &context) const {
-    return last_.look && context.GetDrawStateId() == last_.look && context.GetMaterial() == last_.material &&
-           context.GetLightUsage() == last_.lights && context.GetLightOrder() == last_.lightOrder &&
-           !context.HasInstances();
+    return last_.drawStateId && context.GetDrawStateId() == last_.drawStateId &&
+           context.GetMaterial() == last_.material && context.GetLightUsage() == last_.lights &&
+           context.GetLightOrder() == last_.lightOrder && !context.HasInstances();
 }
 
 void RenderMethodEffect::RepeatLastDraw(const RenderContext &context) {
@@ -149,7 +149,7 @@ void RenderMethodEffect::DrawContextWith(const RenderContext &context, IInstance
         if (!CanDraw(technique)) return;
         BeginTechnique(*technique, context);
     }
-    last_.look = 0;
+    last_.drawStateId = 0;
 
     if (transform.camera != last_.camera || transform.affectedByCamera != last_.affectedByCamera)
         UpdateViewParams(transform);
@@ -408,7 +408,7 @@ void RenderMethodEffect::BeginGeometries(const DrawTransform &transform) {
     EffectTechnique &technique = *technique_;
     LastGeometry &last = lastGeometry_;
     last_.technique = nullptr;
-    last_.look = 0;
+    last_.drawStateId = 0;
     device_ = device::KivoDevice::Current();
     last.begun = true;
     last.passApplied = false;

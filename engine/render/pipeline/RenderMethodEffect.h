@@ -91,7 +91,7 @@ public:
 
     void InvalidateLastTechnique() {
         last_.technique = nullptr;
-        last_.look = 0;
+        last_.drawStateId = 0;
         lastGeometry_ = {};
     }
 
@@ -141,9 +141,9 @@ private:
         const LightOrder *lightOrder = nullptr;
         const ICameraBase *camera = nullptr;
         bool affectedByCamera = false;
-        // RenderContext::GetDrawStateId of the last draw, or 0. A context with the same look only has to send its
+        // RenderContext::GetDrawStateId of the last draw, or 0. A context with the same id only has to send its
         // transform and bones.
-        uint64_t look = 0;
+        uint64_t drawStateId = 0;
     };
 
     // The same for DrawGeometry.
