@@ -248,7 +248,7 @@ void EffectTechnique::ApplyParamTable(const IParamTable &given) {
         ApplyOwnTable(table);
     else
         for (int32_t position = 0; position < table.GetCount(); ++position)
-            ApplyByName(*table.GetItem(position), table.GetShown(position));
+            ApplyByName(*table.GetItem(position), table.GetEffectiveValue(position));
     if (!unfed_.empty()) [[unlikely]]
         EffectSlips::Instance().CheckValues(*effect_, std::exchange(unfed_, {}), table);
 }

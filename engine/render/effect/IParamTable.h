@@ -73,8 +73,8 @@ public:
     const ParamValue GetValue(int32_t position) const { return const_cast<IParamTable *>(this)->GetValue(position); }
     // The value for draws: the last attached value for the parameter, as far as it fits, or else the table's own. Valid
     // until one of them changes.
-    virtual const ParamValue GetShown(int32_t position) const = 0;
-    const ParamValue GetShown(ParamKey key) const { return GetShown(Find(key)); }
+    virtual const ParamValue GetEffectiveValue(int32_t position) const = 0;
+    const ParamValue GetEffectiveValue(ParamKey key) const { return GetEffectiveValue(Find(key)); }
     // The value as text, as in a material file.
     virtual std::string ToString(int32_t position) const = 0;
 
@@ -86,26 +86,28 @@ public:
     // Like the functions of ParamValue, these return false if the parameter is missing or has another type. Setters
     // write the table's own value, and getters read the value for draws.
     bool SetBool(ParamKey key, bool value) { return (*this)[key].SetBool(value); }
-    bool GetBool(ParamKey key, bool &out) const { return GetShown(key).GetBool(out); }
+    bool GetBool(ParamKey key, bool &out) const { return GetEffectiveValue(key).GetBool(out); }
     bool SetInt(ParamKey key, int32_t value) { return (*this)[key].SetInt(value); }
-    bool GetInt(ParamKey key, int32_t &out) const { return GetShown(key).GetInt(out); }
+    bool GetInt(ParamKey key, int32_t &out) const { return GetEffectiveValue(key).GetInt(out); }
     bool SetFloat(ParamKey key, float value) { return (*this)[key].SetFloat(value); }
-    bool GetFloat(ParamKey key, float &out) const { return GetShown(key).GetFloat(out); }
+    bool GetFloat(ParamKey key, float &out) const { return GetEffectiveValue(key).GetFloat(out); }
     bool SetFloats(ParamKey key, const float *values, uint32_t count) { return (*this)[key].SetFloats(values, count); }
-    bool GetFloats(ParamKey key, float *out, uint32_t count) const { return GetShown(key).GetFloats(out, count); }
+    bool GetFloats(ParamKey key, float *out, uint32_t count) const {
+        return GetEffectiveValue(key).GetFloats(out, count);
+    }
     bool SetVector3(ParamKey key, const float *values) { return SetFloats(key, values, 3); }
     bool GetVector3(ParamKey key, float *out) const { return GetFloats(key, out, 3); }
     bool SetVector4(ParamKey key, const float *values) { return SetFloats(key, values, 4); }
     bool GetVector4(ParamKey key, float *out) const { return GetFloats(key, out, 4); }
     bool SetMatrix(ParamKey key, const float *values) { return (*this)[key].SetMatrix(values); }
-    bool GetMatrix(ParamKey key, float *out) const { return GetShown(key).GetMatrix(out); }
+    bool GetMatrix(ParamKey key, float *out) const { return GetEffectiveValue(key).GetMatrix(out); }
     bool SetTexture(ParamKey key, ITexture *texture) { return (*this)[key].SetTexture(texture); }
-    ITexture *GetTexture(ParamKey key) const { return GetShown(key).GetTexture(); }
+    ITexture *GetTexture(ParamKey key) const { return GetEffectiveValue(key).GetTexture(); }
     bool SetVector4Array(ParamKey key, const float *values, uint32_t rows) {
         return (*this)[key].SetVector4Array(values, rows);
     }
     bool GetVector4Array(ParamKey key, float *out, uint32_t rows) const {
-        return GetShown(key).GetVector4Array(out, rows);
+        return GetEffectiveValue(key).GetVector4Array(out, rows);
     }
 
     // Makes this table a copy of `source`, without its attached values. Each copy gets its own random "MaterialSeed".

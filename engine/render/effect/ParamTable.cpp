@@ -152,7 +152,7 @@ ParamValue ParamTable::GetValue(int32_t position) {
     return {item->type, item->count, values_ + schema_->entries[position].offset, &version_};
 }
 
-const ParamValue ParamTable::GetShown(int32_t position) const {
+const ParamValue ParamTable::GetEffectiveValue(int32_t position) const {
     const ParamItem *item = GetItem(position);
     if (!item) return {};
     std::byte *place = const_cast<std::byte *>(GetEffectiveBlock()) + schema_->entries[position].offset;
@@ -231,12 +231,12 @@ void ParamTable::DetachValue(const RuntimeParamValue *value) {
 
 const std::byte *ParamTable::MergeAttachedValues() const {
     const uint64_t version = GetVersion();
-    if (std::exchange(effectiveVersion_, version) == version) return shown_.data();
-    shown_.assign(values_, values_ + (schema_ ? schema_->GetBlockSize(count_) : 0));
+    if (std::exchange(effectiveVersion_, version) == version) return effective_.data();
+    effective_.assign(values_, values_ + (schema_ ? schema_->GetBlockSize(count_) : 0));
     for (const RuntimeParamValuePtr &value : attached_)
         if (const int32_t position = Find(value->GetKey()); position >= 0)
-            WriteAttachedValue(*value, schema_->entries[position].item, &shown_[schema_->entries[position].offset]);
-    return shown_.data();
+            WriteAttachedValue(*value, schema_->entries[position].item, &effective_[schema_->entries[position].offset]);
+    return effective_.data();
 }
 
 uint64_t ParamTable::GetVersion() const {
@@ -252,7 +252,7 @@ bool ParamTable::IsSameAs(const ParamTable &other) const {
            (!count_ || std::memcmp(values_, other.values_, schema_->GetBlockSize(count_)) == 0);
 }
 
-bool ParamTable::Shows(const RuntimeParamValue &value) const {
+bool ParamTable::IsEffective(const RuntimeParamValue &value) const {
     const int32_t position = Find(value.GetKey());
     if (position < 0) return true;
     const ParamSchema::Entry &entry = schema_->entries[position];

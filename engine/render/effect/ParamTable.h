@@ -30,8 +30,8 @@ public:
     const ParamItem *GetItem(int32_t position) const override;
     using IParamTable::GetValue;
     ParamValue GetValue(int32_t position) override;
-    using IParamTable::GetShown;
-    const ParamValue GetShown(int32_t position) const override;
+    using IParamTable::GetEffectiveValue;
+    const ParamValue GetEffectiveValue(int32_t position) const override;
     std::string ToString(int32_t position) const override;
     void CopyFrom(const IParamTable &source) override;
     ParamTablePtr Clone() const override;
@@ -52,7 +52,7 @@ public:
     bool IsSameAs(const ParamTable &other) const;
 
     // True if attaching the value would change nothing. An array or a matrix always counts as a change.
-    bool Shows(const RuntimeParamValue &value) const;
+    bool IsEffective(const RuntimeParamValue &value) const;
     // True if draws get the same parameters and values from both tables. Ignores the seed, which is different in each
     // table.
     bool HasValuesOf(const ParamTable &other) const;
@@ -83,7 +83,7 @@ private:
     uint64_t hash_ = 0;
     std::vector<RuntimeParamValuePtr> attached_;
     // The values for draws, if there are attached ones. Updated on demand after a change. Does not own the textures.
-    mutable std::vector<std::byte> shown_;
+    mutable std::vector<std::byte> effective_;
     mutable uint64_t effectiveVersion_ = 0;
 };
 

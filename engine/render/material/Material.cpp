@@ -264,7 +264,7 @@ uint8_t Material::GetAlphaTest() {
     if (!features_.alphaTest.value_or(CutsOut(ownMode_))) return 0;
     ApplyAlphaRefParam();
     float reference = states_.alphaRef / 255.f;
-    if (table_) table_->GetShown(alphaRefPosition_).GetFloat(reference);
+    if (table_) table_->GetEffectiveValue(alphaRefPosition_).GetFloat(reference);
     return uint8_t(std::lround(std::clamp(reference, 0.f, 1.f) * 255));
 }
 
@@ -280,7 +280,8 @@ std::optional<math3d::Matrix> Material::GetPart(const ITexture *texture) {
 
 std::optional<math3d::Matrix> Material::GetTextureMatrix(uint32_t stage) const {
     if (table_)
-        if (auto part = GetPart(table_->GetShown(technique_->GetSamplerParam(stage)).GetTexture())) return part;
+        if (auto part = GetPart(table_->GetEffectiveValue(technique_->GetSamplerParam(stage)).GetTexture()))
+            return part;
     if (IMaterialTexTrans *transform = GetActiveTexTrans(stage)) return transform->GetMatrix();
     return {};
 }

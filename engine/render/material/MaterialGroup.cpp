@@ -175,7 +175,7 @@ bool MaterialGroup::SourcesHaveMacro(std::string_view name, std::string_view val
 bool MaterialGroup::SourcesHaveValue(const RuntimeParamValue &value) const {
     return std::ranges::all_of(slots_, [&](const Slot &slot) {
         const auto *table = static_cast<const ParamTable *>(slot.source->GetParamTable());
-        return !table || table->Shows(value);
+        return !table || table->IsEffective(value);
     });
 }
 

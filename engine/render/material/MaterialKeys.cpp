@@ -32,7 +32,7 @@ uint8_t GetSortByte(const ITexture *texture) {
 uint64_t HashTextureNames(const IParamTable &table) {
     std::string names;
     for (int32_t i = 0; i < table.GetCount(); ++i)
-        if (const ITexture *texture = table.GetShown(i).GetTexture()) names += texture->GetName();
+        if (const ITexture *texture = table.GetEffectiveValue(i).GetTexture()) names += texture->GetName();
     const size_t half = names.size() / 2;
     // Both hashes must be unsigned: a signed one with its top bit set would fill the high word with ones, and hide the
     // first half of the names.

@@ -271,7 +271,7 @@ void PostProcessPipeline::PrepareGradingMask() {
     const PipelineStage *stage = mask && mask->own ? FindStage("color_grading") : nullptr;
     const IMaterial *material = stage ? stage->GetMaterial(0) : nullptr;
     if (!material || !material->GetParamTable()) return;
-    const math3d::Color32 color = IsSet(material->GetParamTable()->GetShown("mask_enable")) ? 0 : 0xffffffff;
+    const math3d::Color32 color = IsSet(material->GetParamTable()->GetEffectiveValue("mask_enable")) ? 0 : 0xffffffff;
     if (color.value == mask->own->GetClearColor().value) return;
     mask->bkColor = color;
     mask->own->SetClearColor(color);

@@ -190,12 +190,12 @@ void TextureSprite::UpdateFrame() {
 TextureSize TextureSprite::GetSize() const { return GetPartSize(data_.GetFrames()[0].uv, data_.GetImageSize()); }
 
 TextureSize TextureSprite::GetSurfaceSize() const {
-    const TexturePtr &texture = GetShown().texture;
+    const TexturePtr &texture = GetShownFrame().texture;
     return texture ? texture->GetSurfaceSize() : TextureSize{};
 }
 
 int32_t TextureSprite::GetSurfaceMipLevels() const {
-    const TexturePtr &texture = GetShown().texture;
+    const TexturePtr &texture = GetShownFrame().texture;
     return texture ? texture->GetSurfaceMipLevels() : 1;
 }
 
@@ -210,32 +210,32 @@ image::PixelFormat TextureSprite::GetFormat() const {
 }
 
 std::shared_ptr<rm::KVResource> TextureSprite::GetDeviceTexture() const {
-    const TexturePtr &texture = GetShown().texture;
+    const TexturePtr &texture = GetShownFrame().texture;
     return texture ? texture->GetDeviceTexture() : nullptr;
 }
 
 std::shared_ptr<rm::KVResource> TextureSprite::GetAlphaDeviceTexture() const {
-    const TexturePtr &texture = GetShown().texture;
+    const TexturePtr &texture = GetShownFrame().texture;
     return texture ? texture->GetAlphaDeviceTexture() : nullptr;
 }
 
 bool TextureSprite::HasAlphaTexture() const {
-    const TexturePtr &texture = GetShown().texture;
+    const TexturePtr &texture = GetShownFrame().texture;
     return texture && texture->HasAlphaTexture();
 }
 
 TextureBase *TextureSprite::GetTextureBase() {
-    const TexturePtr &texture = GetShown().texture;
+    const TexturePtr &texture = GetShownFrame().texture;
     return texture ? texture->GetTextureBase() : nullptr;
 }
 
 void TextureSprite::SetFrameMark(int32_t frame) {
-    if (const TexturePtr &texture = GetShown().texture) texture->SetFrameMark(frame);
+    if (const TexturePtr &texture = GetShownFrame().texture) texture->SetFrameMark(frame);
 }
 
 bool TextureSprite::HitTest(float u, float v) const { return IsOnTexture(u, v); }
 
-void TextureSprite::ApplyUVTransform(math3d::Matrix &transform) const { ApplyRect(GetShown().uv, transform); }
+void TextureSprite::ApplyUVTransform(math3d::Matrix &transform) const { ApplyRect(GetShownFrame().uv, transform); }
 
 void TextureSprite::GetFrame(int32_t index, TextureFrame &out) {
     const int32_t count = GetFrameCount();

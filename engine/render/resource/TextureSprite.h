@@ -110,7 +110,7 @@ public:
 private:
     explicit TextureSprite(TextureSpriteData &data);
 
-    const TextureSpriteData::Frame &GetShown() const { return data_.GetFrames()[size_t(frame_)]; }
+    const TextureSpriteData::Frame &GetShownFrame() const { return data_.GetFrames()[size_t(frame_)]; }
     int32_t FindFrame(float time, float &fraction) const;
 
     TextureSpriteData &data_; // with a reference

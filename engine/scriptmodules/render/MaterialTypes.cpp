@@ -125,7 +125,7 @@ void SetVar(Self<Material> self, const char *name, PyObject *value) {
 }
 
 Ref GetVar(const IMaterial &self, const char *name) {
-    const ParamValue value = self.GetParamTable() ? self.GetParamTable()->GetShown(name) : ParamValue();
+    const ParamValue value = self.GetParamTable() ? self.GetParamTable()->GetEffectiveValue(name) : ParamValue();
     return ToScript(&value);
 }
 
