@@ -14,7 +14,7 @@ using ShaderMacroPtr = common::Held<IShaderMacro>;
 
 // Who has chosen a macro's value. The macro definitions limit the values that the game's files and scripts can choose,
 // but not those that the engine chooses.
-enum class MacroSource { Engines, Games };
+enum class MacroSource { Engine, Game };
 
 // The macros with which an effect is compiled. Values are texts: integers, or the names of numbers in
 // common\shader\macro_const.xml ("TRUE", "FOG_TYPE_HEIGHT"). Not thread-safe. The names and values that it returns are
@@ -27,11 +27,11 @@ public:
 
     // These three return false if the macro definitions do not allow a value that the game has chosen. Only AddMacro
     // can declare a name, and it returns false if the name is already declared.
-    virtual bool AddMacro(std::string_view name, std::string_view value, MacroSource choice = MacroSource::Engines) = 0;
-    virtual bool SetMacro(std::string_view name, std::string_view value, MacroSource choice = MacroSource::Engines) = 0;
+    virtual bool AddMacro(std::string_view name, std::string_view value, MacroSource source = MacroSource::Engine) = 0;
+    virtual bool SetMacro(std::string_view name, std::string_view value, MacroSource source = MacroSource::Engine) = 0;
     // Replaces the declared value until the override is removed.
     virtual bool OverrideMacro(std::string_view name, std::string_view value,
-                               MacroSource choice = MacroSource::Engines) = 0;
+                               MacroSource source = MacroSource::Engine) = 0;
     virtual void RemoveOverride(std::string_view name) = 0;
     // Returns the override, or else the declared value, or else null.
     virtual const char *GetMacro(std::string_view name) const = 0;

@@ -30,8 +30,8 @@ auto *Find(Entries &entries, std::string_view name) {
     return found == entries.end() ? nullptr : &*found;
 }
 
-bool IsAllowed(std::string_view name, std::string_view value, MacroSource choice) {
-    return choice == MacroSource::Engines || ShaderMacroMgr::Instance().IsValid(name, value);
+bool IsAllowed(std::string_view name, std::string_view value, MacroSource source) {
+    return source == MacroSource::Engine || ShaderMacroMgr::Instance().IsValid(name, value);
 }
 
 } // namespace
@@ -66,22 +66,22 @@ void ShaderMacro::Remove(Entries &entries, std::string_view name) {
     if (std::erase_if(entries, [&](const MacroEntry &entry) { return *entry.name == name; })) dirty_ = true;
 }
 
-bool ShaderMacro::AddMacro(std::string_view name, std::string_view value, MacroSource choice) {
-    if (Find(declared_, name) || !IsAllowed(name, value, choice)) return false;
+bool ShaderMacro::AddMacro(std::string_view name, std::string_view value, MacroSource source) {
+    if (Find(declared_, name) || !IsAllowed(name, value, source)) return false;
     Put(declared_, {Intern(name), Intern(value)});
     return true;
 }
 
-bool ShaderMacro::SetMacro(std::string_view name, std::string_view value, MacroSource choice) {
+bool ShaderMacro::SetMacro(std::string_view name, std::string_view value, MacroSource source) {
     const MacroEntry *declared = Find(declared_, name);
-    if (!declared || !IsAllowed(name, value, choice)) return false;
+    if (!declared || !IsAllowed(name, value, source)) return false;
     if (*declared->value != value) Put(declared_, {declared->name, Intern(value)});
     return true;
 }
 
-bool ShaderMacro::OverrideMacro(std::string_view name, std::string_view value, MacroSource choice) {
+bool ShaderMacro::OverrideMacro(std::string_view name, std::string_view value, MacroSource source) {
     const MacroEntry *declared = Find(declared_, name);
-    if (!declared || !IsAllowed(name, value, choice)) return false;
+    if (!declared || !IsAllowed(name, value, source)) return false;
     Put(overrides_, {declared->name, Intern(value)});
     return true;
 }

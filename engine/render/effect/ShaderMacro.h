@@ -18,9 +18,9 @@ public:
 
     void Release() override { delete this; }
     ShaderMacroPtr Clone() const override;
-    bool AddMacro(std::string_view name, std::string_view value, MacroSource choice) override;
-    bool SetMacro(std::string_view name, std::string_view value, MacroSource choice) override;
-    bool OverrideMacro(std::string_view name, std::string_view value, MacroSource choice) override;
+    bool AddMacro(std::string_view name, std::string_view value, MacroSource source) override;
+    bool SetMacro(std::string_view name, std::string_view value, MacroSource source) override;
+    bool OverrideMacro(std::string_view name, std::string_view value, MacroSource source) override;
     void RemoveOverride(std::string_view name) override { Remove(overrides_, name); }
     const char *GetMacro(std::string_view name) const override;
     bool SetExtraMacro(std::string_view name, std::string_view value) override;

@@ -69,7 +69,7 @@ bool ReadMacros(ISerializer &in, IShaderMacro &macros, std::string_view effect) 
     for (int32_t i = 0, count = in.GetChildCount(); i < count; ++i) {
         ScopedChild macro(in, i);
         const std::string key = in.ReadText("Key"), value = in.ReadText("Val");
-        const bool isSet = macros.SetMacro(key, value, MacroSource::Games);
+        const bool isSet = macros.SetMacro(key, value, MacroSource::Game);
         if (!macros.GetMacro(key)) {
             if (!EffectMgr::Instance().HasWord(effect, key)) in.Reject("Key");
         } else if (!isSet || !ShaderMacroMgr::Instance().GetNumber(value)) {

@@ -324,8 +324,8 @@ void MaterialGroup::ApplyMacrosTo(const Slot &slot) {
     if (!macros) return;
     for (int32_t layer = 0; layer < kControllerCount; ++layer) {
         if (!controllers_[layer]) continue;
-        const MacroSource choice = layer == kEngineController ? MacroSource::Engines : MacroSource::Games;
-        for (const auto &[name, value] : controllers_[layer]->GetMacros()) macros->OverrideMacro(name, value, choice);
+        const MacroSource source = layer == kEngineController ? MacroSource::Engine : MacroSource::Game;
+        for (const auto &[name, value] : controllers_[layer]->GetMacros()) macros->OverrideMacro(name, value, source);
     }
 }
 

@@ -68,11 +68,10 @@ TEST_F(ShaderMacros, DefinitionsLimitThemAndSurviveAWrongFile) {
 
     using enum MacroSource;
     const ShaderMacroPtr set = MakeMacros({});
-    EXPECT_TRUE(set->AddMacro("A", "0", Games));
-    EXPECT_FALSE(set->AddMacro("B", "0", Games) || set->SetMacro("A", "2", Games) ||
-                 set->OverrideMacro("A", "2", Games));
+    EXPECT_TRUE(set->AddMacro("A", "0", Game));
+    EXPECT_FALSE(set->AddMacro("B", "0", Game) || set->SetMacro("A", "2", Game) || set->OverrideMacro("A", "2", Game));
     EXPECT_EQ(set->GetText(), "(A, 0),");
-    EXPECT_TRUE(set->AddMacro("B", "0", Engines) && set->SetMacro("B", "7", Engines));
+    EXPECT_TRUE(set->AddMacro("B", "0", Engine) && set->SetMacro("B", "7", Engine));
     EXPECT_EQ(set->GetText(), "(A, 0),(B, 7),");
     std::vector<std::string> values;
     EXPECT_EQ(manager.GetMacroValues("B", values), -1);
