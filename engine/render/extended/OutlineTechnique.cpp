@@ -46,8 +46,8 @@ void OutlineTechnique::RenderObjects(const SceneContext &scene, RecordPass pass)
     camera_ = scene.GetCamera();
 
     const GeometryPass geometries;
-    const auto run = [&](Sweep sweep, const PassStates &states) {
-        sweep_ = sweep;
+    const auto run = [&](OutlinePass outlinePass, const PassStates &states) {
+        outlinePass_ = outlinePass;
         RenderMethodEffect::Instance().SetPassStates(states_ = states);
         DrawRecords(records, pass);
     };
@@ -56,20 +56,20 @@ void OutlineTechnique::RenderObjects(const SceneContext &scene, RecordPass pass)
     const fx::States *marking =
         GetStencilStates({.writeMask = kMark, .passOp = fx::StencilReplace, .depthFailOp = fx::StencilReplace});
     const fx::States *outside = GetStencilStates({.readMask = kMark, .func = fx::CmpNotEqual});
-    run(Sweep::Mark, {.depth = noDepth, .stencil = marking, .blend = GetNoColorStates(), .stencilRef = kMark});
-    run(Sweep::Rim, {.depth = noDepth, .stencil = outside, .stencilRef = kMark});
-    run(Sweep::Unmark, GetClearMarkStates(kMark));
+    run(OutlinePass::Mark, {.depth = noDepth, .stencil = marking, .blend = GetNoColorStates(), .stencilRef = kMark});
+    run(OutlinePass::Rim, {.depth = noDepth, .stencil = outside, .stencilRef = kMark});
+    run(OutlinePass::Unmark, GetClearMarkStates(kMark));
 }
 
 void OutlineTechnique::OnValues(const ExtContext &, const IParamTable &given, IParamTable &values) {
-    if (sweep_ == Sweep::Unmark) return;
+    if (outlinePass_ == OutlinePass::Unmark) return;
     int32_t type = 0;
     given.GetInt("Type", type);
     // For an unknown type, keep the depth states of the previous object.
     const fx::States *depth =
         size_t(type) < std::size(kDepths) ? StatesCache::Instance().GetDepthStates(kDepths[type]).get() : states_.depth;
     if (std::exchange(states_.depth, depth) != depth) RenderMethodEffect::Instance().SetPassStates(states_);
-    if (sweep_ != Sweep::Rim) return;
+    if (outlinePass_ != OutlinePass::Rim) return;
     if (!given.GetFloat("Width", width_)) width_ = 1;
     if (!given.GetFloat("OffsetZ", offsetZ_)) offsetZ_ = -0.01f;
     values.SetFloat("FrameTime", common::ToShaderTime(g_frameParams.runningTime / 1000));
@@ -77,7 +77,7 @@ void OutlineTechnique::OnValues(const ExtContext &, const IParamTable &given, IP
 
 // Lets the rim fade together with its object.
 void OutlineTechnique::OnMaterial(const ExtContext &record, IParamTable &) {
-    if (sweep_ != Sweep::Rim) return;
+    if (outlinePass_ != OutlinePass::Rim) return;
     constexpr BlendDesc kFading{
         .enable = true, .source = fx::FactorOne, .sourceAlpha = fx::FactorOne, .writeMask = fx::ColorMaskRGB};
     const bool isFading = std::abs(record.geometry->GetAlphaReference()) < 1;
@@ -86,7 +86,7 @@ void OutlineTechnique::OnMaterial(const ExtContext &record, IParamTable &) {
 }
 
 void OutlineTechnique::DrawRecord(const ExtContext &record) {
-    if (sweep_ != Sweep::Rim) return VariantTechnique::DrawRecord(record);
+    if (outlinePass_ != OutlinePass::Rim) return VariantTechnique::DrawRecord(record);
     const float depth = std::max(camera_->WorldToCamera(record.world.GetRow(3)).z, 1.f);
     const float back = camera_->GetProjectionMatrix().m[3][2] * offsetZ_ / depth;
     const DrawTransform transform{record.world};

@@ -17,7 +17,7 @@ public:
     void RenderAfterPostProcess(SceneContext &scene) override { RenderObjects(scene, RecordPass::AfterPostProcess); }
 
 private:
-    enum class Sweep { Mark, Rim, Unmark };
+    enum class OutlinePass { Mark, Rim, Unmark };
 
     OutlineTechnique();
 
@@ -27,7 +27,7 @@ private:
     void DrawRecord(const ExtContext &record) override;
 
     // Used only while drawing.
-    Sweep sweep_ = Sweep::Mark;
+    OutlinePass outlinePass_ = OutlinePass::Mark;
     PassStates states_;
     const ICameraBase *camera_ = nullptr;
     math3d::Vector2 pixel_; // size of a pixel in clip space
