@@ -45,7 +45,7 @@ bool D3D9Device::Initialize(SwapChainParam &param) {
     device_ = &chain->GetDevice();
     caps_.depthBits = chain->GetDepthFormat()->channels[0].bits;
     SetInitialized(std::move(chain));
-    states_.Forget(*device_);
+    states_.Invalidate(*device_);
     ResetStates();
     return true;
 }
@@ -105,7 +105,7 @@ DeviceState D3D9Device::DoResetDevice() {
     if (!device_) return DeviceState::Lost;
     const D3D9Surfaces *target = bound_.target;
     bound_ = {};
-    states_.Forget(*device_);
+    states_.Invalidate(*device_);
     // A reset unbinds these, but there may not have been one. So make sure that Direct3D matches `bound_`.
     for (uint32_t unit = 0; unit < kD3D9SamplerCount; ++unit) Check(device_->SetTexture(unit, nullptr));
     for (uint32_t stream = 0; stream < kStreamCount; ++stream) Check(device_->SetStreamSource(stream, nullptr, 0, 0));

@@ -138,9 +138,9 @@ void D3D9States::Cache<count>::Flush(uint64_t ids, auto send) {
     unknown &= ~ids;
 }
 
-void D3D9States::Forget(IDirect3DDevice9 &device) {
-    render_.Forget();
-    for (auto &sampler : samplers_) sampler.Forget();
+void D3D9States::Invalidate(IDirect3DDevice9 &device) {
+    render_.Invalidate();
+    for (auto &sampler : samplers_) sampler.Invalidate();
     changedSamplers_ = (1u << samplers_.size()) - 1;
     for (const auto state : {D3DRS_LIGHTING, D3DRS_COLORVERTEX, D3DRS_CLIPPING})
         Check(device.SetRenderState(state, false));

@@ -20,12 +20,12 @@ public:
     void SetTopLevelOnly(uint32_t sampler, bool on) {
         if (bool(topLevelSamplers_ >> sampler & 1) == on) return;
         topLevelSamplers_ ^= 1u << sampler;
-        samplers_[sampler].Forget(uint64_t(1) << fx::SS_MipFilter);
+        samplers_[sampler].Invalidate(uint64_t(1) << fx::SS_MipFilter);
         changedSamplers_ |= 1u << sampler;
     }
 
     // Call if Direct3D's states are unknown. All states are then sent again.
-    void Forget(d3d::IDirect3DDevice9 &device);
+    void Invalidate(d3d::IDirect3DDevice9 &device);
     // Only updates the states whose bits are set in `ids`.
     void UpdateRenderStates(d3d::IDirect3DDevice9 &device, uint64_t ids = fx::kAllRenderStates);
     void UpdateSamplerStates(d3d::IDirect3DDevice9 &device);
@@ -39,7 +39,7 @@ private:
             changed |= uint64_t(1) << id;
             return true;
         }
-        void Forget(uint64_t ids = (uint64_t(1) << count) - 1) {
+        void Invalidate(uint64_t ids = (uint64_t(1) << count) - 1) {
             changed |= ids;
             unknown |= ids;
         }

@@ -49,7 +49,7 @@ void DrawElements(const GLES2Draw &draw) {
 void GLES2CommandExecutor::Reset(const Driver &driver) {
     driver_ = driver;
     UseProgram(0);
-    states_.Forget();
+    states_.Invalidate();
     samplers_.Create(driver.units);
 }
 

@@ -202,7 +202,7 @@ void RenderStates::InvalidateArea() {
     appliedScissor_ = {};
 }
 
-void RenderStates::Forget() {
+void RenderStates::Invalidate() {
     dirty_ = unknown_ = ~0u;
     scissor_ = {};
     viewport_.left = viewport_.top = viewport_.right = viewport_.bottom = 0;

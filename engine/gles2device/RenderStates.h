@@ -9,7 +9,7 @@ namespace kivo::device {
 
 // The render states, viewport, and scissor that were set, and which of them the context already has. Setting a state
 // only stores it. Apply checks the groups of states that were set, and only calls OpenGL for those that differ. If
-// other code changes these states in the context, call Forget.
+// other code changes these states in the context, call Invalidate.
 class RenderStates {
 public:
     void Set(uint32_t id, uint32_t value); // `id` is an fx::RenderStateId
@@ -27,7 +27,7 @@ public:
     void Clear(uint32_t flags, math3d::Color32 color, float depth, uint32_t stencil);
     // Turns the scissor test off for copies between surfaces. The next draw turns it on again.
     void SuspendScissor() { OverrideScissorTest(false); }
-    void Forget();
+    void Invalidate();
 
 private:
     using GroupValues = std::array<uint32_t, 7>;

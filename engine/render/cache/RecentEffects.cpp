@@ -113,7 +113,7 @@ void RecentEffects::Load() {
     for (const EntryPtr &entry : recent)
         recent_.Add([this, entry] {
             const common::Held<Effect> effect = LoadEntry(*entry);
-            if (effect && !entry->Compile(*effect->GetFxEffect())) Forget(*entry);
+            if (effect && !entry->Compile(*effect->GetFxEffect())) Remove(*entry);
         });
     if (common::g_interfaces.resFileSystem->Exists(kStageEffects))
         for (const EntryPtr &entry : ReadEntries(game::LoadXmlDocument(kStageEffects)))
@@ -129,13 +129,13 @@ common::Held<Effect> RecentEffects::LoadEntry(const Entry &entry) {
     }
     if (!entry.file.starts_with('<') && !common::g_interfaces.resFileSystem->Exists(entry.file)) return {};
     common::Held<Effect> effect = EffectMgr::Instance().CreateEffect(entry.file, entry.macros.get());
-    if (!effect) Forget(entry);
+    if (!effect) Remove(entry);
     std::lock_guard lock(lock_);
     if (effect && !isReleased_) held_.push_back(common::Hold(effect.get()));
     return effect;
 }
 
-void RecentEffects::Forget(const Entry &entry) {
+void RecentEffects::Remove(const Entry &entry) {
     std::lock_guard lock(lock_);
     std::erase_if(entries_, [&](const EntryPtr &known) { return known.get() == &entry; });
 }

@@ -52,7 +52,7 @@ private:
     // Null if the effect cannot be loaded, or after Release.
     common::Held<Effect> LoadEntry(const Entry &entry);
     // Removes an effect that has errors from the list. If the game still uses it, the game loads it by itself.
-    void Forget(const Entry &entry);
+    void Remove(const Entry &entry);
 
     PiecewiseTask recent_{"RecentEffects", common::AsyncPriority::High};
     PiecewiseTask stages_{"StageEffects", common::AsyncPriority::Low};

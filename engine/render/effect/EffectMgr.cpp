@@ -171,7 +171,7 @@ std::vector<common::Held<Effect>> EffectMgr::HoldAll() {
     return effects;
 }
 
-void EffectMgr::Forget(std::string_view file) {
+void EffectMgr::InvalidateFile(std::string_view file) {
     std::vector<Effect *> unused;
     {
         std::lock_guard lock(lock_);

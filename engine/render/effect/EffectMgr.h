@@ -36,7 +36,7 @@ public:
     // All effects, in the order in which they were created.
     std::vector<common::Held<Effect>> HoldAll();
     // The next request reads the file and its shaders again. Effects that are in use stay as they are.
-    void Forget(std::string_view file);
+    void InvalidateFile(std::string_view file);
     // Call when the device is lost. Removes its textures from all effects.
     void ResetTextureParams();
     // Call after TechniqueMgr::ReleaseAll. Effects that are still in use are logged and emptied. They are deleted with

@@ -310,7 +310,7 @@ void TechniqueMgr::InvalidateEffect(std::string_view path) {
         }
     }
     for (EffectTechnique *technique : unused) technique->Destroy();
-    for (const std::string &file : files) EffectMgr::Instance().Forget(file);
+    for (const std::string &file : files) EffectMgr::Instance().InvalidateFile(file);
 }
 
 void TechniqueMgr::ReleaseAll() {

@@ -39,10 +39,10 @@ std::shared_ptr<LightUsage> LightCopyCache::CopyLightUsage(const ILightUsage *so
     return {copy, &copy->usage};
 }
 
-// Take the copy out of the map before it is destroyed, because its destructor calls Forget again.
-void LightCopyCache::Forget(const ILightBase &source) { const auto leaving = lights_.extract(&source); }
+// Take the copy out of the map before it is destroyed, because its destructor calls Remove again.
+void LightCopyCache::Remove(const ILightBase &source) { const auto leaving = lights_.extract(&source); }
 
-void LightCopyCache::Forget(const ILightUsage &source) { const auto leaving = usages_.extract(&source); }
+void LightCopyCache::Remove(const ILightUsage &source) { const auto leaving = usages_.extract(&source); }
 
 void LightCopyCache::Clear() {
     const auto usages = std::exchange(usages_, {});

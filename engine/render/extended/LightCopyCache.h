@@ -22,8 +22,8 @@ public:
     std::shared_ptr<LightUsage> CopyLightUsage(const ILightUsage *source, bool uncached);
 
     // Call when the source is destroyed, so that another object at the same address gets a new copy.
-    void Forget(const ILightBase &source);
-    void Forget(const ILightUsage &source);
+    void Remove(const ILightBase &source);
+    void Remove(const ILightUsage &source);
     void Clear();
 
 private:

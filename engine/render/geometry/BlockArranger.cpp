@@ -16,24 +16,24 @@ void SimpleBlockArranger::Place(uint32_t block, uint32_t size, ClusterKey) {
 }
 
 void ClusterBlockArranger::Place(uint32_t block, uint32_t size, ClusterKey key) {
-    Enter(block, key);
+    AddKey(block, key);
     Append(block, size);
 }
 
 void ClusterBlockArranger::SetKey(uint32_t block, ClusterKey key) {
     if (!table_.IsPlaced(block)) return;
-    Forget(block);
-    Enter(block, key);
+    RemoveKey(block);
+    AddKey(block, key);
 }
 
-void ClusterBlockArranger::Enter(uint32_t block, ClusterKey key) {
+void ClusterBlockArranger::AddKey(uint32_t block, ClusterKey key) {
     if (block >= keys_.size()) keys_.resize(block + 1);
     keys_[block] = key;
     waiting_.emplace(key, block);
     countdown_ = kQuietUpdates;
 }
 
-void ClusterBlockArranger::Forget(uint32_t block) {
+void ClusterBlockArranger::RemoveKey(uint32_t block) {
     waiting_.erase({keys_[block], block});
     done_.erase({keys_[block], block});
 }
@@ -49,7 +49,7 @@ void ClusterBlockArranger::Append(uint32_t block, uint32_t size) {
 
 void ClusterBlockArranger::Remove(uint32_t block) {
     if (!table_.IsPlaced(block)) return;
-    Forget(block);
+    RemoveKey(block);
     table_.Free(block);
 }
 

@@ -58,8 +58,8 @@ public:
 private:
     using Entry = std::pair<ClusterKey, uint32_t>; // key and block
 
-    void Enter(uint32_t block, ClusterKey key);
-    void Forget(uint32_t block);
+    void AddKey(uint32_t block, ClusterKey key);
+    void RemoveKey(uint32_t block);
     void Append(uint32_t block, uint32_t size);
     void Rearrange();
 

@@ -29,7 +29,7 @@ bool VertexPoolDynamic::Chain::OpenNext() {
         if (!buffer->GetData()) return false;
         buffers.push_back(std::move(buffer));
     }
-    Settle();
+    MarkUsed();
     StagedBuffer &buffer = *buffers[opened++];
     if (maps) buffer.Map();
     next = buffer.GetData();
@@ -42,7 +42,7 @@ void VertexPoolDynamic::Chain::Close() {
     if (opened && buffers[opened - 1]->IsMapped()) next = end = nullptr;
 }
 
-void VertexPoolDynamic::Chain::Settle() {
+void VertexPoolDynamic::Chain::MarkUsed() {
     if (!next) return;
     StagedBuffer &open = *buffers[opened - 1];
     open.Take(uint32_t(next - open.GetData()) - open.GetUsed());
@@ -125,8 +125,8 @@ void VertexPoolDynamic::Reset() {
 
 void VertexPoolDynamic::CommitAllBuffers() {
     if (std::exchange(committedRecords_, recordCount_) == recordCount_) return;
-    vertices_.Settle();
-    indices_.Settle();
+    vertices_.MarkUsed();
+    indices_.MarkUsed();
     for (const auto &buffer : vertices_.buffers) {
         if (!buffer->CreateDeviceBuffer()) common::LogError("Failed to create vertex buffer");
         if (!buffer->Flush()) common::LogError("VertexPoolDynamic::CommitAllBuffers Failed to lock vertex segment.");

@@ -38,7 +38,7 @@ private:
         // Call after the upload. A mapped buffer takes no more data after that.
         void Close();
         // Marks the part of the open buffer that has been taken as used.
-        void Settle();
+        void MarkUsed();
 
         const rm::ResourceType type;
         const uint32_t bufferSize; // bytes

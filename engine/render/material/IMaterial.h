@@ -170,10 +170,14 @@ public:
     void SetTexTransMirrorRepeat(uint32_t stage, uint8_t bits) {
         OnStage(stage, &IMaterialTexTrans::SetMirrorRepeat, bits);
     }
-    bool GetTexTransUSpeed(uint32_t stage, float &out) const { return Ask(stage, &IMaterialTexTrans::GetUSpeed, out); }
-    bool GetTexTransVSpeed(uint32_t stage, float &out) const { return Ask(stage, &IMaterialTexTrans::GetVSpeed, out); }
+    bool GetTexTransUSpeed(uint32_t stage, float &out) const {
+        return GetFromTexTrans(stage, &IMaterialTexTrans::GetUSpeed, out);
+    }
+    bool GetTexTransVSpeed(uint32_t stage, float &out) const {
+        return GetFromTexTrans(stage, &IMaterialTexTrans::GetVSpeed, out);
+    }
     bool GetTexTransRotateSpeed(uint32_t stage, float &out) const {
-        return Ask(stage, &IMaterialTexTrans::GetRotateSpeed, out);
+        return GetFromTexTrans(stage, &IMaterialTexTrans::GetRotateSpeed, out);
     }
     bool GetTexTransRotation(uint32_t stage, float &angle, math3d::Vector2 &centre) const {
         return OnStage(stage, &IMaterialTexTrans::GetRotation, angle, centre);
@@ -185,7 +189,7 @@ public:
         return OnStage(stage, &IMaterialTexTrans::GetUVScale, u, v);
     }
     bool GetTexTransMirrorRepeat(uint32_t stage, uint8_t &out) const {
-        return Ask(stage, &IMaterialTexTrans::GetMirrorRepeat, out);
+        return GetFromTexTrans(stage, &IMaterialTexTrans::GetMirrorRepeat, out);
     }
 
     // --- For drawing (hot path)
@@ -228,7 +232,7 @@ private:
         if (transform) (transform->*operation)(arguments...);
         return transform != nullptr;
     }
-    bool Ask(uint32_t stage, auto getter, auto &out) const {
+    bool GetFromTexTrans(uint32_t stage, auto getter, auto &out) const {
         const IMaterialTexTrans *transform = GetTexTrans(stage);
         if (transform) out = (transform->*getter)();
         return transform != nullptr;

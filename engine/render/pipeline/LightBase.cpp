@@ -16,7 +16,7 @@ LightBase::LightBase(LightType type, int32_t id) : type_(type), id_(id) {
 
 LightBase::~LightBase() {
     DropShadowMap();
-    LightCopyCache::Instance().Forget(*this);
+    LightCopyCache::Instance().Remove(*this);
 }
 
 // Copies of the light may keep the shadow map alive.

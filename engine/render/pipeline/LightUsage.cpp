@@ -8,7 +8,7 @@ namespace kivo::render {
 
 LightUsage::LightUsage(int32_t capacity) : capacity_(std::min(uint32_t(capacity), kLargestFirstCapacity)) {}
 
-LightUsage::~LightUsage() { LightCopyCache::Instance().Forget(*this); }
+LightUsage::~LightUsage() { LightCopyCache::Instance().Remove(*this); }
 
 bool LightUsage::AddLight(ILightBase *light) {
     if (lights_.size() >= capacity_) return false;

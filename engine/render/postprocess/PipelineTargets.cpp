@@ -87,8 +87,8 @@ bool PipelineTargets::Remove(std::string_view name) {
     return true;
 }
 
-bool PipelineTargets::Forget(const RenderTarget &lent) {
-    return std::erase_if(all_, [&](const auto &desc) { return desc.IsExternal() && desc.target == &lent; });
+bool PipelineTargets::RemoveExternal(const RenderTarget &target) {
+    return std::erase_if(all_, [&](const auto &desc) { return desc.IsExternal() && desc.target == &target; });
 }
 
 void PipelineTargets::Clear() {

@@ -30,7 +30,7 @@ struct PipelineTargetDesc {
     ~PipelineTargetDesc();
 
     TextureSize GetSize(const PipelineOutput &output) const;
-    // Null if there is no target, or if a lent target has no texture.
+    // Null if there is no target, or if an external target has no texture.
     ITexture *GetTexture() const;
     bool IsExternal() const { return target && !own; }
 
@@ -47,10 +47,10 @@ struct PipelineTargetDesc {
 
     // --- On the device
 
-    RenderTarget *target = nullptr; // `own`, or one that a script has lent
+    RenderTarget *target = nullptr; // `own`, or an external one, from a script
     OwnedTarget own;
     OwnedTarget msaaTarget;  // multisampled; if it exists, draws go here instead of `own`
-    int32_t useCount = 0;    // ready stages that read it, plus one if it is built in or lent
+    int32_t useCount = 0;    // ready stages that read it, plus one if it is built in or external
     bool needsClear = false; // clear it before the next frame
 };
 
@@ -66,8 +66,8 @@ public:
     PipelineTargetDesc *Find(std::string_view name);
     // Removes the first target of that name that has exactly one user. False if there is none, or if it is built in.
     bool Remove(std::string_view name);
-    // Removes a lent target under all its names. False if it was not lent.
-    bool Forget(const RenderTarget &lent);
+    // Removes an external target under all its names. False if it is not external.
+    bool RemoveExternal(const RenderTarget &target);
     auto begin() { return all_.begin(); }
     auto end() { return all_.end(); }
     ITexture *GetSceneDepth() const { return sceneDepth_.get(); }
@@ -80,7 +80,7 @@ public:
     // Binds and clears the targets with `needsClear`.
     void ClearPendingTargets();
     void ReleaseTarget(PipelineTargetDesc &desc);
-    // Releases all targets except the lent ones, which belong to others.
+    // Releases all targets except the external ones, which belong to others.
     void ReleaseTargets();
     // Also removes the declarations.
     void Clear();

@@ -196,15 +196,15 @@ bool PostProcessPipeline::IsStageSupported(std::string_view id) const {
 
 // --- Targets
 
-void PostProcessPipeline::AddTarget(std::string_view name, RenderTarget &lent) {
+void PostProcessPipeline::AddTarget(std::string_view name, RenderTarget &target) {
     PipelineTargetDesc &desc = targets_.Add(name);
-    desc.target = &lent;
+    desc.target = &target;
     desc.useCount = 1;
     UpdateTargets();
 }
 
-void PostProcessPipeline::RemoveExternalTarget(const RenderTarget &lent) {
-    if (!targets_.Forget(lent)) return;
+void PostProcessPipeline::RemoveExternalTarget(const RenderTarget &target) {
+    if (!targets_.RemoveExternal(target)) return;
     ReleaseStageTargets();
     UpdateTargets();
 }

@@ -33,7 +33,7 @@ public:
     bool Build();
     // Call when the device is lost. Call Build afterwards.
     void ReleaseTargets();
-    // Releases stages and targets. Lent targets are only removed from the list.
+    // Releases stages and targets. External targets are only removed from the list.
     void ReleaseAll();
     // Call when the renderer ends. Also resets the switches.
     void Shutdown();
@@ -66,8 +66,8 @@ public:
     PipelineTargetDesc *FindTarget(std::string_view name) { return targets_.Find(name); }
     // Lets stages draw into a target of another owner, and read its texture. The owner must call RemoveExternalTarget
     // before releasing it.
-    void AddTarget(std::string_view name, RenderTarget &lent);
-    void RemoveExternalTarget(const RenderTarget &lent);
+    void AddTarget(std::string_view name, RenderTarget &target);
+    void RemoveExternalTarget(const RenderTarget &target);
     // False if the target is built in, or does not have exactly one user.
     bool RemoveTarget(std::string_view name);
     // Null while there are no targets. To test draws against it, pass it to RenderTarget::SetDepthTexture.

@@ -245,7 +245,7 @@ void TextureBase::ReplacePicture(const std::shared_ptr<Picture> &shown, const st
     }
     if (!isShown) return AddLevels(); // add them to the picture that a reload has set meanwhile
     const bool isSameSize = next->width == shown->width && next->height == shown->height;
-    if (!isSameSize || next->format != shown->format) return pixels_.Forget(); // the file has changed
+    if (!isSameSize || next->format != shown->format) return pixels_.DropAll(); // the file has changed
     // Uploads what has been painted on the texture. If that changes meanwhile, the older pixels may have been uploaded
     // last, so upload again.
     for (TexturePixels::Pixels sent, kept; (kept = pixels_.GetLargest()) != sent; sent = kept) {
@@ -258,7 +258,7 @@ void TextureBase::Reload() {
     Picture picture;
     if (!IsReady() || !HasFile() || !ReadFile(picture) || !UploadToDevice(picture)) return;
     Publish(std::move(picture));
-    pixels_.Forget();
+    pixels_.DropAll();
     if (std::exchange(hitMask_, {}).IsEmpty()) return;
     BuildAlphaMask();
 }

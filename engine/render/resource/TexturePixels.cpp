@@ -106,7 +106,7 @@ void TexturePixels::AddMipmaps(int32_t face, int32_t levelCount, std::vector<Cha
     }
 }
 
-void TexturePixels::Forget() {
+void TexturePixels::DropAll() {
     std::lock_guard lock(mutex_);
     ++picture_;
     for (auto &[place, level] : levels_) level.Replace(nullptr);

@@ -47,7 +47,7 @@ public:
     // happens when its last lock ends. Skips levels that are up to date, unless `again` is set.
     std::vector<Change> MakeMipmaps(int32_t levelCount, bool again = false);
     // Call when the texture shows another picture. Drops all pixels, even those that are being written.
-    void Forget();
+    void DropAll();
 
 private:
     struct Level {

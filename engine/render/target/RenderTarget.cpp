@@ -228,15 +228,15 @@ TexturePtr RenderTarget::MakeTexture(const char *name, TextureSize size, image::
 
 // --- Depth
 
-void RenderTarget::SetDepth(Surface surface, image::PixelFormat format, bool borrowed) {
+void RenderTarget::SetDepth(Surface surface, image::PixelFormat format, bool isShared) {
     depth_ = std::move(surface);
     depthFormat_ = format;
-    isDepthShared_ = borrowed;
+    isDepthShared_ = isShared;
     depthTexture_.reset();
     sharedDepthOwner_ = kNoTarget;
     dirty_ = true;
     clearFlags_ = device::ClearColor;
-    if (format && !borrowed) clearFlags_ |= device::ClearDepth | (format.HasStencil() ? device::ClearStencil : 0u);
+    if (format && !isShared) clearFlags_ |= device::ClearDepth | (format.HasStencil() ? device::ClearStencil : 0u);
 }
 
 bool RenderTarget::SetDepthSurface(const Surface &surface) {
@@ -268,7 +268,7 @@ bool RenderTarget::ClearDepthSurface() {
     return true;
 }
 
-// Call after a device reset, when all targets have their own surfaces again. If the lender is gone, the target goes
+// Call after a device reset, when all targets have their own surfaces again. If the owner is gone, the target goes
 // back to the kind of depth buffer that it was created with.
 bool RenderTarget::RestoreSharedDepth() {
     if (!isDepthShared_ || depth_) return true;

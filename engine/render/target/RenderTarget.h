@@ -73,7 +73,7 @@ public:
     // True if the target draws to the window, also if only to a part of it.
     virtual bool IsBackBuffer() const { return false; }
     // Marks an OwnedTarget. Scripts may still have an old id, and ids are used again: they must not be able to release
-    // this target or to borrow its depth buffer.
+    // this target or to share its depth buffer.
     void MarkInternal() { isInternal_ = true; }
     bool IsInternal() const { return isInternal_; }
 
@@ -116,7 +116,7 @@ protected:
     static TextureSize GetWindowSize();
     // False if the surface is null or has a depth format.
     bool AddColorSurface(Surface surface);
-    void SetDepth(Surface surface, image::PixelFormat format, bool borrowed);
+    void SetDepth(Surface surface, image::PixelFormat format, bool isShared);
 
 private:
     friend class RenderTargetMgr;
@@ -153,8 +153,8 @@ private:
     image::PixelFormat depthFormat_;
     image::PixelFormat ownDepthFormat_; // of the depth surface that the target creates; 0: none
     bool isDepthShared_ = false;
-    TexturePtr depthTexture_;               // texture of the borrowed depth surface
-    TargetId sharedDepthOwner_ = kNoTarget; // while the device is lost: owner of the borrowed surface
+    TexturePtr depthTexture_;               // texture of the shared depth surface
+    TargetId sharedDepthOwner_ = kNoTarget; // while the device is lost: owner of the shared surface
 
     std::shared_ptr<rm::KVRenderTarget> deviceTarget_; // null: the window's surfaces
     bool dirty_ = true;                                // surfaces have changed since deviceTarget_ was created

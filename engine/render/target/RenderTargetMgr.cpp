@@ -104,11 +104,10 @@ RenderTarget::Surface RenderTargetMgr::CreateDepthStencilSurface(const rm::KVRes
 // --- Loss of the device
 
 void RenderTargetMgr::ReleaseDeviceObjects() {
-    for (RenderTarget *borrower : all_)
-        for (RenderTarget *lender : all_)
-            if (borrower->isDepthShared_ && !lender->isDepthShared_ && lender->depth_ &&
-                lender->depth_ == borrower->depth_)
-                borrower->sharedDepthOwner_ = lender->GetId();
+    for (RenderTarget *target : all_)
+        for (RenderTarget *owner : all_)
+            if (target->isDepthShared_ && !owner->isDepthShared_ && owner->depth_ && owner->depth_ == target->depth_)
+                target->sharedDepthOwner_ = owner->GetId();
     for (RenderTarget *target : all_) target->ReleaseDeviceObjects();
     current_ = nullptr;
 }

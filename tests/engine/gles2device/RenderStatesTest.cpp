@@ -77,7 +77,7 @@ TEST_F(RenderStatesTest, EachStateIsSentWithThoseThatItBelongsTo) {
     };
     for (const auto &[states, calls] : cases) EXPECT_EQ(Apply(states), calls);
 
-    states_.Forget();
+    states_.Invalidate();
     EXPECT_THAT(Apply({}), testing::Contains(Call("glEnable", GL_BLEND)));
 }
 
