@@ -10,45 +10,47 @@ namespace {
 
 const char *NameOr(const common::SharedString &name, const char *none) { return name.Empty() ? none : name.c_str(); }
 
-std::string NameEffect(const fx::IPipeline &pipeline) {
+std::string GetEffectPrefix(const fx::IPipeline &pipeline) {
     return pipeline.GetEffectPath().empty() ? "" : "Effect " + pipeline.GetEffectPath() + ": ";
 }
 
 } // namespace
 
-void MissingInputs::Warn(const std::string &text) {
+void MissingInputs::LogWarningOnce(const std::string &text) {
     if (told_.Add(text)) common::LogWarning("%s", text.c_str());
 }
 
-void MissingInputs::Complain(const std::string &text) {
+void MissingInputs::LogErrorOnce(const std::string &text) {
     if (told_.Add(text)) common::LogError("%s", text.c_str());
 }
 
 void MissingInputs::LogMissingParameter(const fx::IPipeline &pipeline, const std::string &name) {
-    Warn(NameEffect(pipeline) + "parameter " + name + " not found (used by " + pipeline.GetFileNames() + ")");
+    LogWarningOnce(GetEffectPrefix(pipeline) + "parameter " + name + " not found (used by " + pipeline.GetFileNames() +
+                   ")");
 }
 
 void MissingInputs::LogMissingAttribute(const fx::IPipeline &pipeline, const std::string &name) {
-    Warn(NameEffect(pipeline) + "vertex attribute " + name + " not found (used by " + pipeline.GetFileNames() + ")");
+    LogWarningOnce(GetEffectPrefix(pipeline) + "vertex attribute " + name + " not found (used by " +
+                   pipeline.GetFileNames() + ")");
 }
 
 void MissingInputs::LogUnboundSampler(const fx::IPipeline &pipeline, const std::string &sampler) {
-    Complain(NameEffect(pipeline) + "texture " + sampler + " hasn't been bound to any unit!");
+    LogErrorOnce(GetEffectPrefix(pipeline) + "texture " + sampler + " hasn't been bound to any unit!");
 }
 
 void MissingInputs::LogSizeMismatch(const fx::IPipeline &pipeline, const std::string &text) {
-    Complain(NameEffect(pipeline) + text);
+    LogErrorOnce(GetEffectPrefix(pipeline) + text);
 }
 
 void MissingInputs::LogMissingTexture(const DrawParam &param, const std::string &sampler, uint32_t unit) {
-    Warn(sys::Format("Model %s with material %s: Texture %s index %d is not set during rendering!",
-                     NameOr(param.modelName, "(null)"), NameOr(param.materialName, "null"), sampler.c_str(),
-                     int(unit)));
+    LogWarningOnce(sys::Format("Model %s with material %s: Texture %s index %d is not set during rendering!",
+                               NameOr(param.modelName, "(null)"), NameOr(param.materialName, "null"), sampler.c_str(),
+                               int(unit)));
 }
 
 void MissingInputs::LogMissingVertexInput(const DrawParam &param, const char *kind, uint32_t number) {
-    Warn(sys::Format("Model %s with material %s doesn't have vertex %s %d", NameOr(param.modelName, "(null)"),
-                     NameOr(param.materialName, "null"), kind, int(number)));
+    LogWarningOnce(sys::Format("Model %s with material %s doesn't have vertex %s %d", NameOr(param.modelName, "(null)"),
+                               NameOr(param.materialName, "null"), kind, int(number)));
 }
 
 std::optional<uint32_t> FindUnitInName(std::string_view sampler) {

@@ -34,8 +34,8 @@ public:
     void LogMissingVertexInput(const DrawParam &param, const char *kind, uint32_t number);
 
 private:
-    void Warn(const std::string &text);
-    void Complain(const std::string &text);
+    void LogWarningOnce(const std::string &text);
+    void LogErrorOnce(const std::string &text);
 
     common::ToldLines told_;
 };

@@ -68,8 +68,9 @@ void RenderCommandRing::Publish() {
     write_.notify_one();
 }
 
-RenderCommandWriter::RenderCommandWriter(RenderCommandRing &ring, uint32_t size, RenderCommandRing::Handover handover)
-    : ring_(ring), lock_(ring.writers_), size_(uint32_t(RenderCommandRing::RoundUp(size))), handover_(handover) {
+RenderCommandWriter::RenderCommandWriter(RenderCommandRing &ring, uint32_t size,
+                                         RenderCommandRing::Submission submission)
+    : ring_(ring), lock_(ring.writers_), size_(uint32_t(RenderCommandRing::RoundUp(size))), submission_(submission) {
     if (ring_.open_)
         memory_ = ring_.Reserve(size_);
     else
@@ -79,7 +80,8 @@ RenderCommandWriter::RenderCommandWriter(RenderCommandRing &ring, uint32_t size,
 void RenderCommandWriter::Commit() {
     if (!lock_) return;
     ring_.end_ += size_;
-    if (handover_ == RenderCommandRing::Handover::AtOnce || ring_.end_ - ring_.published_ >= RenderCommandRing::kBatch)
+    if (submission_ == RenderCommandRing::Submission::Immediate ||
+        ring_.end_ - ring_.published_ >= RenderCommandRing::kBatch)
         ring_.Publish();
     lock_.unlock();
 }

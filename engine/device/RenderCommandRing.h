@@ -43,7 +43,7 @@ public:
     static constexpr uint32_t kLargestCommand = 128 << 10;
     static constexpr uint32_t kBatch = 32 << 10;
 
-    enum class Handover { AtOnce, InBatch /* or with the next command that goes at once */ };
+    enum class Submission { Immediate, Batched /* or with the next immediate command */ };
 
     static constexpr size_t RoundUp(size_t size) { return (size + kAlignment - 1) & ~size_t(kAlignment - 1); }
 
@@ -82,7 +82,7 @@ private:
 class RenderCommandWriter {
 public:
     // Waits while the ring is full.
-    RenderCommandWriter(RenderCommandRing &ring, uint32_t size, RenderCommandRing::Handover handover);
+    RenderCommandWriter(RenderCommandRing &ring, uint32_t size, RenderCommandRing::Submission submission);
     ~RenderCommandWriter() { Commit(); }
     RenderCommandWriter(const RenderCommandWriter &) = delete;
     RenderCommandWriter &operator=(const RenderCommandWriter &) = delete;
@@ -96,7 +96,7 @@ private:
     RenderCommandRing &ring_;
     std::unique_lock<std::mutex> lock_;
     const uint32_t size_;
-    const RenderCommandRing::Handover handover_;
+    const RenderCommandRing::Submission submission_;
     void *memory_ = nullptr;
 };
 
@@ -140,7 +140,7 @@ bool Record(RenderCommandRing &ring, const char *name, Work &work) {
     using Command = WorkCommand<Work>;
     static_assert(sizeof(Command) <= RenderCommandRing::kLargestCommand);
     static_assert(alignof(Command) <= RenderCommandRing::kAlignment);
-    const RenderCommandWriter writer(ring, sizeof(Command), RenderCommandRing::Handover::AtOnce);
+    const RenderCommandWriter writer(ring, sizeof(Command), RenderCommandRing::Submission::Immediate);
     if (writer.GetMemory()) new (writer.GetMemory()) Command(name, std::move(work));
     return writer.GetMemory() != nullptr;
 }
@@ -150,7 +150,8 @@ template <class Fill, class Work>
 bool Record(RenderCommandRing &ring, const char *name, size_t dataSize, Fill &fill, Work &work) {
     using Command = DataCommand<Work>;
     if (sizeof(Command) + dataSize > RenderCommandRing::kLargestCommand) return false;
-    const RenderCommandWriter writer(ring, uint32_t(sizeof(Command) + dataSize), RenderCommandRing::Handover::InBatch);
+    const RenderCommandWriter writer(ring, uint32_t(sizeof(Command) + dataSize),
+                                     RenderCommandRing::Submission::Batched);
     if (writer.GetMemory())
         fill((new (writer.GetMemory()) Command(name, uint32_t(dataSize), std::move(work)))->GetData());
     return writer.GetMemory() != nullptr;
