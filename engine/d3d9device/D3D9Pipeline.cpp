@@ -129,7 +129,7 @@ void D3D9Pipeline::BindParams(const fx::ParamVector &params, const fx::SamplerTe
         }
         firstBindings_.push_back(uint32_t(bindings_.size()));
     }
-    unfed_.clear();
+    unboundConstants_.clear();
     for (const ShaderStage stage : kStages)
         for (const D3DXCONSTANT_DESC &constant : tables_[size_t(stage)].constants) {
             const uint32_t unit = constant.RegisterIndex;
@@ -151,11 +151,11 @@ void D3D9Pipeline::BindDefaultValue(ShaderStage stage, const D3DXCONSTANT_DESC &
     ConstantDefault own{{0, stage, constant.RegisterSet, constant.RegisterIndex, constant.RegisterCount},
                         constant.DefaultValue};
     own.numbers.resize(constant.RegisterCount * GetRegisterWidth(constant.RegisterSet));
-    unfed_.push_back(std::move(own));
+    unboundConstants_.push_back(std::move(own));
 }
 
 void D3D9Pipeline::CommitParams(const fx::ParamVector &params, const fx::SamplerTextures &samplerTextures) {
-    for (const ConstantDefault &own : unfed_) Send(own.binding, 0, own.numbers.data(), own.binding.count);
+    for (const ConstantDefault &own : unboundConstants_) Send(own.binding, 0, own.numbers.data(), own.binding.count);
     if (params.empty()) return;
     for (const Binding &binding : bindings_) Upload(binding, *params[binding.param]);
     owner_.SetTextures(params, samplerTextures);

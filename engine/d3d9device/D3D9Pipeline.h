@@ -82,7 +82,7 @@ private:
     std::vector<Binding> bindings_;       // sorted by parameter
     std::vector<uint32_t> firstBindings_; // index of each parameter's first binding, and the end of the list
     // Constants without a parameter. They are also sent, because registers keep the values of other shaders.
-    std::vector<ConstantDefault> unfed_;
+    std::vector<ConstantDefault> unboundConstants_;
     Inputs read_;
     uint32_t unboundUnits_ = 0; // units whose texture is given neither by the effect nor by the sampler's name
 };

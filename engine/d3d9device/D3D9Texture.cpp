@@ -20,7 +20,7 @@ namespace {
 
 constexpr uint32_t kCubeFaces = 6;
 
-bool Complain(const char *reason) {
+bool LogFailure(const char *reason) {
     LogError("%s", reason);
     return false;
 }
@@ -73,20 +73,20 @@ D3D9Texture::~D3D9Texture() {
 
 bool D3D9Texture::DoInitialize(rm::ResourceUsage, const rm::TextureDesc &desc) {
     const TextureType type = GetTextureType();
-    if (type == TextureType::Array) return Complain("DirectX 9 don't support texture array");
+    if (type == TextureType::Array) return LogFailure("DirectX 9 don't support texture array");
     if (const image::Pyramid *levels = desc.levels.get()) {
-        if (type == TextureType::Dynamic) return Complain("Unsupport pyramid type");
+        if (type == TextureType::Dynamic) return LogFailure("Unsupport pyramid type");
         if (levels->GetLevelCount() != 1 && levels->GetLevelCount() != levels->GetFullMipCount())
             common::LogWarning("Pyramid mipmap level is not completed!");
     } else if (format_.IsCompressed()) {
-        return Complain("Don't create empty compressed texture!");
+        return LogFailure("Don't create empty compressed texture!");
     }
     if (!ToD3D(format_)) {
         LogError("Dx9 don't support texture format %s", format_.ToString().c_str());
         return false;
     }
     if (type == TextureType::Cube && GetWidth() != GetHeight())
-        return Complain("[D3D9Texture::DoInitialize]Cube texture width and height must be the same.");
+        return LogFailure("[D3D9Texture::DoInitialize]Cube texture width and height must be the same.");
     CreateNative();
     if (!native_) return false;
     if (desc.levels && type == TextureType::Plain) Init2D(*desc.levels);

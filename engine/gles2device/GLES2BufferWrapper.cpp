@@ -19,7 +19,7 @@ void GLES2BufferWrapper<Buffer>::CreateStorage(rm::ResourceUsage usage, const vo
     }
     hasContents_ = data != nullptr;
     EnqueueUpload("DoInitializeWrapper", data, this->GetSize(),
-                  [holder = this->storage_](const void *contents) { holder->CreateStorage(contents); });
+                  [storage = this->storage_](const void *contents) { storage->CreateStorage(contents); });
 }
 
 template <class Buffer>
@@ -57,8 +57,8 @@ void GLES2BufferWrapper<Buffer>::UpdateRanges(std::span<const BufferRange> range
         }
     };
     EnqueueRenderCommand("UpdateWrapper", size, fill,
-                         [holder = this->storage_, count = ranges.size(), discard](const std::byte *data) {
-                             holder->UpdateRanges({reinterpret_cast<const BufferRange *>(data), count}, discard);
+                         [storage = this->storage_, count = ranges.size(), discard](const std::byte *data) {
+                             storage->UpdateRanges({reinterpret_cast<const BufferRange *>(data), count}, discard);
                          });
 }
 
@@ -83,7 +83,7 @@ template <class Buffer>
 void GLES2BufferWrapper<Buffer>::MakeCopy() {
     copy_ = std::make_shared<uint8_t[]>(this->GetSize());
     if (!hasContents_) return;
-    EnqueueRenderCommand("ReadWrapper", [holder = this->storage_, copy = copy_] { holder->Read(copy.get()); });
+    EnqueueRenderCommand("ReadWrapper", [storage = this->storage_, copy = copy_] { storage->Read(copy.get()); });
     FlushRenderCommands();
 }
 

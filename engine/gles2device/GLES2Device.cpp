@@ -25,10 +25,10 @@ namespace kivo::device {
 using gl::GLContextMgr;
 
 template <class Work>
-void GLES2Device::Play(const char *name, Work work) {
+void GLES2Device::EnqueueWork(const char *name, Work work) {
     lastDraw_.pipeline = nullptr;
-    Play(
-        name, 0, [](std::byte *) {}, [work](GLES2CommandExecutor &player, const std::byte *) { work(player); });
+    EnqueueWork(
+        name, 0, [](std::byte *) {}, [work](GLES2CommandExecutor &executor, const std::byte *) { work(executor); });
 }
 
 GLES2Device::GLES2Device() : defines_(std::make_shared<fx::DefineMap>()) {
@@ -97,7 +97,7 @@ void GLES2Device::ResetStates() {
     driver_.units = std::min(caps_.textureUnits, GLES2CommandExecutor::kMostUnits);
     resolver_.Reset(driver_.units);
     pipeline_.reset();
-    Play("ResetDeviceStates", [driver = driver_](GLES2CommandExecutor &player) { player.Reset(driver); });
+    EnqueueWork("ResetDeviceStates", [driver = driver_](GLES2CommandExecutor &executor) { executor.Reset(driver); });
     DoSetRenderTarget(GetRenderTarget() ? GetRenderTarget()->GetImpl() : nullptr);
     KivoDevice::ResetStates();
 }
@@ -145,7 +145,7 @@ void GLES2Device::Clear(uint32_t flags, math3d::Color32 color, float depth, uint
         states_.SetRenderState(fx::RS_StencilWriteMask, 255);
         states_.SetRenderState(fx::RS_BackStencilWriteMask, 255);
     }
-    Play("Clear", [=](GLES2CommandExecutor &player) { player.Clear(flags, color, depth, stencil); });
+    EnqueueWork("Clear", [=](GLES2CommandExecutor &executor) { executor.Clear(flags, color, depth, stencil); });
 }
 
 void GLES2Device::Draw(const std::shared_ptr<DrawParam> &param, bool clone) {
@@ -164,9 +164,10 @@ void GLES2Device::Draw(const std::shared_ptr<DrawParam> &param, bool clone) {
 
 // Draws immediately, because this device has no render thread.
 void GLES2Device::Submit(const GLES2Draw &draw) {
-    if (!states_.HasChanged()) return player_.Draw(draw);
-    Play(
-        "Draw", 0, [](std::byte *) {}, [&draw](GLES2CommandExecutor &player, const std::byte *) { player.Draw(draw); });
+    if (!states_.HasChanged()) return executor_.Draw(draw);
+    EnqueueWork(
+        "Draw", 0, [](std::byte *) {},
+        [&draw](GLES2CommandExecutor &executor, const std::byte *) { executor.Draw(draw); });
 }
 
 // Checked before the command is enqueued, because a render thread would get the driver's answer too late.
@@ -183,15 +184,17 @@ bool GLES2Device::CanCopy(TargetCopy::Source source, image::PixelFormat format) 
 
 bool GLES2Device::DoCopyTargetToTexture(const TargetCopy &copy, rm::TextureImpl &texture) {
     if (!CanCopy(copy.source, texture.GetPixelFormat())) return false;
-    Play("DoCopyTargetToTexture", [copy, &to = static_cast<const GLES2Texture &>(texture)](
-                                      GLES2CommandExecutor &player) { player.CopyTargetToTexture(copy, to); });
+    EnqueueWork("DoCopyTargetToTexture",
+                [copy, &to = static_cast<const GLES2Texture &>(texture)](GLES2CommandExecutor &executor) {
+                    executor.CopyTargetToTexture(copy, to);
+                });
     return true;
 }
 
 bool GLES2Device::DoCopyTargetToSurface(rm::RenderSurfaceImpl &surface) {
     if (!CanCopy(TargetCopy::Color, surface.GetPixelFormat())) return false;
-    Play("DoCopyTargetToSurface", [&to = static_cast<const GLES2RenderSurface &>(surface)](
-                                      GLES2CommandExecutor &player) { player.CopyTargetToSurface(to); });
+    EnqueueWork("DoCopyTargetToSurface", [&to = static_cast<const GLES2RenderSurface &>(surface)](
+                                             GLES2CommandExecutor &executor) { executor.CopyTargetToSurface(to); });
     return true;
 }
 
@@ -201,8 +204,8 @@ std::shared_ptr<image::Surface> GLES2Device::ReadRenderTarget(rm::KVRenderTarget
     if (!picture->GetData()) return nullptr;
     GLFramebuffer &framebuffer = static_cast<GLES2RenderTarget *>(target.GetImpl())->GetFramebuffer();
     bool isRead = false;
-    Play("ReadRenderTarget",
-         [&](GLES2CommandExecutor &player) { isRead = player.Read(framebuffer, *picture->GetData()); });
+    EnqueueWork("ReadRenderTarget",
+                [&](GLES2CommandExecutor &executor) { isRead = executor.Read(framebuffer, *picture->GetData()); });
     FlushRenderCommands();
     return isRead && picture->FlipVertical() ? picture : nullptr;
 }

@@ -70,10 +70,10 @@ public:
 protected:
     virtual std::unique_ptr<GLES2Pipeline> CreatePipelineObject();
     virtual void Submit(const GLES2Draw &draw);
-    // All work for the player goes through here. Enqueues `work`(player, data) as a render command, after the states
+    // All work for the executor goes through here. Enqueues `work`(player, data) as a render command, after the states
     // that have changed. `fill` writes the data. `work` must not capture the device.
     template <class Fill, class Work>
-    void Play(const char *name, size_t dataSize, Fill fill, Work work);
+    void EnqueueWork(const char *name, size_t dataSize, Fill fill, Work work);
     // Null before initialization.
     const std::shared_ptr<GLES2SwapChain> &GetSwapChain() const { return swapChain_; }
 
@@ -89,7 +89,7 @@ protected:
 private:
     // For everything except draws.
     template <class Work>
-    void Play(const char *name, Work work);
+    void EnqueueWork(const char *name, Work work);
     std::shared_ptr<GLES2Pipeline> NewPipeline();
     bool CanCopy(TargetCopy::Source source, image::PixelFormat format) const;
 
@@ -102,20 +102,20 @@ private:
     std::shared_ptr<GLES2SwapChain> swapChain_;
     std::shared_ptr<fx::DefineMap> defines_;
     GLES2CommandExecutor::Driver driver_;
-    alignas(64) GLES2CommandExecutor player_; // used by the render thread
+    alignas(64) GLES2CommandExecutor executor_; // used by the render thread
 };
 
 template <class Fill, class Work>
-void GLES2Device::Play(const char *name, size_t dataSize, Fill fill, Work work) {
+void GLES2Device::EnqueueWork(const char *name, size_t dataSize, Fill fill, Work work) {
     const size_t statesSize = states_.GetSize();
     auto fillAll = [&](std::byte *to) {
         if (statesSize) states_.TakeSnapshot(to);
         fill(to + statesSize);
     };
     EnqueueRenderCommand(name, statesSize + dataSize, fillAll,
-                         [&player = player_, statesSize, work](const std::byte *data) mutable {
-                             if (statesSize) GLES2StatesSnapshot::Replay(data, player);
-                             work(player, data + statesSize);
+                         [&executor = executor_, statesSize, work](const std::byte *data) mutable {
+                             if (statesSize) GLES2StatesSnapshot::Replay(data, executor);
+                             work(executor, data + statesSize);
                          });
 }
 

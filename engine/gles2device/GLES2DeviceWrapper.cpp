@@ -77,7 +77,7 @@ void GLES2DeviceWrapper::Submit(const GLES2Draw &draw) {
         to = std::ranges::copy(std::as_bytes(draw.textures), to).out;
         pipeline.TakeUniformData(to);
     };
-    auto replay = [recorded = draw, uniformsSize](GLES2CommandExecutor &player, const std::byte *data) {
+    auto replay = [recorded = draw, uniformsSize](GLES2CommandExecutor &executor, const std::byte *data) {
         GLES2Draw played = recorded;
         played.repeat = false; // an upload from another thread may have changed the texture bindings in between
         played.attributes = {reinterpret_cast<const GLES2Draw::Attribute *>(data), recorded.attributes.size()};
@@ -85,9 +85,9 @@ void GLES2DeviceWrapper::Submit(const GLES2Draw &draw) {
         played.textures = {reinterpret_cast<GLES2Texture *const *>(data), recorded.textures.size()};
         data += played.textures.size_bytes();
         static_cast<GLES2PipelineWrapper *>(played.pipeline)->CommitUniformData({data, uniformsSize});
-        player.Draw(played);
+        executor.Draw(played);
     };
-    Play("Draw", draw.attributes.size_bytes() + draw.textures.size_bytes() + uniformsSize, fill, replay);
+    EnqueueWork("Draw", draw.attributes.size_bytes() + draw.textures.size_bytes() + uniformsSize, fill, replay);
 }
 
 // --- what it makes

@@ -62,12 +62,12 @@ void GLES2StatesSnapshot::TakeSnapshot(std::byte *to) {
     ForEachBit(changed.units, [&](uint32_t unit) { Put(to, units_[unit]); });
 }
 
-void GLES2StatesSnapshot::Replay(const std::byte *snapshot, GLES2CommandExecutor &player) {
-    RenderStates &states = player.GetRenderStates();
+void GLES2StatesSnapshot::Replay(const std::byte *snapshot, GLES2CommandExecutor &executor) {
+    RenderStates &states = executor.GetRenderStates();
     const auto changed = Take<Masks>(snapshot);
     if (changed.others & kTarget) {
         const auto [framebuffer, width, height] = Take<Target>(snapshot);
-        player.SetTarget(framebuffer, width, height);
+        executor.SetTarget(framebuffer, width, height);
     }
     if (changed.others & kArea) {
         const auto [viewport, scissor] = Take<Area>(snapshot);
@@ -75,7 +75,7 @@ void GLES2StatesSnapshot::Replay(const std::byte *snapshot, GLES2CommandExecutor
         states.SetScissor(scissor);
     }
     ForEachBit(changed.renderStates, [&](uint32_t id) { states.Set(id, Take<uint32_t>(snapshot)); });
-    ForEachBit(changed.units, [&](uint32_t unit) { player.SetSamplerStates(unit, Take<SamplerStates>(snapshot)); });
+    ForEachBit(changed.units, [&](uint32_t unit) { executor.SetSamplerStates(unit, Take<SamplerStates>(snapshot)); });
 }
 
 } // namespace kivo::device

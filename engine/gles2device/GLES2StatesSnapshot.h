@@ -5,7 +5,7 @@
 namespace kivo::device {
 
 // The states set on the device, and which of them have changed since the last snapshot. A snapshot contains only the
-// changed states. It is sent to the player as bytes, together with the next clear, draw, or copy. Used by the thread
+// changed states. It is sent to the executor as bytes, together with the next clear, draw, or copy. Used by the thread
 // that owns the device. Hot path.
 class GLES2StatesSnapshot {
 public:
@@ -37,7 +37,7 @@ public:
     size_t GetSize() const { return HasChanged() ? CountBytes() : 0; }
     void TakeSnapshot(std::byte *to);
     // Called by the render thread.
-    static void Replay(const std::byte *snapshot, GLES2CommandExecutor &player);
+    static void Replay(const std::byte *snapshot, GLES2CommandExecutor &executor);
 
 private:
     struct Area {

@@ -95,7 +95,7 @@ bool EffectTechnique::Load(const std::string &effectPath, const std::string &tec
     Describe(effect_->GetGlobalAnnotations(), annotations, macros);
     renderTargetName_ = GetAnnotationText(annotations, "RenderTarget", "");
     InitBindings();
-    unfed_ = EffectSlips::Instance().CheckFile(*effect_);
+    unsetParams_ = EffectSlips::Instance().CheckFile(*effect_);
     if (passCount_) firstPass_ = fxEffect_->GetPass(techniqueIndex_, 1);
     if (passCount_) BuildSamplerTable();
     return true;
@@ -249,8 +249,8 @@ void EffectTechnique::ApplyParamTable(const IParamTable &given) {
     else
         for (int32_t position = 0; position < table.GetCount(); ++position)
             ApplyByName(*table.GetItem(position), table.GetEffectiveValue(position));
-    if (!unfed_.empty()) [[unlikely]]
-        EffectSlips::Instance().CheckValues(*effect_, std::exchange(unfed_, {}), table);
+    if (!unsetParams_.empty()) [[unlikely]]
+        EffectSlips::Instance().CheckValues(*effect_, std::exchange(unsetParams_, {}), table);
 }
 
 void EffectTechnique::ApplyOwnTable(const ParamTable &table) {

@@ -150,7 +150,7 @@ private:
     fx::Param *separateAlpha_ = nullptr;
     fx::Param *separateAlphaChannel_ = nullptr;
     std::vector<Binding> bindings_;      // from values in the technique's table to parameters of the effect
-    std::vector<uint32_t> unfed_;        // numbers of parameters that the first material has to set
+    std::vector<uint32_t> unsetParams_;  // numbers of parameters that the first material has to set
     std::vector<ITexture *> fallbacks_;  // by parameter number: the texture for a value without one
     std::vector<uint32_t> objectParams_; // numbers of the parameters that RepeatPass sends, the transforms first
     size_t transformParamCount_ = 0;

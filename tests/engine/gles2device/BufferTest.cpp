@@ -19,10 +19,10 @@ using testing::ElementsAre;
 class BufferTest : public GLWindow {
 protected:
     // Returns the content of the buffer, starting at `offset`.
-    static std::string Text(const BufferStorage &holder, uint32_t offset, uint32_t size) {
+    static std::string Text(const BufferStorage &storage, uint32_t offset, uint32_t size) {
         std::string text(size, '?');
-        if (!holder.GetName()) return text.assign(reinterpret_cast<const char *>(holder.GetBase()) + offset, size);
-        glBindBuffer(GL_ARRAY_BUFFER, holder.GetName());
+        if (!storage.GetName()) return text.assign(reinterpret_cast<const char *>(storage.GetBase()) + offset, size);
+        glBindBuffer(GL_ARRAY_BUFFER, storage.GetName());
         glGetBufferSubData(GL_ARRAY_BUFFER, offset, size, text.data());
         return text;
     }
@@ -33,21 +33,21 @@ TEST_F(BufferTest, HoldsWhatIsWritten) {
         GLES2VertexBuffer buffer;
         ASSERT_TRUE(
             buffer.Initialize(rm::ResourceUsage::Dynamic, rm::VertexBufferDesc{size, std::string(size, '.').data()}));
-        const BufferStorage &holder = *buffer.GetStorage();
-        EXPECT_EQ(holder.GetName() == 0, size == BufferStorage::kLargestInMemory);
+        const BufferStorage &storage = *buffer.GetStorage();
+        EXPECT_EQ(storage.GetName() == 0, size == BufferStorage::kLargestInMemory);
         EXPECT_EQ(buffer.GetSize(), size);
 
         buffer.Update(2, 3, "abc", false);
         buffer.Update(7, 0, "x", false);
         const rm::BufferRange ranges[] = {{5, 2, "de"}, {7, 1, "f"}, {8, 2, nullptr}, {10, 1, "g"}, {0, 1, "h"}};
         buffer.UpdateRanges(ranges, false);
-        EXPECT_EQ(Text(holder, 0, 12), "h.abcdef..g.");
+        EXPECT_EQ(Text(storage, 0, 12), "h.abcdef..g.");
 
         auto *text = static_cast<char *>(buffer.Lock({size - 2, 2}, false));
         ASSERT_TRUE(text);
         std::memcpy(text, "yz", 2);
         buffer.Unlock();
-        EXPECT_EQ(Text(holder, size - 4, 4), "..yz");
+        EXPECT_EQ(Text(storage, size - 4, 4), "..yz");
 
         EXPECT_TRUE(log.Lines().empty());
         buffer.Update(size - 1, 2, "!!", false);
@@ -56,7 +56,7 @@ TEST_F(BufferTest, HoldsWhatIsWritten) {
         EXPECT_EQ(buffer.Lock({0, 0}, false), nullptr);
         const rm::BufferRange outside[] = {{size - 2, 1, "Y"}, {size - 1, 2, "!!"}, {0, 1, "H"}};
         buffer.UpdateRanges(outside, false);
-        EXPECT_EQ(Text(holder, 0, 3) + Text(holder, size - 2, 2), "H.aYz");
+        EXPECT_EQ(Text(storage, 0, 3) + Text(storage, size - 2, 2), "H.aYz");
         const std::string message = "Update vertexbuffer overflow! Offset " + std::to_string(size - 1) +
                                     ", size 2, buffer size " + std::to_string(size);
         EXPECT_TRUE(log.Has(message));
