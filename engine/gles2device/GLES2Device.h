@@ -70,8 +70,8 @@ public:
 protected:
     virtual std::unique_ptr<GLES2Pipeline> CreatePipelineObject();
     virtual void Submit(const GLES2Draw &draw);
-    // All work for the executor goes through here. Enqueues `work`(player, data) as a render command, after the states
-    // that have changed. `fill` writes the data. `work` must not capture the device.
+    // All work for the executor goes through here. Enqueues `work`(executor, data) as a render command, after the
+    // states that have changed. `fill` writes the data. `work` must not capture the device.
     template <class Fill, class Work>
     void EnqueueWork(const char *name, size_t dataSize, Fill fill, Work work);
     // Null before initialization.

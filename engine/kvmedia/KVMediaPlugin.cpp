@@ -11,7 +11,7 @@ namespace kivo::media {
 
 template <class Player>
 static std::shared_ptr<Player> MakePlayer() {
-    films::OnPlayerCreated();
+    recent_videos::OnPlayerCreated();
     return std::make_shared<Player>([] { return CreateFrameDecoder(CreateAudioPlayer()); });
 }
 

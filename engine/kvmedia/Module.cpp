@@ -26,7 +26,7 @@ public:
         CallbackModule::Prerelease();
         KVMediaPlugin::Instance()->CloseAll();
         AbortTranscodes();
-        films::Save();
+        recent_videos::Save();
     }
 };
 
@@ -40,7 +40,7 @@ IModule *GetModule() {
 python::PluginEntry *InitPlugin(game::PythonApiLookup) {
     if (!s_hasModule) return nullptr;
     CreateMediaModule();
-    films::Prepare();
+    recent_videos::Prepare();
     static python::PluginEntry entry{[](int) {
         ProcessMediaEvents();
         return 0;

@@ -12,7 +12,7 @@
 #include <sstream>
 #include <vector>
 
-namespace kivo::media::films {
+namespace kivo::media::recent_videos {
 
 namespace {
 
@@ -43,7 +43,7 @@ class NoSound final : public IAudioPlayer {
 // scene is loaded at the same time.
 class Loading final : public common::AsyncData {
 public:
-    explicit Loading(std::string film) : video_(std::move(film)) {
+    explicit Loading(std::string video) : video_(std::move(video)) {
         autoRelease = true;
         if (!video_.empty()) priority = common::AsyncPriority::Low;
     }
@@ -66,8 +66,8 @@ private:
     const std::string video_;
 };
 
-void Load(std::string film) {
-    if (game::IAsyncLoader *loader = common::g_interfaces.asyncLoader) loader->Submit(new Loading(std::move(film)));
+void Load(std::string video) {
+    if (game::IAsyncLoader *loader = common::g_interfaces.asyncLoader) loader->Submit(new Loading(std::move(video)));
 }
 
 } // namespace
@@ -75,9 +75,9 @@ void Load(std::string film) {
 void Prepare() {
     if (!common::ReadWholeFile(GetPath(), s_before)) return;
     Load({});
-    std::istringstream films(s_before);
-    for (std::string film; std::getline(films, film);)
-        if (!film.empty()) Load(film);
+    std::istringstream videos(s_before);
+    for (std::string video; std::getline(videos, video);)
+        if (!video.empty()) Load(video);
 }
 
 void OnPlayerCreated() {
@@ -89,11 +89,11 @@ void OnOpened(const std::string &path) {
 }
 
 void Save() {
-    std::string films;
-    for (const std::string &film : std::exchange(s_opened, {})) films += film + '\n';
+    std::string videos;
+    for (const std::string &video : std::exchange(s_opened, {})) videos += video + '\n';
     std::error_code ignored;
-    if (films.empty() && !s_before.empty()) fs::remove(GetPath(), ignored);
-    if (!films.empty() && films != s_before) common::WriteWholeFile(GetPath(), films.data(), films.size());
+    if (videos.empty() && !s_before.empty()) fs::remove(GetPath(), ignored);
+    if (!videos.empty() && videos != s_before) common::WriteWholeFile(GetPath(), videos.data(), videos.size());
 }
 
-} // namespace kivo::media::films
+} // namespace kivo::media::recent_videos

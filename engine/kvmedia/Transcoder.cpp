@@ -42,9 +42,9 @@ void RunTranscode(TranscodeVideoParam &task, const std::string &tool, std::stop_
     const std::optional<VideoInfo> input = RunVideoProbe(task.input_path, stop);
     if (!input || !FitTaskToInput(task, *input)) return;
     // Keep an old video until the new one is complete. Until then, the new one has a name that no other video has.
-    const fs::path film = task.output_path;
+    const fs::path video = task.output_path;
     TranscodeVideoParam making = task;
-    making.output_path = film.parent_path() / Join(".transcode", task.task_id, '-', film.filename().string());
+    making.output_path = video.parent_path() / Join(".transcode", task.task_id, '-', video.filename().string());
     // Check the result, because ffmpeg up to version 5 returns 0 even if the disk is full at its last write.
     task.is_successful = RunTool("ffmpeg", tool, MakeTranscodeArguments(making, *input), stop) &&
                          RunVideoProbe(making.output_path, stop) &&

@@ -36,7 +36,7 @@ bool VideoPlayerBase::Open(const std::string &path) {
     if (path.empty() || !EnsureDecoder()) return false;
     isSeekPending_ = isCompleted_ = false; // these belong to the old file
     if (!decoder_->Open(path)) return false;
-    films::OnOpened(path);
+    recent_videos::OnOpened(path);
     return true;
 }
 

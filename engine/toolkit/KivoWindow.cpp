@@ -45,7 +45,7 @@ int NormalizeFlags(int flags) {
     return flags;
 }
 
-void Tell(IKeyEventListener &listener, const std::shared_ptr<KeyEvent> &event) {
+void Notify(IKeyEventListener &listener, const std::shared_ptr<KeyEvent> &event) {
     switch (event->kind) {
     case KeyEvent::Kind::Up:
         listener.OnKeyUp(event->key, event->modifiers);
@@ -56,9 +56,9 @@ void Tell(IKeyEventListener &listener, const std::shared_ptr<KeyEvent> &event) {
     }
 }
 
-void Tell(ICharEventListener &listener, const std::shared_ptr<CharEvent> &event) { listener.OnChar(event); }
+void Notify(ICharEventListener &listener, const std::shared_ptr<CharEvent> &event) { listener.OnChar(event); }
 
-void Tell(IMouseEventListener &listener, const std::shared_ptr<MouseEvent> &event) {
+void Notify(IMouseEventListener &listener, const std::shared_ptr<MouseEvent> &event) {
     const MouseEvent &mouse = *event;
     switch (mouse.action) {
     case MouseEvent::Action::Click:
@@ -82,7 +82,7 @@ void Tell(IMouseEventListener &listener, const std::shared_ptr<MouseEvent> &even
     }
 }
 
-void Tell(ITouchEventListener &listener, const std::shared_ptr<TouchEvent> &event) {
+void Notify(ITouchEventListener &listener, const std::shared_ptr<TouchEvent> &event) {
     const auto &[first, second] = event->touches;
     switch (event->kind) {
     case TouchEvent::Kind::Began:
@@ -100,7 +100,7 @@ void Tell(ITouchEventListener &listener, const std::shared_ptr<TouchEvent> &even
     }
 }
 
-void Tell(IGestureEventListener &listener, const std::shared_ptr<GestureEvent> &event) {
+void Notify(IGestureEventListener &listener, const std::shared_ptr<GestureEvent> &event) {
     switch (event->kind) {
     case GestureEvent::Kind::Began:
         listener.OnGestureBegan(event);
@@ -115,7 +115,7 @@ void Tell(IGestureEventListener &listener, const std::shared_ptr<GestureEvent> &
     }
 }
 
-void Tell(IVirtualKeyboardListener &listener, const std::shared_ptr<VirtualKeyboardEvent> &event) {
+void Notify(IVirtualKeyboardListener &listener, const std::shared_ptr<VirtualKeyboardEvent> &event) {
     switch (event->kind) {
     case VirtualKeyboardEvent::Kind::Shown:
         listener.OnVirtualKeyboardShow(event->topLeft, event->bottomRight);
@@ -129,7 +129,7 @@ void Tell(IVirtualKeyboardListener &listener, const std::shared_ptr<VirtualKeybo
 // Takes the listener by value, because it may be replaced during the call.
 template <class Event, class Listener>
 void NotifyAs(std::shared_ptr<Listener> listener, const InputEventPtr &event) {
-    if (listener) Tell(*listener, std::static_pointer_cast<Event>(event));
+    if (listener) Notify(*listener, std::static_pointer_cast<Event>(event));
 }
 
 } // namespace

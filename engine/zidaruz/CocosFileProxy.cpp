@@ -14,10 +14,10 @@ constexpr std::string_view kPictureExtensions[] = {".tga", ".png", ".dds", ".jpg
 game::IResFileSystem &Resources() { return *common::g_interfaces.resFileSystem; }
 
 // Returns the cold-buffer file that replaces an image. Empty if there is none.
-std::string FindStandIn(const std::string &path) {
+std::string FindCompressedImage(const std::string &path) {
     if (!std::ranges::count(kPictureExtensions, framework::ExtensionOf(path))) return {};
-    std::string standIn = framework::WithExtension(path, ".cbk");
-    return Resources().Exists(standIn) ? standIn : std::string();
+    std::string compressed = framework::WithExtension(path, ".cbk");
+    return Resources().Exists(compressed) ? compressed : std::string();
 }
 
 } // namespace
@@ -32,8 +32,8 @@ void CocosFileProxy::install() {
 bool CocosFileProxy::isAbsolutePath(const std::string &path) const { return !Resources().IsRelativePath(path); }
 
 bool CocosFileProxy::readFile(const std::string &fullPath, cocos2d::Data &data) {
-    const std::string standIn = FindStandIn(fullPath);
-    game::FilePtr file = standIn.empty() ? nullptr : Resources().Open(standIn);
+    const std::string compressed = FindCompressedImage(fullPath);
+    game::FilePtr file = compressed.empty() ? nullptr : Resources().Open(compressed);
     if (!file) file = Resources().Open(fullPath);
     if (file) data = {file->GetData(), file->GetSize()};
     return file != nullptr;
@@ -42,7 +42,7 @@ bool CocosFileProxy::readFile(const std::string &fullPath, cocos2d::Data &data) 
 void CocosFileProxy::reportMissing(const std::string &message) const { common::LogError("%s", message.c_str()); }
 
 bool CocosFileProxy::isFileExistInternal(const std::string &fullPath) const {
-    return !FindStandIn(fullPath).empty() || Resources().Exists(fullPath);
+    return !FindCompressedImage(fullPath).empty() || Resources().Exists(fullPath);
 }
 
 std::string CocosFileProxy::getPathForFilename(const std::string &filename, const std::string &resolutionDirectory,

@@ -13,7 +13,7 @@
 namespace kivo::toolkit {
 
 // Fonts from files of the game. For families that these do not have, uses fonts of the system. Each style of a family
-// from files needs its own face: styles are not imitated. Main thread only.
+// from files needs its own face: styles are not synthesized. Main thread only.
 class FontManager {
 public:
     static FontManager &Instance();

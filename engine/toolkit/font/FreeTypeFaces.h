@@ -20,7 +20,7 @@ struct FreeTypeStub {
     int index = 0;    // in the file
 };
 
-// Styles that a face does not have and that are imitated when it is drawn.
+// Styles that a face does not have, and that are synthesized when it is drawn.
 struct SyntheticStyle {
     bool bold = false;
     bool italic = false;

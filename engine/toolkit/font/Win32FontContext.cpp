@@ -43,10 +43,10 @@ Win32FontContext &Win32FontContext::Instance() {
     return context;
 }
 
-int Win32FontContext::FindFace(const FontParam &param, SyntheticStyle &imitated) {
+int Win32FontContext::FindFace(const FontParam &param, SyntheticStyle &syntheticStyle) {
     auto file = faces_ ? platform::FindFont(param.family, param.bold, param.italic) : std::nullopt;
     if (!file) return 0;
-    imitated = {file->embolden, file->slant};
+    syntheticStyle = {file->embolden, file->slant};
     return GetFaceId({file->path, file->index});
 }
 
@@ -85,8 +85,8 @@ bool Win32FontContext::SelectFont(std::shared_ptr<Win32SystemFont> font) {
     return true;
 }
 
-int Win32FontContext::FindStandIn(char16_t character) {
-    const auto [found, isNew] = standIns_.try_emplace(character, 0);
+int Win32FontContext::FindFallbackFace(char16_t character) {
+    const auto [found, isNew] = fallbackFaces_.try_emplace(character, 0);
     if (!isNew) return found->second;
     const auto file = platform::FindFontWithCharacter(character);
     return found->second = file ? GetFaceId({file->path, file->index}) : 0;
@@ -97,10 +97,10 @@ std::shared_ptr<FontGlyph> Win32FontContext::GetGlyph(char16_t character, int le
     if (!size) return nullptr;
     SyntheticStyle style = selected_->GetSyntheticStyle();
     FT_UInt index = FT_Get_Char_Index(size->face, character);
-    if (const int other = index || character < ' ' ? 0 : FindStandIn(character)) {
-        FT_Size standIn = faces_->FindSize(other, selected_->GetPixelHeight());
-        size = standIn ? standIn : selected_->FindSize();
-        if (standIn) style = GetMissingStyle(selected_->GetParam(), *size->face);
+    if (const int other = index || character < ' ' ? 0 : FindFallbackFace(character)) {
+        FT_Size fallback = faces_->FindSize(other, selected_->GetPixelHeight());
+        size = fallback ? fallback : selected_->FindSize();
+        if (fallback) style = GetMissingStyle(selected_->GetParam(), *size->face);
         index = FT_Get_Char_Index(size->face, character);
     }
     auto glyph = faces_->Render(size->face, index, style);

@@ -12,7 +12,7 @@
 
 namespace kivo::toolkit {
 
-// A font of the system in one size. Bold and italic are imitated where the family has no such face.
+// A font of the system in one size. Bold and italic are synthesized where the family has no such face.
 class Win32SystemFont final : public foundation::Implements<Win32SystemFont, SystemFont> {
 public:
     static constexpr uint32_t kTypeId = 6027;
@@ -60,13 +60,13 @@ private:
 
     Win32FontContext();
 
-    int FindFace(const FontParam &param, SyntheticStyle &imitated); // 0 for none
+    int FindFace(const FontParam &param, SyntheticStyle &syntheticStyle); // 0 for none
     int GetFaceId(const FreeTypeStub &file);
-    int FindStandIn(char16_t character); // 0 for none
+    int FindFallbackFace(char16_t character); // 0 for none
 
     std::shared_ptr<FreeTypeFaces> faces_;
     std::map<std::pair<std::string, int>, int> faceIds_; // by file and index in the file
-    std::map<char16_t, int> standIns_;                   // by characters that a font has lacked
+    std::map<char16_t, int> fallbackFaces_;              // by characters that a font has lacked
     std::shared_ptr<Win32SystemFont> selected_;
 };
 

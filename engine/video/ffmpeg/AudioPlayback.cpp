@@ -89,31 +89,31 @@ void AudioPlayback::Decode(const AVPacket *packet, std::stop_token stop) {
         const int64_t timestamp = decoded_->best_effort_timestamp;
         if (!std::exchange(hasClock_, true) && timestamp != AV_NOPTS_VALUE) Begin(track_->ToSeconds(timestamp));
         if (!isAlone_ && timestamp != AV_NOPTS_VALUE) SyncToTimestamp(track_->ToSeconds(timestamp), stop);
-        timeline_.Follow(audioClock_);
+        timeline_.SyncToAudio(audioClock_);
         Write(resampler_->Convert(*decoded_), stop);
     }
 }
 
 // Called with the timestamp of the first packet. In Ogg files the packet may start up to a second too early, because
 // seeking only finds pages.
-void AudioPlayback::Begin(double told) {
-    const double lead = audioClock_ - told;
+void AudioPlayback::Begin(double timestamp) {
+    const double lead = audioClock_ - timestamp;
     if (isExact_ && lead > 0 && lead < MediaInput::kLongestGap)
         leadBytes_ = size_t(std::lround(lead * Resampler::kRate)) * Resampler::kFrameBytes;
     else if (isAlone_ || lead > 0)
-        audioClock_ = writtenTime_ = told;
+        audioClock_ = writtenTime_ = timestamp;
 }
 
 // Called with the timestamp of a packet of a video. If the sound starts after the images or has a gap, plays silence
 // until the images have reached this time.
-void AudioPlayback::SyncToTimestamp(double told, std::stop_token stop) {
+void AudioPlayback::SyncToTimestamp(double timestamp, std::stop_token stop) {
     static constexpr std::array<std::byte, 240 * Resampler::kFrameBytes> kSilence{}; // 5 ms
     const auto due = [&] { return writtenTime_ + timeline_.GetLead(audioClock_); };
-    const double gap = told - writtenTime_;
-    if (!input_.IsPlausible(told, due()) || (gap < 0 && gap > -kShortestRest)) return;
-    while (gap > kShortestRest && due() < told && !stop.stop_requested()) Write(kSilence, stop);
-    audioClock_ += told - writtenTime_;
-    writtenTime_ = told;
+    const double gap = timestamp - writtenTime_;
+    if (!input_.IsPlausible(timestamp, due()) || (gap < 0 && gap > -kShortestRest)) return;
+    while (gap > kShortestRest && due() < timestamp && !stop.stop_requested()) Write(kSilence, stop);
+    audioClock_ += timestamp - writtenTime_;
+    writtenTime_ = timestamp;
 }
 
 void AudioPlayback::Write(std::span<const std::byte> samples, std::stop_token stop) {

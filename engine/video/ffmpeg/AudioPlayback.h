@@ -39,8 +39,8 @@ private:
     bool OpenCodec(const Track &track);
     void Run(std::stop_token stop);
     void Decode(const AVPacket *packet, std::stop_token stop);
-    void Begin(double told);
-    void SyncToTimestamp(double told, std::stop_token stop);
+    void Begin(double timestamp);
+    void SyncToTimestamp(double timestamp, std::stop_token stop);
     void Write(std::span<const std::byte> samples, std::stop_token stop);
 
     const MediaInput &input_;

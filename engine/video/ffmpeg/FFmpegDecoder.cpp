@@ -60,7 +60,7 @@ public:
     void ReleaseFrame() override;
 
 private:
-    struct Nobody final : FrameDecoderListener {};
+    struct NullListener final : FrameDecoderListener {};
 
     const MediaInput &Input() const { return playback_->GetInput(); }
     bool Open(const std::string &name, decltype(MediaInput::OpenFile) open);
@@ -74,7 +74,7 @@ private:
     DecoderOptions options_;
     PictureFormat format_ = PictureFormat::BGRA;
     IFrameListener *frameListener_ = nullptr;
-    Nobody nullListener_;
+    NullListener nullListener_;
     FrameDecoderListener *listener_ = &nullListener_;
 
     std::unique_ptr<Playback> playback_; // null if no input is open

@@ -158,10 +158,10 @@ void MediaInput::FindTimes() {
         duration_ -= start_;
 }
 
-bool MediaInput::IsPlausible(double told, double due) const {
+bool MediaInput::IsPlausible(double timestamp, double due) const {
     const double known =
         hasDiscontinuities_ ? 0 : GetReference().ToSeconds(std::min<int64_t>(start_ + duration_, newestRead_));
-    return told > due - kLongestGap && told < std::max(due, known) + kLongestGap;
+    return timestamp > due - kLongestGap && timestamp < std::max(due, known) + kLongestGap;
 }
 
 void MediaInput::FindDuration() {

@@ -30,10 +30,10 @@ public:
     int64_t GetStart() const { return start_; }
     bool IsBeginning(int64_t target) const { return target <= std::max<int64_t>(start_, 1); }
     int64_t GetDuration() const { return duration_; } // 0: unknown
-    // Returns whether a packet can have the timestamp `told` if `due` was expected. Both are in seconds. Damaged
+    // Returns whether a packet can have this timestamp if `due` was expected. Both are in seconds. Damaged
     // timestamps must not stop the video for hours. But after a long gap in the sound, the timestamp is correct if it
     // is close to those of the images.
-    bool IsPlausible(double told, double due) const;
+    bool IsPlausible(double timestamp, double due) const;
     ReadProgress GetReadProgress() const { return {bytesRead_, newestRead_, hasReadFailed_}; }
 
     // Cancels every waiting read or seek, and all later ones.

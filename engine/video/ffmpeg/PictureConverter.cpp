@@ -60,7 +60,7 @@ std::optional<FrameRecord> PictureConverter::Convert(const AVFrame &decoded, Pic
     const bool isUpright = track.orientation == Orientation();
     const bool isReady = isUpright && shown == size && decoded.format == int(format) && !HasAlpha(decoded.format);
     Frame picture = isReady ? Frame(av_frame_clone(&decoded)) : Scale(decoded, shown, AVPixelFormat(format));
-    if (picture && !isUpright) picture = Turn(*picture, track.orientation);
+    if (picture && !isUpright) picture = Rotate(*picture, track.orientation);
     if (!picture) return std::nullopt;
     return FrameRecord{.data = picture->data[0],
                        .linesize = picture->linesize[0],
@@ -88,14 +88,14 @@ Frame PictureConverter::Scale(const AVFrame &decoded, PictureSize shown, AVPixel
     return picture;
 }
 
-Frame PictureConverter::Turn(const AVFrame &picture, const Orientation &orientation) {
+Frame PictureConverter::Rotate(const AVFrame &picture, const Orientation &orientation) {
     PictureSize size{picture.width, picture.height};
     if (orientation.IsRotated()) std::swap(size.width, size.height);
-    Frame turned = MakePicture(size, picture.format);
-    if (turned)
-        picture.format == AV_PIX_FMT_BGRA ? RotatePixels<4>(picture, orientation, *turned)
-                                          : RotatePixels<3>(picture, orientation, *turned);
-    return turned;
+    Frame rotated = MakePicture(size, picture.format);
+    if (rotated)
+        picture.format == AV_PIX_FMT_BGRA ? RotatePixels<4>(picture, orientation, *rotated)
+                                          : RotatePixels<3>(picture, orientation, *rotated);
+    return rotated;
 }
 
 Frame PictureConverter::MakePicture(PictureSize size, int format) const {

@@ -25,7 +25,7 @@ private:
     };
     bool Prepare(const Setup &setup);
     Frame Scale(const AVFrame &decoded, PictureSize shown, AVPixelFormat format);
-    Frame Turn(const AVFrame &picture, const Orientation &orientation);
+    Frame Rotate(const AVFrame &picture, const Orientation &orientation);
     Frame MakePicture(PictureSize size, int format) const;
 
     Setup setup_{};

@@ -24,7 +24,7 @@ public:
     bool IsStarted() const { return thread_.IsStarted(); }
     void SetPaused(bool isPaused);
     // Skips part of the sound, and the images follow.
-    void SkipAhead(double seconds) { audio_ ? audio_->SkipAhead(seconds) : timeline_.FallBack(-seconds); }
+    void SkipAhead(double seconds) { audio_ ? audio_->SkipAhead(seconds) : timeline_.Delay(-seconds); }
 
     const MediaInput &GetInput() const { return *input_; }
     Timeline &GetTimeline() { return timeline_; }

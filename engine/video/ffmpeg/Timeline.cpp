@@ -36,7 +36,7 @@ void Timeline::SetPaused(bool isPaused) {
     }
 }
 
-void Timeline::Follow(double soundTime) {
+void Timeline::SyncToAudio(double soundTime) {
     std::lock_guard lock(mutex_);
     if (!origin_ || pauseStart_) return;
     const double drift = soundTime - Now();
@@ -49,7 +49,7 @@ double Timeline::GetLead(double soundTime) const {
     return origin_ ? Now() - soundTime : 0;
 }
 
-void Timeline::FallBack(double seconds) {
+void Timeline::Delay(double seconds) {
     std::lock_guard lock(mutex_);
     if (origin_) *origin_ += seconds;
 }

@@ -27,10 +27,10 @@ public:
     void Start(double time);
     void SetPaused(bool isPaused);
     // If the images and the sound are too far apart, moves the timeline one step towards the sound.
-    void Follow(double soundTime);
+    void SyncToAudio(double soundTime);
     // Returns how far the images are ahead of the sound, in seconds; 0 before the first image.
     double GetLead(double soundTime) const;
-    void FallBack(double seconds);
+    void Delay(double seconds);
     double GetTime() const;
 
     // Called by the video thread. Waits until there is room, but only until the timeline reaches `limit`.

@@ -87,8 +87,8 @@ void VideoPlayback::Decode(const AVPacket *packet, std::stop_token stop) {
 double VideoPlayback::TakeTime(const AVFrame &frame) {
     double time = predictedTime_;
     if (frame.best_effort_timestamp != AV_NOPTS_VALUE) {
-        const double told = track_.ToSeconds(frame.best_effort_timestamp);
-        if (input_.IsPlausible(told, time) || !queuedTime_) time = told;
+        const double timestamp = track_.ToSeconds(frame.best_effort_timestamp);
+        if (input_.IsPlausible(timestamp, time) || !queuedTime_) time = timestamp;
     }
     const int64_t duration = DurationOf(frame);
     const double length =
@@ -100,7 +100,7 @@ double VideoPlayback::TakeTime(const AVFrame &frame) {
 bool VideoPlayback::IsTooLate(double time) {
     if (!queuedTime_) return false;
     const double lateness = timeline_.GetTime() - time;
-    if (lateness > kHopelesslyLate) timeline_.FallBack(lateness);
+    if (lateness > kHopelesslyLate) timeline_.Delay(lateness);
     if (lateness <= 0 || time - *queuedTime_ >= kLongestFreeze) return false;
     LogPrint(0, "[ffmpeg_sync]Hard skip frame");
     return true;

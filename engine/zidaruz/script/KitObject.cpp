@@ -41,7 +41,7 @@ cocos2d::Ref *KitObject::Unwrap(PyObject *wrapper, PyTypeObject *type) {
     return type && PyObject_TypeCheck(wrapper, type) ? Of(wrapper).object_ : nullptr;
 }
 
-void HandOver(cocos2d::Ref *object) {
+void TransferToScript(cocos2d::Ref *object) {
     if (object) PythonEngine::Instance().TransferToScripts(*object);
 }
 

@@ -55,7 +55,7 @@ private:
 
 // For a bound function that returns an object together with a reference. The reference counts as a `retain` of the
 // script.
-void HandOver(cocos2d::Ref *object);
+void TransferToScript(cocos2d::Ref *object);
 
 } // namespace kivo::zidaruz
 

@@ -143,10 +143,10 @@ TEST_F(PlayerTest, AProviderCopiesThePictureThatItLatchedAndOutlivesThePlayer) {
 
 TEST(RecentVideos, AreToldToTheNextRun) {
     const TempFolder folder;
-    films::Save(); // what other tests have opened
-    for (const char *film : {"intro.mp4", "b.mp4", "intro.mp4", "c", "d", "e", "f", "g", "h", "late.mp4"})
-        films::OnOpened(film);
-    films::Save();
+    recent_videos::Save(); // what other tests have opened
+    for (const char *video : {"intro.mp4", "b.mp4", "intro.mp4", "c", "d", "e", "f", "g", "h", "late.mp4"})
+        recent_videos::OnOpened(video);
+    recent_videos::Save();
     EXPECT_EQ(folder.Read("Documents/recent_films.txt"), "intro.mp4\nb.mp4\nc\nd\ne\nf\ng\nh\n");
 }
 
@@ -163,7 +163,7 @@ TEST(RecentVideos, GiveWayToTheFirstScene) {
     const std::atomic<int> frame = 0;
     game::AsyncLoader loader(frame); // without its thread, so that all of them wait
     common::g_interfaces.asyncLoader = &loader;
-    films::Prepare();
+    recent_videos::Prepare();
     loader.Submit(&scene);
     std::vector<std::string> order;
     for (const common::SharedString &name : loader.GetQueuedNames(9)) order.push_back(name.c_str());

@@ -9,7 +9,7 @@ namespace {
 
 void Retain(Ref &self) {
     self.retain();
-    HandOver(&self);
+    TransferToScript(&self);
 }
 
 // Scripts can only release what they have retained. All other references belong to code that needs them.

@@ -34,7 +34,7 @@ constexpr auto kSet =
 // The script has to release the image.
 RefPtr<Image> NewImage(RenderTexture &self, bool flip) {
     RefPtr<Image> image = self.newImage(flip);
-    if (image) image->retain(), HandOver(image);
+    if (image) image->retain(), TransferToScript(image);
     return image;
 }
 
