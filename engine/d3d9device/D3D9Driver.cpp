@@ -8,8 +8,8 @@ using namespace d3d;
 
 namespace {
 
-constexpr uint32_t kLeastWidth = 640, kLeastHeight = 480; // smaller modes are not listed
-constexpr uint32_t kMostSamples = 16;
+constexpr uint32_t kMinWidth = 640, kMinHeight = 480; // smaller modes are not listed
+constexpr uint32_t kMaxSamples = 16;
 
 constexpr std::pair<uint32_t, const char *> kVendors[] = {{0x1002, "ATI"},    {0x102B, "Matrox"}, {0x1039, "Sis"},
                                                           {0x10DE, "NVIDIA"}, {0x163C, "Intel"},  {0x8086, "Intel"},
@@ -40,8 +40,8 @@ void ListModes(IDirect3D9 &direct3D, uint32_t adapter, AdapterInfo &info) {
     const uint32_t flags = flagIf(true, DisplayMode::kWindowed) | flagIf(false, DisplayMode::kFullScreen);
     D3DDISPLAYMODE mode;
     for (uint32_t index = 0; flags && index < direct3D.GetAdapterModeCount(adapter, format); ++index)
-        if (!Failed(direct3D.EnumAdapterModes(adapter, format, index, &mode)) && mode.Width >= kLeastWidth &&
-            mode.Height >= kLeastHeight)
+        if (!Failed(direct3D.EnumAdapterModes(adapter, format, index, &mode)) && mode.Width >= kMinWidth &&
+            mode.Height >= kMinHeight)
             info.AddMode({mode.Width, mode.Height, flags, mode.RefreshRate, PixelFormat::X8R8G8B8()});
 
     if (Failed(direct3D.GetAdapterDisplayMode(adapter, &mode))) return;
@@ -117,7 +117,7 @@ DeviceCaps DescribeCaps(const D3DCAPS9 &own) {
     caps.maxUserClipPlanes = own.MaxUserClipPlanes;
     caps.maxVertexBlendMatrices = own.MaxVertexBlendMatrices;
     caps.maxVertexShaderConstants = caps.maxVertexConstants = own.MaxVertexShaderConst;
-    caps.maxSamples = kMostSamples;
+    caps.maxSamples = kMaxSamples;
     caps.maxPointSize = own.MaxPointSize;
     caps.maxAnisotropy = float(own.MaxAnisotropy);
     caps.maxTextureSize = own.MaxTextureWidth;

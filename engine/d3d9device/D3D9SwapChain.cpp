@@ -12,7 +12,7 @@ using common::LogError;
 
 namespace {
 
-constexpr uint8_t kMostSamples = 16;
+constexpr uint8_t kMaxSamples = 16;
 
 const PixelFormat *ToDeviceFormat(D3DFORMAT format) {
     return PixelFormat::FromId(uint32_t(image::PixelFormatToId(image::FromD3DFormat(format))));
@@ -65,7 +65,7 @@ bool D3D9SwapChain::SetupPresentParams(SwapChainParam &param) {
 }
 
 void D3D9SwapChain::ChooseSamples(SwapChainParam &param) {
-    for (param.samples = std::min(param.samples, kMostSamples); param.samples; --param.samples) {
+    for (param.samples = std::min(param.samples, kMaxSamples); param.samples; --param.samples) {
         uint32_t levels = 0;
         if (Failed(d3d_->CheckDeviceMultiSampleType(param.adapter, presentParams_.BackBufferFormat,
                                                     presentParams_.Windowed, param.samples, &levels)))

@@ -40,7 +40,7 @@ class RenderCommandRing {
 public:
     static constexpr uint32_t kCapacity = 4 << 20; // in bytes; enough for a frame with 20,000 draws
     static constexpr uint32_t kAlignment = 16;
-    static constexpr uint32_t kLargestCommand = 128 << 10;
+    static constexpr uint32_t kMaxCommandSize = 128 << 10;
     static constexpr uint32_t kBatch = 32 << 10;
 
     enum class Submission { Immediate, Batched /* or with the next immediate command */ };
@@ -138,7 +138,7 @@ private:
 template <class Work>
 bool Record(RenderCommandRing &ring, const char *name, Work &work) {
     using Command = WorkCommand<Work>;
-    static_assert(sizeof(Command) <= RenderCommandRing::kLargestCommand);
+    static_assert(sizeof(Command) <= RenderCommandRing::kMaxCommandSize);
     static_assert(alignof(Command) <= RenderCommandRing::kAlignment);
     const RenderCommandWriter writer(ring, sizeof(Command), RenderCommandRing::Submission::Immediate);
     if (writer.GetMemory()) new (writer.GetMemory()) Command(name, std::move(work));
@@ -149,7 +149,7 @@ bool Record(RenderCommandRing &ring, const char *name, Work &work) {
 template <class Fill, class Work>
 bool Record(RenderCommandRing &ring, const char *name, size_t dataSize, Fill &fill, Work &work) {
     using Command = DataCommand<Work>;
-    if (sizeof(Command) + dataSize > RenderCommandRing::kLargestCommand) return false;
+    if (sizeof(Command) + dataSize > RenderCommandRing::kMaxCommandSize) return false;
     const RenderCommandWriter writer(ring, uint32_t(sizeof(Command) + dataSize),
                                      RenderCommandRing::Submission::Batched);
     if (writer.GetMemory())

@@ -5,7 +5,7 @@
 namespace kivo::device {
 
 // Some compilers list fifty candidates for a misspelled function. The important messages come first.
-constexpr int kMostErrors = 10;
+constexpr int kMaxErrors = 10;
 
 std::string NameShaderFile(const std::string &messages, const fx::ShaderSource &source) {
     // fileName is the name in the effect, such as "own.ps". The source may come from another file, such as own_gl.ps in
@@ -15,7 +15,7 @@ std::string NameShaderFile(const std::string &messages, const fx::ShaderSource &
     bool hasPlace = false;
     int errors = 0;
     for (size_t begin = 0, end; begin < messages.size(); begin = end) {
-        if (errors == kMostErrors) {
+        if (errors == kMaxErrors) {
             named += "...";
             break;
         }

@@ -93,7 +93,7 @@ public:
     }
 
 private:
-    static constexpr int kDeepest = 1000;
+    static constexpr int kMaxDepth = 1000;
 
     bool Take(std::string_view text) {
         if (rest_.empty() || rest_.front() != text) return false;
@@ -124,7 +124,7 @@ private:
     }
 
     Value Unary(bool counts, int depth) {
-        if (depth > kDeepest) Refuse("condition nested too deep");
+        if (depth > kMaxDepth) Refuse("condition nested too deep");
         if (rest_.empty()) RefuseForm();
         const std::string_view token = rest_.front();
         Take(token);

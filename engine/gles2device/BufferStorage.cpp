@@ -27,7 +27,7 @@ BufferStorage::BufferStorage(GLenum target, rm::ResourceUsage usage, uint32_t si
 BufferStorage::~BufferStorage() { DeleteGLObject(GLObject::Buffer, name_); }
 
 void BufferStorage::CreateStorage(const void *data) {
-    if (size_ <= kLargestInMemory) {
+    if (size_ <= kMaxInMemorySize) {
         memory_.reset(new std::byte[size_]);
         if (data && size_) std::memcpy(memory_.get(), data, size_);
         return;

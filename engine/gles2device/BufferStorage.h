@@ -14,7 +14,7 @@ namespace kivo::device {
 class BufferStorage {
 public:
     // Buffers up to this size are kept in main memory.
-    static constexpr uint32_t kLargestInMemory = 1024; // bytes
+    static constexpr uint32_t kMaxInMemorySize = 1024; // bytes
 
     // `target` is GL_ARRAY_BUFFER or GL_ELEMENT_ARRAY_BUFFER. Call CreateStorage before use.
     BufferStorage(gl::GLenum target, rm::ResourceUsage usage, uint32_t size);

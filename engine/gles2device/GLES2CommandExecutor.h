@@ -18,7 +18,7 @@ using platform::gl::SamplerStates;
 // thread. Does not access the device or the locks of its resources, and keeps no pointers between calls.
 class GLES2CommandExecutor {
 public:
-    static constexpr uint32_t kMostUnits = 64;
+    static constexpr uint32_t kMaxUnits = 64;
 
     struct Driver {
         gl::GLuint windowFramebuffer = 0;

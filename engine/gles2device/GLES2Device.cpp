@@ -94,7 +94,7 @@ DeviceState GLES2Device::DoResetDevice() {
 void GLES2Device::ResetStates() {
     if (!GLContextMgr::GetCurrentContextId()) return;
     driver_.windowFramebuffer = swapChain_->GetDefaultFramebuffer();
-    driver_.units = std::min(caps_.textureUnits, GLES2CommandExecutor::kMostUnits);
+    driver_.units = std::min(caps_.textureUnits, GLES2CommandExecutor::kMaxUnits);
     resolver_.Reset(driver_.units);
     pipeline_.reset();
     EnqueueWork("ResetDeviceStates", [driver = driver_](GLES2CommandExecutor &executor) { executor.Reset(driver); });

@@ -58,7 +58,7 @@ private:
     Target target_;
     Area area_;
     std::array<uint32_t, fx::kRenderStateCount> renderStates_{};
-    std::array<SamplerStates, GLES2CommandExecutor::kMostUnits> units_{};
+    std::array<SamplerStates, GLES2CommandExecutor::kMaxUnits> units_{};
 };
 
 } // namespace kivo::device

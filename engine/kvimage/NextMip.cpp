@@ -63,7 +63,7 @@ void WritePixel(__m128 pixel, uint8_t *bytes) {
 // a fringe around leaves. If all pixels are transparent, the hidden color remains.
 template <bool hasEvenSides> // even sides take half the time
 void HalveWithAlpha(const SurfaceData &from, SurfaceData &to) {
-    constexpr float kLeastWeight = 0.25f;
+    constexpr float kMinWeight = 0.25f;
     const size_t pitch = from.GetPitch();
     std::vector<Covered> columns;
     for (size_t x = 0; x < to.GetWidth(); ++x) columns.push_back(GetCovered(x, from.GetWidth()));
@@ -77,13 +77,13 @@ void HalveWithAlpha(const SurfaceData &from, SurfaceData &to) {
             for (size_t j = 0; j < (hasEvenSides ? 2 : rows.count); ++j) {
                 const uint8_t *in = first + j * pitch + column.first * 4;
                 for (size_t i = 0; i < (hasEvenSides ? 2 : column.count); ++i, in += 4) {
-                    const float counts = rows.shares[j] * column.shares[i] * (float(in[3]) + kLeastWeight);
+                    const float counts = rows.shares[j] * column.shares[i] * (float(in[3]) + kMinWeight);
                     color += counts * ReadPixel(in);
                     weight += counts;
                 }
             }
             WritePixel(color * (1 / weight), out);
-            out[3] = uint8_t(weight - kLeastWeight + 0.5f);
+            out[3] = uint8_t(weight - kMinWeight + 0.5f);
             out += 4;
         }
     }

@@ -146,7 +146,7 @@ std::shared_ptr<dyntex::IDataProvider> RuvoLivePlayer::GetDataProvider(dyntex::D
 
 // Hot path.
 void RuvoLivePlayer::OnFrame(int32_t width, int32_t height, const void *pixels) {
-    if (!pixels || std::min(width, height) < 1 || std::max(width, height) > media::kLargestPictureSide) return;
+    if (!pixels || std::min(width, height) < 1 || std::max(width, height) > media::kMaxPictureSide) return;
     const media::FrameRecord before = slot_->Get();
     if (before.data && (width != before.width || height != before.height))
         LogText(0, "Video Size Changed %dx%d!", width, height);

@@ -23,8 +23,8 @@ using device::DeviceState;
 using device::PixelFormat;
 
 constexpr int kFactLevel = 30; // log level
-constexpr size_t kLongestDescription = 255;
-constexpr int32_t kMostShadows = 16; // far more than there are frames in flight
+constexpr size_t kMaxDescriptionLength = 255;
+constexpr int32_t kMaxShadows = 16; // far more than there are frames in flight
 
 device::SwapChainParam BuildSwapChainParam(int32_t window, const DeviceMode &mode) {
     return {.window = window,
@@ -64,7 +64,7 @@ void D3DDevice::ChooseDevice(const utils::XmlDoc &config) {
         device_ = std::make_unique<device::GLES2DeviceWrapper>();
     else
         device_ = std::make_unique<device::GLES2Device>();
-    device_->SetShadowCount(uint32_t(std::clamp(xml::Int(settings, "ResourceShadowCount"), 0, kMostShadows)));
+    device_->SetShadowCount(uint32_t(std::clamp(xml::Int(settings, "ResourceShadowCount"), 0, kMaxShadows)));
 }
 
 void D3DDevice::AdoptDevice(std::unique_ptr<device::KivoDevice> device) { device_ = std::move(device); }
@@ -215,7 +215,8 @@ bool D3DDevice::Clear(math3d::Color32 color, uint32_t flags, float depth) {
 // --- Information
 
 void D3DDevice::CopyDriverDescription() {
-    if (device_) description_ = device_->GetAdapterInfoList().GetAdapter(0).description.substr(0, kLongestDescription);
+    if (device_)
+        description_ = device_->GetAdapterInfoList().GetAdapter(0).description.substr(0, kMaxDescriptionLength);
 }
 
 void D3DDevice::LogDriverInfo() const {

@@ -5,7 +5,7 @@
 
 namespace kivo::media {
 
-inline constexpr int kLargestPictureSide = 16384;
+inline constexpr int kMaxPictureSide = 16384;
 
 struct PictureSize {
     int width = 0, height = 0;
@@ -20,7 +20,7 @@ inline PictureSize ToSquarePixels(PictureSize size, int across, int down) {
     const auto grow = [](int side, int64_t more, int64_t less) { return (side * more + less / 2) / less; };
     const int64_t width = grow(size.width, std::max(across, down), down);
     const int64_t height = grow(size.height, std::max(across, down), across);
-    if (std::max(width, height) > kLargestPictureSide) return size;
+    if (std::max(width, height) > kMaxPictureSide) return size;
     return {int(width), int(height)};
 }
 

@@ -11,7 +11,7 @@ namespace cocos2d {
 
 namespace {
 
-constexpr size_t kLongestLine = 16381;
+constexpr size_t kMaxLineLength = 16381;
 
 std::atomic<LogHook> g_hook = nullptr;
 std::atomic<int> g_level = 0;
@@ -24,7 +24,7 @@ void setLogLevel(int level) { g_level = level; }
 void logWithLevel(int level, const char *format, ...) {
     const LogHook hook = g_hook;
     if (level < g_level || !hook) return;
-    char text[kLongestLine + 1];
+    char text[kMaxLineLength + 1];
     va_list arguments;
     va_start(arguments, format);
     kivo::sys::FormatInto(text, sizeof text, format, arguments);

@@ -14,10 +14,10 @@ namespace cocos2d {
 
 namespace {
 
-constexpr int kLargestSize = 16384;
-constexpr size_t kMostKernings = 1 << 16;    // cached pairs; then the cache is cleared
-constexpr size_t kMostLetterBytes = 1 << 18; // cached pixels; then the cache is cleared
-constexpr size_t kMostFonts = 64;            // then unused fonts are released
+constexpr int kMaxSize = 16384;
+constexpr size_t kMaxKernings = 1 << 16;    // cached pairs; then the cache is cleared
+constexpr size_t kMaxLetterBytes = 1 << 18; // cached pixels; then the cache is cleared
+constexpr size_t kMaxFonts = 64;            // then unused fonts are released
 
 // Never destroyed, because an atlas may exist until the process ends.
 auto &getFonts() {
@@ -72,7 +72,7 @@ RefPtr<FontFreeType> FontFreeType::getOrSubstitute(const std::string &fontName, 
 
 RefPtr<FontFreeType> FontFreeType::share(const std::shared_ptr<FontFace> &face, const std::string &fontName,
                                          int fontSize, const FontStyle &style) {
-    if (getFonts().size() >= kMostFonts) dropUnusedFonts();
+    if (getFonts().size() >= kMaxFonts) dropUnusedFonts();
     RefPtr<FontFreeType> &font = getFonts()[{face.get(), fontSize, style}];
     if (!font) font = makeRef<FontFreeType>(face, fontName, fontSize, style);
     return font;
@@ -82,8 +82,8 @@ void FontFreeType::purgeCachedData() { dropUnusedFonts(); }
 
 FontFreeType::FontFreeType(std::shared_ptr<FontFace> face, std::string fontName, int fontSize, const FontStyle &style)
     : _face(std::move(face)), _fontName(std::move(fontName)), _fontSize(fontSize), _style(style) {
-    _style.outlineSize = std::clamp(style.outlineSize, 0, kLargestSize);
-    if (fontSize < 1 || fontSize > kLargestSize || FT_New_Size(_face->get(), &_size) != 0) return;
+    _style.outlineSize = std::clamp(style.outlineSize, 0, kMaxSize);
+    if (fontSize < 1 || fontSize > kMaxSize || FT_New_Size(_face->get(), &_size) != 0) return;
     FT_Activate_Size(_size);
     if (FT_Set_Pixel_Sizes(_face->get(), 0, FT_UInt(fontSize)) != 0) {
         FT_Done_Size(std::exchange(_size, nullptr));
@@ -102,7 +102,7 @@ RefPtr<FontAtlas> FontFreeType::createFontAtlas() { return makeRef<FontAtlas>(*t
 int FontFreeType::getKerning(char16_t first, char16_t second) {
     const FT_Face face = _face->get();
     if (!_size) return 0;
-    if (_kernings.size() >= kMostKernings) _kernings.clear();
+    if (_kernings.size() >= kMaxKernings) _kernings.clear();
     const auto [entry, isNew] = _kernings.try_emplace(makePairKey(first, second));
     if (isNew) {
         FT_Activate_Size(_size);
@@ -129,7 +129,7 @@ FontFreeType *FontFreeType::findFontFor(char16_t code) {
 }
 
 GlyphBitmap FontFreeType::getGlyphBitmap(char16_t code, int largestSide) {
-    if (_letterBytes > kMostLetterBytes) _letters.clear(), _letterBytes = 0;
+    if (_letterBytes > kMaxLetterBytes) _letters.clear(), _letterBytes = 0;
     const auto [entry, isNew] = _letters.try_emplace(code);
     Letter &letter = entry->second;
     const auto fits = [&] {

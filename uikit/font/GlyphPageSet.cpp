@@ -19,7 +19,7 @@ struct GlyphPageSet::GlyphPage {
 
 namespace {
 
-constexpr int kLargestPage = 16384; // so that its size in bytes fits into an int
+constexpr int kMaxPageSize = 16384; // so that its size in bytes fits into an int
 
 struct SharedSet {
     std::shared_ptr<GlyphPageSet> kept;
@@ -34,7 +34,7 @@ std::array<SharedSet, 4> &getSets() {
 
 int choosePageSize() {
     const int device = Configuration::getInstance()->getMaxTextureSize();
-    return std::clamp(g_kitSettings.sharedTextureSize, 1, device > 0 ? std::min(device, kLargestPage) : kLargestPage);
+    return std::clamp(g_kitSettings.sharedTextureSize, 1, device > 0 ? std::min(device, kMaxPageSize) : kMaxPageSize);
 }
 
 // Keeps an empty row below each glyph. Otherwise, filtering would show the tops of the glyphs in the next row.

@@ -11,14 +11,14 @@ namespace cocos2d::RichDetail {
 
 namespace {
 
-constexpr int kMostEmoteFrames = 10;
+constexpr int kMaxEmoteFrames = 10;
 constexpr float kSecondsPerEmoteFrame = 0.15f;
 constexpr float kSecondsUntilVariant = 2;
 
 void playEmote(Sprite &sprite, const Image &image) {
     const SpriteFrameCache &cache = *SpriteFrameCache::getInstance();
     std::vector<SpriteFrame *> frames;
-    for (int frame = 0; frame < kMostEmoteFrames; ++frame) {
+    for (int frame = 0; frame < kMaxEmoteFrames; ++frame) {
         const std::string name = getEmoteFrameName(image.emote, frame);
         if (!cache.hasSpriteFrame(name)) break;
         frames.push_back(cache.getSpriteFrameByName(name));

@@ -14,9 +14,9 @@ constexpr char kSchema[] =
 #include <layout_schema.inc>
     ;
 
-constexpr size_t kLargestFile = 64 << 20; // bytes; also compiled, it stays far below what the library can address
+constexpr size_t kMaxFileSize = 64 << 20; // bytes; also compiled, it stays far below what the library can address
 // Every reference to a table counts, so the second limit bounds the verifier's time.
-constexpr flatbuffers::uoffset_t kMostNestedTables = 64, kMostTables = 500'000;
+constexpr flatbuffers::uoffset_t kMaxNestedTables = 64, kMaxTables = 500'000;
 
 std::nullopt_t refuse(const std::string &name, const std::string &reason) {
     logWithLevel(kLogError, "cocos2d: CSLoader: the layout %s cannot be loaded: %s", name.c_str(), reason.c_str());
@@ -42,14 +42,14 @@ std::optional<LayoutFile::Form> LayoutFile::getFormOf(std::string_view name) {
 }
 
 std::optional<LayoutFile> LayoutFile::parse(Data bytes, Form form, const std::string &name) {
-    if (bytes.isNull() || bytes.getSize() > kLargestFile)
+    if (bytes.isNull() || bytes.getSize() > kMaxFileSize)
         return refuse(name, bytes.isNull() ? "it is empty" : "it is too large");
     if (form == Form::Json) {
         std::optional<Data> compiled = compile(bytes.asText(), name);
         if (!compiled) return std::nullopt;
         bytes = std::move(*compiled);
     }
-    flatbuffers::Verifier verifier(bytes.getBytes(), bytes.getSize(), kMostNestedTables, kMostTables);
+    flatbuffers::Verifier verifier(bytes.getBytes(), bytes.getSize(), kMaxNestedTables, kMaxTables);
     if (!schema::VerifyLayoutBuffer(verifier))
         return refuse(name, "it is damaged, nested too deeply, or has another schema");
     return LayoutFile(std::move(bytes));

@@ -114,13 +114,13 @@ void readSpriteImage(Sprite &sprite, const schema::Image &image) {
 }
 
 void readImages(const Source &source, Node &node) {
-    constexpr flatbuffers::uoffset_t kMostPictures = 3; // as many as a button has
+    constexpr flatbuffers::uoffset_t kMaxPictures = 3; // as many as a button has
     if (!source.images() || source.images()->size() == 0) return;
     if (auto *sprite = as<Sprite>(node)) return readSpriteImage(*sprite, *source.images()->Get(0));
     auto *widget = as<Widget>(node);
     if (!widget) return;
     const bool isUrgent = node.getName() == "FrameSyncBG" && as<ImageView>(node);
-    for (flatbuffers::uoffset_t number = 0; number < std::min(source.images()->size(), kMostPictures); ++number) {
+    for (flatbuffers::uoffset_t number = 0; number < std::min(source.images()->size(), kMaxPictures); ++number) {
         const schema::Image &image = *source.images()->Get(number);
         const std::string name = flatbuffers::GetString(image.name());
         if (image.frame())

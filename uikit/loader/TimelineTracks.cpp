@@ -10,7 +10,7 @@ namespace cocos2d {
 
 namespace {
 
-constexpr size_t kLongestName = 1024; // each track has a copy, and many tracks can refer to one long text
+constexpr size_t kMaxNameLength = 1024; // each track has a copy, and many tracks can refer to one long text
 
 double blendColors(double from, double to, double part) {
     auto getChannel = [](double color, int shift) {
@@ -29,7 +29,7 @@ TimelineTracks TimelineTracks::read(const schema::Timeline *source, const std::s
     if (source) timeline.duration = std::max(source->duration(), 0);
     if (!source || !source->tracks()) return timeline;
     for (const schema::Track *each : *source->tracks()) {
-        if (!each->node() || each->node()->size() > kLongestName || !each->keys()) continue;
+        if (!each->node() || each->node()->size() > kMaxNameLength || !each->keys()) continue;
         const char *property = flatbuffers::GetCstring(each->property());
         Track track{each->node()->str(), findAnimatedField(property)};
         if (!track.field.set) {

@@ -5,7 +5,7 @@ namespace cocos2d::ui {
 namespace {
 
 // Lists of real items need ten at most. Without a limit, items that have no height would wrap forever.
-constexpr int kMostWrapsInAStep = 32;
+constexpr int kMaxWrapsPerStep = 32;
 
 } // namespace
 
@@ -17,7 +17,7 @@ bool CircleListView::hasRoom(float way, float Vec2::*axis) const {
 bool CircleListView::scrollChildren(float dx, float dy) {
     if (getDirection() != Direction::VERTICAL) return ListView::scrollChildren(dx, dy);
     const RefPtr self(this);
-    _wrapsLeft = kMostWrapsInAStep;
+    _wrapsLeft = kMaxWrapsPerStep;
     reportScroll(ScrollView::EventType::SCROLLING);
     return circleScrollVertical(std::isfinite(dy) ? dy : 0);
 }

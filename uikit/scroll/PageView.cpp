@@ -5,8 +5,8 @@ namespace cocos2d::ui {
 namespace {
 
 constexpr float kTurnSeconds = 0.25f;
-constexpr float kFlickSpeed = 300;   // points per second
-constexpr float kShortestFlick = 20; // points; a quick tap that slips is not a flick
+constexpr float kFlickSpeed = 300;      // points per second
+constexpr float kMinFlickDistance = 20; // points; a quick tap that slips is not a flick
 
 } // namespace
 
@@ -52,7 +52,7 @@ void PageView::endRecordSlidAction() {
     const bool isAside = std::abs(dragged.x) >= std::abs(dragged.y);
     const float place = ((isAside ? 0 : dragged.x) - _inner->getPositionX()) / getContentSize().width; // in pages
     const float speed = getReleaseVelocity().x;
-    const bool isFlick = isAside && std::abs(speed) > kFlickSpeed && std::abs(dragged.x) > kShortestFlick;
+    const bool isFlick = isAside && std::abs(speed) > kFlickSpeed && std::abs(dragged.x) > kMinFlickDistance;
     const float page = !isFlick ? std::round(place) : speed < 0 ? std::ceil(place) : std::floor(place);
     scrollToPage(page > 0 ? ssize_t(std::min(page, float(getItems().size()) - 1)) : 0);
 }

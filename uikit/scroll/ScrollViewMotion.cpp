@@ -9,9 +9,9 @@ namespace cocos2d::ui {
 
 namespace {
 
-constexpr float kShortestSlide = 0.016f; // seconds; a shorter touch has no speed
-constexpr float kTopSpeed = 1000;        // points per second
-constexpr float kPixelSlack = 1e-3f;     // tolerance for a position on a whole pixel, in pixels
+constexpr float kMinSlideTime = 0.016f; // seconds; a shorter touch has no speed
+constexpr float kTopSpeed = 1000;       // points per second
+constexpr float kPixelSlack = 1e-3f;    // tolerance for a position on a whole pixel, in pixels
 
 // Returns the position closest to `place`, from `lowest` to 0, that is on a whole pixel. `origin` is the pixel of
 // position 0, and `step` the number of pixels per point. Returns `place` if there is no such position.
@@ -57,14 +57,14 @@ void ScrollView::scrollToDestination(const Vec2 &position, float seconds, bool a
 }
 
 Vec2 ScrollView::getReleaseVelocity() const {
-    return _slidTime > kShortestSlide ? maskByDirection(_dragged) / _slidTime : Vec2::ZERO;
+    return _slidTime > kMinSlideTime ? maskByDirection(_dragged) / _slidTime : Vec2::ZERO;
 }
 
 void ScrollView::endRecordSlidAction() {
     const RefPtr self(this);
     if (checkNeedBounce()) return;
     if (_stopsGlide) snapToPixel();
-    if (!_inertiaScrollEnabled || _slidTime <= kShortestSlide) return;
+    if (!_inertiaScrollEnabled || _slidTime <= kMinSlideTime) return;
     const Vec2 way = maskByDirection(_dragged);
     Vec2 direction = way.getNormalized();
     if (way == Vec2::ZERO && _direction != Direction::BOTH) direction = maskByDirection({1, 1});

@@ -14,13 +14,13 @@ namespace cocos2d {
 
 namespace {
 
-constexpr float kLongestMitre = 4; // in multiples of the border width
+constexpr float kMaxMiterLength = 4; // in multiples of the border width
 
-constexpr float kLargestReach = 2;
+constexpr float kMaxReach = 2;
 
 // How far the triangles of a dot or a line extend, in multiples of the radius. This is one point more than the radius,
-// for the soft pixels at the edge, but at most kLargestReach.
-float getReach(float radius) { return std::min(1 + 1 / std::abs(radius), kLargestReach); }
+// for the soft pixels at the edge, but at most kMaxReach.
+float getReach(float radius) { return std::min(1 + 1 / std::abs(radius), kMaxReach); }
 
 template <class PointAt>
 std::vector<Vec2> trace(unsigned segments, PointAt pointAt) {
@@ -41,7 +41,7 @@ std::vector<Vec2> traceCircle(const Vec2 &center, float radius, float angle, uns
 // A quarter of a white disc, from the center to the right and up, with space for the reach. The other quarters are
 // mirrored.
 RefPtr<Texture2D> makeDisc() {
-    constexpr int kRadius = 128, kSide = int(kRadius * kLargestReach);
+    constexpr int kRadius = 128, kSide = int(kRadius * kMaxReach);
     std::vector<Color4B> texels;
     for (int i = 0; i < kSide * kSide; ++i) {
         const Vec2 place{float(i % kSide) + 0.5f, float(i / kSide) + 0.5f};
@@ -147,7 +147,7 @@ void DrawNode::addBorder(std::span<const Vec2> corners, float width, const Color
         const Vec2 &corner = corners[i % count];
         const Vec2 before = (corner - corners[(i + count - 1) % count]).getNormalized().getPerp();
         const Vec2 after = (corners[(i + 1) % count] - corner).getNormalized().getPerp();
-        const float sharpness = std::max(1 + before.dot(after), 2 / (kLongestMitre * kLongestMitre));
+        const float sharpness = std::max(1 + before.dot(after), 2 / (kMaxMiterLength * kMaxMiterLength));
         return V2F_C4B_T2F{corner + (before + after) * (side * width / sharpness), color};
     };
     for (size_t i = 0; i < count; ++i) addQuad(getSide(i, -1), getSide(i, 1), getSide(i + 1, -1), getSide(i + 1, 1));
@@ -247,8 +247,8 @@ std::span<const V2F_C4B_T2F> DrawNode::fade(const Batch &batch) const {
         vertex.colors = vertex.colors.tinted({ofColor, ofColor, ofColor, opacity});
         if (!isPicture) continue;
         vertex.colors = vertex.colors.premultiplied();
-        vertex.texCoords.u /= kLargestReach;
-        vertex.texCoords.v /= kLargestReach;
+        vertex.texCoords.u /= kMaxReach;
+        vertex.texCoords.v /= kMaxReach;
     }
     return faded;
 }

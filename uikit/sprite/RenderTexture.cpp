@@ -13,7 +13,7 @@ namespace cocos2d {
 
 namespace {
 
-constexpr float kLargestSide = 1 << 20; // pixels; only makes sure that a side fits into an int
+constexpr float kMaxSide = 1 << 20; // pixels; only makes sure that a side fits into an int
 
 // Divides the colors by their alpha. Where light was added to a clear pixel, the alpha is too low for the colors, so it
 // is raised to the brightest channel.
@@ -40,7 +40,7 @@ RenderTexture::~RenderTexture() = default;
 bool RenderTexture::initWithWidthAndHeight(int width, int height) {
     hal::Renderer &renderer = *hal::g_currentRenderer;
     const Size points{float(width), float(height)}, pixels = points * Director::getInstance()->getContentScaleFactor();
-    if (std::min(pixels.width, pixels.height) < 1 || std::max(pixels.width, pixels.height) > kLargestSide) return false;
+    if (std::min(pixels.width, pixels.height) < 1 || std::max(pixels.width, pixels.height) > kMaxSide) return false;
     const RefPtr texture = makeRef<Texture2D>();
     if (!texture->initWithHalTexture(
             renderer.createRenderTexture(int(pixels.width), int(pixels.height), hal::TextureFormat::A8R8G8B8, false)))

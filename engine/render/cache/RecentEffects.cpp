@@ -18,7 +18,7 @@ namespace {
 
 using utils::XmlDoc;
 
-constexpr int32_t kMostUnusedRuns = 10;
+constexpr int32_t kMaxUnusedRuns = 10;
 constexpr const char *kStageEffects = "common\\stage_effects.xml";
 
 std::string GetPath() {
@@ -151,7 +151,7 @@ void RecentEffects::Save() {
             entry.Write(document, 0);
     std::lock_guard lock(lock_);
     for (const auto &entry : entries_)
-        if (entry->unusedRuns < kMostUnusedRuns && std::ranges::none_of(used, [&](const auto &effect) {
+        if (entry->unusedRuns < kMaxUnusedRuns && std::ranges::none_of(used, [&](const auto &effect) {
                 return entry->file == effect->GetName().c_str() && entry->macros->GetText() == effect->GetMacroText();
             }))
             entry->Write(document, entry->unusedRuns + 1);

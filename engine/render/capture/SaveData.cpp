@@ -134,7 +134,7 @@ std::shared_mutex g_writing;         // held shared while a picture is written
 
 // If a game takes screenshots faster than the loader thread writes them, for example for a video, the capturing thread
 // writes those above this limit itself.
-constexpr size_t kMostWaitingBytes = size_t(256) << 20;
+constexpr size_t kMaxWaitingBytes = size_t(256) << 20;
 std::atomic<size_t> g_waitingBytes = 0; // size of the pictures that wait for the loader
 
 // The caller's task, which only reports the progress.
@@ -198,7 +198,7 @@ public:
     void OnCaptured(std::shared_ptr<image::Surface> picture) override {
         auto *task = new WriteTask(std::exchange(shot_, nullptr), std::move(picture));
         task->priority = priority_;
-        if (g_waitingBytes > kMostWaitingBytes) return task->Release();
+        if (g_waitingBytes > kMaxWaitingBytes) return task->Release();
         task->autoRelease = true;
         common::g_interfaces.asyncLoader->Submit(task);
     }

@@ -318,15 +318,15 @@ void EffectTechnique::RequestShaders() {
 }
 
 bool EffectTechnique::AreShadersPending() {
-    constexpr double kLongestWait = 1000; // ms in which the loader thread, busy with a large file, compiles nothing
-    static uint32_t lastGivenUp = 0;      // frame number: one technique per frame is enough
+    constexpr double kMaxWait = 1000; // ms in which the loader thread, busy with a large file, compiles nothing
+    static uint32_t lastGivenUp = 0;  // frame number: one technique per frame is enough
     const ShaderTask &task = ShaderTask::Instance();
     if (!task.IsEnabled() || IsCompiled()) return false;
     const double now = sys::GetTimeMs();
     if (!pendingSince_) pendingSince_ = now;
     RequestShaders();
     const double idle = now - std::max(*pendingSince_, task.GetLastCompileTime());
-    if (idle < kLongestWait || lastGivenUp == g_frameNumber) return true;
+    if (idle < kMaxWait || lastGivenUp == g_frameNumber) return true;
     lastGivenUp = g_frameNumber;
     return false;
 }

@@ -12,7 +12,7 @@ namespace kivo::render {
 namespace {
 
 constexpr uint8_t kMark = 1, kShaded = 64; // bits of the stencil buffer
-constexpr float kUsualAlpha = 0.375f;
+constexpr float kTypicalAlpha = 0.375f;
 constexpr float kDepthTolerance = 1.f / 65536;
 
 } // namespace
@@ -28,7 +28,7 @@ bool ShadowOnPlaneTechnique::Init() {
     if (params_) return true;
     params_ = ParamTable::Create();
     params_->AddParam({.name = "Alpha", .type = ParamValueType::Float});
-    return params_->SetFloat("Alpha", kUsualAlpha);
+    return params_->SetFloat("Alpha", kTypicalAlpha);
 }
 
 void ShadowOnPlaneTechnique::Release() {
@@ -72,7 +72,7 @@ void ShadowOnPlaneTechnique::DrawRecords(std::span<ExtContext *const> records, b
     const SlotWriter write(static_cast<EffectTechnique &>(*technique_));
     for (const ExtContext *record : records) {
         if (withAlpha) {
-            SlotWriter::Four black{0, 0, 0, kUsualAlpha};
+            SlotWriter::Four black{0, 0, 0, kTypicalAlpha};
             (record->params ? *record->params : *params_).GetFloat("Alpha", black[3]);
             write(ShaderSemantic::TFactor, black);
         }

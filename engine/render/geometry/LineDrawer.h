@@ -53,7 +53,7 @@ private:
     };
 
     bool MakeRoom(IRenderer &renderer) {
-        constexpr size_t kLeastRoom = 1024;
+        constexpr size_t kMinRoom = 1024;
         if (lines_.size() <= room_) return true;
         if (!batch_) {
             batch_ = renderer.CreatePrimitives(PrimitiveKind::LineList, MaskPosition | MaskColor);
@@ -61,7 +61,7 @@ private:
             batch_->SetTechnique(renderer.GetSimpleTechnique(SimplePosition::World, SimpleColor::Vertex).get());
             batch_->SetWorldMatrix(math3d::kIdentity);
         }
-        const size_t room = std::min(std::max(std::bit_ceil(lines_.size()), kLeastRoom), most_);
+        const size_t room = std::min(std::max(std::bit_ceil(lines_.size()), kMinRoom), most_);
         room_ = batch_->Create(int(room), -1) ? room : 0;
         return room_ != 0;
     }

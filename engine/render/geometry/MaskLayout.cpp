@@ -28,7 +28,7 @@ constexpr struct {
     {MaskColor1, Color(Semantic::Color1), &MaskLayout::color1},
 };
 
-constexpr uint32_t kMostSets = 8;
+constexpr uint32_t kMaxSets = 8;
 constexpr uint32_t CountSets(uint32_t mask) { return mask / MaskTexCoord & 15; }
 
 } // namespace
@@ -46,7 +46,7 @@ device::SharedAssignment MakeAssignment(std::span<const MaskLayout> streams) {
     uint32_t sets = 0;
     for (uint32_t stream = 0; stream < streams.size(); ++stream) {
         const uint32_t mask = streams[stream].mask;
-        if (!streams[stream].stride || sets + CountSets(mask) > kMostSets) return nullptr;
+        if (!streams[stream].stride || sets + CountSets(mask) > kMaxSets) return nullptr;
         for (const auto &part : kParts)
             if ((mask & part.bit) && !elements.Add(part.element)) return nullptr;
         for (uint32_t i = 0; i < CountSets(mask); ++i) elements.Add(TexCoord(sets++));

@@ -11,8 +11,8 @@ namespace kivo::render {
 namespace {
 
 constexpr uint32_t kQuadVertices = 4, kQuadIndices = 6;
-constexpr uint64_t kMostIndexedVertices = 0x10000;
-constexpr uint64_t kMostBytes = INT32_MAX; // of a buffer
+constexpr uint64_t kMaxIndexedVertices = 0x10000;
+constexpr uint64_t kMaxBytes = INT32_MAX; // of a buffer
 constexpr uint32_t kSamplersDrawn = 2;
 
 bool RefuseVertices() {
@@ -27,7 +27,7 @@ bool RefuseIndices() {
 
 // Returns a buffer that is completely in use. Null if it is too large.
 std::unique_ptr<StagedBuffer> MakeBuffer(rm::ResourceType type, uint64_t bytes) {
-    if (bytes > kMostBytes) return nullptr;
+    if (bytes > kMaxBytes) return nullptr;
     auto buffer = std::make_unique<StagedBuffer>(type, uint32_t(bytes));
     if (!buffer->HasRoom(bytes)) return nullptr;
     buffer->Take(uint32_t(bytes));
@@ -124,7 +124,7 @@ bool Primitives::Create(int32_t primitiveCount, int32_t vertexCount, bool indexe
 bool Primitives::Allocate(int32_t primitiveCount, uint64_t vertexCount, bool indexed) {
     const device::SharedAssignment layout = MakeAssignment(layouts_);
     if (!layout) return RefuseVertices();
-    if (indexed && vertexCount <= kMostIndexedVertices)
+    if (indexed && vertexCount <= kMaxIndexedVertices)
         indices_ = MakeBuffer(rm::ResourceType::IndexBuffer, CountIndices(primitiveCount) * sizeof(uint16_t));
     if (indexed && !indices_) return RefuseIndices();
     for (const MaskLayout &stream : layouts_)

@@ -14,7 +14,7 @@ namespace {
 
 using Four = std::array<float, 4>;
 
-constexpr int32_t kMostPointLights = 20; // including spot lights
+constexpr int32_t kMaxPointLights = 20; // including spot lights
 constexpr Four kNoCone{0, 0, 0, 1};
 constexpr Four kNoFog{10000000, 10000010, -10000000, -10000010};
 
@@ -32,12 +32,12 @@ Four GetColor(const ILightBase &light, float alpha) {
 void SetLights(IParamTable &values, const ILightUsage &lights, const Matrix &view) {
     int32_t most = 0, count = 0;
     values.GetInt("MaxPointLight", most);
-    most = std::min(most, kMostPointLights);
+    most = std::min(most, kMaxPointLights);
 
     Vector3 toSun;
     Four sunColor{0, 0, 0, 1};
-    std::array<Four, kMostPointLights> colors, places, cones;
-    std::array<float, kMostPointLights> cutoffs;
+    std::array<Four, kMaxPointLights> colors, places, cones;
+    std::array<float, kMaxPointLights> cutoffs;
     for (uint32_t index = 0; const ILightBase *light = lights.GetLight(index); ++index) {
         if (!light->IsLitEnabled()) continue;
         if (light->GetType() == LightType::Directional) {

@@ -50,7 +50,7 @@ using AmbientCube = std::array<math3d::Vector3, 6>;
 // The vertices of a draw. A vertex buffer is drawn by ranges, and a pool by indices: the ids of its blocks or records.
 class IRenderGeometry {
 public:
-    static constexpr uint32_t kMostSkinRows = 256;
+    static constexpr uint32_t kMaxSkinRows = 256;
 
     // Not owned.
     virtual void SetSource(IVertexSource *source) = 0;

@@ -7,11 +7,11 @@ namespace kivo::render {
 namespace {
 
 // A stream must be smaller than 4 MiB.
-constexpr size_t kLongestRun = ((4 << 20) - 1) / sizeof(InstanceEntry);
+constexpr size_t kMaxRunLength = ((4 << 20) - 1) / sizeof(InstanceEntry);
 
 size_t CountRun(std::span<const InstanceRecord> records) {
     size_t count = 1;
-    while (count < std::min(records.size(), kLongestRun) && records[count].lightMap == records[0].lightMap) ++count;
+    while (count < std::min(records.size(), kMaxRunLength) && records[count].lightMap == records[0].lightMap) ++count;
     return count;
 }
 
@@ -37,7 +37,7 @@ void AppendInstanceBatches(std::span<const InstanceRecord> records, std::vector<
 
 void AppendInstanceBatches(std::span<const InstanceEntry *const> entries, std::vector<InstanceBatch> &batches) {
     while (!entries.empty()) {
-        const auto run = entries.first(std::min(entries.size(), kLongestRun));
+        const auto run = entries.first(std::min(entries.size(), kMaxRunLength));
         entries = entries.subspan(run.size());
         if (InstanceEntry *stream = AddBatch(run.size(), nullptr, batches))
             for (const InstanceEntry *entry : run) *stream++ = *entry;

@@ -27,7 +27,7 @@ LightRegistry &LightRegistry::Instance() {
 std::unique_ptr<ILightBase> LightRegistry::CreateLight(LightType type) {
     if (type < LightType::Point || type > LightType::Directional) return nullptr;
     if (freeIds_.empty()) {
-        if (lights_.size() >= kMostLights) return nullptr;
+        if (lights_.size() >= kMaxLights) return nullptr;
         freeIds_.push_back(int32_t(lights_.size()));
         lights_.emplace_back();
     }

@@ -12,7 +12,7 @@ class LightBase;
 // Creates lights, assigns their ids, and keeps a list of all that exist. Main thread.
 class LightRegistry {
 public:
-    static constexpr size_t kMostLights = 65536;
+    static constexpr size_t kMaxLights = 65536;
 
     static LightRegistry &Instance();
 

@@ -8,7 +8,7 @@
 namespace kivo::render {
 
 bool RenderGeometry::SetSkinConst(const float *rows, uint32_t count) {
-    if (count > kMostSkinRows) {
+    if (count > kMaxSkinRows) {
         common::LogWarning("[RenderGeometry::SetSkinConst] count:%d out of range.", int(count));
         return false;
     }

@@ -15,7 +15,7 @@ namespace kivo::render {
 namespace {
 
 constexpr int32_t kManyLights = 128;
-constexpr size_t kUsualItemCount = 1024;
+constexpr size_t kTypicalItemCount = 1024;
 constexpr uint64_t kLateBit = uint64_t(1) << 48; // of a sort key
 
 // Never destroyed, because contexts may outlive static objects.
@@ -81,7 +81,7 @@ void SceneContext::Reset() {
     for (size_t used = usedLayers_._Find_first(); used < usedLayers_.size(); used = usedLayers_._Find_next(used))
         stages_[used].clear();
     for (uint8_t usual : {layer::Opaque, layer::Transparent}) {
-        stages_[usual].reserve(kUsualItemCount);
+        stages_[usual].reserve(kTypicalItemCount);
         usedLayers_[usual] = true;
     }
     for (auto &[kind, items] : extItems_) items.clear();

@@ -136,8 +136,8 @@ bool PostProcessPipeline::Enable(bool on) {
 
 bool PostProcessPipeline::SetRenderRate(float rate) {
     // A higher rate would not look any better, but its targets could use up all memory.
-    constexpr float kMostRate = 4;
-    rate_ = std::min(rate, kMostRate);
+    constexpr float kMaxRate = 4;
+    rate_ = std::min(rate, kMaxRate);
     ReleaseTargets();
     return Build();
 }

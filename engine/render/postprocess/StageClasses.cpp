@@ -202,11 +202,11 @@ std::unique_ptr<PipelineStage> CreateStage(std::string_view className) {
 // --- AreaBlur
 
 void AreaBlur::AddArea(const math3d::IntRect &pixels) {
-    if (areas_.size() < kMostAreas) areas_.push_back(pixels);
+    if (areas_.size() < kMaxAreas) areas_.push_back(pixels);
 }
 
 std::unique_ptr<StageGeometry> AreaBlur::CreateGeometry() const {
-    return StageGeometry::MakeQuads(MaskPositionT, kMostAreas);
+    return StageGeometry::MakeQuads(MaskPositionT, kMaxAreas);
 }
 
 void AreaBlur::SetOffsets(float width, float height) {
@@ -220,7 +220,7 @@ void AreaBlur::DrawGeometry(PipelineCommandDesc &command) {
     if (areas_.empty() || !BindTarget(command)) return;
     const auto width = float(g_renderSwitches.viewport.width), height = float(g_renderSwitches.viewport.height);
     const auto share = [](int32_t pixel, float of) { return std::clamp(float(pixel) / of, 0.f, 1.f); };
-    std::array<math3d::Rect, kMostAreas> parts;
+    std::array<math3d::Rect, kMaxAreas> parts;
     std::ranges::transform(areas_, parts.begin(), [&](const math3d::IntRect &area) {
         return math3d::Rect{share(area.left, width), share(area.top, height), share(area.right, width),
                             share(area.bottom, height)};

@@ -14,9 +14,9 @@ inline constexpr std::string_view kColorGradingTarget = "ColorGradingTarget";
 // Blurs rectangles of the window. Its commands of the kind DrawGeometry draw them.
 class AreaBlur final : public PipelineStage {
 public:
-    static constexpr size_t kMostAreas = 50;
+    static constexpr size_t kMaxAreas = 50;
 
-    // Ignored if there are kMostAreas already.
+    // Ignored if there are kMaxAreas already.
     void AddArea(const math3d::IntRect &pixels);
     void ClearAreas() { areas_.clear(); }
 

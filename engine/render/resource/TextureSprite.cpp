@@ -24,7 +24,7 @@ game::ResourceTable<TextureSpriteData> &GetTable() {
     return table;
 }
 
-constexpr int32_t kMostFrames = 65534; // times of the frames and of the end have 16-bit indices
+constexpr int32_t kMaxFrames = 65534; // times of the frames and of the end have 16-bit indices
 
 // Reads a text line by line, without empty lines.
 class Lines {
@@ -98,7 +98,7 @@ int32_t TextureSpriteData::Load() {
         common::LogError("Sprite texture file %s is not found!", GetName().c_str());
         return -1;
     }
-    if (frameCount[0] < 1 || frameCount[0] > kMostFrames) {
+    if (frameCount[0] < 1 || frameCount[0] > kMaxFrames) {
         common::LogError("Sprite texture file %s has %d frames!", GetName().c_str(), frameCount[0]);
         return -1;
     }

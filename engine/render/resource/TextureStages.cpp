@@ -8,7 +8,7 @@
 namespace kivo::render {
 namespace {
 
-constexpr uint32_t kUsualStages[] = {
+constexpr uint32_t kTypicalStages[] = {
     TSOP_ZERO,
     TSOP_TEXTURE + TSBLEND_RGB_COPY + TSBLEND_A_COPY,
     TSOP_TEXTURE + TSBLEND_RGB_COPY,
@@ -18,7 +18,7 @@ constexpr uint32_t kUsualStages[] = {
     TSOP_CHANGE_HSL + TSBLEND_RGB_LERP,
     TSOP_MUL_MATRIX + TSBLEND_RGB_LERP,
 };
-constexpr uint32_t kMostTypes = 16; // larger numbers are codes
+constexpr uint32_t kMaxTypes = 16; // larger numbers are codes
 
 constexpr uint32_t kOperation = 0xF0, kBlend = 0xF00, kAlpha = 0xF000;
 
@@ -158,12 +158,12 @@ uint32_t PackColor(const TextureStage::Color &colour) {
 } // namespace
 
 bool FindStageCode(uint32_t typeOrCode, uint32_t &code) {
-    if (typeOrCode < std::size(kUsualStages)) {
-        code = kUsualStages[typeOrCode];
+    if (typeOrCode < std::size(kTypicalStages)) {
+        code = kTypicalStages[typeOrCode];
         return true;
     }
     code = typeOrCode;
-    return code == TSOP_CUSTOM || (code >= kMostTypes && code <= 0xFFFF && (code & kOperation) <= TSOP_MUL_MATRIX &&
+    return code == TSOP_CUSTOM || (code >= kMaxTypes && code <= 0xFFFF && (code & kOperation) <= TSOP_MUL_MATRIX &&
                                    (code & kBlend) <= TSBLEND_RGB_MUL && (code & kAlpha) <= TSBLEND_A_MAX);
 }
 

@@ -14,9 +14,9 @@ namespace kivo::render {
 namespace {
 
 constexpr uint32_t kFarthest = 0xffffffff;
-constexpr float kFaintestCaster = 0.1f; // lowest material alpha that casts a shadow
+constexpr float kMinCasterAlpha = 0.1f; // lowest material alpha that casts a shadow
 
-bool CastsShadow(const RenderContext &caster) { return caster.GetGeometry().GetAlphaReference() > kFaintestCaster; }
+bool CastsShadow(const RenderContext &caster) { return caster.GetGeometry().GetAlphaReference() > kMinCasterAlpha; }
 
 } // namespace
 

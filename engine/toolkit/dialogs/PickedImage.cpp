@@ -42,8 +42,8 @@ Size FitInto(Size picture, int longestSide) {
 }
 
 std::optional<CopyPlan> PlanCopy(Size picture, Size size) {
-    constexpr int kLongestSide = 16384;
-    if (std::min(size.width, size.height) < 1 || std::max(size.width, size.height) > kLongestSide) return {};
+    constexpr int kMaxSide = 16384;
+    if (std::min(size.width, size.height) < 1 || std::max(size.width, size.height) > kMaxSide) return {};
     const bool isWider = int64_t(picture.width) * size.height > int64_t(picture.height) * size.width;
     const Size crop = isWider ? Size{Scale(picture.height, size.width, size.height), picture.height}
                               : Size{picture.width, Scale(picture.width, size.height, size.width)};

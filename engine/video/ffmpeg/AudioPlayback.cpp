@@ -5,7 +5,7 @@
 namespace kivo::media {
 
 // In seconds. Shorter gaps are ignored, because packets of live streams arrive in bursts.
-static constexpr double kShortestRest = 0.2;
+static constexpr double kMinGap = 0.2;
 
 AudioPlayback::~AudioPlayback() {
     thread_ = {};
@@ -98,7 +98,7 @@ void AudioPlayback::Decode(const AVPacket *packet, std::stop_token stop) {
 // seeking only finds pages.
 void AudioPlayback::Begin(double timestamp) {
     const double lead = audioClock_ - timestamp;
-    if (isExact_ && lead > 0 && lead < MediaInput::kLongestGap)
+    if (isExact_ && lead > 0 && lead < MediaInput::kMaxGap)
         leadBytes_ = size_t(std::lround(lead * Resampler::kRate)) * Resampler::kFrameBytes;
     else if (isAlone_ || lead > 0)
         audioClock_ = writtenTime_ = timestamp;
@@ -110,8 +110,8 @@ void AudioPlayback::SyncToTimestamp(double timestamp, std::stop_token stop) {
     static constexpr std::array<std::byte, 240 * Resampler::kFrameBytes> kSilence{}; // 5 ms
     const auto due = [&] { return writtenTime_ + timeline_.GetLead(audioClock_); };
     const double gap = timestamp - writtenTime_;
-    if (!input_.IsPlausible(timestamp, due()) || (gap < 0 && gap > -kShortestRest)) return;
-    while (gap > kShortestRest && due() < timestamp && !stop.stop_requested()) Write(kSilence, stop);
+    if (!input_.IsPlausible(timestamp, due()) || (gap < 0 && gap > -kMinGap)) return;
+    while (gap > kMinGap && due() < timestamp && !stop.stop_requested()) Write(kSilence, stop);
     audioClock_ += timestamp - writtenTime_;
     writtenTime_ = timestamp;
 }

@@ -161,7 +161,7 @@ void MediaInput::FindTimes() {
 bool MediaInput::IsPlausible(double timestamp, double due) const {
     const double known =
         hasDiscontinuities_ ? 0 : GetReference().ToSeconds(std::min<int64_t>(start_ + duration_, newestRead_));
-    return timestamp > due - kLongestGap && timestamp < std::max(due, known) + kLongestGap;
+    return timestamp > due - kMaxGap && timestamp < std::max(due, known) + kMaxGap;
 }
 
 void MediaInput::FindDuration() {

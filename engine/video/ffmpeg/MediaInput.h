@@ -17,7 +17,7 @@ namespace kivo::media {
 class MediaInput {
 public:
     // In seconds. Larger gaps mean that the timestamps are damaged or start again.
-    static constexpr double kLongestGap = 10;
+    static constexpr double kMaxGap = 10;
 
     // Both return null and log an error if there is nothing to play.
     static std::unique_ptr<MediaInput> OpenFile(const std::string &path, const DecoderOptions &options);

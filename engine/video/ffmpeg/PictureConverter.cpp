@@ -53,7 +53,7 @@ void MakeOpaque(AVFrame &picture) {
 
 std::optional<FrameRecord> PictureConverter::Convert(const AVFrame &decoded, PictureFormat format, const Track &track) {
     const PictureSize size{decoded.width, decoded.height};
-    if (std::min(size.width, size.height) < 1 || std::max(size.width, size.height) > kLargestPictureSide)
+    if (std::min(size.width, size.height) < 1 || std::max(size.width, size.height) > kMaxPictureSide)
         return std::nullopt;
     const AVRational shape = track.pixelShape.num ? track.pixelShape : decoded.sample_aspect_ratio;
     const PictureSize shown = ToSquarePixels(size, shape.num, shape.den);

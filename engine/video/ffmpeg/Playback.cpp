@@ -9,7 +9,7 @@ namespace {
 using namespace std::chrono_literals;
 
 // After this many read errors in a row, with this pause between them, the input counts as ended.
-constexpr int kMostReadErrors = 20;
+constexpr int kMaxReadErrors = 20;
 constexpr auto kRetryPause = 10ms;
 
 } // namespace
@@ -92,7 +92,7 @@ void Playback::StartDecoding(int64_t position) {
 
 // Does not return until it is interrupted.
 void Playback::Feed(std::stop_token interruption) {
-    for (int errors = 0; errors < kMostReadErrors;) {
+    for (int errors = 0; errors < kMaxReadErrors;) {
         if (interruption.stop_requested()) return;
         if (held_) {
             PacketQueue *queue = FindQueue(*held_);

@@ -7,7 +7,7 @@ namespace kivo::media {
 namespace {
 
 // With other sample rates, a damaged header could request gigabytes of samples or filter data.
-constexpr int kLowestRate = 1000, kHighestRate = 3'072'000;
+constexpr int kMinRate = 1000, kMaxRate = 3'072'000;
 
 } // namespace
 
@@ -27,7 +27,7 @@ void Resampler::Prepare(const AVFrame &frame) {
     av_channel_layout_default(&stereo, kChannels);
     AVChannelLayout *from = layout_.order == AV_CHANNEL_ORDER_UNSPEC ? &usual : &layout_;
     SwrContext *made = nullptr;
-    if (rate_ >= kLowestRate && rate_ <= kHighestRate)
+    if (rate_ >= kMinRate && rate_ <= kMaxRate)
         swr_alloc_set_opts2(&made, &stereo, AV_SAMPLE_FMT_S16, kRate, from, AVSampleFormat(format_), rate_, 0, nullptr);
     context_.reset(made);
     if (made && swr_init(made) >= 0) return;

@@ -8,9 +8,9 @@ constexpr size_t kPictureCount = 2;
 // The following values are in seconds.
 constexpr double kEarliest = 0.005; // an image is shown up to this long before its time
 // People notice sound that is 45 ms early or 65 ms late. Corrections are small, so that the images do not jump.
-constexpr double kLargestDrift = 0.03, kDriftStep = 0.02;
+constexpr double kMaxDrift = 0.03, kDriftStep = 0.02;
 constexpr double kFarDrift = 0.1, kFarStep = 0.05;
-constexpr double kLongestNap = 0.05; // the sound may adjust the timeline in between
+constexpr double kMaxWait = 0.05; // the sound may adjust the timeline in between
 
 } // namespace
 
@@ -40,7 +40,7 @@ void Timeline::SyncToAudio(double soundTime) {
     std::lock_guard lock(mutex_);
     if (!origin_ || pauseStart_) return;
     const double drift = soundTime - Now();
-    const double step = std::abs(drift) > kFarDrift ? kFarStep : std::abs(drift) > kLargestDrift ? kDriftStep : 0;
+    const double step = std::abs(drift) > kFarDrift ? kFarStep : std::abs(drift) > kMaxDrift ? kDriftStep : 0;
     *origin_ -= std::copysign(step, drift);
 }
 
@@ -65,7 +65,7 @@ void Timeline::WaitUntil(std::unique_lock<std::mutex> &lock, double time, std::s
         if (pauseStart_)
             changed_.wait(lock, stop, [&] { return isOver() || !pauseStart_; });
         else
-            changed_.wait_for(lock, stop, std::chrono::duration<double>(std::min(time - Now(), kLongestNap)), isOver);
+            changed_.wait_for(lock, stop, std::chrono::duration<double>(std::min(time - Now(), kMaxWait)), isOver);
     }
 }
 

@@ -7,14 +7,14 @@ namespace kivo::media {
 namespace {
 
 // In pixels. Larger videos use two threads, which take some milliseconds more to open.
-constexpr int kLargestForOneThread = 1280 * 720;
+constexpr int kMaxPixelsForOneThread = 1280 * 720;
 
 // The following values are in seconds.
-constexpr double kHopelesslyLate = 1;  // if an image is later than this, the timeline is moved back
-constexpr double kLongestFreeze = 0.2; // show at least one image in this time, even if all are too late
+constexpr double kMaxLateness = 1; // if an image is later than this, the timeline is moved back
+constexpr double kMaxFreeze = 0.2; // show at least one image in this time, even if all are too late
 
 int CountThreads(const AVCodecParameters &parameters) {
-    return int64_t(parameters.width) * parameters.height > kLargestForOneThread ? 2 : 1;
+    return int64_t(parameters.width) * parameters.height > kMaxPixelsForOneThread ? 2 : 1;
 }
 
 // FFmpeg 6 has renamed this member.
@@ -33,7 +33,7 @@ bool VideoPlayback::OpenCodec() {
     const AVCodecParameters &parameters = *track_.parameters;
     const AVCodec *kind = avcodec_find_decoder(parameters.codec_id);
     Codec codec(avcodec_alloc_context3(nullptr));
-    if (!kind || std::max(parameters.width, parameters.height) > kLargestPictureSide ||
+    if (!kind || std::max(parameters.width, parameters.height) > kMaxPictureSide ||
         avcodec_parameters_to_context(codec.get(), &parameters) < 0)
         return false;
     codec->pkt_timebase = track_.timeBase;
@@ -93,15 +93,15 @@ double VideoPlayback::TakeTime(const AVFrame &frame) {
     const int64_t duration = DurationOf(frame);
     const double length =
         duration > 0 ? track_.ToSeconds(duration) : track_.pictureSeconds * (1 + frame.repeat_pict * 0.5);
-    predictedTime_ = time + std::min(length, MediaInput::kLongestGap);
+    predictedTime_ = time + std::min(length, MediaInput::kMaxGap);
     return newestTime_ = time;
 }
 
 bool VideoPlayback::IsTooLate(double time) {
     if (!queuedTime_) return false;
     const double lateness = timeline_.GetTime() - time;
-    if (lateness > kHopelesslyLate) timeline_.Delay(lateness);
-    if (lateness <= 0 || time - *queuedTime_ >= kLongestFreeze) return false;
+    if (lateness > kMaxLateness) timeline_.Delay(lateness);
+    if (lateness <= 0 || time - *queuedTime_ >= kMaxFreeze) return false;
     LogPrint(0, "[ffmpeg_sync]Hard skip frame");
     return true;
 }

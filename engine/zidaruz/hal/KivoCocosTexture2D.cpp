@@ -17,7 +17,7 @@ namespace hal = cocos2d::hal;
 
 namespace {
 
-constexpr int kMostLevels = 32;
+constexpr int kMaxLevels = 32;
 
 std::shared_ptr<fx::States> MakeSamplerStates() {
     constexpr uint32_t ids[] = {fx::SS_AddressU, fx::SS_AddressV, fx::SS_MagFilter, fx::SS_MinFilter, fx::SS_MipFilter};
@@ -110,7 +110,7 @@ void KivoCocosTexture2D::updateRegion(int level, int x, int y, int width, int he
     // An update of a compressed texture replaces all of it, so with further levels only the smallest would be left.
     if (!data || (pixelFormat_.IsCompressed() && level != 0)) return;
     std::shared_ptr<image::SurfaceData> pixels;
-    if (level >= 0 && level < kMostLevels && x >= 0 && y >= 0) {
+    if (level >= 0 && level < kMaxLevels && x >= 0 && y >= 0) {
         if (!width) width = std::max(1, width_ >> level) - x;
         if (!height) height = std::max(1, height_ >> level) - y;
         if (width > 0 && height > 0) pixels = CopyPixels(data, pixelFormat_, uint32_t(width), uint32_t(height));

@@ -110,7 +110,7 @@ TEST(RenderThread, UploadsKeepTheirBytesAndTheirOrder) {
     RenderThreadScope scope;
     std::string seen, expected;
     for (uint32_t i = 0; i < 200; ++i) {
-        const std::string bytes(1 + i * (RenderCommandRing::kLargestCommand / 150), char('a' + i % 26));
+        const std::string bytes(1 + i * (RenderCommandRing::kMaxCommandSize / 150), char('a' + i % 26));
         expected += bytes[0];
         EnqueueUpload("Test", bytes.data(), bytes.size(), [&seen, size = bytes.size()](const void *data) {
             const std::string_view copy(static_cast<const char *>(data), size);

@@ -29,12 +29,12 @@ protected:
 };
 
 TEST_F(BufferTest, HoldsWhatIsWritten) {
-    for (uint32_t size : {BufferStorage::kLargestInMemory, BufferStorage::kLargestInMemory + 1}) {
+    for (uint32_t size : {BufferStorage::kMaxInMemorySize, BufferStorage::kMaxInMemorySize + 1}) {
         GLES2VertexBuffer buffer;
         ASSERT_TRUE(
             buffer.Initialize(rm::ResourceUsage::Dynamic, rm::VertexBufferDesc{size, std::string(size, '.').data()}));
         const BufferStorage &storage = *buffer.GetStorage();
-        EXPECT_EQ(storage.GetName() == 0, size == BufferStorage::kLargestInMemory);
+        EXPECT_EQ(storage.GetName() == 0, size == BufferStorage::kMaxInMemorySize);
         EXPECT_EQ(buffer.GetSize(), size);
 
         buffer.Update(2, 3, "abc", false);
