@@ -20,19 +20,19 @@ public:
     DeferredLayout(const DeferredLayout &) = delete;
     DeferredLayout &operator=(const DeferredLayout &) = delete;
 
-    void wait() {
+    void schedule() {
         if (!std::exchange(_waiting, true)) getWaiting().push_back(this);
     }
 
     // Calls layOut(owner) for all queued nodes, the last one first. A layout may release nodes, and so run scripts that
     // change or destroy any of the queued ones.
-    static void callAll(auto layOut) {
+    static void runAll(auto layOut) {
         std::vector<DeferredLayout *> &waiting = getWaiting();
         for (size_t count = waiting.size(); count > 0 && !waiting.empty(); --count) {
-            DeferredLayout *turn = waiting.back();
+            DeferredLayout *next = waiting.back();
             waiting.pop_back();
-            turn->_waiting = false;
-            const RefPtr owner(turn->_owner);
+            next->_waiting = false;
+            const RefPtr owner(next->_owner);
             layOut(*owner);
         }
     }

@@ -45,7 +45,7 @@ public:
     }
 
     void add(T *item) {
-        if (!_walks && _items.size() > 2 * size_t(_count)) closeHoles();
+        if (!_walks && _items.size() > 2 * size_t(_count)) compact();
         item->retain();
         item->_slot = uint32_t(_items.size());
         _items.push_back(item);
@@ -90,7 +90,7 @@ public:
             else if (visit(item))
                 break;
         }
-        if (--_walks == 0 && _count != _items.size()) tidyUp();
+        if (--_walks == 0 && _count != _items.size()) cleanUp();
     }
 
     // For loops that do not change anything. Iterators survive removals, but do not keep items alive.
@@ -128,7 +128,7 @@ public:
 private:
     static constexpr size_t kEnd = SIZE_MAX;
 
-    void closeHoles() {
+    void compact() {
         std::erase(_items, nullptr);
         renumber();
     }
@@ -136,8 +136,8 @@ private:
         for (uint32_t slot = 0; T * item : _items) item->_slot = slot++;
     }
     // Destructors may use the list, so close the holes before releasing items.
-    [[gnu::noinline]] void tidyUp() {
-        closeHoles();
+    [[gnu::noinline]] void cleanUp() {
+        compact();
         for (T *item : std::exchange(_removed, {})) item->release();
     }
 

@@ -30,7 +30,7 @@ public:
         : EventListener(Type::CUSTOM, eventName), _callback(std::move(callback)) {}
 
 private:
-    void hear(Event &event) override {
+    void onEvent(Event &event) override {
         if (_callback) _callback(static_cast<EventCustom *>(&event));
     }
 

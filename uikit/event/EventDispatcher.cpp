@@ -140,7 +140,7 @@ void EventDispatcher::deliver(Listeners &listeners, Event &event) {
         if (!listener->isEnabled() || (listener->_node && !listener->_node->isActive())) return false;
         const RefPtr node(listener->_node);
         event._currentTarget = node;
-        listener->hear(event);
+        listener->onEvent(event);
         event._currentTarget = outerTarget;
         return event.isStopped();
     });

@@ -48,7 +48,7 @@ public:
     void setOnKeyReleasedCallback(Callback callback) { _onKeyReleased.swap(callback); }
 
 private:
-    void hear(Event &event) override {
+    void onEvent(Event &event) override {
         const auto &key = static_cast<const EventKeyboard &>(event);
         call(key.isPressed() ? _onKeyPressed : _onKeyReleased, key.getKeyCode(), &event);
     }

@@ -26,7 +26,7 @@ protected:
     explicit EventListener(Type type, std::string eventName = {}) : _type(type), _eventName(std::move(eventName)) {}
 
     // Called with an event of the listener's type.
-    virtual void hear(Event &event) = 0;
+    virtual void onEvent(Event &event) = 0;
 
     // Calls a copy, because a callback may replace itself. An empty callback returns false.
     template <class Result, class... Parameters, class... Arguments>

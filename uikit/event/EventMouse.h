@@ -50,7 +50,7 @@ public:
 
 private:
     Callback &on(MouseEventType type) { return _callbacks[size_t(type)]; }
-    void hear(Event &event) override {
+    void onEvent(Event &event) override {
         auto &mouse = static_cast<EventMouse &>(event);
         call(on(mouse.getMouseEventType()), &mouse);
     }

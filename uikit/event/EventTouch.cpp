@@ -2,11 +2,11 @@
 
 namespace cocos2d {
 
-void EventListenerTouchOneByOne::hear(Event &event) {
+void EventListenerTouchOneByOne::onEvent(Event &event) {
     const auto &touches = static_cast<const EventTouch &>(event);
     Touch &touch = *touches.getCurrentTouches().front();
     const EventCode code = touches.getEventCode();
-    const bool claimed = code == EventCode::BEGAN ? handleBegan(touch, event) : handleLater(code, touch, event);
+    const bool claimed = code == EventCode::BEGAN ? handleBegan(touch, event) : handleClaimed(code, touch, event);
     if (claimed && _swallowTouches) event.stopPropagation();
 }
 
@@ -18,7 +18,7 @@ bool EventListenerTouchOneByOne::handleBegan(Touch &touch, Event &event) {
     return true;
 }
 
-bool EventListenerTouchOneByOne::handleLater(EventCode code, Touch &touch, Event &event) {
+bool EventListenerTouchOneByOne::handleClaimed(EventCode code, Touch &touch, Event &event) {
     const auto claim = std::ranges::find(_claims, touch.getObjectId(), &Claim::objectId);
     if (claim == _claims.end()) return false;
     if (code != EventCode::MOVED) _claims.erase(claim);
@@ -26,7 +26,7 @@ bool EventListenerTouchOneByOne::handleLater(EventCode code, Touch &touch, Event
     return true;
 }
 
-void EventListenerTouchAllAtOnce::hear(Event &event) {
+void EventListenerTouchAllAtOnce::onEvent(Event &event) {
     const auto &touches = static_cast<const EventTouch &>(event);
     call(on(touches.getEventCode()), touches.getCurrentTouches(), &event);
 }

@@ -60,9 +60,9 @@ private:
         uint32_t objectId;
     };
 
-    void hear(Event &event) override;
+    void onEvent(Event &event) override;
     bool handleBegan(Touch &touch, Event &event);
-    bool handleLater(EventCode code, Touch &touch, Event &event);
+    bool handleClaimed(EventCode code, Touch &touch, Event &event);
 
     BeganCallback _onBegan;
     Callback _onMoved;
@@ -88,7 +88,7 @@ public:
 
 private:
     Callback &on(EventCode code) { return _callbacks[size_t(code)]; }
-    void hear(Event &event) override;
+    void onEvent(Event &event) override;
 
     std::array<Callback, size_t(EventCode::CANCELLED) + 1> _callbacks;
 };

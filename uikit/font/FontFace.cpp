@@ -19,7 +19,7 @@ using FacePtr = std::shared_ptr<FontFace>;
 struct OpenFaces {
     std::map<std::pair<std::string, int>, FacePtr> byFile;
     std::map<std::string, FacePtr> byFamily;
-    std::vector<FacePtr> standIns; // fonts found for a character; tried first for the next one
+    std::vector<FacePtr> fallbacks; // fonts found for a character; tried first for the next one
     std::set<char16_t> nowhere;
 };
 OpenFaces g_faces;
@@ -118,11 +118,11 @@ FacePtr FontFace::openOrSubstitute(const std::string &name) {
 
 FacePtr FontFace::findWithCharacter(char16_t code) {
     if (g_faces.nowhere.contains(code)) return nullptr;
-    for (const FacePtr &face : g_faces.standIns)
+    for (const FacePtr &face : g_faces.fallbacks)
         if (face->hasCharacter(code)) return face;
     const auto file = platform::FindFontWithCharacter(code);
     const FacePtr face = file ? load(file->path, file->index, true) : nullptr;
-    if (face && !face->hasOnlySymbols() && face->hasCharacter(code)) return g_faces.standIns.emplace_back(face);
+    if (face && !face->hasOnlySymbols() && face->hasCharacter(code)) return g_faces.fallbacks.emplace_back(face);
     g_faces.nowhere.insert(code);
     return nullptr;
 }

@@ -123,7 +123,7 @@ FontFreeType *FontFreeType::findFontFor(char16_t code) {
     if (code < ' ' || _face->hasCharacter(code)) return this;
     const auto face = FontFace::findWithCharacter(code);
     if (!face) return nullptr;
-    RefPtr<FontFreeType> &font = _standIns[face.get()];
+    RefPtr<FontFreeType> &font = _fallbacks[face.get()];
     if (!font) font = share(face, _fontName, _fontSize, _style);
     return font;
 }

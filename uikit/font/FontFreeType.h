@@ -96,7 +96,7 @@ private:
     int _lineHeight = 0;
     int _ascender = 0;
     std::unordered_map<uint32_t, int> _kernings;
-    std::map<FontFace *, RefPtr<FontFreeType>> _standIns;
+    std::map<FontFace *, RefPtr<FontFreeType>> _fallbacks;
     std::unordered_map<char16_t, Letter> _letters;
     size_t _letterBytes = 0; // size of all their pixels
     std::vector<uint8_t> _outlined;

@@ -65,7 +65,7 @@ void Label::invalidateContent() {
 }
 
 void Label::scheduleLayout() {
-    if (_contentDirty && isRunning() && isVisible()) _turn.wait();
+    if (_contentDirty && isRunning() && isVisible()) _deferredLayout.schedule();
 }
 
 void Label::setVisible(bool visible) {
@@ -80,7 +80,7 @@ void Label::onEnter() {
 }
 
 void Label::updateDirtyContents() {
-    DeferredLayout<Label>::callAll([](Label &label) {
+    DeferredLayout<Label>::runAll([](Label &label) {
         if (label._contentDirty && label.isRunning() && label.isVisible()) label.updateContent();
     });
 }

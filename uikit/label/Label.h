@@ -209,7 +209,7 @@ private:
     bool _contentDirty = true;
     bool _quadsDirty = true;
     bool _statesDirty = true;
-    DeferredLayout<Label> _turn{*this};
+    DeferredLayout<Label> _deferredLayout{*this};
     bool _missedVisit = false;
     std::vector<LabelLetter> _letters; // see getFontScale
     float _rise = 0;                   // see snapToPixels

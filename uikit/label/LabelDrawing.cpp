@@ -139,7 +139,7 @@ void Label::visit(IRenderer *renderer, const Mat4 &parentTransform, uint32_t par
     if (isLate) updateContent();
     const uint32_t flags =
         processParentFlags(parentTransform, std::exchange(_missedVisit, false) ? FLAGS_DIRTY_MASK : parentFlags);
-    const Mat4 transform = _pixelSnap.follow(_modelViewTransform * Mat4::createTranslation(0, _rise, 0));
+    const Mat4 transform = _pixelSnap.snap(_modelViewTransform * Mat4::createTranslation(0, _rise, 0));
     draw(renderer, transform, flags);
     _quadsDirty |= isLate;
     if (_images.getSprites().empty()) return;

@@ -20,7 +20,7 @@ void Label::updateContent() {
 
     _contentDirty = false;
     _quadsDirty = true;
-    _pixelSnap.renew();
+    _pixelSnap.invalidate();
     _letters.clear();
     _markup = {};
     _systemText = nullptr;

@@ -4,7 +4,7 @@
 
 namespace cocos2d {
 
-Mat4 PixelSnap::follow(Mat4 transform) {
+Mat4 PixelSnap::snap(Mat4 transform) {
     constexpr float kStep = 0.1f; // pixels per frame
     const Director &director = *Director::getInstance();
     const Vec2 pixels = director.getPixelsPerPoint();

@@ -10,9 +10,9 @@ namespace cocos2d {
 class PixelSnap {
 public:
     // Call if the next frame may have another corner although the text has not moved.
-    void renew() { _isNew = true; }
+    void invalidate() { _isNew = true; }
     // Returns the corrected transform. Call once per frame.
-    Mat4 follow(Mat4 transform);
+    Mat4 snap(Mat4 transform);
 
 private:
     bool _isNew = true;
@@ -25,9 +25,9 @@ class TextLine : public LayerColor {
 public:
     TextLine(const Color4B &color, const Size &size) : LayerColor(color) { setContentSize(size); }
 
-    void invalidateSnap() { _pixelSnap.renew(); }
+    void invalidateSnap() { _pixelSnap.invalidate(); }
     void draw(IRenderer *renderer, const Mat4 &transform, uint32_t flags) override {
-        LayerColor::draw(renderer, _pixelSnap.follow(transform), flags);
+        LayerColor::draw(renderer, _pixelSnap.snap(transform), flags);
     }
 
 private:

@@ -98,8 +98,11 @@ constexpr Field kFixed = {[](const Source &source, Node &node) {
 }};
 
 template <auto get, auto... setters>
-constexpr Field moving(std::string_view name, AnimatedField::Way way = AnimatedField::Way::Linear) {
-    return {kFixed<get, setters...>.read, name, {[](Node &node, double value) { set<setters...>(node, value); }, way}};
+constexpr Field moving(std::string_view name,
+                       AnimatedField::Interpolation interpolation = AnimatedField::Interpolation::Linear) {
+    return {kFixed<get, setters...>.read,
+            name,
+            {[](Node &node, double value) { set<setters...>(node, value); }, interpolation}};
 }
 
 // --- Fields that need more than one call
@@ -217,7 +220,7 @@ void readRichText(const Source &source, Node &node) {
 
 // --- The table, in the order of reading
 
-using enum AnimatedField::Way;
+using enum AnimatedField::Interpolation;
 
 // clang-format off
 constexpr Field kFields[] = {
@@ -232,9 +235,9 @@ constexpr Field kFields[] = {
     moving<&Source::scaleY, &Node::setScaleY>("scaleY"),
     moving<&Source::rotation, &Node::setRotation>("rotation"),
     moving<&Source::zOrder, &Node::setLocalZOrder>("zOrder"),
-    moving<&Source::visible, &Node::setVisible>("visible", Jump),
+    moving<&Source::visible, &Node::setVisible>("visible", Step),
     moving<&Source::opacity, &Node::setOpacity>("opacity"),
-    moving<&Source::color, &Node::setColor>("color", ByChannel),
+    moving<&Source::color, &Node::setColor>("color", PerChannel),
 
     // Pictures
     {readImages},
@@ -252,7 +255,7 @@ constexpr Field kFields[] = {
            &Button::setTitleFontName,
            [](Label &label, Name name) { setLabelFont(label, name); }>,
     moving<&Source::textColor,
-           &LabelWidget::setTextColor, &Button::setTitleColor, &Label::setTextColor>("textColor", ByChannel),
+           &LabelWidget::setTextColor, &Button::setTitleColor, &Label::setTextColor>("textColor", PerChannel),
     kFixed<&Source::hAlign, &LabelWidget::setTextHorizontalAlignment, &Label::setHorizontalAlignment>,
     kFixed<&Source::vAlign, &LabelWidget::setTextVerticalAlignment, &Label::setVerticalAlignment>,
     {readOutline},
@@ -288,7 +291,7 @@ constexpr Field kFields[] = {
     moving<&Source::backgroundColor, [](Layout &layout, const Color3B &color) {
         layout.setBackGroundColorType(Layout::BackGroundColorType::SOLID);
         layout.setBackGroundColor(color);
-    }>("backgroundColor", ByChannel),
+    }>("backgroundColor", PerChannel),
     moving<&Source::backgroundOpacity, &Layout::setBackGroundColorOpacity>("backgroundOpacity"),
 
     // Scroll views and lists

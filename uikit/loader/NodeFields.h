@@ -19,10 +19,10 @@ void readLastFields(const schema::Node &source, Node &node);
 
 // A field that a timeline can change.
 struct AnimatedField {
-    enum class Way { Linear, ByChannel, Jump };
+    enum class Interpolation { Linear, PerChannel, Step };
 
     void (*set)(Node &node, double value) = nullptr; // does nothing if the node's class lacks the field
-    Way way = Way::Linear;
+    Interpolation interpolation = Interpolation::Linear;
 };
 // `set` is null if there is no such field.
 AnimatedField findAnimatedField(std::string_view name);

@@ -53,10 +53,10 @@ double TimelineTracks::Track::getValueAt(double frame) const {
     const auto next = std::ranges::upper_bound(keys, frame, {}, [](const Key &key) { return double(key.frame); });
     if (next == keys.begin()) return next->value;
     const Key &last = next[-1];
-    if (next == keys.end() || field.way == AnimatedField::Way::Jump) return last.value;
+    if (next == keys.end() || field.interpolation == AnimatedField::Interpolation::Step) return last.value;
     const double part = (frame - last.frame) / (double(next->frame) - last.frame);
-    return field.way == AnimatedField::Way::ByChannel ? blendColors(last.value, next->value, part)
-                                                      : std::lerp(last.value, next->value, part);
+    return field.interpolation == AnimatedField::Interpolation::PerChannel ? blendColors(last.value, next->value, part)
+                                                                           : std::lerp(last.value, next->value, part);
 }
 
 } // namespace cocos2d

@@ -108,7 +108,7 @@ void RichText::invalidate() {
 }
 
 void RichText::scheduleLayout() {
-    if (_formatTextDirty && isRunning()) _turn.wait();
+    if (_formatTextDirty && isRunning()) _deferredLayout.schedule();
 }
 
 void RichText::onEnter() {
@@ -117,7 +117,7 @@ void RichText::onEnter() {
 }
 
 void RichText::formatDirtyTexts() {
-    DeferredLayout<RichText>::callAll([](RichText &text) {
+    DeferredLayout<RichText>::runAll([](RichText &text) {
         if (text.isRunning() && text.isEnabled()) text.formatText();
     });
 }

@@ -96,7 +96,7 @@ private:
     float _verticalSpace = 0;
     int _touchPriority = -1;
     bool _formatTextDirty = true;
-    DeferredLayout<RichText> _turn{*this};
+    DeferredLayout<RichText> _deferredLayout{*this};
     bool _missedVisit = false;
     ccRichTextTouchCallback _elementCallback;
 };

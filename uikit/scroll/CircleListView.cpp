@@ -9,9 +9,9 @@ constexpr int kMaxWrapsPerStep = 32;
 
 } // namespace
 
-bool CircleListView::hasRoom(float way, float Vec2::*axis) const {
+bool CircleListView::canScroll(float offset, float Vec2::*axis) const {
     const bool isEndless = getDirection() == Direction::VERTICAL && getLowestPosition().y < 0;
-    return isEndless || ListView::hasRoom(way, axis);
+    return isEndless || ListView::canScroll(offset, axis);
 }
 
 bool CircleListView::scrollChildren(float dx, float dy) {

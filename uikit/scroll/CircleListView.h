@@ -15,7 +15,7 @@ public:
     bool scrollChildren(float dx, float dy) override;
 
 protected:
-    bool hasRoom(float way, float Vec2::*axis) const override;
+    bool canScroll(float offset, float Vec2::*axis) const override;
     bool anchorsScroll() const override { return false; }
     Node *createCloneInstance() const override { return create(); }
 

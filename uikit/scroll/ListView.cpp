@@ -116,7 +116,7 @@ void ListView::renewLayoutParameter(Widget &item, bool isFirst) const {
 void ListView::refreshView() {
     const RefPtr self(this);
     const float scrolled = getScrolled();
-    const bool wasAtEnd = isHorizontal() ? !hasRoom(-1, &Vec2::x) : !hasRoom(1, &Vec2::y);
+    const bool wasAtEnd = isHorizontal() ? !canScroll(-1, &Vec2::x) : !canScroll(1, &Vec2::y);
     const std::vector<Place> before = std::exchange(_places, {});
     float length = 0;
     for (int index = 0; Widget * item : _items) {

@@ -53,7 +53,7 @@ void ScrollView::setInnerContainerSize(const Size &size) {
     _inner->setContentSize({std::max(view.width, size.width), std::max(view.height, size.height)});
 
     const Vec2 offset{0, oldHeight - _inner->getContentSize().height};
-    if (_travel) _travel->from += offset, _travel->to += offset;
+    if (_scrollAnimation) _scrollAnimation->from += offset, _scrollAnimation->to += offset;
     if (!scrollsDown()) _inner->setPosition(_inner->getPosition() + offset);
     ScrollView::scrollChildren(offset.x, offset.y); // not the override: a circle list must not wrap items here
     _inner->setPosition(clampPosition(_inner->getPosition()));
@@ -122,7 +122,7 @@ void ScrollView::jumpToDestination(const Vec2 &position) {
 
 void ScrollView::shiftInnerContainer(const Vec2 &offset) {
     _inner->setPosition(_inner->getPosition() + offset);
-    if (_travel) _travel->from += offset, _travel->to += offset;
+    if (_scrollAnimation) _scrollAnimation->from += offset, _scrollAnimation->to += offset;
 }
 
 // --- The scroll step
@@ -215,13 +215,13 @@ void ScrollView::shareTouch(const Touch &touch, Widget *sender) {
 ScrollView::Claim ScrollView::getClaim(const Touch &touch, float Vec2::*axis) const {
     if (!scrollsAlong(axis)) return Claim::NONE;
     if (_stopsGlide) return Claim::WAS_GLIDING;
-    if (hasRoom(getTouchOffset(touch).*axis, axis)) return Claim::HAS_ROOM;
+    if (canScroll(getTouchOffset(touch).*axis, axis)) return Claim::CAN_SCROLL;
     return _bounceEnabled ? Claim::BOUNCES : Claim::SCROLLS;
 }
 
-bool ScrollView::hasRoom(float way, float Vec2::*axis) const {
+bool ScrollView::canScroll(float offset, float Vec2::*axis) const {
     const float position = _inner->getPosition().*axis;
-    return (way >= 0 && position < -kAtEdge) || (way <= 0 && position > getLowestPosition().*axis + kAtEdge);
+    return (offset >= 0 && position < -kAtEdge) || (offset <= 0 && position > getLowestPosition().*axis + kAtEdge);
 }
 
 Vec2 ScrollView::getTouchOffset(const Touch &touch) const {
@@ -272,7 +272,7 @@ bool ScrollView::isTouchLost() const { return _touch && (_touch->getReferenceCou
 // game has started continues.
 void ScrollView::onEnter() {
     if (std::exchange(_touch, nullptr) || isFlung()) {
-        const std::optional<Travel> travel = _travel;
+        const std::optional<ScrollAnimation> travel = _scrollAnimation;
         jumpToDestination(travel ? travel->to : _inner->getPosition());
         if (!travel) snapToPixel();
     }

@@ -97,14 +97,14 @@ protected:
     // In points. If the content is this close to an edge, it counts as being there, because it stops at the last whole
     // pixel before the edge.
     static constexpr float kAtEdge = 3;
-    // True if there is more content along an axis. A positive `way` asks for content at the left or at the bottom.
-    virtual bool hasRoom(float way, float Vec2::*axis) const;
+    // True if there is more content along an axis. A positive `offset` asks for content at the left or at the bottom.
+    virtual bool canScroll(float offset, float Vec2::*axis) const;
     // The lowest position of the inner container that leaves no gap; the highest is (0, 0).
     Vec2 getLowestPosition() const;
 
     bool isPressed() const { return _touch; }
     // True if the view is touched, scrolls to a position, or glides. False while it comes back from beyond an edge.
-    bool isMoving() const { return _touch || _travel || _glide; }
+    bool isMoving() const { return _touch || _scrollAnimation || _glide; }
     // True if the last touch has dragged the content, and scrollToDestination() has not been called since its release.
     // Stays true when the content has stopped.
     bool isThrown() const { return _isThrown; }
@@ -123,12 +123,12 @@ protected:
 
 private:
     // A movement of the inner container that takes a given time.
-    struct Travel {
-        enum class Pace { EVEN, SLOWING, GENTLE };
+    struct ScrollAnimation {
+        enum class Easing { LINEAR, EASE_OUT, EASE_IN_OUT };
 
         Vec2 from, to;
         double seconds;
-        Pace pace;
+        Easing easing;
         double elapsed = 0;
 
         // Returns the new position.
@@ -143,7 +143,7 @@ private:
         Vec2 shown;  // position of the content after the last step
     };
     // A view's claim to follow a touch along an axis. The highest claim wins; if several are equal, the innermost view.
-    enum class Claim { NONE, SCROLLS, BOUNCES, HAS_ROOM, WAS_GLIDING };
+    enum class Claim { NONE, SCROLLS, BOUNCES, CAN_SCROLL, WAS_GLIDING };
 
     bool scrollsAcross() const { return _direction == Direction::HORIZONTAL || _direction == Direction::BOTH; }
     bool scrollsDown() const { return _direction == Direction::VERTICAL || _direction == Direction::BOTH; }
@@ -169,7 +169,7 @@ private:
     Vec2 getPixelSize() const;
     void snapToPixel();
     void stopMoving();
-    void stepTravel(float seconds);
+    void updateScrollAnimation(float seconds);
     void stepGlide(float seconds);
     void stepBounce(float seconds);
     void endAutoScroll();
@@ -196,9 +196,9 @@ private:
     float _lastFrameInterval = 0;
 
     bool _isThrown = false;
-    std::optional<Travel> _travel;
+    std::optional<ScrollAnimation> _scrollAnimation;
     std::optional<Glide> _glide;
-    std::optional<Travel> _bounce;
+    std::optional<ScrollAnimation> _bounce;
     uint32_t _motionCount = 0; // changes when the current movement is stopped or replaced, for example by a listener
 };
 

@@ -28,23 +28,23 @@ float findPixel(float place, float lowest, float origin, float step) {
 
 } // namespace
 
-bool ScrollView::Travel::isOver() const { return !(elapsed + kTimeSlack < seconds); }
+bool ScrollView::ScrollAnimation::isOver() const { return !(elapsed + kTimeSlack < seconds); }
 
 // SLOWING begins at twice the average speed, which decreases evenly to 0. GENTLE begins and ends at rest.
-Vec2 ScrollView::Travel::advance(float interval) {
+Vec2 ScrollView::ScrollAnimation::advance(float interval) {
     elapsed += interval;
     if (isOver()) return to;
     const double time = elapsed / seconds;
-    const double way = pace == Pace::EVEN      ? time
-                       : pace == Pace::SLOWING ? time * (2 - time)
-                                               : time * time * (3 - 2 * time);
+    const double way = easing == Easing::LINEAR     ? time
+                       : easing == Easing::EASE_OUT ? time * (2 - time)
+                                                    : time * time * (3 - 2 * time);
     return from + (to - from) * float(way);
 }
 
 // --- Start and stop
 
 void ScrollView::stopMoving() {
-    _travel.reset();
+    _scrollAnimation.reset();
     _glide.reset();
     _bounce.reset();
     ++_motionCount;
@@ -52,7 +52,8 @@ void ScrollView::stopMoving() {
 
 void ScrollView::scrollToDestination(const Vec2 &position, float seconds, bool attenuated) {
     stopMoving();
-    _travel = {_inner->getPosition(), position, seconds, attenuated ? Travel::Pace::SLOWING : Travel::Pace::EVEN};
+    _scrollAnimation = {_inner->getPosition(), position, seconds,
+                        attenuated ? ScrollAnimation::Easing::EASE_OUT : ScrollAnimation::Easing::LINEAR};
     _isThrown = false;
 }
 
@@ -78,7 +79,7 @@ void ScrollView::endRecordSlidAction() {
 }
 
 bool ScrollView::isFlung() const {
-    return _isThrown && (_glide || _bounce || (_travel && _travel->to != _inner->getPosition()));
+    return _isThrown && (_glide || _bounce || (_scrollAnimation && _scrollAnimation->to != _inner->getPosition()));
 }
 
 Vec2 ScrollView::getPixelSize() const {
@@ -102,7 +103,7 @@ void ScrollView::snapToPixel() {
 bool ScrollView::checkNeedBounce() {
     const Vec2 from = _inner->getPosition(), to = clampPosition(from);
     if (!_bounceEnabled || from == to) return false;
-    if (_bounceScale > 0) _bounce = {from, to, 1.0 / _bounceScale, Travel::Pace::GENTLE};
+    if (_bounceScale > 0) _bounce = {from, to, 1.0 / _bounceScale, ScrollAnimation::Easing::EASE_IN_OUT};
     if (from.y != to.y) reportScroll(from.y > to.y ? EventType::SCROLL_TO_BOTTOM : EventType::SCROLL_TO_TOP);
     if (from.x != to.x) reportScroll(from.x > to.x ? EventType::SCROLL_TO_LEFT : EventType::SCROLL_TO_RIGHT);
     return true;
@@ -112,7 +113,7 @@ bool ScrollView::checkNeedBounce() {
 
 void ScrollView::update(float seconds) {
     if (isTouchLost()) handleReleaseLogic(_touch);
-    if (_travel) stepTravel(seconds);
+    if (_scrollAnimation) updateScrollAnimation(seconds);
     if (_glide) stepGlide(seconds);
     if (_bounce) stepBounce(seconds);
     if (!_touch) return;
@@ -121,11 +122,11 @@ void ScrollView::update(float seconds) {
     _recentMoveOffset = _recentMoveOffset / 2;
 }
 
-void ScrollView::stepTravel(float seconds) {
+void ScrollView::updateScrollAnimation(float seconds) {
     const uint32_t motion = _motionCount;
-    const Vec2 offset = _travel->advance(seconds) - _inner->getPosition();
+    const Vec2 offset = _scrollAnimation->advance(seconds) - _inner->getPosition();
     const bool isFree = scrollChildren(offset.x, offset.y);
-    if (motion == _motionCount && (!isFree || _travel->isOver())) endAutoScroll();
+    if (motion == _motionCount && (!isFree || _scrollAnimation->isOver())) endAutoScroll();
 }
 
 // The content moves by whole pixels, as it does under a finger, so that it stays sharp.

@@ -97,7 +97,7 @@ UniformValue *GLProgramState::findToSet(UniformKey key) {
 }
 
 // Returns the separate-alpha state if it needs the value, too. It has other locations, so `key` is changed to the name.
-GLProgramState *GLProgramState::passOn(UniformKey &key) {
+GLProgramState *GLProgramState::findAlphaState(UniformKey &key) {
     if (const UniformValue *value = key.byName ? nullptr : find(key)) key = value->uniform.name;
     return key.byName ? _separateAlphaProgramState : nullptr;
 }
@@ -115,7 +115,7 @@ int GLProgramState::getUniformLocation(const std::string &name) {
 // --- Setting
 
 void GLProgramState::setBytes(UniformKey key, const void *data, size_t size) {
-    if (GLProgramState *other = passOn(key)) other->setBytes(key, data, size);
+    if (GLProgramState *other = findAlphaState(key)) other->setBytes(key, data, size);
     UniformValue *value = findToSet(key);
     if (!value) return;
     value->bytes = {};
@@ -124,7 +124,7 @@ void GLProgramState::setBytes(UniformKey key, const void *data, size_t size) {
 }
 
 void GLProgramState::setUniformCallback(UniformKey key, const UniformValue::Callback &callback) {
-    if (GLProgramState *other = passOn(key)) other->setUniformCallback(key, callback);
+    if (GLProgramState *other = findAlphaState(key)) other->setUniformCallback(key, callback);
     if (UniformValue *value = findToSet(key)) value->callback = callback;
 }
 
@@ -133,7 +133,7 @@ void GLProgramState::setUniformTexture(UniformKey key, Texture2D *texture) {
 }
 
 void GLProgramState::setUniformTexture(UniformKey key, const std::shared_ptr<hal::Texture2D> &texture) {
-    if (GLProgramState *other = passOn(key)) other->setUniformTexture(key, texture);
+    if (GLProgramState *other = findAlphaState(key)) other->setUniformTexture(key, texture);
     // Programs do not list samplers, so the state adds its own record.
     if (!key.name.empty() && key.name.back() >= '0' && key.name.back() <= '9' && !find(key)) {
         const int unit = key.name.back() - '0';

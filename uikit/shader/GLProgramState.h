@@ -98,7 +98,7 @@ private:
     void bindUniforms();
     UniformValue *find(UniformKey key);
     UniformValue *findToSet(UniformKey key);
-    GLProgramState *passOn(UniformKey &key);
+    GLProgramState *findAlphaState(UniformKey &key);
     void setBytes(UniformKey key, const void *data, size_t size);
 
     RefPtr<GLProgram> _program;

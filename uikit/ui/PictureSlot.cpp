@@ -61,7 +61,7 @@ bool PictureSlot::isAvailable(const std::string &name, Kind kind) {
     return (kind == Kind::LOCAL && FileUtils::getInstance()->isAbsolutePath(name)) || isInMemory(name, kind);
 }
 
-void PictureSlot::remember(const std::string &name, Kind kind) {
+void PictureSlot::defer(const std::string &name, Kind kind) {
     _name = resolve(name, kind);
     _kind = kind;
     _isWaiting = true;

@@ -26,7 +26,7 @@ public:
     // True if loading the picture would read no file. An absolute name counts as available.
     static bool isAvailable(const std::string &name, Kind kind);
     // Looks for the file now, because the layout's folder is not known any more when the picture is loaded.
-    void remember(const std::string &name, Kind kind);
+    void defer(const std::string &name, Kind kind);
     // Does nothing if no picture is waiting. If the file does not exist, the old picture stays.
     void loadDeferred();
     bool isWaiting() const { return _isWaiting; }

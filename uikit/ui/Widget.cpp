@@ -82,7 +82,7 @@ void Widget::loadPictureDeferred(size_t number, const std::string &name, Texture
     const std::span<PictureSlot> pictures = getPictures();
     if (name.empty() || number >= pictures.size() || pictures[number].isOf(name, kind)) return;
     if (!supportsDeferredTexture() || PictureSlot::isAvailable(name, kind)) return loadPicture(number, name, kind);
-    pictures[number].remember(name, kind);
+    pictures[number].defer(name, kind);
     PictureQueue::getInstance().add(this);
 }
 
