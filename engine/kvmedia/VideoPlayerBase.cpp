@@ -10,8 +10,8 @@ namespace kivo::media {
 
 static PlayerId s_lastId = 0;
 
-VideoPlayerBase::VideoPlayerBase(DecoderFactory makeDecoder)
-    : id_(++s_lastId), createDecoder_(std::move(makeDecoder)) {}
+VideoPlayerBase::VideoPlayerBase(DecoderFactory createDecoder)
+    : id_(++s_lastId), createDecoder_(std::move(createDecoder)) {}
 
 VideoPlayerBase::~VideoPlayerBase() {
     if (decoder_) decoder_->SetDecoderListener(nullptr);

@@ -13,7 +13,7 @@ public:
     using DecoderFactory = std::function<std::unique_ptr<IFrameDecoder>()>;
 
     // The first Open creates the decoder, and may have to wait until its library is loaded.
-    explicit VideoPlayerBase(DecoderFactory makeDecoder);
+    explicit VideoPlayerBase(DecoderFactory createDecoder);
     virtual ~VideoPlayerBase();
 
     PlayerId GetId() const { return id_; }

@@ -23,8 +23,8 @@ public:
 
     RenderTargetImpl *GetImpl() const { return impl_.get(); }
     // Replaces textures that are read while they are drawn into. Not owned. Null by default.
-    void SetFeedbackResolver(IFeedbackResolver *past) { past_ = past; }
-    IFeedbackResolver *GetFeedbackResolver() const { return past_; }
+    void SetFeedbackResolver(IFeedbackResolver *resolver) { feedbackResolver_ = resolver; }
+    IFeedbackResolver *GetFeedbackResolver() const { return feedbackResolver_; }
     const std::vector<Surface> &GetColours() const { return colours_; }
     const Surface &GetDepth() const { return depth_; }
     const Surface &GetStencil() const { return stencil_; }
@@ -35,7 +35,7 @@ private:
     std::vector<Surface> colours_;
     Surface depth_;
     Surface stencil_;
-    IFeedbackResolver *past_ = nullptr;
+    IFeedbackResolver *feedbackResolver_ = nullptr;
     std::unique_ptr<RenderTargetImpl> impl_; // must be deleted before the surfaces
 };
 

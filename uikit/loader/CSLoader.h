@@ -37,7 +37,7 @@ public:
 
     // --- Pictures that load later, see PictureQueue
 
-    static void setIsLoadTexture(bool load) { ui::PictureQueue::getInstance().setLoadsAtOnce(load); }
+    static void setIsLoadTexture(bool load) { ui::PictureQueue::getInstance().setLoadsImmediately(load); }
     static bool isLoadTexture() { return ui::PictureQueue::getInstance().loadsImmediately(); }
     static void setLoadTextureLimit(float limit_time, int limit_count) {
         ui::PictureQueue::getInstance().setLimits(limit_time, limit_count);

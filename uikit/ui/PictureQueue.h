@@ -14,7 +14,7 @@ class PictureQueue {
 public:
     static PictureQueue &getInstance();
 
-    void setLoadsAtOnce(bool atOnce) { _loadsImmediately = atOnce; }
+    void setLoadsImmediately(bool immediately) { _loadsImmediately = immediately; }
     bool loadsImmediately() const { return _loadsImmediately; }
     // A step loads no further widget after this many seconds, or this many widgets.
     void setLimits(float seconds, int count) {

@@ -87,8 +87,8 @@ private:
     size_t current_ = kNone;
     size_t retired_ = 0; // number of entries that have been drawn
     bool isRunning_ = false;
-    bool isWindowCleared_ = false,
-         wasWindowCleared_ = false; // whether the window was cleared: by now, and before this run
+    bool isWindowCleared_ = false;
+    bool wasWindowCleared_ = false; // before this run
     // In an earlier frame. The first frame waits for all shaders, because nothing moves yet that this could interrupt.
     bool hasShownView_ = false;
     SceneContext emptyScene_; // for steps without a scene

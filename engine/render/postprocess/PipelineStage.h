@@ -57,8 +57,7 @@ public:
     // Call before everything below. The first call loads the materials, so a game does not pay for stages that it never
     // uses. If a technique cannot be loaded, logs a warning and returns false: the stage then counts as missing.
     bool Load();
-    // Makes the technique manager forget the stage's effects, so that a new pipeline reads them again. This stage keeps
-    // what it has loaded.
+    // Invalidates the stage's effects, so that a new pipeline reads them again. This stage keeps what it has loaded.
     void InvalidateEffects() const;
 
     const std::string &GetId() const { return id_; }

@@ -26,8 +26,7 @@ public:
     // Replaces everything that was loaded before. If the file cannot be read, logs the reason and returns false. There
     // are no stages then.
     bool LoadConfig();
-    // Makes the technique manager forget the effects of all stages, so that they are read again when a stage is loaded
-    // next.
+    // Invalidates the effects of all stages, so that they are read again when a stage is loaded next.
     void InvalidateEffects() const;
     // Creates the targets, unless they exist or are not needed yet. False if the scene cannot be drawn into them.
     bool Build();

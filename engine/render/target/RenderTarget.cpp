@@ -148,8 +148,8 @@ TextureSize RenderTarget::GetPhysicalSize() const {
     return {ScaleLength(size.width, scale), ScaleLength(size.height, scale)};
 }
 
-device::Viewport RenderTarget::ToPhysicalPixels(const Viewport &counted) const {
-    const auto [x, y, width, height, minDepth, maxDepth] = counted;
+device::Viewport RenderTarget::ToPhysicalPixels(const Viewport &logical) const {
+    const auto [x, y, width, height, minDepth, maxDepth] = logical;
     return Stretch({x, y, x + width, y + height, minDepth, maxDepth}, GetLogicalSize(), GetPhysicalSize());
 }
 

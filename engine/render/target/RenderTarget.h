@@ -67,7 +67,7 @@ public:
     Viewport GetArea() const;
     // Convert between the pixels that callers use and the ones that are drawn. They differ after UseWindowPixels and
     // under dynamic resolution.
-    device::Viewport ToPhysicalPixels(const Viewport &counted) const;
+    device::Viewport ToPhysicalPixels(const Viewport &logical) const;
     Viewport ToLogicalPixels(const device::Viewport &own) const;
     bool IsUsedThisFrame() const { return usedThisFrame_; }
     // True if the target draws to the window, also if only to a part of it.
