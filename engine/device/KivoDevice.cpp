@@ -127,14 +127,14 @@ void KivoDevice::SetSamplerStateBlock(uint32_t unit, const fx::States *states) {
 }
 
 void KivoDevice::SetTextures(const fx::ParamVector &params, const fx::SamplerTextures &samplerTextures) {
-    rm::IFeedbackResolver *targetPast = renderTarget_ ? renderTarget_->GetFeedbackResolver() : nullptr;
+    rm::IFeedbackResolver *resolver = renderTarget_ ? renderTarget_->GetFeedbackResolver() : nullptr;
     for (uint32_t unit = 0; unit < samplerTextures.size(); ++unit) {
         if (!samplerTextures[unit]) continue;
         const fx::Param &param = *params[samplerTextures[unit] - 1];
         if (param.GetType() != fx::ParamType::Texture) continue;
         const auto texture = std::static_pointer_cast<rm::KVResource>(param.GetData());
-        const auto past = targetPast && texture ? targetPast->FindReadableCopy(*texture) : nullptr;
-        SetTexture(unit, past ? past : texture);
+        const auto copy = resolver && texture ? resolver->FindReadableCopy(*texture) : nullptr;
+        SetTexture(unit, copy ? copy : texture);
     }
 }
 

@@ -21,7 +21,7 @@ using common::ByteReader;
 constexpr size_t kMaxTextSize = 16 * 1024 * 1024;
 
 // The sources of shader texts and pipelines, which are not part of the compiled data.
-struct ShaderSupply {
+struct ShaderSources {
     const std::string &path;
     std::shared_ptr<IncludeOpener> opener;
     const DefineTemplate *defineTemplate;
@@ -32,7 +32,7 @@ struct ShaderSupply {
 class EffectReader {
 public:
     // The header must be complete, and its size must match the data (see HeaderError).
-    EffectReader(ByteReader block, const ShaderSupply &supply) : supply_(supply) {
+    EffectReader(ByteReader block, const ShaderSources &sources) : sources_(sources) {
         uint32_t starts[kSectionCount + 1];
         block.Seek(kHeaderSections);
         for (uint32_t i = 0; i < kSectionCount; ++i) starts[i] = block.Read<uint32_t>();
@@ -57,7 +57,7 @@ public:
             technique = ReadTechnique(technique, *effect);
         if (shaderMissing_) return nullptr;
         if (Ok()) return effect;
-        LogError("Effect::FromBinary Error: damaged effect %s", supply_.path.c_str());
+        LogError("Effect::FromBinary Error: damaged effect %s", sources_.path.c_str());
         return nullptr;
     }
 
@@ -184,7 +184,7 @@ private:
             source->fileName = Text(fileName);
             source->entryPoint = Text(entryPoint);
             source->profile = Text(profile);
-            if (supply_.defineTemplate) source->defines = supply_.defineTemplate->Decode(keys[stage]);
+            if (sources_.defineTemplate) source->defines = sources_.defineTemplate->Decode(keys[stage]);
             pass.SetShaderSource(ShaderStage(stage), source);
         }
         if (!Ok()) return;
@@ -192,30 +192,30 @@ private:
         for (uint32_t stage = 0; stage < kShaderStageCount && !pass.GetPipeline(); ++stage)
             if (const auto &source = pass.GetShaderSource(ShaderStage(stage)))
                 shaderMissing_ |= !LoadText(*source, ShaderStage(stage), keys[stage], technique, passNumber);
-        pass.SetPipelineContext(supply_.context);
+        pass.SetPipelineContext(sources_.context);
     }
 
     void FetchPipeline(Pass &pass, uint64_t vertexKey, uint32_t technique, uint32_t passNumber) {
         EffectFactory &factory = EffectFactory::Instance();
-        if (!(factory.behavior & CacheReadPipeline) || !supply_.device) return;
-        uint64_t key = supply_.defineTemplate ? pass.GetPipelineKey(*supply_.defineTemplate) : vertexKey;
-        auto pipeline =
-            factory.FetchPipelineByKey(supply_.path, key, technique, passNumber, supply_.device, supply_.context.get());
+        if (!(factory.behavior & CacheReadPipeline) || !sources_.device) return;
+        uint64_t key = sources_.defineTemplate ? pass.GetPipelineKey(*sources_.defineTemplate) : vertexKey;
+        auto pipeline = factory.FetchPipelineByKey(sources_.path, key, technique, passNumber, sources_.device,
+                                                   sources_.context.get());
         if (pipeline && pipeline->GetCheckCode() == checkCode_) pass.SetPipeline(std::move(pipeline));
     }
 
     bool LoadText(ShaderSource &source, ShaderStage stage, uint64_t key, uint32_t technique, uint32_t pass) {
         EffectFactory &factory = EffectFactory::Instance();
-        if (supply_.defineTemplate && factory.behavior & CacheReadShader)
-            factory.FetchShaderSourceByKey(supply_.path, key, technique, pass, stage, checkCode_, &source.locatedPath,
+        if (sources_.defineTemplate && factory.behavior & CacheReadShader)
+            factory.FetchShaderSourceByKey(sources_.path, key, technique, pass, stage, checkCode_, &source.locatedPath,
                                            &source.text);
         if (!source.text.empty()) return true;
-        if (ReadShaderFile(*supply_.opener, supply_.path, source) && source.text.empty())
+        if (ReadShaderFile(*sources_.opener, sources_.path, source) && source.text.empty())
             LogError("LoadBinary failed: Shader Source Code is empty");
         return !source.text.empty();
     }
 
-    const ShaderSupply &supply_;
+    const ShaderSources &sources_;
     ByteReader sections_[kSectionCount];
     CheckCode checkCode_;
     uint32_t paramCount_ = 0;
@@ -244,8 +244,8 @@ std::shared_ptr<Effect> Effect::FromBinary(const void *data, uint32_t size, cons
     }
     if (!opener) opener = DefaultIncludeOpener::Instance();
     uint32_t totalSize = common::LoadNumber<uint32_t>(static_cast<const uint8_t *>(data) + kHeaderTotalSize);
-    ShaderSupply supply{path, std::move(opener), defineTemplate, std::move(context), device};
-    std::shared_ptr<Effect> effect = EffectReader({data, totalSize}, supply).Read();
+    ShaderSources sources{path, std::move(opener), defineTemplate, std::move(context), device};
+    std::shared_ptr<Effect> effect = EffectReader({data, totalSize}, sources).Read();
     if (!effect) return nullptr;
     effect->compiler_ = std::move(compiler);
     if (device) effect->TestPipelines(device);

@@ -31,7 +31,7 @@ class Deletion {
 public:
     Deletion(GLuint name, const GLStateCache &cache)
         : name_(name), left_(&cache == t_current.stateCache ? 0 : BoundName::kUnknown) {}
-    void Forget(BoundName &bound) const {
+    void Invalidate(BoundName &bound) const {
         if (bound == name_) bound = left_;
     }
 
@@ -263,28 +263,28 @@ void GLContextMgr::ForEachCache(std::span<const GLuint> names, Clear clear) {
 void GLContextMgr::OnBuffersDeleted(std::span<const GLuint> names) {
     ForEachCache(names, [](GLStateCache &cache, const Deletion &deletion) {
         for (BoundName *bound : {&cache.arrayBuffer, &cache.uniformBuffer, &cache.elementArrayBuffer})
-            deletion.Forget(*bound);
-        for (VertexAttribPointer &pointer : cache.attribPointer) deletion.Forget(pointer.buffer);
+            deletion.Invalidate(*bound);
+        for (VertexAttribPointer &pointer : cache.attribPointer) deletion.Invalidate(pointer.buffer);
     });
 }
 
 void GLContextMgr::OnProgramDeleted(GLuint name) {
-    ForEachCache({&name, 1}, [](GLStateCache &cache, const Deletion &deletion) { deletion.Forget(cache.program); });
+    ForEachCache({&name, 1}, [](GLStateCache &cache, const Deletion &deletion) { deletion.Invalidate(cache.program); });
 }
 
 void GLContextMgr::OnRenderbuffersDeleted(std::span<const GLuint> names) {
-    ForEachCache(names, [](GLStateCache &cache, const Deletion &deletion) { deletion.Forget(cache.renderbuffer); });
+    ForEachCache(names, [](GLStateCache &cache, const Deletion &deletion) { deletion.Invalidate(cache.renderbuffer); });
 }
 
 void GLContextMgr::OnTexturesDeleted(std::span<const GLuint> names) {
     ForEachCache(names, [](GLStateCache &cache, const Deletion &deletion) {
         for (auto *units : {&cache.texture2D, &cache.texture3D, &cache.texture2DArray, &cache.textureCube})
-            for (BoundName &bound : *units) deletion.Forget(bound);
+            for (BoundName &bound : *units) deletion.Invalidate(bound);
     });
 }
 
 void GLContextMgr::OnVertexArraysDeleted(std::span<const GLuint> names) {
-    ForEachCache(names, [](GLStateCache &cache, const Deletion &deletion) { deletion.Forget(cache.vertexArray); });
+    ForEachCache(names, [](GLStateCache &cache, const Deletion &deletion) { deletion.Invalidate(cache.vertexArray); });
 }
 
 // Contexts do not share framebuffers.

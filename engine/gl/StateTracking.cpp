@@ -154,10 +154,10 @@ void BindVertexArray(GLuint array) {
 }
 
 // Update the caches first, because the driver may reuse the names immediately.
-template <auto *command, auto forget>
+template <auto *command, auto onDeleted>
 void Delete(GLsizei count, const GLuint *names, const char *trace) {
     if (trace) Trace(trace, count > 0 ? names[0] : 0);
-    (GLContextMgr::Instance().*forget)({names, static_cast<size_t>(std::max(count, 0))});
+    (GLContextMgr::Instance().*onDeleted)({names, static_cast<size_t>(std::max(count, 0))});
     Real<command>(count, names);
 }
 

@@ -103,7 +103,7 @@ void D3DDevice::DestroyDevice() {
     RemoveLoaderTasks();
     device_.reset();
     lost_ = true;
-    toldOfLoss_ = false;
+    isLossReported_ = false;
 }
 
 device::KivoDevice *D3DDevice::GetDevice() const { return device_.get(); }
@@ -142,17 +142,17 @@ void D3DDevice::CheckDevice() {
     lost_ = state != DeviceState::Ok;
     // After a failed reset, the callbacks still wait for a successful one to create their device objects. So reset even
     // if the device works again.
-    if (state == DeviceState::NeedsReset || (state == DeviceState::Ok && toldOfLoss_)) Reset();
+    if (state == DeviceState::NeedsReset || (state == DeviceState::Ok && isLossReported_)) Reset();
 }
 
 bool D3DDevice::Reset() {
     if (!device_ || !device_->IsInitialized() || resetting_) return false;
     resetting_ = true; // the callbacks run scripts, which may ask for another mode
     lost_ = true;
-    if (!std::exchange(toldOfLoss_, true)) NotifyDeviceLost();
+    if (!std::exchange(isLossReported_, true)) NotifyDeviceLost();
     device::SwapChainParam param = BuildSwapChainParam(window_, wanted_);
     if (device_->Reset(param) == DeviceState::Ok) {
-        toldOfLoss_ = false;
+        isLossReported_ = false;
         ReadSamples();
         NotifyDeviceReset();
         lost_ = false;

@@ -73,7 +73,7 @@ private:
     DeviceMode wanted_;
     DeviceMode mode_; // with the sample count that the device has chosen
     bool lost_ = true;
-    bool toldOfLoss_ = false; // callbacks know of a loss, but not of a reset yet
+    bool isLossReported_ = false; // callbacks know of a loss, but not of a reset yet
     bool resetting_ = false;
     DeviceInfo info_;
     std::string description_;

@@ -13,7 +13,7 @@ public:
     // Loads a .cur or .ani file from the game's resources, or from the first of their root folders that contains it. If
     // that fails, logs an error, changes nothing and returns false.
     bool Load(const std::string &fileName);
-    void Forget() { custom_.reset(); }
+    void Reset() { custom_.reset(); }
     void Show(bool show) { shown_ = show; }
     // Sets the desktop's cursor. False if the cursor of the window class is the right one.
     bool Apply() const;

@@ -80,7 +80,7 @@ float StepSimulatedAxis(float value, int direction, float step) {
 
 Win32Window::~Win32Window() {
     Shutdown();
-    s_cursor.Forget();
+    s_cursor.Reset();
 }
 
 // --- the native window

@@ -26,7 +26,7 @@ FontAtlas::FontAtlas(Font &font)
 
 // Every text that shows a letter keeps the atlas alive, so the reference counts that are left do not matter now.
 FontAtlas::~FontAtlas() {
-    FontAtlasCache::forget(*this);
+    FontAtlasCache::remove(*this);
     for (auto &[code, letter] : _letters) evict(letter);
 }
 

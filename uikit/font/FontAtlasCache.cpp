@@ -88,7 +88,7 @@ void FontAtlasCache::purgeCachedData() {
     FontFace::purgeCachedData();
 }
 
-void FontAtlasCache::forget(const FontAtlas &atlas) {
+void FontAtlasCache::remove(const FontAtlas &atlas) {
     std::erase_if(getAtlases(), [&](const auto &entry) { return entry.second == &atlas; });
 }
 

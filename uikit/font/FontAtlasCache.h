@@ -27,7 +27,7 @@ public:
 private:
     friend class FontAtlas;
 
-    static void forget(const FontAtlas &atlas);
+    static void remove(const FontAtlas &atlas);
 };
 
 } // namespace cocos2d

@@ -23,7 +23,7 @@ void DrawGrouping::group(std::span<const KeyRecord> commands, const QuadBounds &
     for (size_t i = 0; i < commands.size(); ++i)
         map.drawOf[i] = commands[i].bounds.overlaps(area) ? 0 : MergeMap::kCulled;
     listMaterials(commands, map);
-    layGrid(commands, area, map);
+    buildGrid(commands, area, map);
 
     for (size_t i = 0; i < commands.size(); ++i) {
         if (map.drawOf[i] == MergeMap::kCulled) continue;
@@ -73,7 +73,7 @@ void DrawGrouping::listMaterials(std::span<const KeyRecord> commands, const Merg
 // --- The grid
 
 // Cells are about as large as the average command, so that a command is in few cells, and has few neighbors there.
-void DrawGrouping::layGrid(std::span<const KeyRecord> commands, const QuadBounds &area, const MergeMap &map) {
+void DrawGrouping::buildGrid(std::span<const KeyRecord> commands, const QuadBounds &area, const MergeMap &map) {
     const float width = std::max(area.maxX - area.minX, 1.f), height = std::max(area.maxY - area.minY, 1.f);
     float widths = 1, heights = 1, count = 0;
     for (size_t i = 0; i < commands.size(); ++i) {

@@ -76,7 +76,7 @@ private:
 
     Material &findMaterial(uint32_t id);
     void listMaterials(std::span<const KeyRecord> commands, const MergeMap &map);
-    void layGrid(std::span<const KeyRecord> commands, const QuadBounds &area, const MergeMap &map);
+    void buildGrid(std::span<const KeyRecord> commands, const QuadBounds &area, const MergeMap &map);
     CellRange getCells(const QuadBounds &bounds) const;
     template <class Visit>
     void forEachCell(const CellRange &cells, Visit visit) const {

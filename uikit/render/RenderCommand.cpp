@@ -9,7 +9,7 @@
 namespace cocos2d {
 
 RenderCommand::~RenderCommand() {
-    if (_queuedInRound) Renderer::forget(*this);
+    if (_queuedInRound) Renderer::remove(*this);
 }
 
 // --- Batches

@@ -16,7 +16,7 @@ void RenderQueue::clear() {
     _queuePosZ.clear();
 }
 
-void RenderQueue::forget(const RenderCommand *command) {
+void RenderQueue::remove(const RenderCommand *command) {
     std::ranges::replace(_queue0, command, nullptr);
     for (std::vector<Ordered> *list : {&_queueNegZ, &_queuePosZ})
         for (Ordered &entry : *list)

@@ -26,7 +26,7 @@ public:
     void sort();
     void clear();
     // Replaces the command by a hole.
-    void forget(const RenderCommand *command);
+    void remove(const RenderCommand *command);
 
     // Visits the commands that were in the queue at the start and still are. A walk inside a walk of the same queue
     // does nothing.

@@ -85,10 +85,10 @@ int Renderer::createRenderQueue() {
     return int(_renderGroups.size()) - 1;
 }
 
-void Renderer::forget(const RenderCommand &command) {
+void Renderer::remove(const RenderCommand &command) {
     for (Renderer *renderer : getRenderers())
         if (renderer->_round == command._queuedInRound)
-            for (const auto &queue : renderer->_renderGroups) queue->forget(&command);
+            for (const auto &queue : renderer->_renderGroups) queue->remove(&command);
 }
 
 void Renderer::clean() {

@@ -48,7 +48,7 @@ public:
 private:
     friend class RenderCommand;
 
-    static void forget(const RenderCommand &command);
+    static void remove(const RenderCommand &command);
     RenderQueue *findQueue(int id) const;
     int getOpenGroup() const { return _commandGroupStack.empty() ? 0 : _commandGroupStack.back(); }
     void visitRenderQueue(RenderQueue &queue);

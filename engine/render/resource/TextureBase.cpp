@@ -49,12 +49,11 @@ uint32_t GetSizeOnDevice(const std::shared_ptr<rm::KVResource> &texture) {
 }
 
 // Logs files that are unusual. They are loaded nevertheless.
-void ReportUnusualSize(const image::Pyramid &levels, const char *name, const char *path, bool isCube,
-                       bool wantsAllLevels) {
+void ReportUnusualSize(const image::Pyramid &levels, const char *name, const char *path, bool isCube, bool allLevels) {
     if (!isCube && levels.GetLevelCount() > 1 && levels.GetLevelCount() < levels.GetFullMipCount())
         common::LogError("Image file %s don't have complete mipmap chain.", name);
     const auto top = levels.GetLevel(0);
-    if (top->IsPowerOfTwo() || (isCube && !wantsAllLevels)) return;
+    if (top->IsPowerOfTwo() || (isCube && !allLevels)) return;
     common::DumpTraceLog();
     LogPrint(common::LogLevel::Info, "Try to load texture file %s with non-power-2 size (%d X %d)!", path,
              int(top->GetWidth()), int(top->GetHeight()));

@@ -119,18 +119,18 @@ TexturePtr TextureMgr::CreateFileTexture(const char *name, const TextureRequest 
 
     TexturePtr texture = FindOrAdd(path, request);
     TextureBase &base = *texture->GetTextureBase();
-    const bool wantsAllLevels = request.mipLevels == kAllMipLevels;
-    if (wantsAllLevels)
+    const bool allLevels = request.mipLevels == kAllMipLevels;
+    if (allLevels)
         base.RequestAllLevels();
     else
         texture = Hold(&base.GetTopLevelTexture());
-    const bool isComplete = base.IsReady() && !(wantsAllLevels && base.AreLevelsMissing());
+    const bool isComplete = base.IsReady() && !(allLevels && base.AreLevelsMissing());
     if (task && priority != common::AsyncPriority::None && !isComplete) {
         *task = new TextureAsyncData(base, priority);
         return texture;
     }
     base.EnsureLoaded();
-    if (wantsAllLevels) base.AddLevels();
+    if (allLevels) base.AddLevels();
     return texture;
 }
 

@@ -145,7 +145,7 @@ PyObject *ValueToText(PyObject *self) {
 
 PyObject *detail::RefuseWhileStopped() { return PyErr_Format(PyExc_RuntimeError, "The UI is not running"); }
 
-PyObject *detail::NameDeadArgument(PyObject *arguments) {
+PyObject *detail::ReportDestroyedArgument(PyObject *arguments) {
     PyObject *type, *text, *traceback;
     PyErr_Fetch(&type, &text, &traceback);
     for (Py_ssize_t i = 0; text && PyString_Check(text) && i < PyTuple_GET_SIZE(arguments); ++i) {

@@ -56,11 +56,11 @@ PyObject *RefuseWhileStopped();
 
 // Call after a failed call. If an object among the arguments has been destroyed, the error then says so. Always returns
 // null.
-PyObject *NameDeadArgument(PyObject *arguments);
+PyObject *ReportDestroyedArgument(PyObject *arguments);
 
 // Hot path.
 template <class T>
-PyObject *CallUnexplained(const python::Overloads &method, PyObject *self, PyObject *arguments) {
+PyObject *CallMethodUnchecked(const python::Overloads &method, PyObject *self, PyObject *arguments) {
     const char *prefix = g_class<T>.prefix;
     if constexpr (Counted<T>) {
         if (!PythonEngine::IsRunning()) return RefuseWhileStopped();
@@ -78,8 +78,8 @@ template <class T>
 [[gnu::noinline]] PyObject *CallMethod(const python::Overloads &method, PyObject *self, PyObject *arguments) {
     constexpr bool isValue = !Counted<T> && !Single<T> && !std::is_empty_v<T>;
     if (!isValue && python::RefuseOtherThreads()) return nullptr;
-    PyObject *result = CallUnexplained<T>(method, self, arguments);
-    return result ? result : NameDeadArgument(arguments);
+    PyObject *result = CallMethodUnchecked<T>(method, self, arguments);
+    return result ? result : ReportDestroyedArgument(arguments);
 }
 
 template <class T, const python::Overloads &method>
