@@ -28,14 +28,14 @@ std::string_view TakeLastName(std::string_view &path) {
 }
 
 // A value without a name is written as a cast. Such values are skipped.
-void ReadEnumerators(std::string_view formatted, std::vector<Enumerator> &enumerators) {
-    formatted.remove_prefix(formatted.find("= ") + 3);
+void ReadEnumerators(std::string_view valueNames, std::vector<Enumerator> &enumerators) {
+    valueNames.remove_prefix(valueNames.find("= ") + 3);
     for (long value = detail::kLowestEnumerator;; ++value) {
-        const size_t end = formatted.find_first_of(",}>");
-        std::string_view path = formatted.substr(0, end);
+        const size_t end = valueNames.find_first_of(",}>");
+        std::string_view path = valueNames.substr(0, end);
         if (path.find(')') == path.npos) enumerators.emplace_back(std::string(TakeLastName(path)), value);
-        if (formatted[end] != ',') return;
-        formatted.remove_prefix(end + 2);
+        if (valueNames[end] != ',') return;
+        valueNames.remove_prefix(end + 2);
     }
 }
 
@@ -45,9 +45,9 @@ void AddToModule(const Package &package, PyTypeObject &type) { g_contents.types.
 void AddToModule(const PyMethodDef &function) { g_contents.functions.push_back(function); }
 void BindConstant(std::string name, long value) { g_contents.constants.emplace_back(std::move(name), value); }
 
-std::vector<long> detail::AddEnum(const python::TypeName &type, std::string_view formatted,
+std::vector<long> detail::AddEnum(const python::TypeName &type, std::string_view valueNames,
                                   std::vector<Enumerator> all) {
-    ReadEnumerators(formatted, all);
+    ReadEnumerators(valueNames, all);
     const std::string typeName = type.ToString();
     std::string_view path = typeName;
     const std::string_view own = TakeLastName(path), scope = TakeLastName(path);

@@ -40,17 +40,17 @@ namespace detail {
 
 // Gets the names of enumerators from the compiler: "... {cocos2d::Policy::FIT, (cocos2d::Policy)1, ...}]".
 template <auto... values>
-const char *FormatValues() {
+const char *GetValueNames() {
     return __PRETTY_FUNCTION__;
 }
 constexpr int kLowestEnumerator = -1;
 template <class Enum, int... index>
-const char *FormatRange(std::integer_sequence<int, index...>) {
-    return FormatValues<Enum(kLowestEnumerator + index)...>();
+const char *GetRangeNames(std::integer_sequence<int, index...>) {
+    return GetValueNames<Enum(kLowestEnumerator + index)...>();
 }
 
 // Adds the constants of an enumeration. Returns the values that have a name.
-std::vector<long> AddEnum(const python::TypeName &type, std::string_view formatted, std::vector<Enumerator> more);
+std::vector<long> AddEnum(const python::TypeName &type, std::string_view valueNames, std::vector<Enumerator> more);
 
 } // namespace detail
 
@@ -60,8 +60,8 @@ std::vector<long> AddEnum(const python::TypeName &type, std::string_view formatt
 template <class Enum>
 void BindEnum(std::vector<Enumerator> more = {}) {
     static_assert(sizeof(Enum) > 1, "The range would wrap round");
-    const char *formatted = detail::FormatRange<Enum>(std::make_integer_sequence<int, 258>());
-    python::g_enumerators<Enum> = detail::AddEnum(python::kTypeName<Enum>, formatted, std::move(more));
+    const char *valueNames = detail::GetRangeNames<Enum>(std::make_integer_sequence<int, 258>());
+    python::g_enumerators<Enum> = detail::AddEnum(python::kTypeName<Enum>, valueNames, std::move(more));
 }
 
 } // namespace kivo::zidaruz
