@@ -97,7 +97,7 @@ void ListView::setDirection(Direction direction) {
 
 void ListView::doLayout() {
     const std::optional<float> home = isPressed() ? std::nullopt : std::exchange(_home, {});
-    if (home && !isThrown()) setScrolled(*home);
+    if (home && !wasDragged()) setScrolled(*home);
     if (_refreshDirty) refreshView();
 }
 

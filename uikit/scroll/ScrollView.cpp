@@ -234,14 +234,15 @@ void ScrollView::handlePressLogic(Touch *touch) {
     stopMoving();
     _touch = touch;
     _share.reset();
-    _followedTo = touch->getLocation();
+    _lastTouchPosition = touch->getLocation();
     _slidTime = _lastFrameInterval = 0;
     _recentMoveOffset = Vec2::ZERO;
 }
 
 // Several widgets may report the same move, if they do not swallow their touches.
 void ScrollView::handleMoveLogic(Touch *touch) {
-    if (touch != _touch || !isDraggable() || std::exchange(_followedTo, touch->getLocation()) == touch->getLocation())
+    if (touch != _touch || !isDraggable() ||
+        std::exchange(_lastTouchPosition, touch->getLocation()) == touch->getLocation())
         return;
     const Vec2 delta =
         maskByShare(convertToNodeSpace(touch->getLocation()) - convertToNodeSpace(touch->getPreviousLocation()));
@@ -256,10 +257,10 @@ void ScrollView::handleReleaseLogic(Touch *touch) {
     const RefPtr self(this);
     _dragged = maskByShare(getTouchOffset(*touch));
     // Even a click causes a short glide. This must not count as thrown, because the next click would only stop it.
-    const bool isThrown = isDrag(*touch) && maskByDirection(_dragged).length() > kDragThreshold;
+    const bool wasDragged = isDrag(*touch) && maskByDirection(_dragged).length() > kDragThreshold;
     _touch = nullptr;
     endRecordSlidAction();
-    _isThrown = isThrown;
+    _wasDragged = wasDragged;
     _recentMoveOffset = Vec2::ZERO;
 }
 

@@ -107,7 +107,7 @@ protected:
     bool isMoving() const { return _touch || _scrollAnimation || _glide; }
     // True if the last touch has dragged the content, and scrollToDestination() has not been called since its release.
     // Stays true when the content has stopped.
-    bool isThrown() const { return _isThrown; }
+    bool wasDragged() const { return _wasDragged; }
     void reportScroll(EventType event);
     // Both take a position of the inner container.
     void jumpToDestination(const Vec2 &position);
@@ -189,13 +189,13 @@ private:
     bool _stopsGlide = false;        // the touch has stopped a glide
     const Touch *_dragger = nullptr; // touch that dragged the view by a widget; may dangle, so only compare it
     std::optional<Vec2> _share;      // 1 for an axis on which the view follows the touch, else 0; empty before a drag
-    Vec2 _followedTo;                // position of the touch at its last move, in the world
+    Vec2 _lastTouchPosition;         // position of the touch at its last move, in the world
     Vec2 _dragged;
     Vec2 _recentMoveOffset; // sum of the touch's moves; halved in every frame
     float _slidTime = 0;    // duration of the touch in seconds
     float _lastFrameInterval = 0;
 
-    bool _isThrown = false;
+    bool _wasDragged = false;
     std::optional<ScrollAnimation> _scrollAnimation;
     std::optional<Glide> _glide;
     std::optional<ScrollAnimation> _bounce;

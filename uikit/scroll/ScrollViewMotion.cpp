@@ -54,7 +54,7 @@ void ScrollView::scrollToDestination(const Vec2 &position, float seconds, bool a
     stopMoving();
     _scrollAnimation = {_inner->getPosition(), position, seconds,
                         attenuated ? ScrollAnimation::Easing::EASE_OUT : ScrollAnimation::Easing::LINEAR};
-    _isThrown = false;
+    _wasDragged = false;
 }
 
 Vec2 ScrollView::getReleaseVelocity() const {
@@ -79,7 +79,7 @@ void ScrollView::endRecordSlidAction() {
 }
 
 bool ScrollView::isFlung() const {
-    return _isThrown && (_glide || _bounce || (_scrollAnimation && _scrollAnimation->to != _inner->getPosition()));
+    return _wasDragged && (_glide || _bounce || (_scrollAnimation && _scrollAnimation->to != _inner->getPosition()));
 }
 
 Vec2 ScrollView::getPixelSize() const {
