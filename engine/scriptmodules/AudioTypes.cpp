@@ -161,7 +161,8 @@ int IsPlaying(IAudioEvent &event) {
 constexpr Methods<Event> kEventMethods = {
     Method<OnEvent<Start>::Call>("start", "start() -> 0 or 1\n"
                                           "Plays the event from the start, or continues it if it is paused. Returns 0 "
-                                          "if too many more important sounds play."),
+                                          "if too many more important sounds play, or if audio.limit_events blocks the "
+                                          "restart."),
     Method<OnEvent<Stop>::Call>("stop", "stop() -> 0 or 1\n"
                                         "Stops the event."),
     Method<OnEvent<SetPlace>::Call>(

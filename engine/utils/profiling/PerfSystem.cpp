@@ -28,7 +28,7 @@ void PerfSystem::EndFrame() {
 }
 
 void PerfSystem::AfterFrame() {
-    if (reportInterval_ == 0 || uint32_t(frame_) % reportInterval_ != 1) return;
+    if (reportInterval_ == 0 || uint32_t(frame_) % reportInterval_ != 1 % reportInterval_) return;
     reports_.WriteCounters();
     reports_.WriteItems();
 }

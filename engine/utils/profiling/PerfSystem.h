@@ -30,7 +30,7 @@ public:
     void StartMarks(const char *library) {
         if (markApi_.Bind(library)) AddListener(&markSender_);
     }
-    // Writes the reports once every `frames` frames, starting with frame 1. 0 switches them off, and so does 1.
+    // Writes the reports once every `frames` frames, starting with frame 1. 0 switches them off.
     void SetReportInterval(uint32_t frames) { reportInterval_ = frames; }
     PerfReports &GetReports() { return reports_; }
     int GetFrame() const { return frame_; }

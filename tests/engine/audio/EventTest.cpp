@@ -387,7 +387,11 @@ TEST_F(EventTest, RepeatsAreSuppressedWithinAWindow) {
     IAudioEvent &step = Play("hero/step");
     Play("hero/step"); // no instance exists yet
     for (int frame = 0; frame < 3; ++frame, audio.Update()) EXPECT_FALSE(step.Play()) << frame;
-    EXPECT_TRUE(step.Play());
+    EXPECT_TRUE(step.Play() && step.Play()); // only new instances begin a window
+    IAudioEvent *once = nullptr;
+    EXPECT_TRUE(audio.PlayEvent("game/hero/step", 1, {}, &once) && once->IsPlaying());
+    EXPECT_FALSE(step.Play());
+    EXPECT_TRUE(audio.PlayEvent("game/hero/step", 1, {}, &once) && once->IsPlaying());
 }
 
 TEST_F(EventTest, UpdateAllocatesNothing) {

@@ -203,9 +203,17 @@ TEST_F(TextureTest, ABlockFileBringsItsRegionAndItsAlpha) {
     sprite->setTextureRect({1, 1, 2, 2});
     EXPECT_EQ(sprite->getTextureRect(), Rect(2, 3, 2, 2));
 
+    // New pixels replace the alpha of the old image, but not one that was set.
+    const uint8_t pixels[4] = {};
+    const RefPtr alpha = makeRef<Texture2D>();
+    ASSERT_TRUE(texture->initWithData(pixels, 4, KitFormat::RGBA8888, 1, 1));
+    EXPECT_FALSE(texture->hasAlphaAtlas());
+    texture->setSeparateAlphaTexture(alpha);
+
     renderer.unsupportedFormats = {PF_ETC1};
     ASSERT_TRUE(image.initWithImageData(AsBytes(blockFile(false))) && texture->initWithImage(&image));
-    EXPECT_FALSE(texture->getHalTexture() || texture->hasAlphaAtlas());
+    EXPECT_FALSE(texture->getHalTexture());
+    EXPECT_EQ(texture->getSeparateAlphaTexture(), alpha);
     EXPECT_EQ(texture->getPixelsWide(), 8);
 }
 
@@ -269,6 +277,7 @@ TEST_F(TextureCacheTest, TheThreadsPicturesComeInOrderOneATickAndWithTheirAlpha)
     EXPECT_THAT(heard, ElementsAre("a.png", "b.png", "ui/b.png"));
     EXPECT_EQ(logged("can not load"), 2);
     EXPECT_EQ(renderer.texturesCreated, 3);
+    EXPECT_TRUE(cache.reloadTexture("a.png"));
     EXPECT_EQ(cache.getTextureForKey("a.png")->getSeparateAlphaTexture(),
               cache.getTextureForExactKey("ui/a.alpha.png"));
     EXPECT_THAT(cache.getCachedTextureInfo(),

@@ -189,10 +189,14 @@ TEST_F(PerfSystemTest, WritesReportsThatDoNotGoByTheLocale) {
         if (frame == 25) system.GetCounter("Late");
         RunFrame(frame);
     }
+    system.SetReportInterval(1);
+    for (int frame = 32; frame <= 33; ++frame) RunFrame(frame);
     const std::string frames = "\xD6\xA1\xCA\xFD";
     EXPECT_EQ(folder.Read("counter_info.csv"), "of an earlier run");
-    EXPECT_EQ(folder.Read("counter_info_0.csv"), frames + ",Draws\n1,10\n11,110\n21,210,Late\n31,310,0");
-    EXPECT_EQ(folder.Read("memory_info.csv"), frames + ",Render\n1,1.0000\n11,11.0000\n21,21.0000\n31,31.0000");
+    EXPECT_EQ(folder.Read("counter_info_0.csv"),
+              frames + ",Draws\n1,10\n11,110\n21,210,Late\n31,310,0\n32,320,0\n33,330,0");
+    EXPECT_EQ(folder.Read("memory_info.csv"),
+              frames + ",Render\n1,1.0000\n11,11.0000\n21,21.0000\n31,31.0000\n32,32.0000\n33,33.0000");
     EXPECT_EQ(folder.Read("output_setting.ini"), "[Items]\nRender=1\nUpdate=0\nDraws=0\nLate=0\n");
 }
 
