@@ -9,13 +9,13 @@
 // steps after a float overflows. Within these limits, nothing overflows.
 namespace kivo::physics2d {
 
-inline constexpr float kFarthest = 1e6f;      // coordinates
-inline constexpr float kLargestShape = 1e5f;  // shapes and anchors, from a body's origin
-inline constexpr float kFastest = 1e7f;       // velocities, and their change by an impulse
-inline constexpr float kHardest = 1e10f;      // accelerations
+inline constexpr float kMaxCoordinate = 1e6f;
+inline constexpr float kLargestShape = 1e5f; // shapes and anchors, from a body's origin
+inline constexpr float kMaxVelocity = 1e7f;  // velocities, and their change by an impulse
+inline constexpr float kMaxAcceleration = 1e10f;
 inline constexpr float kLargestFactor = 1e6f; // densities, frictions, dampings, angles
-inline constexpr float kStrongest = 1e15f;    // forces of joints
-inline constexpr float kLightest = 1e-9f;     // smaller masses count as 0
+inline constexpr float kMaxForce = 1e15f;     // forces of joints
+inline constexpr float kMinMass = 1e-9f;      // smaller masses count as 0
 inline constexpr float kShortestStep = 1e-6f; // seconds; a shorter step moves nothing
 inline constexpr float kLongestStep = 1e3f;
 

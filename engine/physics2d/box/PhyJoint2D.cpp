@@ -18,11 +18,11 @@ namespace kivo::physics2d {
 namespace {
 
 // More than the length of any spring, but finite, because Box2D divides the remaining length by the time of the step.
-constexpr float kLongestSpring = 4 * kFarthest;
+constexpr float kLongestSpring = 4 * kMaxCoordinate;
 
 bool IsWithinLimits(const JointLimit &limit, const JointMotor &motor) {
-    return IsWithin(limit.lower, kFarthest) && IsWithin(limit.upper, kFarthest) && IsWithin(motor.speed, kFastest) &&
-           IsAmount(motor.strength, kStrongest);
+    return IsWithin(limit.lower, kMaxCoordinate) && IsWithin(limit.upper, kMaxCoordinate) &&
+           IsWithin(motor.speed, kMaxVelocity) && IsAmount(motor.strength, kMaxForce);
 }
 
 // Creates the Box2D joint for each kind. Returns null if a number is invalid.
@@ -39,7 +39,7 @@ struct JointMaker {
     }
 
     b2Joint *operator()(const DistanceJoint &joint) const {
-        if (!IsAmount(joint.length, kFarthest) || !IsAmount(joint.frequency, 1e4f) ||
+        if (!IsAmount(joint.length, kMaxCoordinate) || !IsAmount(joint.frequency, 1e4f) ||
             !IsAmount(joint.dampingRatio, 1e4f))
             return nullptr;
         auto def = Begin<b2DistanceJointDef>();
@@ -65,7 +65,7 @@ struct JointMaker {
     }
 
     b2Joint *operator()(const FrictionJoint &joint) const {
-        if (!IsAmount(joint.maxForce, kStrongest) || !IsAmount(joint.maxTorque, kStrongest)) return nullptr;
+        if (!IsAmount(joint.maxForce, kMaxForce) || !IsAmount(joint.maxTorque, kMaxForce)) return nullptr;
         auto def = Begin<b2FrictionJointDef>();
         def.maxForce = joint.maxForce;
         def.maxTorque = joint.maxTorque;
@@ -73,7 +73,7 @@ struct JointMaker {
     }
 
     b2Joint *operator()(const PrismaticJoint &joint) const {
-        const bool hasAxis = IsWithin(joint.axis, kFarthest) && ToBox(joint.axis).Length() > b2_epsilon;
+        const bool hasAxis = IsWithin(joint.axis, kMaxCoordinate) && ToBox(joint.axis).Length() > b2_epsilon;
         if (!hasAxis || !IsWithin(joint.referenceAngle, kLargestFactor) || !IsWithinLimits(joint.limit, joint.motor) ||
             joint.limit.lower > joint.limit.upper)
             return nullptr;
@@ -125,7 +125,7 @@ bool PhyJoint2D::Make() {
     return true;
 }
 
-void PhyJoint2D::Renew() {
+void PhyJoint2D::Recreate() {
     scene_.GetWorld().DestroyJoint(joint_);
     Make();
 }
@@ -155,7 +155,7 @@ float PhyJoint2D::GetStrain() const {
     }
 }
 
-void PhyJoint2D::GiveWay() {
+void PhyJoint2D::Break() {
     constexpr const char *names[] = {"distance", "revolute", "friction", "prismatic"};
     const Vector2 place = (def_.b->GetBodyType() == BodyType::Dynamic ? def_.b : def_.a)->GetPosition();
     common::LogWarning("Joints contradict each other: the %s joint of the objects %u and %u, at (%g, %g), has ended",
@@ -165,7 +165,7 @@ void PhyJoint2D::GiveWay() {
 
 PhyJoint2D *PhyJoint2D::Of(b2Joint &joint) { return reinterpret_cast<PhyJoint2D *>(joint.GetUserData().pointer); }
 
-void PhyJoint2D::Forget(b2Joint &joint) {
+void PhyJoint2D::DetachJoint(b2Joint &joint) {
     if (PhyJoint2D *owner = Of(joint)) owner->joint_ = nullptr;
     joint.GetUserData().pointer = 0;
 }
@@ -173,7 +173,7 @@ void PhyJoint2D::Forget(b2Joint &joint) {
 bool PhyJoint2D::Destroy() {
     b2Joint *joint = joint_;
     if (!joint) return false;
-    Forget(*joint);
+    DetachJoint(*joint);
     scene_.DestroyJoint(*joint);
     return true;
 }

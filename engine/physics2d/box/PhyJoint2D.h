@@ -15,7 +15,7 @@ public:
     // Returns null if the joint has been destroyed, and only waits for the end of a step.
     static PhyJoint2D *Of(b2Joint &joint);
     // Called when Box2D destroys the joint together with one of its bodies.
-    static void Forget(b2Joint &joint);
+    static void DetachJoint(b2Joint &joint);
 
     PhyJoint2D(PhyScene2D &scene, const JointDef &def) : scene_(scene), def_(def) {}
     ~PhyJoint2D() override { Destroy(); }
@@ -23,11 +23,11 @@ public:
 
     // Recreates the Box2D joint, because it is built for the masses of its bodies and remembers the impulses of the
     // last step. Not during a step.
-    void Renew();
+    void Recreate();
     // How far the bodies are from where the joint should hold them, in units and radians.
     float GetStrain() const;
     // Logs a warning and destroys the joint. Not during a step.
-    void GiveWay();
+    void Break();
 
 private:
     bool Make();

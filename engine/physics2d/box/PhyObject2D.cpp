@@ -13,9 +13,9 @@
 
 namespace kivo::physics2d {
 
-// How far a center of mass moves in a step. Up to kCalmWay, the object is calm. If joints throw it further than
-// kWildWay in kCalm steps in a row, it will never come to rest.
-constexpr float kCalmWay = 2 * b2_maxTranslation, kWildWay = 1000;
+// How far a center of mass moves in a step. Up to kMaxStableMovement, the object is stable. If joints throw it further
+// than kMinUnstableMovement for kStableSteps in a row, it will never come to rest.
+constexpr float kMaxStableMovement = 2 * b2_maxTranslation, kMinUnstableMovement = 1000;
 
 PhyObject2D::PhyObject2D(PhySys2D &system, uint32_t id, ShapePtr shape)
     : system_(system), id_(id), shape_(std::move(shape)) {
@@ -30,19 +30,19 @@ void PhyObject2D::Release() {
     if (std::exchange(isReleased_, true)) return;
     const auto held = shared_from_this();
     link_.Detach();
-    Settle();
+    ApplyPendingChanges();
 }
 
-void PhyObject2D::Settle() {
-    if (scene_ && scene_->IsStepping()) return scene_->SettleAfterStep(*this);
+void PhyObject2D::ApplyPendingChanges() {
+    if (scene_ && scene_->IsStepping()) return scene_->ApplyChangesAfterStep(*this);
     if (!isReleased_) {
-        const Waiting waiting = std::exchange(waiting_, {});
-        const bool isAnew = waiting.place || (body_ && body_->GetType() != bodyDef_.type);
+        const PendingChanges pending = std::exchange(pendingChanges_, {});
+        const bool isReset = pending.place || (body_ && body_->GetType() != bodyDef_.type);
         SetBodyType(GetBodyType());
-        if (isAnew && waiting.velocity) SetLinearVelocity(*waiting.velocity);
-        if (isAnew && waiting.spin) SetAngularVelocity(*waiting.spin);
-        if (waiting.place) Place();
-        if (waiting.filter) UpdateFilter();
+        if (isReset && pending.velocity) SetLinearVelocity(*pending.velocity);
+        if (isReset && pending.spin) SetAngularVelocity(*pending.spin);
+        if (pending.place) Place();
+        if (pending.filter) UpdateFilter();
         SetSensor(IsSensor());
         UpdateMass();
         return SetActive(isActive_);
@@ -58,7 +58,7 @@ void PhyObject2D::AddToWorld(PhyScene2D &scene) {
     scene_ = &scene;
     body_ = scene.GetWorld().CreateBody(&bodyDef_);
     isActive_ = true;
-    waiting_ = {};
+    pendingChanges_ = {};
     trail_ = {};
     AddFixture(shape_.get(), density_);
 }
@@ -73,7 +73,7 @@ bool PhyObject2D::CanRebuild() const { return body_ && !IsStepping(); }
 
 void PhyObject2D::UpdateMass() {
     if (!body_) return;
-    if (scene_->IsStepping()) return scene_->SettleAfterStep(*this);
+    if (scene_->IsStepping()) return scene_->ApplyChangesAfterStep(*this);
     body_->SetFixedRotation(bodyDef_.fixedRotation);
     b2MassData sum{0, b2Vec2_zero, 0};
     thickness_ = kLargestShape, reach_ = 0;
@@ -85,7 +85,7 @@ void PhyObject2D::UpdateMass() {
         fixture.live->GetShape()->ComputeMass(&part, fixture.density);
         sum = {sum.mass + part.mass, sum.center + part.mass * part.center, sum.I + part.I};
     }
-    if (sum.mass < kLightest) {
+    if (sum.mass < kMinMass) {
         sum = {1, b2Vec2_zero, 0};
     } else {
         sum.center *= 1 / sum.mass;
@@ -95,29 +95,29 @@ void PhyObject2D::UpdateMass() {
     }
     inertia_ = bodyDef_.fixedRotation ? 0 : sum.I - sum.mass * sum.center.LengthSquared();
     body_->SetMassData(&sum);
-    if (std::exchange(joinedMass_, body_->GetMass()) != body_->GetMass()) RenewJoints();
+    if (std::exchange(joinedMass_, body_->GetMass()) != body_->GetMass()) RecreateJoints();
 }
 
-void PhyObject2D::RenewJoints() {
+void PhyObject2D::RecreateJoints() {
     for (b2JointEdge *edge = body_->GetJointList(); edge;) {
         PhyJoint2D *joint = PhyJoint2D::Of(*edge->joint);
         edge = edge->next;
-        if (joint) joint->Renew();
+        if (joint) joint->Recreate();
     }
 }
 
 void PhyObject2D::SetBodyType(BodyType type) {
     bodyDef_.type = b2BodyType(type);
     if (!body_ || body_->GetType() == bodyDef_.type) return;
-    if (scene_->IsStepping()) return scene_->SettleAfterStep(*this);
+    if (scene_->IsStepping()) return scene_->ApplyChangesAfterStep(*this);
     WakeAround();
-    trail_ = {}; // so that BringBack does not return it to an earlier position
+    trail_ = {}; // so that RestoreStablePose does not return it to an earlier position
     body_->SetType(bodyDef_.type);
     UpdateMass();
-    scene_->DeliverEnds();
+    scene_->ReportEndedContacts();
 }
 
-float PhyObject2D::GetLeap(float seconds) const {
+float PhyObject2D::GetTunnelingDistance(float seconds) const {
     const float speed = body_->GetLinearVelocity().Length() + std::abs(body_->GetAngularVelocity()) * reach_;
     const float way = speed * seconds;
     return way > thickness_ ? way : 0;
@@ -126,19 +126,19 @@ float PhyObject2D::GetLeap(float seconds) const {
 void PhyObject2D::BeginStep() {
     trail_.before = {body_->GetPosition(), body_->GetAngle()};
     trail_.centre = body_->GetWorldCenter();
-    if (IsCalm()) trail_.home = trail_.before;
+    if (IsStable()) trail_.home = trail_.before;
 }
 
 bool PhyObject2D::EndStep() {
     const float way = b2Distance(body_->GetWorldCenter(), trail_.centre);
-    trail_.calmSteps = way <= kCalmWay ? std::min(trail_.calmSteps + 1, kCalm) : 0;
-    trail_.wildSteps = way <= kWildWay ? 0 : trail_.wildSteps + 1;
+    trail_.stableSteps = way <= kMaxStableMovement ? std::min(trail_.stableSteps + 1, kStableSteps) : 0;
+    trail_.unstableSteps = way <= kMinUnstableMovement ? 0 : trail_.unstableSteps + 1;
     return body_->GetLinearVelocity().IsValid() && std::isfinite(body_->GetAngle() + body_->GetAngularVelocity()) &&
-           (IsCalm() || (IsWithin(GetPosition(), kFarthest) && trail_.wildSteps < kCalm));
+           (IsStable() || (IsWithin(GetPosition(), kMaxCoordinate) && trail_.unstableSteps < kStableSteps));
 }
 
-void PhyObject2D::BringBack() {
-    const Stand home = std::exchange(trail_, {}).home;
+void PhyObject2D::RestoreStablePose() {
+    const Pose home = std::exchange(trail_, {}).home;
     body_->SetTransform(home.position, home.angle);
     // Box2D resets the velocity of a body that becomes static, and removes the contacts whenever the type changes. The
     // contacts have to go, too, because their impulses may not be numbers. The body may be static already, so it
@@ -147,13 +147,13 @@ void PhyObject2D::BringBack() {
     body_->SetType(b2_staticBody);
     body_->SetType(bodyDef_.type);
     UpdateMass();
-    RenewJoints();
+    RecreateJoints();
 }
 
 void PhyObject2D::Place() {
     if (!body_) return;
-    waiting_.place = scene_->IsStepping();
-    if (waiting_.place) return scene_->SettleAfterStep(*this);
+    pendingChanges_.place = scene_->IsStepping();
+    if (pendingChanges_.place) return scene_->ApplyChangesAfterStep(*this);
     if (body_->GetPosition() == bodyDef_.position && body_->GetAngle() == bodyDef_.angle) return;
     WakeAround();
     isPlaced_ = body_->GetContactList();
@@ -176,7 +176,7 @@ void PhyObject2D::WakeAround() {
 }
 
 bool PhyObject2D::SetPosition(const Vector2 &position) {
-    if (!IsWithin(position, kFarthest)) return false;
+    if (!IsWithin(position, kMaxCoordinate)) return false;
     bodyDef_.position = ToBox(position);
     Place();
     return true;
@@ -220,10 +220,10 @@ void PhyObject2D::SetActive(bool active) {
     if (!body_) return;
     isActive_ = active;
     if (body_->IsEnabled() == active) return;
-    if (scene_->IsStepping()) return scene_->SettleAfterStep(*this);
+    if (scene_->IsStepping()) return scene_->ApplyChangesAfterStep(*this);
     body_->SetEnabled(active);
     WakeAround();
-    scene_->DeliverEnds();
+    scene_->ReportEndedContacts();
 }
 
 void PhyObject2D::SetSleeping(bool sleeping) {
@@ -233,11 +233,11 @@ void PhyObject2D::SetSleeping(bool sleeping) {
 // --- motion
 
 bool PhyObject2D::SetLinearVelocity(const Vector2 &velocity) {
-    if (!IsWithin(velocity, kFastest)) return false;
+    if (!IsWithin(velocity, kMaxVelocity)) return false;
     if (body_) body_->SetLinearVelocity(ToBox(velocity));
     if (IsStepping()) {
-        waiting_.velocity = velocity;
-        scene_->SettleAfterStep(*this);
+        pendingChanges_.velocity = velocity;
+        scene_->ApplyChangesAfterStep(*this);
     }
     return true;
 }
@@ -245,45 +245,45 @@ bool PhyObject2D::SetLinearVelocity(const Vector2 &velocity) {
 Vector2 PhyObject2D::GetLinearVelocity() const { return FromBox(body_ ? body_->GetLinearVelocity() : b2Vec2_zero); }
 
 bool PhyObject2D::SetAngularVelocity(float velocity) {
-    if (!IsWithin(velocity, kFastest)) return false;
+    if (!IsWithin(velocity, kMaxVelocity)) return false;
     if (body_) body_->SetAngularVelocity(velocity);
     if (IsStepping()) {
-        waiting_.spin = velocity;
-        scene_->SettleAfterStep(*this);
+        pendingChanges_.spin = velocity;
+        scene_->ApplyChangesAfterStep(*this);
     }
     return true;
 }
 
-bool PhyObject2D::Bears(float turn, float bound) const {
-    return IsWithin(turn, GetMass() > 0 && inertia_ > 0 ? std::min(bound * inertia_, kStrongest) : kStrongest);
+bool PhyObject2D::IsPushWithinLimit(float turn, float bound) const {
+    return IsWithin(turn, GetMass() > 0 && inertia_ > 0 ? std::min(bound * inertia_, kMaxForce) : kMaxForce);
 }
 
-bool PhyObject2D::Bears(const Vector2 &push, const Vector2 &point, float bound) const {
-    if (!IsWithin(push, kStrongest) || !IsWithin(point, kFarthest)) return false;
+bool PhyObject2D::IsPushWithinLimit(const Vector2 &push, const Vector2 &point, float bound) const {
+    if (!IsWithin(push, kMaxForce) || !IsWithin(point, kMaxCoordinate)) return false;
     return GetMass() == 0 || (IsWithin(push, bound * GetMass()) &&
-                              Bears(b2Cross(ToBox(point) - body_->GetWorldCenter(), ToBox(push)), bound));
+                              IsPushWithinLimit(b2Cross(ToBox(point) - body_->GetWorldCenter(), ToBox(push)), bound));
 }
 
 bool PhyObject2D::ApplyLinearImpulse(const Vector2 &impulse, const Vector2 &point) {
-    if (!Bears(impulse, point, kFastest)) return false;
+    if (!IsPushWithinLimit(impulse, point, kMaxVelocity)) return false;
     if (body_) body_->ApplyLinearImpulse(ToBox(impulse), ToBox(point), true);
     return true;
 }
 
 bool PhyObject2D::ApplyForce(const Vector2 &force, const Vector2 &point) {
-    if (!Bears(force, point, kHardest)) return false;
+    if (!IsPushWithinLimit(force, point, kMaxAcceleration)) return false;
     if (body_) body_->ApplyForce(ToBox(force), ToBox(point), true);
     return true;
 }
 
 bool PhyObject2D::ApplyAngularImpulse(float impulse) {
-    if (!Bears(impulse, kFastest)) return false;
+    if (!IsPushWithinLimit(impulse, kMaxVelocity)) return false;
     if (body_) body_->ApplyAngularImpulse(impulse, true);
     return true;
 }
 
 bool PhyObject2D::ApplyTorque(float torque) {
-    if (!Bears(torque, kHardest)) return false;
+    if (!IsPushWithinLimit(torque, kMaxAcceleration)) return false;
     if (body_) body_->ApplyTorque(torque, true);
     return true;
 }
@@ -304,8 +304,8 @@ void PhyObject2D::UpdateFilter() {
     WakeAround();
     // The contact filter may have called this. Box2D then forgets which other contacts it has to filter again, so
     // repeat this after the step.
-    waiting_.filter = scene_->IsStepping();
-    if (waiting_.filter) scene_->SettleAfterStep(*this);
+    pendingChanges_.filter = scene_->IsStepping();
+    if (pendingChanges_.filter) scene_->ApplyChangesAfterStep(*this);
 }
 
 bool PhyObject2D::SetDensity(float density) {
@@ -345,7 +345,7 @@ void PhyObject2D::UpdateSurface() {
 void PhyObject2D::SetSensor(bool sensor) {
     fixtureDef_.isSensor = sensor;
     if (!body_) return;
-    if (scene_->IsStepping()) return scene_->SettleAfterStep(*this);
+    if (scene_->IsStepping()) return scene_->ApplyChangesAfterStep(*this);
     if (std::ranges::any_of(fixtures_, [&](const Fixture &own) { return own.live->IsSensor() != sensor; }))
         WakeAround();
     for (const Fixture &fixture : fixtures_) fixture.live->SetSensor(sensor);
@@ -382,7 +382,7 @@ bool PhyObject2D::DestroyFixture(uint16_t index) {
     body_->DestroyFixture(fixtures_[index].live);
     fixtures_.erase(fixtures_.begin() + index);
     UpdateMass();
-    scene_->DeliverEnds();
+    scene_->ReportEndedContacts();
     return true;
 }
 

@@ -27,9 +27,9 @@ public:
     void AddToWorld(PhyScene2D &scene);
     void RemoveFromWorld();
     // Does what had to wait for the end of a step: applies settings to the simulated body, or deletes the object.
-    void Settle();
+    void ApplyPendingChanges();
     // Returns how far the object moves in `seconds`, or 0 if that is less than its thickness.
-    float GetLeap(float seconds) const;
+    float GetTunnelingDistance(float seconds) const;
     // Whether a script moves the object, by its velocity or by its position, so that nothing can stop it.
     bool IsDriven() const {
         return body_->GetType() == b2_kinematicBody || (body_->GetType() == b2_staticBody && isPlaced_);
@@ -39,9 +39,9 @@ public:
     void BeginStep();
     bool EndStep();
     // Whether the joints have not thrown the object around lately.
-    bool IsCalm() const { return trail_.calmSteps == kCalm; }
-    // Moves the object to where it was last calm, and stops it. Call DeliverEnds afterwards.
-    void BringBack();
+    bool IsStable() const { return trail_.stableSteps == kStableSteps; }
+    // Moves the object to where it was last stable, and stops it. Call ReportEndedContacts afterwards.
+    void RestoreStablePose();
     PhyScene2D *GetScene() const { return scene_; }
     b2Body *GetBody() const { return body_; }
     const b2Shape &GetShape() const { return *shape_; }
@@ -109,20 +109,20 @@ private:
         float density;
     };
 
-    struct Stand {
+    struct Pose {
         b2Vec2 position;
         float angle;
     };
     // The recent movement, while there are joints that might throw the object around.
-    static constexpr int kCalm = 30; // parts of steps
+    static constexpr int kStableSteps = 30; // parts of steps
     struct Trail {
-        Stand before, home;                   // at the start of the step, and when it was last calm
-        b2Vec2 centre;                        // center of mass at the start of the step
-        int calmSteps = kCalm, wildSteps = 0; // in a row
+        Pose before, home;                                 // at the start of the step, and when it was last stable
+        b2Vec2 centre;                                     // center of mass at the start of the step
+        int stableSteps = kStableSteps, unstableSteps = 0; // in a row
     };
 
     // Changes that wait for the end of a step, unless a comparison of the simulated body with the settings shows them.
-    struct Waiting {
+    struct PendingChanges {
         bool place = false, filter = false;
         // These two are set again after a change of type or position. Otherwise contacts may have changed them since.
         std::optional<Vector2> velocity;
@@ -136,13 +136,13 @@ private:
     // to move.
     void WakeAround();
     void UpdateMass();
-    void RenewJoints();
+    void RecreateJoints();
     void UpdateFilter();
     void UpdateSurface();
     bool AddFixture(const b2Shape *shape, float density);
     // Whether the push changes the velocity, or its rate of change, by no more than `bound`.
-    bool Bears(const Vector2 &push, const Vector2 &point, float bound) const;
-    bool Bears(float turn, float bound) const;
+    bool IsPushWithinLimit(const Vector2 &push, const Vector2 &point, float bound) const;
+    bool IsPushWithinLimit(float turn, float bound) const;
 
     PhySys2D &system_;
     const uint32_t id_;
@@ -158,7 +158,7 @@ private:
     b2Body *body_ = nullptr;
     bool isActive_ = false; // as last set; the body follows after the step
     bool isPlaced_ = false; // others were near when its position was last set
-    Waiting waiting_;
+    PendingChanges pendingChanges_;
     std::vector<Fixture> fixtures_;
     float joinedMass_ = 0; // mass for which the joints were created
     float inertia_ = 0;    // about the center of mass; 0 if it does not rotate

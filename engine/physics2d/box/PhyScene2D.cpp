@@ -52,7 +52,7 @@ void PhyScene2D::End() {
 }
 
 bool PhyScene2D::SetGravity(const Vector2 &gravity) {
-    if (!IsWithin(gravity, kHardest)) return false;
+    if (!IsWithin(gravity, kMaxAcceleration)) return false;
     if (ToBox(gravity) == world_.GetGravity()) return true;
     world_.SetGravity(ToBox(gravity));
     for (b2Body *body = world_.GetBodyList(); body; body = body->GetNext()) body->SetAwake(true);
@@ -92,7 +92,7 @@ bool PhyScene2D::RemoveObject(IPhyObject2D *object) {
     }
     objects_.erase(object->GetId());
     static_cast<PhyObject2D *>(object)->RemoveFromWorld();
-    DeliverEnds();
+    ReportEndedContacts();
     return true;
 }
 
@@ -109,7 +109,7 @@ void PhyScene2D::DestroyJoint(b2Joint &joint) {
     for (b2Fixture *fixture = body.GetFixtureList(); fixture; fixture = fixture->GetNext()) fixture->Refilter();
 }
 
-void PhyScene2D::SayGoodbye(b2Joint *joint) { PhyJoint2D::Forget(*joint); }
+void PhyScene2D::SayGoodbye(b2Joint *joint) { PhyJoint2D::DetachJoint(*joint); }
 
 IColResult2D *PhyScene2D::SweepTest(IPhyObject2D &object, const Vector2 &from, const Vector2 &to, uint16_t filter,
                                     uint16_t group) {
@@ -129,7 +129,7 @@ bool PhyScene2D::Step(float seconds) {
     // takes a minute.
     const int parts = seconds > 1 ? 1 : int(std::clamp(std::ceil(seconds / kLongestPart - 0.1f), 1.f, kMostParts));
     // Only once for all parts: otherwise a body that has stopped at a plank would be pushed through it by those behind.
-    FollowTheFastest(seconds / float(parts));
+    MarkBullets(seconds / float(parts));
     touched_.clear();
     for (int i = 0; i < parts && !isReleased_; ++i) StepPart(seconds / float(parts));
     world_.ClearForces();
@@ -146,34 +146,35 @@ void PhyScene2D::StepPart(float seconds) {
 
     const bool mustEnd = isReleased_;
     for (b2Joint *joint : std::exchange(endedJoints_, {})) DestroyJoint(*joint);
-    if (hasJoints) BringBackTheLost();
-    for (const ObjectPtr &object : std::exchange(unsettled_, {})) object->Settle();
+    if (hasJoints) RestoreDivergedObjects();
+    for (const ObjectPtr &object : std::exchange(changedObjects_, {})) object->ApplyPendingChanges();
     if (mustEnd) End();
 }
 
 // Marks the fastest bodies as bullets. Box2D does not check the paths of two dynamic bodies for collisions unless one
 // of them is a bullet, so a ball would pass through a flipper. Each hit of a bullet costs a search through all
 // contacts. So if many sparks fly, only the fastest are marked, because marking all of them took seconds.
-void PhyScene2D::FollowTheFastest(float seconds) {
+void PhyScene2D::MarkBullets(float seconds) {
     constexpr size_t kLooks = 100'000;
-    leaps_.clear();
+    fastBodies_.clear();
     for (const auto &[id, object] : objects_) {
         object->GetBody()->SetBullet(false);
-        if (const float leap = object->GetLeap(seconds); leap > 0) leaps_.emplace_back(leap, object->GetBody());
+        if (const float distance = object->GetTunnelingDistance(seconds); distance > 0)
+            fastBodies_.emplace_back(distance, object->GetBody());
     }
-    const size_t most = kLooks / (leaps_.size() + size_t(world_.GetContactCount()) + 1);
-    if (leaps_.size() > most) {
-        std::ranges::nth_element(leaps_, leaps_.begin() + ptrdiff_t(most), std::greater(), &Leap::first);
-        leaps_.resize(most);
+    const size_t most = kLooks / (fastBodies_.size() + size_t(world_.GetContactCount()) + 1);
+    if (fastBodies_.size() > most) {
+        std::ranges::nth_element(fastBodies_, fastBodies_.begin() + ptrdiff_t(most), std::greater(), &FastBody::first);
+        fastBodies_.resize(most);
     }
-    for (const auto &[leap, body] : leaps_) body->SetBullet(true);
+    for (const auto &[distance, body] : fastBodies_) body->SetBullet(true);
 }
 
-void PhyScene2D::SettleAfterStep(PhyObject2D &object) { unsettled_.push_back(object.shared_from_this()); }
+void PhyScene2D::ApplyChangesAfterStep(PhyObject2D &object) { changedObjects_.push_back(object.shared_from_this()); }
 
 // If joints contradict each other, Box2D's correction of positions can diverge. The infinite values then spoil even
 // bodies without mass (0 times infinity), and all that are joined to them.
-void PhyScene2D::BringBackTheLost() {
+void PhyScene2D::RestoreDivergedObjects() {
     std::vector<PhyObject2D *> torn;
     for (const auto &[id, object] : objects_)
         if (!object->EndStep()) torn.push_back(object);
@@ -182,18 +183,18 @@ void PhyScene2D::BringBackTheLost() {
     for (size_t i = 0; i < torn.size(); ++i) {
         for (b2JointEdge *edge = torn[i]->GetBody()->GetJointList(); edge; edge = edge->next) {
             PhyObject2D &other = PhyObject2D::Of(*edge->other);
-            if (!other.IsCalm() && std::ranges::find(torn, &other) == torn.end()) torn.push_back(&other);
+            if (!other.IsStable() && std::ranges::find(torn, &other) == torn.end()) torn.push_back(&other);
         }
     }
-    for (PhyObject2D *object : torn) object->BringBack();
-    if (PhyJoint2D *joint = FindContradiction(torn)) joint->GiveWay();
-    DeliverEnds();
+    for (PhyObject2D *object : torn) object->RestoreStablePose();
+    if (PhyJoint2D *joint = FindConflictingJoint(torn)) joint->Break();
+    ReportEndedContacts();
 }
 
 // Returns the joint that has to end, because the same joints would diverge again. Without a prismatic joint they do
 // not, so these come first. The other bodies are back where their joints hold, so the strain shows which joint is the
 // cause.
-PhyJoint2D *PhyScene2D::FindContradiction(std::span<PhyObject2D *const> torn) {
+PhyJoint2D *PhyScene2D::FindConflictingJoint(std::span<PhyObject2D *const> torn) {
     PhyJoint2D *worst = nullptr;
     std::tuple<bool, bool, float> most;
     for (const PhyObject2D *object : torn) {
@@ -218,7 +219,7 @@ bool PhyScene2D::ShouldCollide(b2Fixture *a, b2Fixture *b) {
 
 // Whether other shapes of the two bodies touch as well. Both bodies list the contact, and one may have thousands of
 // contacts, so search both lists at once.
-static bool TouchElsewhere(const b2Contact &contact) {
+static bool HaveOtherContacts(const b2Contact &contact) {
     const b2Body *a = contact.GetFixtureA()->GetBody(), *b = contact.GetFixtureB()->GetBody();
     const auto isOther = [&](const b2ContactEdge &edge, const b2Body *body) {
         return edge.contact != &contact && edge.other == body && edge.contact->IsTouching();
@@ -230,7 +231,7 @@ static bool TouchElsewhere(const b2Contact &contact) {
 }
 
 void PhyScene2D::BeginContact(b2Contact *contact) {
-    if (listener_ && !TouchElsewhere(*contact))
+    if (listener_ && !HaveOtherContacts(*contact))
         listener_->OnBeginContact(PhyObject2D::Of(*contact->GetFixtureA()), PhyObject2D::Of(*contact->GetFixtureB()));
 }
 
@@ -243,7 +244,7 @@ static b2Vec2 GetNormal(const b2Contact &contact, const b2Body &from) {
 
 // Whether a body cannot move in this direction, because something static or kinematic is in the way, directly or behind
 // a row of other bodies.
-static bool IsHeld(const b2Body &pushed, const b2Vec2 &way) {
+static bool IsBlocked(const b2Body &pushed, const b2Vec2 &way) {
     std::vector<const b2Body *> row{&pushed};
     for (size_t i = 0; i < row.size(); ++i) {
         for (const b2ContactEdge *edge = row[i]->GetContactList(); edge; edge = edge->next) {
@@ -265,7 +266,7 @@ static void LimitPush(b2Contact &contact, const b2Body &press, const b2Body &pus
     contact.GetWorldManifold(&world);
     const float excess = -*std::min_element(world.separations, world.separations + manifold.pointCount) - kDeepestPush;
     const b2Vec2 way = GetNormal(contact, press);
-    if (excess <= 0 || b2Dot(way, gravity) < -0.7f * gravity.Length() || !IsHeld(pushed, way)) return;
+    if (excess <= 0 || b2Dot(way, gravity) < -0.7f * gravity.Length() || !IsBlocked(pushed, way)) return;
     const bool isOfB = manifold.type == b2Manifold::e_faceB; // whether localPoint is on the surface of B
     const b2Body &body = *(isOfB ? contact.GetFixtureB() : contact.GetFixtureA())->GetBody();
     manifold.localPoint += (isOfB ? excess : -excess) * body.GetLocalVector(world.normal);
@@ -279,19 +280,19 @@ void PhyScene2D::PreSolve(b2Contact *contact, const b2Manifold *) {
 }
 
 void PhyScene2D::EndContact(b2Contact *contact) {
-    if (!listener_ || TouchElsewhere(*contact)) return;
+    if (!listener_ || HaveOtherContacts(*contact)) return;
     PhyObject2D &a = PhyObject2D::Of(*contact->GetFixtureA()), &b = PhyObject2D::Of(*contact->GetFixtureB());
     if (isStepping_)
         listener_->OnEndContact(a, b);
     else
-        ends_.emplace_back(a.shared_from_this(), b.shared_from_this());
+        endedContacts_.emplace_back(a.shared_from_this(), b.shared_from_this());
 }
 
-void PhyScene2D::DeliverEnds() {
+void PhyScene2D::ReportEndedContacts() {
     const auto held = shared_from_this();
-    while (!ends_.empty()) {
-        const auto [a, b] = std::move(ends_.front());
-        ends_.pop_front();
+    while (!endedContacts_.empty()) {
+        const auto [a, b] = std::move(endedContacts_.front());
+        endedContacts_.pop_front();
         if (listener_) listener_->OnEndContact(*a, *b);
     }
 }

@@ -27,10 +27,10 @@ public:
 
     // Called by the objects and joints of the scene.
     b2World &GetWorld() { return world_; }
-    void SettleAfterStep(PhyObject2D &object);
+    void ApplyChangesAfterStep(PhyObject2D &object);
     void DestroyJoint(b2Joint &joint);
     // Reports ended contacts. The callbacks may delete the caller.
-    void DeliverEnds();
+    void ReportEndedContacts();
 
     void Release() override;
     bool SetGravity(const Vector2 &gravity) override;
@@ -55,12 +55,12 @@ public:
 
 private:
     using ObjectPtr = std::shared_ptr<PhyObject2D>;
-    using Leap = std::pair<float, b2Body *>;
+    using FastBody = std::pair<float, b2Body *>;
     bool RefusesChanges() const;
     void StepPart(float seconds);
-    void FollowTheFastest(float seconds);
-    void BringBackTheLost();
-    static PhyJoint2D *FindContradiction(std::span<PhyObject2D *const> torn);
+    void MarkBullets(float seconds);
+    void RestoreDivergedObjects();
+    static PhyJoint2D *FindConflictingJoint(std::span<PhyObject2D *const> torn);
     void End();
 
     bool ShouldCollide(b2Fixture *a, b2Fixture *b) override;
@@ -80,10 +80,10 @@ private:
     bool isStepping_ = false;
     bool isReleased_ = false;
 
-    std::deque<std::pair<ObjectPtr, ObjectPtr>> ends_; // ended contacts that have not been reported yet
-    std::vector<ObjectPtr> unsettled_;                 // these two wait for the end of the step
+    std::deque<std::pair<ObjectPtr, ObjectPtr>> endedContacts_; // not reported yet
+    std::vector<ObjectPtr> changedObjects_;                     // these two wait for the end of the step
     std::vector<b2Joint *> endedJoints_;
-    std::vector<Leap> leaps_;                         // fast objects, with their movement in a part of this step
+    std::vector<FastBody> fastBodies_;                // with their movement in a part of this step
     std::set<std::pair<uint32_t, uint32_t>> touched_; // pairs of ids that this step has reported
 };
 

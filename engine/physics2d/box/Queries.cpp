@@ -12,20 +12,21 @@ namespace kivo::physics2d {
 
 namespace {
 
-// CastRay calls `hear` for each fixture on the ray. `hear` returns the fraction at which to cut off the ray, or kGoOn.
-constexpr float kGoOn = -1;
+// CastRay calls `report` for each fixture on the ray. `report` returns the fraction at which to cut off the ray, or
+// kIgnoreFixture.
+constexpr float kIgnoreFixture = -1;
 
-template <class Hear>
-void CastRay(const b2World &world, const Vector2 &from, const Vector2 &to, uint16_t filter, Hear hear) {
+template <class Report>
+void CastRay(const b2World &world, const Vector2 &from, const Vector2 &to, uint16_t filter, Report report) {
     struct Callback final : b2RayCastCallback {
-        Callback(uint16_t filter, Hear &hear) : filter(filter), hear(hear) {}
+        Callback(uint16_t filter, Report &report) : filter(filter), report(report) {}
         float ReportFixture(b2Fixture *fixture, const b2Vec2 &point, const b2Vec2 &normal, float fraction) override {
-            if (!(fixture->GetFilterData().categoryBits & filter)) return kGoOn;
-            return hear(PhyObject2D::Of(*fixture), point, normal, fraction);
+            if (!(fixture->GetFilterData().categoryBits & filter)) return kIgnoreFixture;
+            return report(PhyObject2D::Of(*fixture), point, normal, fraction);
         }
         uint16_t filter;
-        Hear &hear;
-    } callback(filter, hear);
+        Report &report;
+    } callback(filter, report);
     if (filter && b2DistanceSquared(ToBox(from), ToBox(to)) > 0) world.RayCast(&callback, ToBox(from), ToBox(to));
 }
 
@@ -84,7 +85,7 @@ bool Queries::Begin(const Vector2 &from, const Vector2 &to) {
     result_.hit = false;
     result_.fraction = 1;
     result_.objects.clear();
-    return IsWithin(from, kFarthest) && IsWithin(to, kFarthest);
+    return IsWithin(from, kMaxCoordinate) && IsWithin(to, kMaxCoordinate);
 }
 
 IColResult2D *Queries::HitByRay(const Vector2 &from, const Vector2 &to, uint16_t filter) {
@@ -100,7 +101,7 @@ IColResult2D *Queries::HitByRay(const Vector2 &from, const Vector2 &to, uint16_t
         // hit has to stay the last.
         const auto place = std::ranges::upper_bound(crossings_, fraction, std::greater(), &Crossing::fraction);
         crossings_.insert(place, {fraction, &object});
-        return kGoOn;
+        return kIgnoreFixture;
     });
     for (const Crossing &crossing : crossings_) result_.objects.push_back(crossing.object);
     result_.hit = !crossings_.empty();

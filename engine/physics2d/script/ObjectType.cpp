@@ -86,39 +86,39 @@ void Checking(Object &self, T value) {
 // Outside a scene, there is no simulated body that could keep the value. Warns about that, unless a new body starts
 // with it anyway.
 template <class T>
-void TellIfLost(const Object &self, const char *name, const T &value, const T &fresh = {}) {
+void WarnOutsideScene(const Object &self, const char *name, const T &value, const T &fresh = {}) {
     if (!self.IsInScene() && value != fresh) WarnAuthor("%s has no effect: the object is not in a scene", name);
 }
 
 template <auto apply, Literal name>
 void Push(Object &self, float strength) {
     Require((self.*apply)(strength));
-    TellIfLost(self, name.text, strength);
+    WarnOutsideScene(self, name.text, strength);
 }
 
 void SetLinearVelocity(Object &self, VectorArg velocity) {
     Require(self.SetLinearVelocity(velocity));
-    TellIfLost(self, "linear_velocity", velocity.value);
+    WarnOutsideScene(self, "linear_velocity", velocity.value);
 }
 
 void SetActive(Object &self, bool active) {
-    TellIfLost(self, "active", active, true);
+    WarnOutsideScene(self, "active", active, true);
     self.SetActive(active); // a callback may delete it
 }
 
 void SetSleeping(Object &self, bool sleeping) {
     self.SetSleeping(sleeping);
-    TellIfLost(self, "sleeping", sleeping);
+    WarnOutsideScene(self, "sleeping", sleeping);
 }
 
 void ApplyLinearImpulse(Object &self, VectorArg impulse, VectorArg point) {
     Require(self.ApplyLinearImpulse(impulse, point));
-    TellIfLost(self, "apply_linear_impulse", impulse.value);
+    WarnOutsideScene(self, "apply_linear_impulse", impulse.value);
 }
 
 void ApplyForce(Object &self, VectorArg force, Opt<PyObject *> point) {
     Require(self.ApplyForce(force, point ? ReadValue<VectorArg>(point).value : Vector2{}));
-    TellIfLost(self, "apply_force", force.value);
+    WarnOutsideScene(self, "apply_force", force.value);
 }
 
 template <auto set>
