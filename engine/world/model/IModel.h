@@ -59,7 +59,7 @@ public:
     // Returns the model's draw if it has a single opaque one, which is not batched and up to date for these lights. The
     // scene only has to add that to the opaque pass. Otherwise returns null.
     virtual render::IRenderContext *GetSettledDraw(const render::ILightUsage *lights) = 0;
-    // The model calls SpaceNode::ForgetDraw on its node when this draw, its batch, or its own instance record next
+    // The model calls SpaceNode::InvalidateDraw on its node when this draw, its batch, or its own instance record next
     // changes. Returns false if the model does not do that.
     virtual bool WatchDraw() = 0;
     // Called by the node when its flags have changed.

@@ -166,9 +166,9 @@ void MeshRenderer::RefillGroup() {
 
 // --- Every frame
 
-void MeshRenderer::TellNode() {
+void MeshRenderer::NotifyNode() {
     isWatched_ = false;
-    if (SpaceNode *node = SpaceNode::Of(owner_.GetSpaceNode())) node->ForgetDraw();
+    if (SpaceNode *node = SpaceNode::Of(owner_.GetSpaceNode())) node->InvalidateDraw();
 }
 
 void MeshRenderer::UpdateTraits() {
@@ -267,7 +267,7 @@ void MeshRenderer::UpdateStates(const Placement &placement) {
 }
 
 void MeshRenderer::ChangeLights(const render::ILightUsage *lights, const render::LightOrder *order) {
-    ForgetDraw();
+    InvalidateDraw();
     lights_ = lights;
     lightOrder_ = order;
     for (const MeshBatch &batch : batches_) batch.item->SetLightUsage(lights, order);

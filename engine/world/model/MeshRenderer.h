@@ -79,17 +79,17 @@ public:
     void OnSubMeshesChanged() { Invalidate(kBatches); }
     void OnVerticesChanged() {
         stale_ |= kVertices, freshEpoch_ = kNever;
-        ForgetDraw();
+        InvalidateDraw();
     }
     void InvalidateStates() { Invalidate(kStates); }
     void InvalidatePlace() {
         isPlaced_ = false;
-        ForgetDraw();
+        InvalidateDraw();
     }
-    // The next change calls SpaceNode::ForgetDraw on the owner's node.
+    // The next change calls SpaceNode::InvalidateDraw on the owner's node.
     void Watch() { isWatched_ = true; }
-    void ForgetDraw() {
-        if (isWatched_) TellNode();
+    void InvalidateDraw() {
+        if (isWatched_) NotifyNode();
     }
 
     // --- Every frame. Hot path
@@ -116,7 +116,7 @@ public:
         if (lights != lights_ || order != lightOrder_) ChangeLights(lights, order);
     }
     // Takes effect at the next draw, because the current frame may already contain the model.
-    void ForgetLights() {
+    void InvalidateLights() {
         lights_ = nullptr, lightOrder_ = nullptr;
         InvalidateStates();
     }
@@ -133,9 +133,9 @@ private:
 
     void Invalidate(Stale what) {
         stale_ |= what, freshEpoch_ = traitsEpoch_ = kNever;
-        ForgetDraw();
+        InvalidateDraw();
     }
-    void TellNode();
+    void NotifyNode();
     void OnMaterialsChanged() override;
     void MakeGroup();
     void RefillGroup();

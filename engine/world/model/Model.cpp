@@ -91,7 +91,7 @@ void Model::OnLeaveScene(IScene &scene) {
     ForgetBoneLinks(*this);
     LeaveColScene(scene);
     if (extras_) extras_->surroundings.LeaveScene(scene);
-    renderer_.ForgetLights(); // they belong to the scene
+    renderer_.InvalidateLights(); // they belong to the scene
     VisibleObject::OnLeaveScene(scene);
     if (lod_) lod_->End();
 }

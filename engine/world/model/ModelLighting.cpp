@@ -177,7 +177,7 @@ BakedLightNeeds Model::GetBakedLightNeeds() {
 
 void Model::SetAmbientCube(const render::AmbientCube &cube) {
     hasAmbientCube_ = true;
-    renderer_.ForgetDraw();
+    renderer_.InvalidateDraw();
     for (const MeshBatch &batch : renderer_.GetBatches()) batch.item->SetDynamicGi(cube);
 }
 

@@ -107,7 +107,7 @@ IModel *ModelLod::GetCoarseModel() const {
 void ModelLod::PassOnLook() const {
     IModel *coarse = GetCoarseModel();
     if (!coarse) return;
-    coarse->FollowBearer(model_.GetHiddenBy() & ~kLevels, model_.GetFading());
+    coarse->InheritVisibility(model_.GetHiddenBy() & ~kLevels, model_.GetFading());
     const bool receivesShadow = model_.IsReceiveShadow();
     if (coarse->IsReceiveShadow() != receivesShadow) coarse->SetReceiveShadow(receivesShadow);
 }

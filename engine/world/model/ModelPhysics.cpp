@@ -51,7 +51,7 @@ void Model::UpdateColObjects() {
 
 void Model::SetFlag(uint32_t flags) {
     flags_ = flags;
-    renderer_.ForgetDraw();
+    renderer_.InvalidateDraw();
     if (Scene *scene = Scene::Of(GetScene())) scene->GetOpenModels().SetListed(*this, flags & kEnablePhysics);
 }
 

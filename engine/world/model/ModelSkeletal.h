@@ -5,7 +5,7 @@
 #include "engine/world/model/PhysicsBones.h"
 #include "engine/world/model/TriggerEx.h"
 #include "engine/world/sfx/control/SpeedRequests.h"
-#include "engine/world/space/ISceneFollower.h"
+#include "engine/world/space/ISceneListener.h"
 #include "engine/world/track/ITrack.h"
 
 namespace kivo::world {
@@ -19,7 +19,7 @@ struct AnimTrigger;
 // A character: meshes on one skeleton, which an Animator moves. Use the animator for everything that only concerns
 // animations and bones. The functions here also take care of the node, the triggers, and attached objects. Playing is
 // in ModelSkeletalPlay.cpp.
-class ModelSkeletal final : public Model, public ISceneFollower {
+class ModelSkeletal final : public Model, public ISceneListener {
 public:
     // Returns null if `object` is null, or not a model with a skeleton.
     static ModelSkeletal *Of(ISpaceObject *object) { return dynamic_cast<ModelSkeletal *>(Model::Of(object)); }

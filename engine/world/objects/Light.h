@@ -2,7 +2,7 @@
 
 #include "engine/world/objects/ILight.h"
 #include "engine/world/objects/Transitions.h"
-#include "engine/world/space/ISceneFollower.h"
+#include "engine/world/space/ISceneListener.h"
 #include "engine/world/space/VisibleObject.h"
 
 #include <memory>
@@ -11,7 +11,7 @@ namespace kivo::world {
 
 class ShadowMapDependency;
 
-class Light final : public VisibleObject<ILight>, public ISceneFollower {
+class Light final : public VisibleObject<ILight>, public ISceneListener {
 public:
     static Light &Of(ISpaceObject &light) { return static_cast<Light &>(light); }
 

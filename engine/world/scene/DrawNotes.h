@@ -11,8 +11,8 @@
 namespace kivo::world {
 
 // What a scene's view knows about the draws of its models, stored for each sphere. While nothing changes, a frame only
-// reads these compact arrays, and does not access the models. Each model calls SpaceNode::ForgetDraw when its note is
-// not valid any more (see IModel::WatchDraw). A changed material invalidates all notes. Hot path. Main thread only.
+// reads these compact arrays, and does not access the models. Each model calls SpaceNode::InvalidateDraw when its note
+// is not valid any more (see IModel::WatchDraw). A changed material invalidates all notes. Hot path. Main thread only.
 class DrawNotes {
 public:
     // The model is a single draw, and ready (see IModel::GetSettledDraw).

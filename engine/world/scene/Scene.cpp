@@ -20,7 +20,7 @@
 #include "engine/world/scene/PointCloudMgr.h"
 #include "engine/world/scene/SceneBackground.h"
 #include "engine/world/scene/SceneFactory.h"
-#include "engine/world/scene/SceneFollowers.h"
+#include "engine/world/scene/SceneListeners.h"
 #include "engine/world/scene/SceneNode.h"
 #include "engine/world/scene/ScenePostProcess.h"
 #include "engine/world/scene/SceneView.h"
@@ -90,7 +90,7 @@ void Scene::VisitScripts(python::Visitor &visit) const {
 void Scene::SetActive(bool active) {
     if (std::exchange(isActive_, active) != active) {
         EnableSound(active);
-        TellSceneActive(*root_, active);
+        NotifySceneActive(*root_, active);
         look_.GetPostProcess().Show(active);
     }
     if (active) RefreshLights(); // the renderer's lighting may have been switched since

@@ -110,7 +110,7 @@ void SceneNode::OnAddToScene(Scene &scene) {
     if (pointCloud_) SetPointCloudData(std::move(pointCloud_));
     JoinGroups(scene);
     for (const auto &trigger : triggers_) scene.AddTrigger(*trigger);
-    for (TrackPtr &track : std::exchange(tracks_, {})) lentTracks_.push_back(scene.KeepTrack(std::move(track)));
+    for (TrackPtr &track : std::exchange(tracks_, {})) sceneTracks_.push_back(scene.KeepTrack(std::move(track)));
     if (GetChildCount() > 0) EnableSound(scene.IsHeard());
 }
 
@@ -120,8 +120,8 @@ void SceneNode::OnRemoveFromScene(Scene &scene) {
     scene.GetPointClouds().Remove(pointCloud_.get());
     for (const auto &trigger : triggers_) scene.RemoveTrigger(trigger.get());
     RememberGroups(scene);
-    for (ITrack *lent : std::exchange(lentTracks_, {}))
-        if (TrackPtr track = scene.TakeTrack(lent)) AddTrack(std::move(track));
+    for (ITrack *sceneTrack : std::exchange(sceneTracks_, {}))
+        if (TrackPtr track = scene.TakeTrack(sceneTrack)) AddTrack(std::move(track));
     EnableSound(false);
 }
 

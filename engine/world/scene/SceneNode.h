@@ -96,7 +96,7 @@ private:
     std::unique_ptr<PointCloudData> pointCloud_;
     // A node refuses a track that has two references, so the only reference moves to the scene.
     std::vector<common::Held<ITrack>> tracks_;
-    std::vector<ITrack *> lentTracks_;
+    std::vector<ITrack *> sceneTracks_;
     Scene *home_ = nullptr; // null unless it is a child of a scene's root
 };
 

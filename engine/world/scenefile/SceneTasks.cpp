@@ -3,7 +3,7 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/framework/Clock.h"
 #include "engine/loading/RecordData.h"
-#include "engine/world/scene/SceneFollowers.h"
+#include "engine/world/scene/SceneListeners.h"
 #include "engine/world/scene/SceneNode.h"
 #include "engine/world/scenefile/NodeCollision.h"
 

@@ -3,7 +3,7 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/world/WorldClock.h"
 #include "engine/world/scene/Scene.h"
-#include "engine/world/scene/SceneFollowers.h"
+#include "engine/world/scene/SceneListeners.h"
 #include "engine/world/scene/SceneNode.h"
 #include "engine/world/scenefile/ISceneFiles.h"
 #include "engine/world/scenefile/SceneTasks.h"

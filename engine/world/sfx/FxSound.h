@@ -5,7 +5,7 @@
 #include "engine/audio/ISound.h"
 #include "engine/common/memory/Held.h"
 #include "engine/world/sfx/SfxBase.h"
-#include "engine/world/space/ISceneFollower.h"
+#include "engine/world/space/ISceneListener.h"
 
 #include <memory>
 
@@ -13,7 +13,7 @@ namespace kivo::world {
 
 // Base class of effects that play a sound at their node. The sound pauses while the scene is inactive. Without an audio
 // service the effect runs silently.
-class FxSound : public SfxBase, public ISceneFollower {
+class FxSound : public SfxBase, public ISceneListener {
 public:
     bool InitFromData(const SfxBaseData &record, int level) override;
 

@@ -2,7 +2,7 @@
 
 #include "engine/world/sfx/SfxBase.h"
 #include "engine/world/sfx/SkippingRandom.h"
-#include "engine/world/space/ISceneFollower.h"
+#include "engine/world/space/ISceneListener.h"
 
 #include <vector>
 
@@ -13,7 +13,7 @@ class SfxFileData;
 // The effect of a file's root record. It keeps the clock and owns the effects of all other records, in two flat lists:
 // those with a node, which the scene updates, and the control effects, which the group updates. A group nested in a
 // file is an ordinary sub-effect: its lists stay empty, and it is neither looped nor endless.
-class SfxGroup final : public SfxBase, public ISceneFollower {
+class SfxGroup final : public SfxBase, public ISceneListener {
 public:
     SfxGroup();
 

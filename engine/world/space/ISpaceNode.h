@@ -191,7 +191,7 @@ public:
     virtual void EnableVisibilityEntry(bool enable) = 0;
     // Call after the object was shown, hidden or faded. Applies that to the children that inherit it. A node without an
     // object stops the inheritance.
-    virtual void PassOnVisibility() = 0;
+    virtual void PropagateVisibility() = 0;
 
     // Moves a child of a scene node in a straight line to a position in the world. The speed is in units per
     // millisecond.

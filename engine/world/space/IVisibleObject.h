@@ -15,11 +15,11 @@ enum class RenderPass : int { Opaque = 0, Transparent = 1 };
 
 // Reasons for which an object is hidden. It is visible if there is none. Each system sets and clears only its own bit.
 struct HiddenBy {
-    static constexpr uint8_t kOrder = 1;   // the last SetVisible, by a script, the object's file, a group or a trigger
-    static constexpr uint8_t kBearer = 2;  // the object that it is attached to is hidden, and its node inherits that
-    static constexpr uint8_t kLod = 4;     // too far away
-    static constexpr uint8_t kFading = 8;  // completely faded out
-    static constexpr uint8_t kCoarse = 16; // replaced by its coarse model; attached objects stay visible
+    static constexpr uint8_t kExplicit = 1; // the last SetVisible, by a script, the object's file, a group or a trigger
+    static constexpr uint8_t kParent = 2;   // the object that it is attached to is hidden, and its node inherits that
+    static constexpr uint8_t kLod = 4;      // too far away
+    static constexpr uint8_t kFading = 8;   // completely faded out
+    static constexpr uint8_t kCoarse = 16;  // replaced by its coarse model; attached objects stay visible
     // An object that is hidden only by these still collides.
     static constexpr uint8_t kLook = kLod | kFading | kCoarse;
 };
@@ -36,13 +36,13 @@ public:
     bool IsVisible() const { return GetHiddenBy() == 0; }
     // True if the object or its coarse model is visible.
     bool IsPresent() const { return !(GetHiddenBy() & ~HiddenBy::kCoarse); }
-    bool IsSetVisible() const { return !(GetHiddenBy() & HiddenBy::kOrder); }
+    bool IsSetVisible() const { return !(GetHiddenBy() & HiddenBy::kExplicit); }
     // See Opacity::Set. When the object leaves the scene, it loses all factors but the inherited ones.
     virtual void SetOpacity(const void *by, float share) = 0;
     virtual const Opacity &GetFading() const = 0;
     float GetOpacity() const { return GetFading().GetProduct(); }
     // Sets the inherited state. Called by the node after each change.
-    virtual void FollowBearer(uint8_t hiddenBy, const Opacity &fading) = 0;
+    virtual void InheritVisibility(uint8_t hiddenBy, const Opacity &fading) = 0;
 
     // These two also apply to the objects of the children; the render level only to those that inherit it. A node
     // without an object stops them.

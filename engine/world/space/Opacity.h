@@ -17,9 +17,9 @@ public:
         if (share < 1) own_.push_back({by, share});
         return Update();
     }
-    // Takes over the factors of `bearer`, the object that this one is attached to, in place of those inherited before.
-    bool Inherit(const Opacity &bearer) {
-        inherited_ = bearer.all_;
+    // Takes over the factors of `parent`, the object that this one is attached to, in place of those inherited before.
+    bool Inherit(const Opacity &parent) {
+        inherited_ = parent.all_;
         return Update();
     }
     // Removes all factors except the inherited ones.

@@ -58,7 +58,7 @@ void SpaceNode::Release() {
     if (std::exchange(isReleased_, true)) return;
     GraphOperation operation;
     StopMoving();
-    TellListeners([&](IListener &listener) { listener.OnNodeRelease(*this); });
+    NotifyListeners([&](IListener &listener) { listener.OnNodeRelease(*this); });
     if (extras_) extras_->listeners.clear();
     RemoveFromParent();
     while (!children_.empty()) {
@@ -93,7 +93,7 @@ bool SpaceNode::AttachObject(ISpaceObject *object) {
     }
     GraphOperation operation;
     const auto bothAreFree = [&] { return !object_ && !object->GetSpaceNode(); };
-    if (bothAreFree()) TellListeners([&](IListener &listener) { listener.OnAttachObject(*this, *object); });
+    if (bothAreFree()) NotifyListeners([&](IListener &listener) { listener.OnAttachObject(*this, *object); });
     if (!bothAreFree()) {
         LogError("SpaceNode::AttachObject failed: has object attached already!");
         return false;
@@ -101,7 +101,7 @@ bool SpaceNode::AttachObject(ISpaceObject *object) {
     if (isReleased_) return false;
     object_ = object;
     object->OnAttach(*this);
-    FollowBearer();
+    InheritVisibility();
     AddSceneObject();
     // Without a parent, the object is told when the node gets one.
     if (parent_ && object_) object_->OnMoved();
@@ -112,7 +112,7 @@ ISpaceObject *SpaceNode::DetachObject() {
     GraphOperation operation;
     StopMoving();
     if (object_ && !std::exchange(isDetaching_, true))
-        TellListeners([&](IListener &listener) {
+        NotifyListeners([&](IListener &listener) {
             if (object_) listener.OnDetachObject(*this, *object_);
         });
     // Repeat it if a callback has put the node into another scene.
@@ -123,7 +123,7 @@ ISpaceObject *SpaceNode::DetachObject() {
     for (const ChildEntry &child : children_) child.node->Unbind();
     ISpaceObject *object = std::exchange(object_, nullptr);
     object->OnDetach(*this);
-    PassOnVisibility();
+    PropagateVisibility();
     return object;
 }
 
@@ -167,7 +167,7 @@ bool SpaceNode::AddChild(ISpaceNode *node, bool keepWorld) {
     SpaceNode *child = Of(node);
     if (!CheckNewChild(child)) return false;
     GraphOperation operation;
-    TellListeners([&](IListener &listener) { listener.OnAddChild(*this, *child); });
+    NotifyListeners([&](IListener &listener) { listener.OnAddChild(*this, *child); });
     // The listeners may have changed anything.
     if (extras_ && !CheckNewChild(child)) return false;
 
@@ -188,7 +188,7 @@ void SpaceNode::Link(SpaceNode &child) {
     child.parent_ = this;
     child.childIndex_ = int32_t(children_.size());
     children_.push_back({child.name_.GetHash(), &child});
-    child.FollowBearer();
+    child.InheritVisibility();
 }
 
 bool SpaceNode::RemoveChild(ISpaceNode *node) {
@@ -201,7 +201,7 @@ bool SpaceNode::RemoveChild(ISpaceNode *node) {
     GraphOperation operation;
     if (!std::exchange(child->isLeaving_, true)) {
         OnChildLeaving(*child);
-        TellListeners([&](IListener &listener) { listener.OnRemoveChild(*this, *child); });
+        NotifyListeners([&](IListener &listener) { listener.OnRemoveChild(*this, *child); });
     }
     if (child->isLeaving_) child->SetSceneRecursive(nullptr);
     if (child->isLeaving_) Unlink(*child);
@@ -217,7 +217,7 @@ void SpaceNode::Unlink(SpaceNode &child) {
     child.childIndex_ = -1;
     child.isLeaving_ = false;
     child.Unbind();
-    child.FollowBearer();
+    child.InheritVisibility();
     if (child.object_) child.object_->OnUnlinked(*this);
 }
 
@@ -277,27 +277,27 @@ SpaceNode *SpaceNode::FindChildByBinding(uint16_t index, uint16_t slot) const {
 }
 
 void SpaceNode::SetInheritFlags(uint32_t flags) {
-    if ((std::exchange(inherit_, flags) ^ flags) & Inherit::kVisible) FollowBearer();
+    if ((std::exchange(inherit_, flags) ^ flags) & Inherit::kVisible) InheritVisibility();
 }
 
 // Follows the nearest object above that can be hidden. Other objects, such as cameras, pass on what is above them.
-void SpaceNode::FollowBearer() {
+void SpaceNode::InheritVisibility() {
     if (!object_) return;
     IVisibleObject *visible = object_->GetVisibleObject();
-    if (!visible) return PassOnVisibility();
-    const IVisibleObject *bearer = nullptr;
-    for (const SpaceNode *node = this; !bearer && node->parent_ && (node->inherit_ & Inherit::kVisible);) {
+    if (!visible) return PropagateVisibility();
+    const IVisibleObject *parent = nullptr;
+    for (const SpaceNode *node = this; !parent && node->parent_ && (node->inherit_ & Inherit::kVisible);) {
         node = node->parent_;
         if (!node->object_) break;
-        bearer = node->object_->GetVisibleObject();
+        parent = node->object_->GetVisibleObject();
     }
-    if (!bearer) return visible->FollowBearer(0, {});
-    visible->FollowBearer(bearer->GetHiddenBy() & ~HiddenBy::kCoarse, bearer->GetFading());
+    if (!parent) return visible->InheritVisibility(0, {});
+    visible->InheritVisibility(parent->GetHiddenBy() & ~HiddenBy::kCoarse, parent->GetFading());
 }
 
-void SpaceNode::PassOnVisibility() {
+void SpaceNode::PropagateVisibility() {
     for (size_t i = 0; i < children_.size(); ++i)
-        if (children_[i].node->inherit_ & Inherit::kVisible) children_[i].node->FollowBearer();
+        if (children_[i].node->inherit_ & Inherit::kVisible) children_[i].node->InheritVisibility();
 }
 
 bool SpaceNode::IsMovedByPhysics() const {

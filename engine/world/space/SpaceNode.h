@@ -123,9 +123,9 @@ public:
     math3d::Vector3 GetWorldCenter() const { return world_.TransformPoint(localCenter_); }
     float GetWorldRadius() const { return localRadius_ * world_.GetLargestScale(); }
     void EnableVisibilityEntry(bool enable) final;
-    void PassOnVisibility() final;
+    void PropagateVisibility() final;
     // Call when the cached draw of its model (see DrawNotes) is no longer valid.
-    void ForgetDraw();
+    void InvalidateDraw();
 
     // True while a ragdoll or vehicle moves the object. The node's track and its MoveTo are paused meanwhile.
     bool IsMovedByPhysics() const;
@@ -183,7 +183,7 @@ private:
     struct Extras;
     // How far the object has got in entering or leaving the scene. If a callback removes it halfway, the removal
     // continues from there.
-    enum class Presence : uint8_t { Out, Entering, In, ListenersTold, ObjectTold };
+    enum class Presence : uint8_t { Out, Entering, In, ListenersNotified, ObjectNotified };
     // Values derived from the world transform, which are computed on demand.
     static constexpr uint8_t kWorldMatrix = 1, kInverseWorldMatrix = 2, kWorldBox = 4, kAllCaches = 7;
 
@@ -203,14 +203,14 @@ private:
         return *caches_;
     }
     Extras &GetExtras() const;
-    template <class Tell>
-    void TellListeners(Tell tell);
+    template <class Notify>
+    void NotifyListeners(Notify notify);
 
     bool CheckNewChild(const SpaceNode *child) const;
     void Link(SpaceNode &child);
     void Unlink(SpaceNode &child);
     void Unbind();
-    void FollowBearer();
+    void InheritVisibility();
 
     Transform GetInheritedTransform() const;
     const Transform *GetTrackTransform() const;

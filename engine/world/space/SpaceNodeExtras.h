@@ -35,9 +35,9 @@ struct SpaceNode::Extras : SceneMemory {
     ISpaceNode *linkB = nullptr;
 };
 
-template <class Tell>
-void SpaceNode::TellListeners(Tell tell) {
-    if (extras_) common::TellEach(extras_->listeners, tell);
+template <class Notify>
+void SpaceNode::NotifyListeners(Notify notify) {
+    if (extras_) common::TellEach(extras_->listeners, notify);
 }
 
 } // namespace kivo::world

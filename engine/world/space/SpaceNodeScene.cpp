@@ -36,7 +36,7 @@ void SpaceNode::AddSceneObject() {
     if (!scene_ || !object_ || presence_ != Presence::Out) return;
     presence_ = Presence::Entering;
     object_->OnEnterScene(*scene_);
-    TellListeners([&](IListener &listener) {
+    NotifyListeners([&](IListener &listener) {
         if (presence_ == Presence::Entering) listener.OnEnterScene(*scene_);
     });
     if (presence_ != Presence::Entering) return;
@@ -51,14 +51,14 @@ void SpaceNode::RemoveSceneObject() {
     StopMoving();
     Scene *scene = scene_;
     if (presence_ == Presence::Entering || presence_ == Presence::In) {
-        presence_ = Presence::ListenersTold;
-        TellListeners([&](IListener &listener) { listener.OnLeaveScene(*scene); });
+        presence_ = Presence::ListenersNotified;
+        NotifyListeners([&](IListener &listener) { listener.OnLeaveScene(*scene); });
     }
-    if (presence_ == Presence::ListenersTold) {
-        presence_ = Presence::ObjectTold;
+    if (presence_ == Presence::ListenersNotified) {
+        presence_ = Presence::ObjectNotified;
         object_->OnLeaveScene(*scene);
     }
-    if (presence_ == Presence::ObjectTold) {
+    if (presence_ == Presence::ObjectNotified) {
         presence_ = Presence::Out;
         StopMoving();
         const bool hadEntered = std::exchange(hasEntered_, false);
@@ -80,7 +80,7 @@ void SpaceNode::EnableVisibilityEntry(bool enable) {
     if (visible && visible->IsVisible()) AddSpheres();
 }
 
-void SpaceNode::ForgetDraw() {
+void SpaceNode::InvalidateDraw() {
     if (sphere_ != SphereHandle::None) scene_->GetHierarchy().GetDrawNotes().Drop(sphere_);
 }
 

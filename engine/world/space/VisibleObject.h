@@ -45,11 +45,11 @@ class VisibleObject : public SpaceObject<I> {
 public:
     IVisibleObject *GetVisibleObject() final { return this; }
 
-    void SetVisible(bool visible) final { SetHidden(HiddenBy::kOrder, !visible); }
+    void SetVisible(bool visible) final { SetHidden(HiddenBy::kExplicit, !visible); }
     void SetHidden(uint8_t by, bool hidden) final {
         const uint8_t before = hiddenBy_;
         hiddenBy_ = uint8_t(hidden ? before | by : before & ~by);
-        if (hiddenBy_ != before) TellOfLook(before);
+        if (hiddenBy_ != before) UpdateVisibility(before);
     }
     uint8_t GetHiddenBy() const final { return hiddenBy_; }
     void SetOpacity(const void *by, float share) final {
@@ -59,9 +59,9 @@ public:
         static const Opacity &whole = *new Opacity;
         return fading_ ? *fading_ : whole;
     }
-    void FollowBearer(uint8_t hiddenBy, const Opacity &fading) final {
+    void InheritVisibility(uint8_t hiddenBy, const Opacity &fading) final {
         if ((fading_ || fading.GetProduct() < 1) && EnsureFading().Inherit(fading)) OnOpacityChanged();
-        SetHidden(HiddenBy::kBearer, hiddenBy);
+        SetHidden(HiddenBy::kParent, hiddenBy);
     }
     void OnLeaveScene(IScene &scene) override {
         SpaceObject<I>::OnLeaveScene(scene);
@@ -116,9 +116,9 @@ private:
         const uint8_t before = hiddenBy_;
         constexpr float kLeast = 0.5f / 255; // lower opacities do not show in an image with 8 bits per channel
         hiddenBy_ = uint8_t(this->GetOpacity() >= kLeast ? before & ~HiddenBy::kFading : before | HiddenBy::kFading);
-        TellOfLook(before);
+        UpdateVisibility(before);
     }
-    void TellOfLook(uint8_t before) {
+    void UpdateVisibility(uint8_t before) {
         ISpaceNode *node = this->GetSpaceNode();
         const bool isVisible = hiddenBy_ == 0;
         if (isVisible != (before == 0)) {
@@ -126,7 +126,7 @@ private:
             OnShown(isVisible);
         }
         OnLookChanged();
-        if (node) node->PassOnVisibility();
+        if (node) node->PropagateVisibility();
     }
     template <class Value>
     void Propagate(typename detail::PropagationQuery<Value>::Rule rule, Value value) {

@@ -57,7 +57,7 @@ void SceneTrigger::OnEnter(Scene &scene, double now) {
     isSearching_ = true;
 }
 
-void SceneTrigger::TellLostTargets(Scene &scene) const {
+void SceneTrigger::LogMissingTargets(Scene &scene) const {
     for (const auto &event : events_) {
         const TriggerEventRecord &record = event->record;
         if (TakesPart(*event) && !record.file.empty() && !event->HasTarget(scene))
@@ -75,7 +75,7 @@ void SceneTrigger::OnLeave(Scene &scene, double now) {
 void SceneTrigger::Update(Scene &scene, double now) {
     if (isSearching_ && scene.GetFiles().GetLoadingProgress() >= 1) {
         isSearching_ = false;
-        TellLostTargets(scene);
+        LogMissingTargets(scene);
     }
     if (!std::exchange(isRunning_, false)) return;
     for (const auto &event : events_)

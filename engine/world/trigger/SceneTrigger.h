@@ -36,7 +36,7 @@ public:
 
 private:
     bool TakesPart(const TriggerEvent &event) const;
-    void TellLostTargets(Scene &scene) const;
+    void LogMissingTargets(Scene &scene) const;
     void End(Scene &scene, void (TriggerEvent::*end)(Scene &, bool));
 
     std::vector<std::unique_ptr<TriggerEvent>> events_;

@@ -4,7 +4,7 @@
 #include "engine/world/sfx/particles/EmissionSchedule.h"
 #include "engine/world/sfx/particles/EmissionShape.h"
 #include "engine/world/sfx/particles/Particles.h"
-#include "engine/world/space/ISceneFollower.h"
+#include "engine/world/space/ISceneListener.h"
 #include "engine/world/space/Transform.h"
 
 #include <cfloat>
@@ -24,7 +24,7 @@ enum class EmitterSpace : uint8_t { World, Local, Group };
 // A subclass that only calls Step in every frame spawns nothing while it is off screen. One that calls LiveUnseen, and
 // Step when it is drawn, looks as if it had been simulated all the time, but costs next to nothing while it is off
 // screen and does not move.
-class Emitter : public GeometrySfxBase, public ISceneFollower {
+class Emitter : public GeometrySfxBase, public ISceneListener {
 public:
     static constexpr uint32_t kMostParticles = 100'000;
 

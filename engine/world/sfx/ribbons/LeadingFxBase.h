@@ -2,7 +2,7 @@
 
 #include "engine/world/model/Model.h"
 #include "engine/world/sfx/ribbons/RibbonFxBase.h"
-#include "engine/world/space/ISceneFollower.h"
+#include "engine/world/space/ISceneListener.h"
 #include "engine/world/space/ObjectWatch.h"
 
 namespace kivo::world {
@@ -10,7 +10,7 @@ namespace kivo::world {
 // Base class of effects that run from their node, or from a bone, to an end point. The end point is a position, or a
 // socket or bone of a model, which is followed as long as it stays in its scene. Another effect may play at the end.
 // The record is a LeadingFxBaseData.
-class LeadingFxBase : public RibbonFxBase, public ISceneFollower {
+class LeadingFxBase : public RibbonFxBase, public ISceneListener {
 public:
     bool InitFromData(const SfxBaseData &record, int level) override;
     void TakeDefaults() override;

@@ -5,14 +5,14 @@
 #include "engine/world/sfx/ribbons/ColorTable.h"
 #include "engine/world/sfx/ribbons/RibbonFxBase.h"
 #include "engine/world/sfx/ribbons/Ring.h"
-#include "engine/world/space/ISceneFollower.h"
+#include "engine/world/space/ISceneListener.h"
 #include "engine/world/space/Transform.h"
 
 namespace kivo::world {
 
 // Base class of the two kinds of trails. The points of a trail are in world space, or in the local space of its group's
 // node and move with it.
-class TrailFxBase : public RibbonFxBase, public ISceneFollower {
+class TrailFxBase : public RibbonFxBase, public ISceneListener {
 public:
     void OnEnterScene(IScene &scene) override;
 

@@ -1,8 +1,8 @@
-#include "engine/world/scene/SceneFollowers.h"
+#include "engine/world/scene/SceneListeners.h"
 
 #include "engine/world/model/InstanceMover.h"
 #include "engine/world/scene/SceneNode.h"
-#include "engine/world/space/ISceneFollower.h"
+#include "engine/world/space/ISceneListener.h"
 
 namespace kivo::world {
 
@@ -11,7 +11,7 @@ using math3d::Vector3;
 static void MoveSubtree(SpaceNode &node, const Vector3 &offset, bool isTop, InstanceMover &instances) {
     // All other nodes have moved with their parents.
     if (isTop || !(node.GetInheritFlags() & Inherit::kPosition)) node.SetPosition(node.GetPosition() + offset);
-    if (auto *follower = dynamic_cast<ISceneFollower *>(node.GetObject())) follower->OnSceneMoved(offset);
+    if (auto *listener = dynamic_cast<ISceneListener *>(node.GetObject())) listener->OnSceneMoved(offset);
     if (IModel *model = AsModel(node.GetObject()); model && model->GetInstanceCount() > 0)
         instances.Move(*model, [&](const Vector3 &place) { return place + offset; });
     for (uint32_t i = 0; SpaceNode *child = node.GetChild(i); ++i) MoveSubtree(*child, offset, false, instances);
@@ -23,9 +23,9 @@ void MoveWithScene(SpaceNode &top, const Vector3 &offset) {
     if (SceneNode *node = SceneNode::Of(&top)) node->OnSceneMoved(offset);
 }
 
-void TellSceneActive(const SpaceNode &top, bool isActive) {
-    if (auto *follower = dynamic_cast<ISceneFollower *>(top.GetObject())) follower->OnSceneActive(isActive);
-    for (uint32_t i = 0; const SpaceNode *child = top.GetChild(i); ++i) TellSceneActive(*child, isActive);
+void NotifySceneActive(const SpaceNode &top, bool isActive) {
+    if (auto *listener = dynamic_cast<ISceneListener *>(top.GetObject())) listener->OnSceneActive(isActive);
+    for (uint32_t i = 0; const SpaceNode *child = top.GetChild(i); ++i) NotifySceneActive(*child, isActive);
 }
 
 } // namespace kivo::world

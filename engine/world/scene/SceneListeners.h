@@ -10,6 +10,6 @@ class SpaceNode;
 
 // Moves a direct child of the scene's root, or a node outside of any scene.
 void MoveWithScene(SpaceNode &top, const math3d::Vector3 &offset);
-void TellSceneActive(const SpaceNode &top, bool isActive);
+void NotifySceneActive(const SpaceNode &top, bool isActive);
 
 } // namespace kivo::world

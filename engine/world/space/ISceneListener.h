@@ -6,7 +6,7 @@ namespace kivo::world {
 
 // For objects that have to follow their scene, because they keep positions in world space or play a sound. Such an
 // object derives from this class as well, and the scene finds it in its tree. Main thread only.
-class ISceneFollower {
+class ISceneListener {
 public:
     // The whole scene has been moved, including the object's node.
     virtual void OnSceneMoved(const math3d::Vector3 & /*offset*/) {}
@@ -14,7 +14,7 @@ public:
     virtual void OnSceneActive(bool /*isActive*/) {}
 
 protected:
-    ~ISceneFollower() = default;
+    ~ISceneListener() = default;
 };
 
 } // namespace kivo::world
