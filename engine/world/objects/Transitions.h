@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/math3d/ColorChannels.h"
-#include "engine/world/objects/Wishes.h"
+#include "engine/world/objects/OverrideStack.h"
 
 namespace kivo::world {
 
@@ -15,14 +15,14 @@ constexpr math3d::Color Mix(const math3d::Color &from, const math3d::Color &to, 
 }
 
 // A value that can fade over time. `target` is the value that was set. It stays the same while a caller asks for
-// another value by a wish. A fade goes from `from` to `to`, and `current` is the visible value. Times are those of
+// another value by an override. A fade goes from `from` to `to`, and `current` is the visible value. Times are those of
 // Scene::GetClock.
 template <class Value>
 struct Transition {
     double start = 0;
     float duration = -1; // a fade runs while it is above 0
     Value target{}, from{}, to{}, current{};
-    Wishes<Value> wishes;
+    OverrideStack<Value> overrides;
 
     constexpr bool IsFading() const { return duration > 0; }
     // Visible immediately, unless a fade runs.
@@ -37,19 +37,19 @@ struct Transition {
         start = now, duration = milliseconds;
         if (!IsFading()) current = to;
     }
-    constexpr void Wish(const void *by, const Value &value, double now, float milliseconds) {
-        wishes.Add(by, value);
+    constexpr void Override(const void *by, const Value &value, double now, float milliseconds) {
+        overrides.Add(by, value);
         FadeTo(value, now, milliseconds);
     }
-    // Removes the caller's wish. If it was the active one, fades back to the previous wish or to the target.
-    constexpr void Withdraw(const void *by, double now, float milliseconds) {
-        if (wishes.Remove(by)) FadeTo(wishes.Hear(target), now, milliseconds);
+    // Removes the caller's override. If it was the active one, fades back to the previous override or to the target.
+    constexpr void RemoveOverride(const void *by, double now, float milliseconds) {
+        if (overrides.Remove(by)) FadeTo(overrides.GetActive(target), now, milliseconds);
     }
     // Does the same immediately, and stops any fade.
-    constexpr void Withdraw(const void *by) {
-        wishes.Remove(by);
+    constexpr void RemoveOverride(const void *by) {
+        overrides.Remove(by);
         duration = -1;
-        from = to = current = wishes.Hear(target);
+        from = to = current = overrides.GetActive(target);
     }
     // Returns false if no fade runs anymore. After a fade, its last value stays.
     constexpr bool Advance(double now) {

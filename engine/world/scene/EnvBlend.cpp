@@ -82,7 +82,7 @@ void EnvBlend::FadeFog(const XmlDoc &element) {
         // Values that triggers have requested stay. When those end, this value applies.
         const auto set = [](auto &value, auto running) {
             running.target = value.target;
-            running.to = running.wishes.Hear(running.target);
+            running.to = running.overrides.GetActive(running.target);
             if (!running.IsFading()) running.from = running.current = running.to;
             value = std::move(running);
         };

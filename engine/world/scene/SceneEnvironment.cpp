@@ -16,14 +16,14 @@ void FogDesc::Raise(float height) {
     for (float *value : {&custom0.target, &custom0.from, &custom0.to, &custom0.current, &custom1}) *value += height;
 }
 
-void SceneEnvironment::WishForBackground(const void *by, std::optional<math3d::Color32> color) {
-    // If the color has changed since the last wish, that was a new color of the scene itself.
-    if (backgroundColor != backgroundWishes.Hear(backgroundBelowWishes)) backgroundBelowWishes = backgroundColor;
+void SceneEnvironment::OverrideBackground(const void *by, std::optional<math3d::Color32> color) {
+    // If the color has changed since the last override, that was a new color of the scene itself.
+    if (backgroundColor != backgroundOverrides.GetActive(ownBackground)) ownBackground = backgroundColor;
     if (color)
-        backgroundWishes.Add(by, *color);
+        backgroundOverrides.Add(by, *color);
     else
-        backgroundWishes.Remove(by);
-    backgroundColor = backgroundWishes.Hear(backgroundBelowWishes);
+        backgroundOverrides.Remove(by);
+    backgroundColor = backgroundOverrides.GetActive(ownBackground);
 }
 
 std::optional<float> SceneEnvironment::GetFogCullingDepth() const {

@@ -65,9 +65,9 @@ struct SceneEnvironment {
     bool giEnabled = true;
     math3d::Color skyLightColor, globalAmbientColor; // what the light maps were baked with
     math3d::Color32 backgroundColor = 0xFFAAAA4A;
-    bool isBackgroundSet = false;          // by a script or a file
-    math3d::Color32 backgroundBelowWishes; // only valid while there are wishes
-    Wishes<math3d::Color32> backgroundWishes;
+    bool isBackgroundSet = false;  // by a script or a file
+    math3d::Color32 ownBackground; // only valid while there are overrides
+    OverrideStack<math3d::Color32> backgroundOverrides;
     ColorTransition ambientColor{0u};
     TextureRef illuminationTexture;
     Four illuminationParams = {};
@@ -96,10 +96,10 @@ struct SceneEnvironment {
     math3d::Matrix3 reflectionRotation = {{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}};
     std::array<float, 16> shRed = {}, shGreen = {}, shBlue = {}; // spherical harmonics
 
-    // Without `color`, `by` withdraws its wish.
-    void WishForBackground(const void *by, std::optional<math3d::Color32> color);
-    // True if a script, a file, or a wish has set the current background color.
-    bool HasChosenBackground() const { return isBackgroundSet || !backgroundWishes.IsEmpty(); }
+    // Without `color`, removes the override of `by`.
+    void OverrideBackground(const void *by, std::optional<math3d::Color32> color);
+    // True if a script, a file, or an override has set the current background color.
+    bool HasChosenBackground() const { return isBackgroundSet || !backgroundOverrides.IsEmpty(); }
     // The depth beyond which fog hides everything. Returns nothing if models should not be culled by fog.
     std::optional<float> GetFogCullingDepth() const;
     // Writes the current values. The textures in `out` belong to this object.

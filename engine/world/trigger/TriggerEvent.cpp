@@ -71,16 +71,16 @@ private:
 class SceneAmbientEvent final : public TriggerEvent {
     void OnEnter(Scene &scene, double now) override {
         SceneEnvironment &environment = scene.GetEnvironment();
-        environment.ambientColor.Wish(this, ToColor(record.values[0]), now, kBlendTime);
-        environment.WishForBackground(this, record.values[0]);
+        environment.ambientColor.Override(this, ToColor(record.values[0]), now, kBlendTime);
+        environment.OverrideBackground(this, record.values[0]);
     }
     void OnLeave(Scene &scene, double now) override {
-        scene.GetEnvironment().ambientColor.Withdraw(this, now, kBlendTime);
-        scene.GetEnvironment().WishForBackground(this, {});
+        scene.GetEnvironment().ambientColor.RemoveOverride(this, now, kBlendTime);
+        scene.GetEnvironment().OverrideBackground(this, {});
     }
     void Reset(Scene &scene, bool) override {
-        scene.GetEnvironment().ambientColor.Withdraw(this);
-        scene.GetEnvironment().WishForBackground(this, {});
+        scene.GetEnvironment().ambientColor.RemoveOverride(this);
+        scene.GetEnvironment().OverrideBackground(this, {});
     }
 };
 
@@ -88,12 +88,12 @@ class SceneFogEvent final : public TriggerEvent {
     void OnEnter(Scene &scene, double now) override {
         FogDesc &fog = scene.GetEnvironment().fog;
         const auto [color, start, height, unused] = record.values;
-        fog.color.Wish(this, ToColor(color), now, kBlendTime);
-        if (start != record.kNoValue) fog.start.Wish(this, float(start), now, kBlendTime);
-        if (height != record.kNoValue) fog.custom0.Wish(this, float(height), now, kBlendTime);
+        fog.color.Override(this, ToColor(color), now, kBlendTime);
+        if (start != record.kNoValue) fog.start.Override(this, float(start), now, kBlendTime);
+        if (height != record.kNoValue) fog.custom0.Override(this, float(height), now, kBlendTime);
     }
     void OnLeave(Scene &scene, double now) override {
-        ForEachValue(scene, [&](auto &value) { value.Withdraw(this, now, kBlendTime); });
+        ForEachValue(scene, [&](auto &value) { value.RemoveOverride(this, now, kBlendTime); });
     }
     bool Update(Scene &scene, double now) override {
         bool isFading = false;
@@ -101,7 +101,7 @@ class SceneFogEvent final : public TriggerEvent {
         return isFading;
     }
     void Reset(Scene &scene, bool) override {
-        ForEachValue(scene, [&](auto &value) { value.Withdraw(this); });
+        ForEachValue(scene, [&](auto &value) { value.RemoveOverride(this); });
     }
 
     static void ForEachValue(Scene &scene, auto visit) {
@@ -112,10 +112,11 @@ class SceneFogEvent final : public TriggerEvent {
 
 class SceneLightEvent final : public TargetEvent {
     void OnEnter(Scene &scene, double now) override {
-        Change(scene, [&](ColorTransition &color) { color.Wish(this, ToColor(record.values[0]), now, kBlendTime); });
+        Change(scene,
+               [&](ColorTransition &color) { color.Override(this, ToColor(record.values[0]), now, kBlendTime); });
     }
     void OnLeave(Scene &scene, double now) override {
-        Change(scene, [&](ColorTransition &color) { color.Withdraw(this, now, kBlendTime); });
+        Change(scene, [&](ColorTransition &color) { color.RemoveOverride(this, now, kBlendTime); });
     }
     bool Update(Scene &scene, double now) override {
         bool isFading = false;
@@ -123,7 +124,7 @@ class SceneLightEvent final : public TargetEvent {
         return isFading;
     }
     void Reset(Scene &scene, bool) override {
-        Change(scene, [&](ColorTransition &color) { color.Withdraw(this); });
+        Change(scene, [&](ColorTransition &color) { color.RemoveOverride(this); });
     }
 
     void Change(Scene &scene, auto change) const {

@@ -172,9 +172,9 @@ void GroupCluster::MoveMembers() {
 
 void GroupCluster::Move(Member &member, const Vector3 &steering) const {
     const float rate = root_->GetPlayRate();
-    const Vector3 wish = rate > 0 ? (member.forward * member.speed + steering) * rate : member.forward;
-    member.speed = std::min(GetRecord<GroupClusterData>().speedMax * kUpdate, wish.Length());
-    Vector3 direction = wish.Normalized();
+    const Vector3 desired = rate > 0 ? (member.forward * member.speed + steering) * rate : member.forward;
+    member.speed = std::min(GetRecord<GroupClusterData>().speedMax * kUpdate, desired.Length());
+    Vector3 direction = desired.Normalized();
     if (std::abs(direction.y) > steepest_) direction.y = 0;
     if (!TurnPartly(member, direction)) Face(member.forward, direction);
     member.position += member.forward * (member.speed * rate);
