@@ -106,7 +106,7 @@ void Ragdoll::Activate() {
         std::vector<uint8_t> driven;
         for (const auto &part : parts_)
             if (part->GetBone() != kNoBone && !part->isStaticObject()) driven.push_back(part->GetBone());
-        bones->TakeOver(driven);
+        bones->AcquireBones(driven);
     }
     PlaceOnBones();
     for (const auto &part : parts_) {
@@ -121,7 +121,7 @@ void Ragdoll::Activate() {
 
 void Ragdoll::Deactivate() {
     scene_->GetGuests().Remove(*this);
-    if (world::IPhysicsBones *bones = model_.GetPhysicsBones()) bones->GiveBack();
+    if (world::IPhysicsBones *bones = model_.GetPhysicsBones()) bones->ReleaseBones();
     for (const auto &joint : joints_) GetWorld().removeConstraint(joint.get());
     for (const auto &pin : std::exchange(pins_, {})) GetWorld().removeConstraint(pin.get());
     for (const auto &part : parts_) {

@@ -27,14 +27,14 @@ struct Cycle {
         return keys[std::min<size_t>(GetCue(cue).keyIndex, keys.size() - 1)];
     }
     // The playing time between two times of the animation. Never negative.
-    float GetWay(float from, float to) const {
-        const float way = state.clock.reverse ? from - to : to - from;
-        return way < 0 ? way + anim.length : way;
+    float GetTimeBetween(float from, float to) const {
+        const float time = state.clock.reverse ? from - to : to - from;
+        return time < 0 ? time + anim.length : time;
     }
     // The playing time from the sync cue to another cue. For the sync cue itself, this is a whole cycle.
-    float GetWayToCue(int cue) const {
-        const float way = GetWay(GetCueTime(state.syncCue), GetCueTime(cue));
-        return way > 0 ? way : anim.length;
+    float GetTimeToCue(int cue) const {
+        const float time = GetTimeBetween(GetCueTime(state.syncCue), GetCueTime(cue));
+        return time > 0 ? time : anim.length;
     }
 };
 
@@ -56,9 +56,9 @@ std::pair<int, int> FindNextPair(const Cycle &a, const Cycle &b) {
 // the sync cues. Returns how much faster than `source` the target has to play.
 float Resync(const Cycle &target, const Cycle &source) {
     const auto [targetNext, sourceNext] = FindNextPair(target, source);
-    const float ratio = target.GetWayToCue(targetNext) / source.GetWayToCue(sourceNext);
-    const float way = source.GetWay(source.GetCueTime(source.state.syncCue), source.state.GetTime()) * ratio;
-    const float time = target.GetCueTime(target.state.syncCue) + (target.state.clock.reverse ? -way : way);
+    const float ratio = target.GetTimeToCue(targetNext) / source.GetTimeToCue(sourceNext);
+    const float time = source.GetTimeBetween(source.GetCueTime(source.state.syncCue), source.state.GetTime()) * ratio;
+    const float time = target.GetCueTime(target.state.syncCue) + (target.state.clock.reverse ? -time : time);
     target.state.clock.SetPosition(time - std::floor(time / target.anim.length) * target.anim.length);
     target.state.syncCue = uint16_t(targetNext);
     source.state.syncCue = uint16_t(sourceNext);
@@ -88,7 +88,7 @@ bool BeginSync(const Rig &rig, SkelPlayState &current, SkelPlayState &previous) 
 void ContinueSync(const Rig &rig, SkelPlayState &current, float from, SkelPlayState &previous) {
     const Cycle now(rig, current), before(rig, previous);
     if (now.GetCueCount() == 0 || before.GetCueCount() == 0) return;
-    if (now.GetWay(from, now.GetCueTime(current.syncCue)) < now.GetWay(from, current.GetTime()))
+    if (now.GetTimeBetween(from, now.GetCueTime(current.syncCue)) < now.GetTimeBetween(from, current.GetTime()))
         previous.speedFactor = current.speedFactor * Resync(before, now);
 }
 

@@ -22,13 +22,13 @@ void Animator::Update(bool withPose, const math3d::Matrix &world) {
     isTreeDue_ = IsTreeRunning();
     if (isTreeDue_) KeepPose();
     isUpdating_ = true;
-    if (isTreeDue_) tree_->Update(GetPace());
+    if (isTreeDue_) tree_->Update(GetTimeScale());
     isUpdating_ = false;
     if (!withPose) return;
     const FrameStep step = GetFrameStep(world);
     if (isTreeDue_)
         ShowTree(&step);
-    else if (!IsPlacedFromOutside())
+    else if (!IsSetByPhysics())
         TakeStep(step);
 }
 
@@ -36,11 +36,11 @@ void Animator::ShowTree(const FrameStep *step) {
     isTreeDue_ = false;
     tree_->Evaluate(*poseBuffer_, nullptr);
     std::copy_n(poseBuffer_->bones.begin(), GetBoneCount(), EditPose().begin());
-    step ? ShowPose(step) : ShowPoseUnderChanges();
+    step ? ShowPose(step) : ShowPoseWithChanges();
 }
 
-bool Animator::CatchUp() {
-    if (!isPoseOfTree_) return SkeletalAnim::CatchUp();
+bool Animator::RefreshPose() {
+    if (!isPoseOfTree_) return SkeletalAnim::RefreshPose();
     if (!isTreeDue_) return false;
     ShowTree(nullptr);
     return true;
@@ -56,7 +56,7 @@ Animator::NodeRef Animator::CreateNode(const std::string &type) {
 }
 
 void Animator::SetAnimationTree(NodeRef root, std::optional<bool> activate) {
-    root ? GivePoseToTree() : GivePoseToPlayer();
+    root ? SwitchToTree() : SwitchToPlayer();
     if (tree_) tree_->Deactivate();
     const NodeRef old = std::exchange(tree_, std::move(root)); // destroyed last, because that may run scripts
     if (!tree_) return;
@@ -76,7 +76,7 @@ IAnimationNode &Animator::RequireTree() const {
 
 void Animator::ActivateAnimationTree() {
     RequireTree();
-    GivePoseToTree();
+    SwitchToTree();
     tree_->Activate();
 }
 
@@ -87,12 +87,12 @@ void Animator::DeactivateAnimationTree() {
 }
 bool Animator::IsAnimationTreeActive() const { return tree_ && tree_->IsActive(); }
 
-void Animator::GivePoseToTree() {
+void Animator::SwitchToTree() {
     if (onTreeChange) onTreeChange();
     isPoseOfTree_ = true;
 }
 
-void Animator::GivePoseToPlayer() {
+void Animator::SwitchToPlayer() {
     if (IsAnimationTreeActive()) tree_->Deactivate();
     isPoseOfTree_ = false;
 }

@@ -21,9 +21,9 @@ public:
     // Hot path. Does not run scripts: see CallDueExitCallbacks.
     void Update(bool withPose, const math3d::Matrix &world);
     // See SkeletalAnim.
-    bool CatchUp() override;
+    bool RefreshPose() override;
     // Pauses the tree while something else moves the bones. A paused tree reports no events.
-    void SetTreeResting(bool rests) { isTreeResting_ = rests; }
+    void SetTreePaused(bool paused) { isTreePaused_ = paused; }
     bool IsUpdating() const { return isUpdating_; }
     // Whether the next Update may change the pose.
     bool IsAnimating() const;
@@ -38,7 +38,7 @@ public:
 
     bool IsPoseOfTree() const { return isPoseOfTree_; }
     // Call when a clip starts. The tree is kept for the next ActivateAnimationTree.
-    void GivePoseToPlayer();
+    void SwitchToPlayer();
 
     void VisitScripts(python::Visitor &visit);
 
@@ -50,14 +50,14 @@ public:
 
 private:
     IAnimationNode &RequireTree() const;
-    bool IsTreeRunning() const { return IsAnimationTreeActive() && !isTreeResting_; }
-    void GivePoseToTree();
+    bool IsTreeRunning() const { return IsAnimationTreeActive() && !isTreePaused_; }
+    void SwitchToTree();
     void ShowTree(const FrameStep *step);
 
     NodeRef tree_;
     std::unique_ptr<PoseBuffer> poseBuffer_;
     std::shared_ptr<Animator> link_; // does not own the animator
-    bool isUpdating_ = false, isTreeResting_ = false, isPoseOfTree_ = false;
+    bool isUpdating_ = false, isTreePaused_ = false, isPoseOfTree_ = false;
     bool isTreeDue_ = false; // it has advanced since its pose was last shown
 };
 

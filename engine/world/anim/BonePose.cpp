@@ -51,13 +51,13 @@ std::shared_ptr<const Rig> BonePose::ChangeRig(std::shared_ptr<const Rig> rig, b
     }
     const Skeleton &from = old->GetSkeleton();
     const std::span reference = rig_->GetReferencePose();
-    pose_ = rig_->CarryOver(from, std::move(pose_), {reference.begin(), reference.end()});
+    pose_ = rig_->RemapBones(from, std::move(pose_), {reference.begin(), reference.end()});
     const std::vector<Matrix> places = std::exchange(matrices_, rig_->GetSkeleton().bindMatrices);
-    if (keepsStates) StandAs(*old, places);
+    if (keepsStates) RetargetPose(*old, places);
     if (!boneStates_.empty())
-        boneStates_ = rig_->CarryOver(from, std::move(boneStates_), std::vector<BoneState>(reference.size()));
+        boneStates_ = rig_->RemapBones(from, std::move(boneStates_), std::vector<BoneState>(reference.size()));
     skinMatrices_.resize(matrices_.size());
-    ForgetChanges();
+    ClearChanges();
     OnMatricesSet();
     return old;
 }
@@ -142,12 +142,12 @@ void BonePose::SolveIk() {
     if (ik_) ik_->Solve(rig_->GetLinks(), pose_);
 }
 
-void BonePose::ShowPoseUnderChanges() {
+void BonePose::ShowPoseWithChanges() {
     const std::vector<Matrix> before = placedBones_.any() ? matrices_ : std::vector<Matrix>{};
     if (changedBones_.none()) changedPose_.clear();
     for (size_t bone = 0; bone < changedPose_.size(); ++bone)
         if (!changedBones_[bone]) changedPose_[bone] = pose_[bone];
-    isPlacedFromOutside_ &= keepsDisconnectedChildren_;
+    isSetByPhysics_ &= keepsDisconnectedChildren_;
     Compose(rig_->GetOrder(), nullptr);
     if (before.empty()) return;
     ComposePose();
@@ -155,7 +155,7 @@ void BonePose::ShowPoseUnderChanges() {
         if (placedBones_[bone]) matrices_[bone] = before[bone];
 }
 
-void BonePose::ForgetChanges() {
+void BonePose::ClearChanges() {
     changedPose_.clear();
     placedPose_.clear();
     changedBones_.reset();
@@ -163,13 +163,13 @@ void BonePose::ForgetChanges() {
 }
 
 void BonePose::ShowPose(const FrameStep *step) {
-    ForgetChanges();
-    isPlacedFromOutside_ &= keepsDisconnectedChildren_;
+    ClearChanges();
+    isSetByPhysics_ &= keepsDisconnectedChildren_;
     Compose(rig_->GetOrder(), step);
 }
 
 void BonePose::ComposeConnectedBones() {
-    isPlacedFromOutside_ = true;
+    isSetByPhysics_ = true;
     ShowPose(nullptr);
 }
 
@@ -265,7 +265,7 @@ std::optional<TransInfo> BonePose::GetBonePrs(uint32_t bone) const {
 
 // A bone that physics has removed gets the largest possible position. Everything attached to it follows.
 const std::vector<TransInfo> &BonePose::GetUnchangedPose() const {
-    if (!isPlacedFromOutside_) return pose_;
+    if (!isSetByPhysics_) return pose_;
     if (!placedPose_.empty()) return placedPose_;
     const std::span<const Matrix> places = GetBoneMatrices();
     placedPose_ = pose_;
@@ -311,13 +311,13 @@ void BonePose::SetBoneMatrix(uint32_t bone, const Matrix &matrix) {
     OnMatricesSet();
 }
 
-void BonePose::StandAs(const BonePose &other) {
+void BonePose::RetargetPose(const BonePose &other) {
     ComposePose();
-    StandAs(other.GetRig(), other.GetBoneMatrices());
+    RetargetPose(other.GetRig(), other.GetBoneMatrices());
     OnMatricesSet();
 }
 
-void BonePose::StandAs(const Rig &rig, std::span<const Matrix> places) {
+void BonePose::RetargetPose(const Rig &rig, std::span<const Matrix> places) {
     const Skeleton &own = rig_->GetSkeleton(), &others = rig.GetSkeleton();
     for (const uint8_t bone : rig_->GetOrder()) {
         const bool isSameNumber = bone < places.size() && others.nameHashes[bone] == own.nameHashes[bone];
@@ -346,8 +346,8 @@ void BonePose::ResetBones(bool exceptDisconnected) {
         if (skeleton.parents[bone] != kNoBone) local.PostMultiply(skeleton.inverseBindMatrices[skeleton.parents[bone]]);
         pose_[bone].SetFromMatrix(local);
     }
-    ForgetChanges();
-    isPlacedFromOutside_ &= keepsDisconnectedChildren_;
+    ClearChanges();
+    isSetByPhysics_ &= keepsDisconnectedChildren_;
     OnMatricesSet();
 }
 

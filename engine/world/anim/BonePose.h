@@ -65,7 +65,7 @@ public:
     }
     // Moves the bones as far from the bind pose as the other model's bones of the same names. Bones that the other
     // model does not have follow their parents. Applies until the next pose is shown.
-    void StandAs(const BonePose &other);
+    void RetargetPose(const BonePose &other);
     // `axes` has bits of kLockX, kLockY, and kLockZ. The bone's position on these axes stays as in the reference pose.
     void LockBone(uint32_t bone, uint32_t axes);
 
@@ -106,7 +106,7 @@ protected:
     // Shows the pose without manual changes. If `step` is null, dynamic bones do not advance.
     void ShowPose(const FrameStep *step);
     // Shows the pose, but keeps the manual changes since the last update. Dynamic bones do not advance.
-    void ShowPoseUnderChanges();
+    void ShowPoseWithChanges();
     // Shows the current pose with the manual changes since the last update. Dynamic bones advance by one step.
     void TakeStep(const FrameStep &step) { Compose(rig_->GetOrder(), &step); }
     // Returns true if there were manual changes since the last call. Call once in each update.
@@ -118,7 +118,7 @@ protected:
     // Physics removes a part of a body by moving it as far away as possible.
     static bool HasVanished(const math3d::Vector3 &place) { return !std::isfinite(place.Length()); }
     // True while the bones are where physics has left them.
-    bool IsPlacedFromOutside() const { return isPlacedFromOutside_; }
+    bool IsSetByPhysics() const { return isSetByPhysics_; }
     // The pose without manual changes: as physics has left the bones, or otherwise as in the animation.
     const std::vector<TransInfo> &GetUnchangedPose() const;
     // Returns the matrix that a bone would have in this pose.
@@ -138,9 +138,9 @@ private:
     void Compose(std::span<const uint8_t> bones, const FrameStep *step);
     void UndoIk();
     static uint32_t MakeVersion();
-    void ForgetChanges();
+    void ClearChanges();
     // The same for the bones of `rig`, whose matrices are `places`.
-    void StandAs(const Rig &rig, std::span<const math3d::Matrix> places);
+    void RetargetPose(const Rig &rig, std::span<const math3d::Matrix> places);
     // Computes the matrices that Compose has postponed.
     void ComposePose() const;
     void PlaceMatrices(std::span<const uint8_t> bones, std::span<const TransInfo> pose) const;
@@ -160,7 +160,7 @@ private:
     mutable bool isDue_ = false; // the matrices still have to be computed, from pose_ alone
     bool isChanged_ = false;
     bool keepsDisconnectedChildren_ = false;
-    bool isPlacedFromOutside_ = false;
+    bool isSetByPhysics_ = false;
     std::vector<BoneState> boneStates_; // empty until a bone has special properties
     std::unique_ptr<IkChain> ik_;
 };

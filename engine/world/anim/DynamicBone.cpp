@@ -13,7 +13,7 @@ namespace {
 
 constexpr float kGravity = -9.8f;
 constexpr float kLeastSine = 0.001f;
-constexpr float kLeap = 1; // meters per frame above the normal speed; counts as a teleport
+constexpr float kTeleportDistance = 1; // meters per frame above the normal speed
 
 } // namespace
 
@@ -23,7 +23,7 @@ DynamicBone::DynamicBone(const DynamicBoneParams &params) : params_(params) {
 
 const Matrix &DynamicBone::Update(const Matrix &local, const Matrix &parentWorld, DynamicBone *parent, float seconds) {
     // The topmost bone decides for all below it.
-    hasLeapt_ = parent ? parent->hasLeapt_ : isStarted_ && Leaps(parentWorld, seconds);
+    hasTeleported_ = parent ? parent->hasTeleported_ : isStarted_ && IsTeleport(parentWorld, seconds);
     local_ = local;
     parentWorld_ = parent ? parent->world_ : parentWorld;
     const Matrix rest = Product(local, parentWorld_);
@@ -33,7 +33,7 @@ const Matrix &DynamicBone::Update(const Matrix &local, const Matrix &parentWorld
 
     // The particle starts at its rest position, and again if a value is not finite any more. After a teleport or a
     // sudden turn, it moves along, and hangs as before.
-    if (!std::exchange(isStarted_, true) || hasLeapt_ ||
+    if (!std::exchange(isStarted_, true) || hasTeleported_ ||
         !std::isfinite(current_.Dot(current_) + velocity_.Dot(velocity_))) {
         const Vector3 hanging = Product(Repeat(local), parentWorld_).GetRow(0).Normalized();
         previous_ = current_ = origin + hanging * length, velocity_ = {};
@@ -53,12 +53,12 @@ const Matrix &DynamicBone::Update(const Matrix &local, const Matrix &parentWorld
         previous_ = current_;
     }
     // The constraints only need the aim from before the step, so aiming once at the end is enough.
-    if (parent) parent->ReAim(), parentWorld_ = parent->world_;
-    ReAim();
+    if (parent) parent->UpdateAim(), parentWorld_ = parent->world_;
+    UpdateAim();
     return corrected_;
 }
 
-bool DynamicBone::Leaps(const Matrix &to, float seconds) {
+bool DynamicBone::IsTeleport(const Matrix &to, float seconds) {
     const Vector3 way = to.GetRow(3) - parentWorld_.GetRow(3), travelled = travel_ * seconds;
     if (seconds > 0) travel_ = way / seconds;
     float likeness = 0, whole = 0; // a turn by 60 degrees leaves two thirds
@@ -66,7 +66,8 @@ bool DynamicBone::Leaps(const Matrix &to, float seconds) {
         const Vector3 before = parentWorld_.GetRow(axis), after = to.GetRow(axis);
         likeness += before.Dot(after), whole += before.Length() * after.Length();
     }
-    return likeness * 3 < whole * 2 || (way.Length() > travelled.Length() && (way - travelled).Length() > kLeap);
+    return likeness * 3 < whole * 2 ||
+           (way.Length() > travelled.Length() && (way - travelled).Length() > kTeleportDistance);
 }
 
 // The parent's gradient is the opposite.
@@ -79,7 +80,7 @@ void DynamicBone::Constrain(float fault, const Vector3 &gradient, float stiffnes
     if (parent) parent->current_ += step * other;
 }
 
-void DynamicBone::ReAim() {
+void DynamicBone::UpdateAim() {
     const Vector3 particle = Transformed(current_, Inverted(parentWorld_));
     const auto turn = TurnBetween(local_.GetRow(0), particle - local_.GetRow(3), kLeastSine);
     math3d::QuaternionToMatrix(turn.value_or(math3d::Quaternion{}), turn_);

@@ -31,14 +31,14 @@ public:
     void MoveWithScene(const math3d::Vector3 &offset);
 
 private:
-    bool Leaps(const math3d::Matrix &to, float seconds);
+    bool IsTeleport(const math3d::Matrix &to, float seconds);
     void Constrain(float fault, const math3d::Vector3 &gradient, float stiffness, DynamicBone *parent);
-    void ReAim();
+    void UpdateAim();
 
     DynamicBoneParams params_;
-    bool isStarted_ = false, hasLeapt_ = false;     // hasLeapt_ is for the current step
-    math3d::Vector3 previous_, current_, velocity_; // units; the velocity is in units per second
-    math3d::Vector3 travel_;                        // velocity of the parent bone
+    bool isStarted_ = false, hasTeleported_ = false; // hasTeleported_: in the current step
+    math3d::Vector3 previous_, current_, velocity_;  // units; the velocity is in units per second
+    math3d::Vector3 travel_;                         // velocity of the parent bone
     math3d::Matrix local_, turn_ = math3d::kIdentity, corrected_;
     math3d::Matrix parentWorld_, world_;
 };

@@ -14,7 +14,7 @@ namespace {
 constexpr int kMostPasses = 1000;
 // Fractions of the chain's length.
 constexpr float kNearEnough = 1e-3f;
-constexpr float kStandsStill = 1e-4f;
+constexpr float kMinMovement = 1e-4f;
 constexpr float kLeastSine = 1e-6f;
 constexpr auto kOrder = math3d::EulerOrder::XZY;
 
@@ -56,7 +56,7 @@ void IkChain::Solve(std::span<const BoneLink> links, std::span<TransInfo> pose) 
     const float length = GetLength(), nearEnough = nearEnough_.value_or(kNearEnough * length);
     const Vector3 &end = chain_.back().position;
     float moved = length;
-    for (int pass = 0; pass < passes_ && moved > kStandsStill * length && (*target_ - end).Length() > nearEnough;
+    for (int pass = 0; pass < passes_ && moved > kMinMovement * length && (*target_ - end).Length() > nearEnough;
          ++pass) {
         const Vector3 before = end;
         for (size_t i = chain_.size() - 1; i-- > 0;) {

@@ -64,7 +64,7 @@ public:
     // Converts a list with an item for each bone of another skeleton into a list for this one. Bones that the other
     // skeleton does not have get their items from `fresh`.
     template <class Item>
-    std::vector<Item> CarryOver(const Skeleton &from, std::vector<Item> items, std::vector<Item> fresh) const {
+    std::vector<Item> RemapBones(const Skeleton &from, std::vector<Item> items, std::vector<Item> fresh) const {
         for (size_t bone = 0; bone < items.size(); ++bone) {
             const uint8_t now = FindBoneByHash(from.nameHashes[bone]);
             if (now < fresh.size()) fresh[now] = std::move(items[bone]);

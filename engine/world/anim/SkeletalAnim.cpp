@@ -40,12 +40,12 @@ void SkeletalAnim::SetRig(std::shared_ptr<const Rig> rig) {
     const Skeleton &from = old->GetSkeleton();
     const std::span reference = GetRig().GetReferencePose();
     for (std::vector<TransInfo> *pose : {&currentPose_, &previousPose_})
-        *pose = GetRig().CarryOver(from, std::move(*pose), {reference.begin(), reference.end()});
+        *pose = GetRig().RemapBones(from, std::move(*pose), {reference.begin(), reference.end()});
     for (auto &[name, delta] : additiveDeltas_)
-        delta = GetRig().CarryOver(from, std::move(delta), std::vector(reference.size(), TransInfo{.scale = {}}));
+        delta = GetRig().RemapBones(from, std::move(delta), std::vector(reference.size(), TransInfo{.scale = {}}));
     // The skeleton may have new bones, which need a pose even if nothing is playing. A character that physics has left
     // on the ground stays there.
-    isPoseDue_ = current_.main.place && !IsPlacedFromOutside();
+    isPoseDue_ = current_.main.place && !IsSetByPhysics();
 }
 
 void SkeletalAnim::Clear() { SetRig(GetEmptyRig()); }
@@ -61,16 +61,16 @@ void SkeletalAnim::Tick(bool withPose, const math3d::Matrix &world) {
     if (!withPose) return;
     const bool isNew = isPoseDue_ && MakePose();
     // Even without a new pose, the IK chain may have to reach another target.
-    if (!isNew && !isMoving && (!hasChanges || IsPlacedFromOutside())) return;
+    if (!isNew && !isMoving && (!hasChanges || IsSetByPhysics())) return;
     SolveIk();
     ShowPose(&step);
 }
 
-bool SkeletalAnim::CatchUp() {
+bool SkeletalAnim::RefreshPose() {
     if (!isPoseDue_) return false;
     MakePose();
     SolveIk();
-    ShowPoseUnderChanges();
+    ShowPoseWithChanges();
     return true;
 }
 
@@ -79,7 +79,7 @@ void SkeletalAnim::SetTime(float milliseconds, AnimIndex anim) {
     const SkelPlayState *found = FindState(anim);
     SkelPlayState &state = found ? const_cast<SkelPlayState &>(*found) : current_.main;
     state.clock.SetPosition(milliseconds);
-    if (&state == &current_.main) isEndPending_ = isEndOfLoopTold_ = false;
+    if (&state == &current_.main) isEndPending_ = isLoopEndReported_ = false;
     transitLeft_ = 0;
     TouchAnim(current_.main.place);
     MakePose();
@@ -89,7 +89,7 @@ void SkeletalAnim::SetTime(float milliseconds, AnimIndex anim) {
 // --- Time
 
 // The frame time of this player, in milliseconds.
-float SkeletalAnim::GetFrameTime() const { return float(FrameTimeControl::GetFrameTime()) * pace_; }
+float SkeletalAnim::GetFrameTime() const { return float(FrameTimeControl::GetFrameTime()) * timeScale_; }
 
 void SkeletalAnim::Advance() {
     if (transitLeft_ > 0 && previous_.IsMoving()) {
@@ -119,8 +119,8 @@ void SkeletalAnim::StepCurrent() {
 
     // The clock predicts the end of a loop from the length of this frame, but the next frame may be longer or shorter.
     // This makes sure that each end is reported once.
-    if (state.clock.GetLoopCount() != before.GetLoopCount()) isEndPending_ = !std::exchange(isEndOfLoopTold_, false);
-    if (state.IsAtEnd() && !std::exchange(isEndOfLoopTold_, true)) isEndPending_ = true;
+    if (state.clock.GetLoopCount() != before.GetLoopCount()) isEndPending_ = !std::exchange(isLoopEndReported_, false);
+    if (state.IsAtEnd() && !std::exchange(isLoopEndReported_, true)) isEndPending_ = true;
 }
 
 void SkeletalAnim::AdvanceLayers(Play &play) {
@@ -128,7 +128,7 @@ void SkeletalAnim::AdvanceLayers(Play &play) {
     for (SkelPlayState &layer : play.layers) {
         const utils::PlayClock before = layer.clock;
         if (!layer.clock.IsPlaying())
-            layer.fade -= play.LetsGo(layer) ? GetFrameTime() * kFadePerMillisecond : 0;
+            layer.fade -= play.FadesOut(layer) ? GetFrameTime() * kFadePerMillisecond : 0;
         else if (Step(layer) && (&play == &current_ || !FindState(GetRig().GetGlobalIndex(layer.place))))
             QueueEvents(layer, before); // if it continues in the new play, it reports them there
     }

@@ -26,7 +26,7 @@ public:
     void Tick(bool withPose, const math3d::Matrix &world);
     // Call when the model becomes visible again. Shows the pose for the current time, without advancing it. Returns
     // false if the pose is already up to date.
-    virtual bool CatchUp();
+    virtual bool RefreshPose();
     // Call when something else has set the pose. Ends a running transition. The next animation blends from the current
     // pose.
     void KeepPose() {
@@ -70,10 +70,10 @@ public:
     void SetAnimRate(float rate, AnimIndex anim = kNoAnim);
     float GetAnimRate(AnimIndex anim = kNoAnim) const;
     // How fast time passes for this player. 0 pauses it.
-    void SetPace(float pace) { pace_ = pace; }
-    float GetPace() const { return pace_; }
+    void SetTimeScale(float timeScale) { timeScale_ = timeScale; }
+    float GetTimeScale() const { return timeScale_; }
     // The speed of the state's clock.
-    float GetSpeed(const SkelPlayState &state) const { return state.speedFactor * rate_ * pace_; }
+    float GetSpeed(const SkelPlayState &state) const { return state.speedFactor * rate_ * timeScale_; }
     // Changes the current animation.
     void SetAnimLoop(bool loop) { current_.main.clock.loop = loop; }
 
@@ -127,12 +127,12 @@ private:
         bool isStopped = false;
 
         bool IsMoving() const {
-            const auto moves = [&](const SkelPlayState &layer) { return layer.clock.IsPlaying() || LetsGo(layer); };
+            const auto moves = [&](const SkelPlayState &layer) { return layer.clock.IsPlaying() || FadesOut(layer); };
             return !isStopped && (main.clock.IsPlaying() || std::ranges::any_of(layers, moves));
         }
         // Whether a layer that has ended fades out. It stays if the main clip has ended, too. If the main clip is a
         // single pose, only layers that are poses stay.
-        bool LetsGo(const SkelPlayState &layer) const {
+        bool FadesOut(const SkelPlayState &layer) const {
             return main.clock.IsPlaying() || (main.isPose && !layer.isPose);
         }
         bool IsAlike(const Play &other) const {
@@ -164,9 +164,9 @@ private:
     void BeginPlay();
     void Start(SkelPlayState &state, const Part &part);
     void SetSpeedFactor(SkelPlayState &state, float rate);
-    void SetupTransition(AnimTransit asked, bool isGroup = false);
+    void SetupTransition(AnimTransit requested, bool isGroup = false);
     void FadeFromDrawnPose();
-    bool GoOnFading(AnimTransit asked, std::span<const Part> parts);
+    bool ContinueTransition(AnimTransit requested, std::span<const Part> parts);
     bool PlayAlone(AnimPlace place, const PlayOptions &options, int additiveType, const std::vector<TransInfo> *delta);
     bool PlayAdditiveGroup(const AnimGroup &group, uint16_t set, AnimTransit transition, float rate);
     const AnimSegment *FindAnimSegment(std::string_view name, uint16_t *set) const;
@@ -180,13 +180,13 @@ private:
     uint32_t playCount_ = 0, startCount_ = 0;
     uint32_t stepCount_ = 0; // of all clips
 
-    float rate_ = 1, pace_ = 1;
+    float rate_ = 1, timeScale_ = 1;
     TransitType transitType_ = TransitType::None;
     float transitLength_ = 0, transitLeft_ = 0;
     bool isFading_ = false; // until the first pose after the end of the transition
     bool isPoseDue_ = false;
     bool hasPose_ = false; // there is a pose from which a transition can start
-    bool isEndPending_ = false, isEndOfLoopTold_ = false;
+    bool isEndPending_ = false, isLoopEndReported_ = false;
 
     std::map<AnimIndex, float> animRates_;
     std::map<std::string, std::vector<TransInfo>> additiveDeltas_; // by the name of the group

@@ -145,7 +145,7 @@ void SkeletalAnim::Stop() {
 
 void SkeletalAnim::BeginPlay() {
     ++playCount_;
-    CatchUp(); // because a transition starts from the current pose
+    RefreshPose(); // because a transition starts from the current pose
     previous_ = current_;
     currentPose_.assign(GetPose().begin(), GetPose().end());
     previousPose_ = currentPose_;
@@ -192,7 +192,7 @@ void SkeletalAnim::Start(SkelPlayState &state, const Part &part) {
     if (&state == &current_.main && !goesOn) {
         ++startCount_;
         isEndPending_ = state.isPose; // a pose has ended as soon as it is visible
-        isEndOfLoopTold_ = false;
+        isLoopEndReported_ = false;
     }
 
     TouchAnim(place);
@@ -205,7 +205,7 @@ void SkeletalAnim::SetSpeedFactor(SkelPlayState &state, float rate) {
     animRates_[GetRig().GetGlobalIndex(state.place)] = state.speedFactor;
 }
 
-void SkeletalAnim::SetupTransition(AnimTransit asked, bool isGroup) {
+void SkeletalAnim::SetupTransition(AnimTransit requested, bool isGroup) {
     SkelPlayState &now = current_.main, &before = previous_.main;
     const bool isSameAnim = now.place == before.place;
     AnimTransit transition = {0, TransitType::Default};
@@ -215,8 +215,8 @@ void SkeletalAnim::SetupTransition(AnimTransit asked, bool isGroup) {
         const AgsFile &extras = GetRig().GetSet(now.place.set).GetAgsFile();
         transition = extras.GetTransit(before.place.anim, now.place.anim).value_or(transition);
     }
-    if (asked.type != TransitType::Default) transition.type = asked.type;
-    if (asked.time > -kTolerance && std::isfinite(asked.time)) transition.time = asked.time;
+    if (requested.type != TransitType::Default) transition.type = requested.type;
+    if (requested.time > -kTolerance && std::isfinite(requested.time)) transition.time = requested.time;
 
     TransitType &type = transition.type;
     if (!std::exchange(hasPose_, true) || transition.time <= 0 || type == TransitType::None) {
@@ -251,9 +251,9 @@ void SkeletalAnim::FadeFromDrawnPose() {
 }
 
 // If the call asks for exactly what is being blended in at the moment, that continues, and nothing starts again.
-bool SkeletalAnim::GoOnFading(AnimTransit asked, std::span<const Part> parts) {
-    const bool asksForFade = asked.time > -kTolerance || asked.type != TransitType::Default;
-    if (transitLeft_ <= 0 || asksForFade || parts.size() != current_.layers.size() + 1) return false;
+bool SkeletalAnim::ContinueTransition(AnimTransit requested, std::span<const Part> parts) {
+    const bool hasTransition = requested.time > -kTolerance || requested.type != TransitType::Default;
+    if (transitLeft_ <= 0 || hasTransition || parts.size() != current_.layers.size() + 1) return false;
     const auto stateOf = [&](const Part &part) -> SkelPlayState & {
         return &part == &parts[0] ? current_.main : current_.layers[size_t(&part - &parts[1])];
     };
@@ -287,7 +287,7 @@ bool SkeletalAnim::PlayAlone(AnimPlace place, const PlayOptions &options, int ad
     const bool loop = options.flags & PlayFlag::kOwnLoop ? anim.loop : options.flags & PlayFlag::kLoop;
     const Part part = {place, options.startTime, loop, options.rate};
     const bool isAlike = additiveType == current_.additiveType && delta == current_.additiveDelta;
-    if (isAlike && GoOnFading(options.transition, {&part, 1})) return true;
+    if (isAlike && ContinueTransition(options.transition, {&part, 1})) return true;
     BeginPlay();
     current_.layers.clear();
     current_.additiveType = additiveType;
@@ -317,7 +317,7 @@ bool SkeletalAnim::PlayRequests(std::span<const AnimPlayRequest> requests, AnimT
     for (const auto &[request, place, weight, ownRate, isFullBody, hasAllChannels] : members)
         parts.push_back({place, request->startTime, request->loop, ownRate * rate, weight, request->priority,
                          FindAnimSegment(request->segment, nullptr)});
-    if (current_.additiveType == 0 && GoOnFading(transition, parts)) return true;
+    if (current_.additiveType == 0 && ContinueTransition(transition, parts)) return true;
     BeginPlay();
     current_.layers.resize(parts.size() - 1);
     for (size_t i = 0; i < parts.size(); ++i) Start(i == 0 ? current_.main : current_.layers[i - 1], parts[i]);

@@ -25,7 +25,7 @@ bool DiffersInMacro(const render::IMaterial *material, const char *name, const c
     return current && std::string_view(current) != value;
 }
 
-bool MaterialVariants::Variant::SuitsLevel(int32_t level) const {
+bool MaterialVariants::Variant::SupportsLevel(int32_t level) const {
     const uint64_t epoch = render::MaterialEpoch::Get();
     if (lastAnswer.epoch == epoch && lastAnswer.level == level) return lastAnswer.suits;
     const render::MaterialGroupPtr group = common::g_interfaces.renderer->CreateMaterialGroup();

@@ -25,7 +25,7 @@ public:
 
         // Returns true if a material group of this shader level can use the materials without copying them. Hot path
         // when models are created.
-        bool SuitsLevel(int32_t level) const;
+        bool SupportsLevel(int32_t level) const;
 
         struct Answer {
             uint64_t epoch;

@@ -66,7 +66,7 @@ void DetachByBone(const Model &follower) {
     EraseLinks([&](const ModelLink &link) { return link.follower == &follower; });
 }
 
-void ForgetBoneLinks(const Model &model) {
+void RemoveBoneLinks(const Model &model) {
     EraseLinks([&](const ModelLink &link) { return link.follower == &model || link.leader == &model; });
 }
 

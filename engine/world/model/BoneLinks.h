@@ -24,7 +24,7 @@ struct ModelLink {
 bool AttachByBone(const ModelLink &link);
 void DetachByBone(const Model &follower);
 // Call when the model leaves its scene. Ends its links, both as a follower and as a leader.
-void ForgetBoneLinks(const Model &model);
+void RemoveBoneLinks(const Model &model);
 // Returns null if the model does not follow another.
 const Model *FindLeader(const Model &follower);
 // Moves the followers in the scene to their leaders. Call after the scene's update.

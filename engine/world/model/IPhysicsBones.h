@@ -23,8 +23,8 @@ public:
 
     // Physics takes control of these bones. They keep their pose until SetBones changes it. All other bones blend to
     // the bind pose, and follow their parents.
-    virtual void TakeOver(std::span<const uint8_t> bones) = 0;
-    virtual void GiveBack() = 0;
+    virtual void AcquireBones(std::span<const uint8_t> bones) = 0;
+    virtual void ReleaseBones() = 0;
     // Hot path.
     virtual void SetBones(std::span<const Pose> poses) = 0;
     // Moves all bones to the bind pose.

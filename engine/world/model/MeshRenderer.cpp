@@ -69,7 +69,7 @@ void MeshRenderer::AddSegment(MeshSegment &segment) {
     NumberSlots();
     if (group_)
         group_->AddData(segment.GetMaterials().materials.get()); // this calls OnMaterialsChanged
-    else if (segment.GetMaterials().SuitsLevel(materialLevel_))
+    else if (segment.GetMaterials().SupportsLevel(materialLevel_))
         OnMaterialsChanged();
     else
         MakeGroup();
@@ -154,7 +154,9 @@ void MeshRenderer::SetMacro(const char *name, const char *value) {
 
 // All variants have the same number of materials, so the slots stay valid.
 void MeshRenderer::RefillGroup() {
-    const auto suits = [&](const MeshSegment *segment) { return segment->GetMaterials().SuitsLevel(materialLevel_); };
+    const auto suits = [&](const MeshSegment *segment) {
+        return segment->GetMaterials().SupportsLevel(materialLevel_);
+    };
     if (!group_ && std::ranges::all_of(segments_.View(), suits)) return OnMaterialsChanged();
     if (!group_) return MakeGroup();
     group_->SetCallback(nullptr);

@@ -25,7 +25,7 @@ Model::Extras &Model::GetExtras() {
 
 void Model::Release() {
     if (std::exchange(isReleased_, true)) return;
-    LetGo();
+    PrepareRelease();
     ReleaseResources();
     ModelFactory::Instance().Destroy(*this);
 }
@@ -33,7 +33,7 @@ void Model::Release() {
 void Model::ReleaseResources() {
     renderer_.Clear();
     renderer_.SetLights(nullptr, nullptr);
-    ForgetBoneLinks(*this);
+    RemoveBoneLinks(*this);
     if (IPhysicsListener *physics = GetPhysicsListener()) {
         SetPhysicsListener(nullptr);
         physics->Release();
@@ -88,7 +88,7 @@ void Model::OnEnterScene(IScene &scene) {
 }
 
 void Model::OnLeaveScene(IScene &scene) {
-    ForgetBoneLinks(*this);
+    RemoveBoneLinks(*this);
     LeaveColScene(scene);
     if (extras_) extras_->surroundings.LeaveScene(scene);
     renderer_.InvalidateLights(); // they belong to the scene
@@ -122,7 +122,7 @@ void Model::SetNodeFlag(uint32_t flag, bool on) {
 
 void Model::OnLookChanged() {
     renderer_.SetOpacity(GetOpacity());
-    if (lod_) lod_->PassOnLook();
+    if (lod_) lod_->SyncCoarseVisibility();
 }
 
 void Model::SetRenderLevel(int level) {

@@ -81,7 +81,7 @@ public:
     // If `onSockets` is true, this also applies to the objects on sockets, and to those that are created later.
     void EnablePostProcess(bool enable, bool onSockets);
     // Applies that setting to an object on a socket.
-    void PassOnPostProcess(ISpaceObject *object) const;
+    void PropagatePostProcess(ISpaceObject *object) const;
     // Without a skeleton, the level is limited to that of the world.
     int GetEffectLevel() const;
     void SetEffectLevel(int level) { options_.effectLevel = level; }
@@ -270,7 +270,7 @@ public:
     void SetLodCallback(std::function<void(LodLevel)> callback) override;
     void UpdateLod(const math3d::Vector3 &camera) override;
     bool HasLodCallback() const;
-    void OnFormDrawn();
+    void OnCoarseModelDrawn();
 
     // For the sounds and effects that the triggers of this model start.
     float volume = 1;
@@ -294,12 +294,12 @@ protected:
 
     ISpaceNode *Carry(ISpaceObject &object, const ModelBinding &binding, uint32_t inheritFlags);
     // Call when sockets or bones have moved.
-    void PlaceCarriedObjects();
+    void PlaceAttachedObjects();
     // Passes the pose on to the coarse model, if that is visible.
-    void PassOnPose() const;
+    void SyncCoarsePose() const;
     // True if the pose matters, because the model, its coarse model, or an attached object is visible.
-    bool TakeNeedOfPose();
-    static void PassOnSpeed(ISpaceObject *object, float animRate, float pace);
+    bool TakePoseRequest();
+    static void PropagateSpeed(ISpaceObject *object, float animRate, float timeScale);
 
     // The bounds of all meshes.
     AABB GetLocalBox() const;
@@ -319,7 +319,7 @@ private:
     BoundObjectKey GetKey(const SocketObjectData &bound);
     ISpaceObject *FindSocketObj(uint32_t socket, uint16_t slot) const;
     // Returns the object, or destroys it and returns null if it cannot be attached.
-    ISpaceObject *PutOnSocket(ISpaceObject *object, uint32_t socket, uint16_t slot);
+    ISpaceObject *AttachToSocketOrRelease(ISpaceObject *object, uint32_t socket, uint16_t slot);
     void SetNodeFlag(uint32_t flag, bool on);
     bool HasNodeFlag(uint32_t flag) const { return GetSpaceNode() && (GetSpaceNode()->GetFlag() & flag); }
     template <class Test>

@@ -75,7 +75,7 @@ void ModelLod::SetCoarseModel(const char *path) {
     if (!node) return common::LogError("Unable to set lod model!");
     const GraphOperation operation;
     if (ISpaceNode *old = node->FindChild(kCoarseNode)) old->Release();
-    hasPosedForm_ = false;
+    hasSkeletalCoarseModel_ = false;
     if (!path || !*path) {
         if (distances_.invisible >= 0) return;
         if (IScene *scene = model_.GetScene()) scene->GetLODGroup().RemoveModel(&model_);
@@ -92,9 +92,9 @@ void ModelLod::SetCoarseModel(const char *path) {
     child->SetFlag(child->GetFlag() | NodeFlag::kNoAutoAnim);
     if (!node->AddChild(child, false)) return child->Release();
     ModelSkeletal *form = ModelSkeletal::Of(coarse);
-    hasPosedForm_ = form && ModelSkeletal::Of(&model_);
-    if (hasPosedForm_) form->SetStandingIn();
-    PassOnLook();
+    hasSkeletalCoarseModel_ = form && ModelSkeletal::Of(&model_);
+    if (hasSkeletalCoarseModel_) form->SetAsCoarseModel();
+    SyncCoarseVisibility();
     if (IScene *scene = model_.GetScene()) scene->GetLODGroup().AddModel(&model_);
 }
 
@@ -104,7 +104,7 @@ IModel *ModelLod::GetCoarseModel() const {
 }
 
 // The full model may be hidden because the coarse one replaces it. The coarse model must not take over that.
-void ModelLod::PassOnLook() const {
+void ModelLod::SyncCoarseVisibility() const {
     IModel *coarse = GetCoarseModel();
     if (!coarse) return;
     coarse->InheritVisibility(model_.GetHiddenBy() & ~kLevels, model_.GetFading());
@@ -112,16 +112,16 @@ void ModelLod::PassOnLook() const {
     if (coarse->IsReceiveShadow() != receivesShadow) coarse->SetReceiveShadow(receivesShadow);
 }
 
-void ModelLod::PassOnPose() const {
-    IModel *coarse = hasPosedForm_ ? GetCoarseModel() : nullptr;
+void ModelLod::SyncCoarsePose() const {
+    IModel *coarse = hasSkeletalCoarseModel_ ? GetCoarseModel() : nullptr;
     if (!coarse || !coarse->IsVisible()) return;
-    static_cast<ModelSkeletal *>(coarse)->TakePose(static_cast<const ModelSkeletal &>(model_));
+    static_cast<ModelSkeletal *>(coarse)->CopyPose(static_cast<const ModelSkeletal &>(model_));
 }
 
-bool ModelLod::TakeNeedOfPose() {
+bool ModelLod::TakePoseRequest() {
     if (!model_.IsPresent()) return false;
-    return hasPosedForm_ ? std::exchange(isFormDrawn_, false)
-                         : SpaceNode::Of(model_.GetSpaceNode())->GetChild(1) != nullptr;
+    return hasSkeletalCoarseModel_ ? std::exchange(wasCoarseModelDrawn_, false)
+                                   : SpaceNode::Of(model_.GetSpaceNode())->GetChild(1) != nullptr;
 }
 
 void ModelLod::SetCallback(std::function<void(LodLevel)> callback) {
@@ -152,9 +152,9 @@ void ModelLod::Show(bool full, bool coarse) {
     if (!form) return;
     const bool appears = coarse && !form->IsVisible();
     form->SetHidden(HiddenBy::kLod, !coarse);
-    if (!appears || !hasPosedForm_) return;
-    static_cast<ModelSkeletal &>(model_).CatchUpWithAnimation();
-    PassOnPose();
+    if (!appears || !hasSkeletalCoarseModel_) return;
+    static_cast<ModelSkeletal &>(model_).RefreshPose();
+    SyncCoarsePose();
 }
 
 // --- Methods of Model
@@ -164,14 +164,14 @@ ModelLod &Model::GetLod() {
     return *lod_;
 }
 
-void Model::PassOnPose() const {
-    if (lod_) lod_->PassOnPose();
+void Model::SyncCoarsePose() const {
+    if (lod_) lod_->SyncCoarsePose();
 }
 
-bool Model::TakeNeedOfPose() { return IsVisible() || (lod_ && lod_->TakeNeedOfPose()); }
+bool Model::TakePoseRequest() { return IsVisible() || (lod_ && lod_->TakePoseRequest()); }
 
-void Model::OnFormDrawn() {
-    if (lod_) lod_->OnFormDrawn();
+void Model::OnCoarseModelDrawn() {
+    if (lod_) lod_->OnCoarseModelDrawn();
 }
 
 void Model::SetLodConfig(std::optional<float> farAway, std::optional<float> maxVisible) {

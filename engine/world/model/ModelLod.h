@@ -30,14 +30,14 @@ public:
     // Null without one.
     IModel *GetCoarseModel() const;
     // Passes on to the coarse model whether the model is hidden, how far it has faded, and whether it receives shadows.
-    void PassOnLook() const;
+    void SyncCoarseVisibility() const;
     // Passes the pose on to the coarse model, if both are characters.
-    void PassOnPose() const;
+    void SyncCoarsePose() const;
     // Call when the coarse model of a character has been drawn.
-    void OnFormDrawn() { isFormDrawn_ = true; }
+    void OnCoarseModelDrawn() { wasCoarseModelDrawn_ = true; }
     // True if the bones have to move although the model itself is not visible: because its coarse model has been drawn
     // since the last call, or because something is attached to the model.
-    bool TakeNeedOfPose();
+    bool TakePoseRequest();
     void SetCallback(std::function<void(LodLevel)> callback);
     bool HasCallback() const { return bool(callback_); }
     // May destroy the model, because it calls the callback.
@@ -48,7 +48,7 @@ private:
 
     Model &model_;
     LodDistances distances_ = {-1, -1};
-    bool hasPosedForm_ = false, isFormDrawn_ = false;
+    bool hasSkeletalCoarseModel_ = false, wasCoarseModelDrawn_ = false;
     math3d::Vector3 place_; // the model's position at the last choice
     std::string group_;
     std::function<void(LodLevel)> callback_;

@@ -52,7 +52,7 @@ void Model::SetReceiveShadow(bool receives) {
     SetMacro("SHADOW_MAP_ENABLE", readsMap ? "TRUE" : "FALSE");
     SetMacro("SHADOW_MAP_ENABLE_DEPTH_TEX", readsMap && renderer.IsDepthShadowEnabled() ? "TRUE" : "FALSE");
     SetMacro("SHADOW_MAP_ESM", readsMap && renderer.IsESMEnabled() ? "TRUE" : "FALSE");
-    if (lod_) lod_->PassOnLook();
+    if (lod_) lod_->SyncCoarseVisibility();
 }
 
 void Model::SetFogEnable(bool enable) {

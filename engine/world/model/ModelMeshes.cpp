@@ -220,7 +220,7 @@ void Model::Update() {
     }
     if (changes.vertices) renderer_.OnVerticesChanged();
     if (changes.mirroring) renderer_.InvalidateStates();
-    if (movesSockets) PlaceCarriedObjects();
+    if (movesSockets) PlaceAttachedObjects();
 }
 
 // --- Sub-meshes

@@ -32,7 +32,7 @@ std::string_view GetGisName(const MeshSkeletalData &data) {
 ModelSkeletal::ModelSkeletal(const ModelOptions &options)
     : Model(options), animator_(new Animator, python::ObjectDeleter()), updatesNormals_(g_worldSettings.updateNormals) {
     animator_->onTreeChange = [this] {
-        CatchUpWithAnimation(); // otherwise a hidden character would keep the pose in which it was last visible
+        RefreshPose(); // otherwise a hidden character would keep the pose in which it was last visible
         if (!animator_->IsPoseOfTree()) StopAnimation();
     };
 }
@@ -118,7 +118,7 @@ void ModelSkeletal::OnDetach(ISpaceNode &node) {
 
 void ModelSkeletal::OnEnterScene(IScene &scene) {
     Model::OnEnterScene(scene);
-    if (IsCarried() && IsOnRootTrack()) PlayRootTrack(); // an attached character ends its last motion at once
+    if (IsAttachedToObject() && IsOnRootTrack()) PlayRootTrack(); // an attached character ends its last motion at once
     const Rig &rig = animator_->GetRig();
     if (!g_worldSettings.autoAnim || rig.GetSetCount() == 0 || (GetSpaceNode()->GetFlag() & NodeFlag::kNoAutoAnim))
         return;
@@ -138,12 +138,12 @@ void ModelSkeletal::StepAnimator(bool withPose) {
 
 void ModelSkeletal::Update() {
     if (!GetSpaceNode()) return;
-    SetPace(playRate_ * speedRequests_.Take());
+    SetTimeScale(playRate_ * speedRequests_.Take());
     const auto isDue = [&] {
         return updateFrequency_ == 1 ||
                (int64_t(common::g_interfaces.game->GetFrameCount()) + GetSerial()) % updateFrequency_ == 0;
     };
-    const bool evaluates = std::exchange(isDirty_, false) || (TakeNeedOfPose() && animator_->IsAnimating() && isDue());
+    const bool evaluates = std::exchange(isDirty_, false) || (TakePoseRequest() && animator_->IsAnimating() && isDue());
     StepAnimator(evaluates);
     StepTriggers();
     Model::Update();
@@ -163,23 +163,23 @@ void ModelSkeletal::UpdateBone() {
 
 void ModelSkeletal::OnShown(bool isVisible) {
     Model::OnShown(isVisible);
-    if (isVisible) CatchUpWithAnimation();
+    if (isVisible) RefreshPose();
 }
 
-void ModelSkeletal::CatchUpWithAnimation() {
-    if (animator_->CatchUp()) OnPoseChanged();
+void ModelSkeletal::RefreshPose() {
+    if (animator_->RefreshPose()) OnPoseChanged();
 }
 
 void ModelSkeletal::OnPoseChanged() {
     if (!GetSpaceNode() || GetMeshCount() == 0) return;
-    GetSpaceNode()->SetBounding(FollowBoundingBone(GetLocalBox()), BoundsSpace::Local);
+    GetSpaceNode()->SetBounding(TransformByBoundingBone(GetLocalBox()), BoundsSpace::Local);
     UpdateShadowRound();
-    PlaceCarriedObjects();
-    PassOnPose();
+    PlaceAttachedObjects();
+    SyncCoarsePose();
 }
 
-void ModelSkeletal::TakePose(const ModelSkeletal &other) {
-    animator_->StandAs(*other.animator_);
+void ModelSkeletal::CopyPose(const ModelSkeletal &other) {
+    animator_->RetargetPose(*other.animator_);
     OnPoseChanged();
 }
 
@@ -195,7 +195,7 @@ void ModelSkeletal::UpdateShadowRound() {
     node.SetPosition({center.x, node.GetPosition().y, center.z});
 }
 
-AABB ModelSkeletal::FollowBoundingBone(AABB box) const {
+AABB ModelSkeletal::TransformByBoundingBone(AABB box) const {
     const Rig &rig = animator_->GetRig();
     if (rig.GetBoneCount() == 0) return box;
     uint8_t bone = GetSkelSegment(0).GetModelBone(GetSkelData(0).GetBoundingBone());
@@ -209,7 +209,7 @@ AABB ModelSkeletal::GetSubmeshBoundingRadius(uint32_t submesh, BoundsSpace space
         LogError("Invalid sub mesh index %d, model has only %d sub mesh", int(submesh), int(GetSubmeshCount()));
         return {};
     }
-    AABB box = FollowBoundingBone(Model::GetSubmeshBoundingRadius(submesh, BoundsSpace::Local));
+    AABB box = TransformByBoundingBone(Model::GetSubmeshBoundingRadius(submesh, BoundsSpace::Local));
     if (space != BoundsSpace::Local || !GetSpaceNode()) return ToSpace(box, space);
     // For characters, the local bounds of sub-meshes include the scale of the node.
     const math3d::Vector3 half = Scaled(box.half, Abs(GetSpaceNode()->GetScale()));
@@ -238,8 +238,8 @@ void ModelSkeletal::RefreshSegments() {
 
 bool ModelSkeletal::PrepareRender() {
     RefreshSegments();
-    if (const ISpaceNode *bearer = standsIn_ ? GetSpaceNode()->GetParent() : nullptr)
-        if (Model *whole = Model::Of(bearer->GetObject())) whole->OnFormDrawn();
+    if (const ISpaceNode *parent = isCoarseModel_ ? GetSpaceNode()->GetParent() : nullptr)
+        if (Model *whole = Model::Of(parent->GetObject())) whole->OnCoarseModelDrawn();
     return Model::PrepareRender();
 }
 

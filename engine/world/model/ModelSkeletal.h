@@ -106,11 +106,11 @@ public:
     void OnPoseChanged();
     // Call when the model or its coarse model becomes visible again. Evaluates the bones, but does not advance the time
     // or fire events.
-    void CatchUpWithAnimation();
+    void RefreshPose();
     // Copies the pose from the bones of the same names. No animation may be playing here.
-    void TakePose(const ModelSkeletal &other);
+    void CopyPose(const ModelSkeletal &other);
     // Makes this model the coarse model of the character whose node is the parent of its own.
-    void SetStandingIn() { standsIn_ = true; }
+    void SetAsCoarseModel() { isCoarseModel_ = true; }
     void UpdateShadowRound();
 
     // --- Model
@@ -143,7 +143,7 @@ private:
     MeshSkelSegment &GetSkelSegment(uint32_t mesh) const;
     MeshSkeletalData &GetSkelData(uint32_t mesh) const;
     // Moves the box like the bounding bone has moved since the bind pose.
-    AABB FollowBoundingBone(AABB box) const;
+    AABB TransformByBoundingBone(AABB box) const;
     void RefreshSegments();
 
     template <class Start>
@@ -154,7 +154,7 @@ private:
     void AdaptRootTrack(ITrack &track) const;
     bool IsOnRootTrack() const;
     // True if the model is attached to another object. Scripts then decide where it is.
-    bool IsCarried() const;
+    bool IsAttachedToObject() const;
     void StopRootTrack();
     void PlayInChildren(PlayOptions options);
     bool StartNextSeqItem();
@@ -178,7 +178,7 @@ private:
     template <class Visit>
     void ForEachRuntimeTrigger(Visit visit);
 
-    void SetPace(float pace);
+    void SetTimeScale(float timeScale);
     void OnSpeedChanged(float rate);
 
     std::shared_ptr<Animator> animator_;
@@ -195,7 +195,7 @@ private:
     };
     std::vector<Layer> layers_;
     bool hasSeqEnded_ = false;
-    bool standsIn_ = false;
+    bool isCoarseModel_ = false;
     common::Held<ITrack> rootTrack_; // moves the node with the current animation
     std::vector<TriggerEx::Pointer> runtimeTriggers_;
     std::vector<IAnimListener *> animListeners_;

@@ -35,11 +35,11 @@ ModelSkeletal::Mover ModelSkeletal::GetMover() const {
 
 void ModelSkeletal::OnPhysicsEnable(bool enable) {
     if (enable) {
-        animator_->CatchUp(); // otherwise a hidden character would fall from the pose in which it was last visible
+        animator_->RefreshPose(); // otherwise a hidden character would fall from the pose in which it was last visible
         StopAnimation();
         animator_->KeepPose();
     }
-    animator_->SetTreeResting(enable);
+    animator_->SetTreePaused(enable);
 }
 
 bool ModelSkeletal::IsHeldByPhysics() const {
@@ -58,7 +58,7 @@ bool ModelSkeletal::Play(Start start) {
     const uint32_t playCount = animator_->GetPlayCount(), startCount = animator_->GetStartCount();
     if (!start()) return false;
     hasAnimEnded_ &= animator_->GetStartCount() == startCount;
-    animator_->GivePoseToPlayer();
+    animator_->SwitchToPlayer();
     isDirty_ = true;
     seq_ = nullptr;
     if (!GetSpaceNode()) LogError("Model::OnAnimChanged failed: model has no space node!");
@@ -138,9 +138,9 @@ void ModelSkeletal::SetAnimRate(float rate, AnimIndex anim) {
     OnSpeedChanged(rate);
 }
 
-void ModelSkeletal::SetPace(float pace) {
-    if (pace == animator_->GetPace()) return;
-    animator_->SetPace(pace);
+void ModelSkeletal::SetTimeScale(float timeScale) {
+    if (timeScale == animator_->GetTimeScale()) return;
+    animator_->SetTimeScale(timeScale);
     OnSpeedChanged(animator_->GetAnimRate());
 }
 
@@ -149,7 +149,7 @@ void ModelSkeletal::OnSpeedChanged(float rate) {
     if (!g_worldSettings.inheritSpeedRate) return;
     const SpaceNode *node = SpaceNode::Of(GetSpaceNode());
     for (uint32_t i = 0; const SpaceNode *child = node ? node->GetChild(i) : nullptr; ++i)
-        if (child->GetAttachment().model) PassOnSpeed(child->GetObject(), rate, animator_->GetPace());
+        if (child->GetAttachment().model) PropagateSpeed(child->GetObject(), rate, animator_->GetTimeScale());
 }
 
 void ModelSkeletal::SetAnimLoop(bool loop) {
@@ -161,9 +161,9 @@ bool ModelSkeletal::IsOnRootTrack() const {
     return rootTrack_ && GetSpaceNode() && GetSpaceNode()->GetTrack() == rootTrack_.get();
 }
 
-bool ModelSkeletal::IsCarried() const {
-    const ISpaceNode *bearer = GetSpaceNode() ? GetSpaceNode()->GetParent() : nullptr;
-    return bearer && bearer->GetObject();
+bool ModelSkeletal::IsAttachedToObject() const {
+    const ISpaceNode *parent = GetSpaceNode() ? GetSpaceNode()->GetParent() : nullptr;
+    return parent && parent->GetObject();
 }
 
 void ModelSkeletal::StopRootTrack() {
@@ -188,7 +188,7 @@ void ModelSkeletal::PlayRootTrack() {
     const bool isMoved = state.clock.IsPlaying() && animator_->GetAnim(kNoAnim)->HasPivotMotion();
     // A node measures the blend time at the speed of the track, but the player at that of the model. An attached
     // character stays where it is.
-    const float blendTime = IsCarried() ? 0 : animator_->GetRunningTransition().time * state.speedFactor;
+    const float blendTime = IsAttachedToObject() ? 0 : animator_->GetRunningTransition().time * state.speedFactor;
     const bool runsOut = IsOnRootTrack() && rootTrack_->GetDuration() > 0 && blendTime > 0;
     if (!node || !(isMoved || runsOut)) return StopRootTrack();
     common::Held<TrackSampled> track = TrackFactory::Instance().CreateSampledTrack();
@@ -246,7 +246,7 @@ void ModelSkeletal::StepSequence() {
     hasSeqEnded_ = false;
     if (!seq_) return;
     const float duration = seq_->items[nextSeqItem_ - 1].duration;
-    seqItemTime_ += float(FrameTimeControl::GetFrameTime()) * animator_->GetPace();
+    seqItemTime_ += float(FrameTimeControl::GetFrameTime()) * animator_->GetTimeScale();
     const bool isOver = duration < -math3d::kTolerance
                             ? animator_->IsEndPending() || animator_->GetCurrentState().IsAtEnd()
                             : seqItemTime_ >= duration;

@@ -18,7 +18,7 @@ using common::LogError;
 namespace {
 
 // The sockets whose objects are being created, each inside the one before. Detects files that contain each other.
-std::vector<const SocketData *> g_socketsInMaking;
+std::vector<const SocketData *> g_socketsBeingCreated;
 
 } // namespace
 
@@ -42,24 +42,24 @@ ISpaceObject *Model::FindSocketObj(uint32_t socket, uint16_t slot) const {
     return child ? child->GetObject() : nullptr;
 }
 
-ISpaceObject *Model::PutOnSocket(ISpaceObject *object, uint32_t socket, uint16_t slot) {
+ISpaceObject *Model::AttachToSocketOrRelease(ISpaceObject *object, uint32_t socket, uint16_t slot) {
     if (!object) return nullptr;
     if (!AttachToSocket(object, socket, slot, 0)) {
         SafeReleaseWithChildren(*object);
         return nullptr;
     }
     if (const ModelSkeletal *character = ModelSkeletal::Of(this); character && g_worldSettings.inheritSpeedRate)
-        PassOnSpeed(object, character->GetAnimPlayer().GetAnimRate(), character->GetAnimPlayer().GetPace());
-    PassOnPostProcess(object);
+        PropagateSpeed(object, character->GetAnimPlayer().GetAnimRate(), character->GetAnimPlayer().GetTimeScale());
+    PropagatePostProcess(object);
     return object;
 }
 
-void Model::PassOnSpeed(ISpaceObject *object, float animRate, float pace) {
+void Model::PropagateSpeed(ISpaceObject *object, float animRate, float timeScale) {
     if (ModelSkeletal *character = ModelSkeletal::Of(object)) {
         character->SetAnimRate(animRate);
-        character->SetPlayRate(pace);
+        character->SetPlayRate(timeScale);
     }
-    if (ISfxBase *effect = AsSfx(object); effect && animRate > 0) effect->SetPlayRate(animRate * pace);
+    if (ISfxBase *effect = AsSfx(object); effect && animRate > 0) effect->SetPlayRate(animRate * timeScale);
 }
 
 ISpaceObject *Model::GetSocketObj(uint32_t socket, uint16_t slot, bool make) {
@@ -75,7 +75,7 @@ ISpaceObject *Model::GetSocketObj(uint32_t socket, uint16_t slot, bool make) {
     ISpaceObject *object = GetScene() ? cache.Take(key) : nullptr;
     if (!object && bound->resource) object = CreateBoundObject(key, bound->resource.get());
     if (!object) object = cache.Get(key, !LoadsInBackground());
-    object = PutOnSocket(object, socket, slot);
+    object = AttachToSocketOrRelease(object, socket, slot);
     if (ISfxBase *effect = AsSfx(object); effect && effect->GetState() != SfxState::Inactive && GetScene())
         effect->Restart();
     return object;
@@ -118,11 +118,11 @@ void Model::CreateNaturalChild(uint32_t socket, uint16_t slot) {
     if (bound->GetKind() == SocketObjectData::Kind::Sfx && GetEffectLevel() < 0) return;
 
     const BoundObjectKey key = GetKey(*bound);
-    const bool isCircle = std::ranges::count(g_socketsInMaking, GetSocket(socket));
-    g_socketsInMaking.push_back(GetSocket(socket));
+    const bool isCircle = std::ranges::count(g_socketsBeingCreated, GetSocket(socket));
+    g_socketsBeingCreated.push_back(GetSocket(socket));
     ISpaceObject *object =
-        PutOnSocket(isCircle ? nullptr : CreateBoundObject(key, bound->resource.get()), socket, slot);
-    g_socketsInMaking.pop_back();
+        AttachToSocketOrRelease(isCircle ? nullptr : CreateBoundObject(key, bound->resource.get()), socket, slot);
+    g_socketsBeingCreated.pop_back();
     if (!object) LogError("Failed to create natural child object %s on model %s!", key.path.c_str(), GetName().c_str());
     if (Speaker *speaker = Speaker::Of(object)) {
         speaker->SetStandalone(true);
@@ -149,10 +149,10 @@ void Model::EnablePostProcess(bool enable, bool onSockets) {
     const SpaceNode *node = SpaceNode::Of(GetSpaceNode());
     for (uint32_t i = 0; const SpaceNode *child = node ? node->GetChild(i) : nullptr; ++i)
         if (const ModelBinding binding = child->GetAttachment(); binding.model && binding.mode == Mode::Socket)
-            PassOnPostProcess(child->GetObject());
+            PropagatePostProcess(child->GetObject());
 }
 
-void Model::PassOnPostProcess(ISpaceObject *object) const {
+void Model::PropagatePostProcess(ISpaceObject *object) const {
     if (!passesPostProcess_) return;
     if (Model *model = Model::Of(object)) model->EnablePostProcess(hasPostProcess_, true);
     if (ISfxBase *effect = AsSfx(object)) effect->SetPostProcessEnable(hasPostProcess_);

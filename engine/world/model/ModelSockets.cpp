@@ -91,7 +91,7 @@ ISpaceNode *Model::Carry(ISpaceObject &object, const ModelBinding &binding, uint
     return child;
 }
 
-void Model::PlaceCarriedObjects() {
+void Model::PlaceAttachedObjects() {
     const SpaceNode *node = SpaceNode::Of(GetSpaceNode());
     for (uint32_t i = 0; SpaceNode *child = node ? node->GetChild(i) : nullptr; ++i)
         if (child->GetAttachment().model) child->OnTransformChanged();

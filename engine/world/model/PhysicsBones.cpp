@@ -30,11 +30,11 @@ Matrix PhysicsBones::GetBoneMatrix(uint8_t bone, BoundsSpace space) const {
     return matrix;
 }
 
-void PhysicsBones::TakeOver(std::span<const uint8_t> bones) {
+void PhysicsBones::AcquireBones(std::span<const uint8_t> bones) {
     Animator &player = model_.GetAnimPlayer();
     const std::vector<Matrix> before(player.GetBoneMatrices().begin(), player.GetBoneMatrices().end());
     stiff_.clear();
-    takenAt_ = GetTime(model_);
+    acquireTime_ = GetTime(model_);
     for (uint32_t bone = 0; bone < before.size(); ++bone)
         if (std::ranges::find(bones, bone) == bones.end() && !player.IsBoneDisconnected(bone))
             stiff_.push_back({uint8_t(bone), *player.GetBonePrs(bone)});
@@ -46,10 +46,10 @@ void PhysicsBones::TakeOver(std::span<const uint8_t> bones) {
         player.SetBoneMatrix(bone, before[bone]);
     }
     player.SetKeepDisconnectedChildren(isDriving_ = true);
-    LetOthersFollow();
+    UpdateConnectedBones();
 }
 
-void PhysicsBones::GiveBack() {
+void PhysicsBones::ReleaseBones() {
     Animator &player = model_.GetAnimPlayer();
     stiff_.clear();
     for (const uint8_t bone : std::exchange(disconnected_, {})) player.SetBoneDisconnected(bone, false);
@@ -65,21 +65,21 @@ void PhysicsBones::SetBones(std::span<const Pose> poses) {
         pose.world.PostMultiply(intoModel);
         model_.GetAnimPlayer().SetBoneMatrix(pose.bone, pose.world);
     }
-    LetOthersFollow();
+    UpdateConnectedBones();
 }
 
-void PhysicsBones::LetOthersFollow() {
+void PhysicsBones::UpdateConnectedBones() {
     Animator &player = model_.GetAnimPlayer();
     isDriving_ ? player.ComposeConnectedBones() : player.KeepPlacedPose();
-    HoldStiffBones();
+    BlendStiffBones();
     model_.OnPoseChanged();
     model_.UpdateColObjects();
 }
 
 // Otherwise elbows and feet would suddenly straighten when a character begins to fall.
-void PhysicsBones::HoldStiffBones() {
+void PhysicsBones::BlendStiffBones() {
     if (stiff_.empty()) return;
-    const auto left = float(1 - (GetTime(model_) - takenAt_) / kStiffTime);
+    const auto left = float(1 - (GetTime(model_) - acquireTime_) / kStiffTime);
     if (left <= 0) return stiff_.clear();
     for (const auto &[bone, pose] : stiff_)
         model_.GetAnimPlayer().SetBonePrs(bone, left, &pose.position, &pose.rotation, &pose.scale);

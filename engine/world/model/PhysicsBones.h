@@ -16,8 +16,8 @@ public:
 
     int GetBoneIndex(const char *name) const override;
     math3d::Matrix GetBoneMatrix(uint8_t bone, BoundsSpace space) const override;
-    void TakeOver(std::span<const uint8_t> bones) override;
-    void GiveBack() override;
+    void AcquireBones(std::span<const uint8_t> bones) override;
+    void ReleaseBones() override;
     void SetBones(std::span<const Pose> poses) override;
     void ResetBones() override;
 
@@ -27,12 +27,12 @@ private:
         TransInfo pose; // before physics took over
     };
 
-    void LetOthersFollow();
-    void HoldStiffBones();
+    void UpdateConnectedBones();
+    void BlendStiffBones();
 
     ModelSkeletal &model_;
     std::vector<StiffBone> stiff_;      // all others, while they blend to the bind pose
-    double takenAt_ = 0;                // time of the scene's clock
+    double acquireTime_ = 0;            // time of the scene's clock
     std::vector<uint8_t> disconnected_; // by this object, and not earlier by a script
     bool isDriving_ = false;
 };

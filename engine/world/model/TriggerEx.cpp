@@ -68,7 +68,7 @@ bool TriggerEx::CreateEffect() {
     node->SetInheritFlags(Follows() ? order.inheritFlags | ~kChosenInheritance : Inherit::kDefault);
     node->SetLocalTransform({});
     node->AddListener(this);
-    if (Follows()) owner_.PassOnPostProcess(effect);
+    if (Follows()) owner_.PropagatePostProcess(effect);
     effect_ = effect;
     effectParent_ = node->GetParent();
     return true;

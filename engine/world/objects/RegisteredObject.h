@@ -9,7 +9,7 @@ template <class I, class Factory>
 class RegisteredObject : public VisibleObject<I> {
 public:
     void Release() final {
-        this->LetGo();
+        this->PrepareRelease();
         Factory::Instance().Forget(*this);
         delete this;
     }

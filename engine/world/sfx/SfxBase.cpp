@@ -27,7 +27,7 @@ namespace {
 
 int g_liveEffects = 0;
 
-bool StandsStill(const TrackBase &track) {
+bool IsStationary(const TrackBase &track) {
     for (const TrackBase *link = &track; link; link = TrackBase::Of(link->GetParent(false)))
         if (!link->IsStatic()) return false;
     return true;
@@ -100,7 +100,7 @@ bool SfxBase::CreateTrack() {
     track->SetTime(0);
     // A track that never moves becomes a fixed transform. Not if it turns a sprite, which reads its rotation from the
     // track.
-    if (StandsStill(*track) && !(type_ == SfxType::Sprite && IsTurned(track->GetTransform()))) {
+    if (IsStationary(*track) && !(type_ == SfxType::Sprite && IsTurned(track->GetTransform()))) {
         GetSpaceNode()->SetLocalTransform(track->GetTransform());
     } else {
         GetSpaceNode()->AttachToTrack(track.get(), {});
@@ -125,7 +125,7 @@ void SfxBase::OnDetach(ISpaceNode &node) {
 void SfxBase::Release() {
     isReleased_ = true;
     state_ = SfxState::Shutdown;
-    LetGo();
+    PrepareRelease();
     DropEvents();
 }
 

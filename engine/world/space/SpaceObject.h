@@ -30,7 +30,7 @@ public:
     SpaceObject &operator=(const SpaceObject &) = delete;
 
     void Release() override {
-        LetGo();
+        PrepareRelease();
         delete this;
     }
     const char *GetTypeName() const override { return "spaceobj base"; }
@@ -55,14 +55,14 @@ public:
 
     void OnAttach(ISpaceNode &node) override {
         node_ = &node;
-        HoldWrapper(node.GetParent());
+        RetainWrapper(node.GetParent());
     }
     void OnDetach(ISpaceNode &) override {
-        HoldWrapper(false);
+        RetainWrapper(false);
         node_ = nullptr;
     }
-    void OnLinked(ISpaceNode &) override { HoldWrapper(true); }
-    void OnUnlinked(ISpaceNode &) override { HoldWrapper(false); }
+    void OnLinked(ISpaceNode &) override { RetainWrapper(true); }
+    void OnUnlinked(ISpaceNode &) override { RetainWrapper(false); }
     void OnEnterScene(IScene &scene) override {
         if (physics_) physics_->OnEnterScene(scene);
     }
@@ -72,18 +72,18 @@ public:
     void OnMoved() override {}
 
 protected:
-    ~SpaceObject() override { LetGo(); }
+    ~SpaceObject() override { PrepareRelease(); }
 
     // The first step of every Release, while the object is still intact: invalidates its wrapper, and removes its node
     // and physics.
-    void LetGo();
+    void PrepareRelease();
 
 private:
     static const common::SharedString &Untitled() {
         static const auto &name = *new common::SharedString("untitled_obj");
         return name;
     }
-    void HoldWrapper(bool hold) {
+    void RetainWrapper(bool hold) {
         if (hold)
             link_.SetRetained(true);
         else
@@ -117,7 +117,7 @@ void SpaceObject<I>::SetPhysicsListener(IPhysicsListener *listener) {
 }
 
 template <class I>
-void SpaceObject<I>::LetGo() {
+void SpaceObject<I>::PrepareRelease() {
     _object *retained = link_.Unretain();
     link_.Detach();
     if (node_) {

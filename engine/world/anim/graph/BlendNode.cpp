@@ -104,7 +104,7 @@ void BlendNode::SetPhase(float phase) {
 
 // --- Every frame
 
-void BlendNode::GlideWeight(BlendNodeChildState &child, float seconds) {
+void BlendNode::AdvanceWeight(BlendNodeChildState &child, float seconds) {
     const float rate = child.weightRate_, old = child.weight;
     float &now = child.startWeight_;
     now += rate * seconds;
@@ -136,7 +136,7 @@ void BlendNode::Update(float rate) {
     // Weights also move towards their targets when the node plays backwards.
     const float seconds = std::abs(float(FrameTimeControl::GetFrameTime()) * speed * 0.001f);
     if (!std::isfinite(seconds)) return;
-    for (const StateRef &child : children_) GlideWeight(*child.Get(), seconds);
+    for (const StateRef &child : children_) AdvanceWeight(*child.Get(), seconds);
     if (syncMaster_)
         timing_.duration = syncMaster_->node->GetDurationAndPhase().duration;
     else if (synchronizeChildren_)

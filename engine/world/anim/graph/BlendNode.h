@@ -83,7 +83,7 @@ private:
     friend class BlendNodeChildState;
 
     void SetActive(bool active);
-    void GlideWeight(BlendNodeChildState &child, float seconds);
+    void AdvanceWeight(BlendNodeChildState &child, float seconds);
     float GetMeanDuration() const;
     // The number of nodes to the farthest leaf, and to the farthest root. The second function raises a Python exception
     // if it finds `below`. `known` makes sure that each node is counted once. Otherwise the number of paths could

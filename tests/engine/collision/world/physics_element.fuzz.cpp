@@ -24,8 +24,8 @@ struct ThreeBones final : tests::FakeModel, world::IPhysicsBones {
         matrix.MakeTranslation(0, 2.f * bone, 0);
         return matrix;
     }
-    void TakeOver(std::span<const uint8_t>) override {}
-    void GiveBack() override {}
+    void AcquireBones(std::span<const uint8_t>) override {}
+    void ReleaseBones() override {}
     void SetBones(std::span<const Pose>) override {}
     void ResetBones() override {}
 };

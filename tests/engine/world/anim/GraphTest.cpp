@@ -83,7 +83,7 @@ TEST_F(AnimationGraph, AClipFadesFromItWhoeverHasSeenIt) {
         player.SetRig(std::make_shared<Rig>(merged, player.GetRig().GetSets()));
     };
     player.onTreeChange = [&] { // models do the same
-        player.CatchUp();
+        player.RefreshPose();
         if (!player.IsPoseOfTree()) player.Stop();
     };
     const std::function<void()> cases[] = {
@@ -97,7 +97,7 @@ TEST_F(AnimationGraph, AClipFadesFromItWhoeverHasSeenIt) {
     for (const auto &begin : cases) {
         begin();
         Play("high", {{400, TransitType::Cross}});
-        player.GivePoseToPlayer();
+        player.SwitchToPlayer();
         EXPECT_NEAR(ArmAfter(2), 6, 1e-4) << &begin - cases;
     }
 }
@@ -110,7 +110,7 @@ TEST_F(AnimationGraph, EndsTheFadeThatItFinds) {
     Do("play(source('walk'))");
     Frames(3);
     Play("high", {.startTime = -1});
-    player.GivePoseToPlayer();
+    player.SwitchToPlayer();
     EXPECT_NEAR(ArmAfter(1), 8, 1e-4);
 }
 

@@ -412,7 +412,7 @@ TEST_F(Player, WhatIsSetByHandStaysAsSomebodyIsSeenAgain) {
         away.MakeTranslation(7, 7, 7);
         player.SetBonePrs(kArm, 1, &raised, nullptr, nullptr);
         player.SetBoneMatrix(kLeg, away);
-        EXPECT_TRUE(player.CatchUp());
+        EXPECT_TRUE(player.RefreshPose());
         const math3d::Vector3 hip = Place(kHip);
         EXPECT_THAT(hip, IsNear({isOfGraph ? 0.f : 4.f, 0, 0}));
         EXPECT_THAT(Place(kArm), IsNear(hip + math3d::Vector3{0, 1, 0} + raised));

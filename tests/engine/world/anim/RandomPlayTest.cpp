@@ -209,7 +209,7 @@ TEST_P(RandomPlay, PosesAndEventsAreWhatTheKeysSay) {
             for (const AnimEventRecord &event : player.GetEvents()) events.insert(event.name);
             ASSERT_EQ(events, truth.Step(FrameTimeControl::GetFrameTime())) << story;
             if (isHidden && frame > 0) continue;
-            player.CatchUp();
+            player.RefreshPose();
             const Values expected = truth.GetValues();
             for (uint8_t bone = 0; bone < expected.size(); ++bone)
                 ASSERT_NEAR(Local(bone).x, expected[bone], 0.01) << story << "bone " << int(bone);

@@ -127,9 +127,9 @@ TEST_F(Speeds, OrOnlyItsModel) {
     hero.SetAnimRate(2);
     PlayUnder(hero, Lasting(0.2f, "SpeedRate", {{"GlobalCtrl", false}}, {SfxCurve("SpeedRateFrame", {{0, 0.25f}})}));
     Step(2);
-    EXPECT_TRUE(hero.GetAnimPlayer().GetPace() == 0.25f && game.rate == 1);
+    EXPECT_TRUE(hero.GetAnimPlayer().GetTimeScale() == 0.25f && game.rate == 1);
     Step();
-    EXPECT_EQ(hero.GetAnimPlayer().GetPace(), 1);
+    EXPECT_EQ(hero.GetAnimPlayer().GetTimeScale(), 1);
     EXPECT_EQ(hero.GetAnimPlayer().GetAnimRate(), 2) << "the scripts' rate";
 }
 
