@@ -32,7 +32,7 @@ AnimSegment ReadSegment(const XmlDoc &element, const GisFile &file) {
 }
 
 AnimGroup ReadGroup(const XmlDoc &element, const GisFile &file) {
-    AnimGroup group = {CutAnimName(xml::String(element, "Name")), xml::Int(element, "AddAnimType")};
+    AnimGroup group = {TruncateAnimName(xml::String(element, "Name")), xml::Int(element, "AddAnimType")};
     xml::ForEachChild(element, {}, [&](const XmlDoc &member) {
         const std::string name = xml::String(member, "Name");
         const uint16_t anim = file.FindAnim(name.c_str());
@@ -94,7 +94,7 @@ void AgsFile::Read(const XmlDoc &document, GisFile &file) {
     xml::ForEachChild(document, "AnimationGroups",
                       [&](const XmlDoc &element) { groups.push_back(ReadGroup(element, file)); });
     xml::ForEachChild(document, "AnimationSequences", [&](const XmlDoc &element) {
-        AnimSeq &seq = seqs.emplace_back(CutAnimName(xml::String(element, "Name")));
+        AnimSeq &seq = seqs.emplace_back(TruncateAnimName(xml::String(element, "Name")));
         xml::ForEachChild(element, {}, [&](const XmlDoc &child) {
             if (auto item = ReadSeqItem(child, seq.name.c_str(), file)) seq.items.push_back(std::move(*item));
         });

@@ -21,7 +21,7 @@ constexpr int kMorphTriggerType = 1;
 } // namespace
 
 AnimEvent::AnimEvent(float time, std::string_view name, std::string groupName)
-    : time(time), name(CutAnimName(name)), groupName(std::move(groupName)) {
+    : time(time), name(TruncateAnimName(name)), groupName(std::move(groupName)) {
     nameHash = common::HashString(this->name.c_str());
     groupHash = this->groupName.empty() ? nameHash : common::HashString(this->groupName.c_str());
 }

@@ -25,7 +25,7 @@ struct AnimPlace {
 
 // In files, the names of animations, events, and bones have 32 bytes, including a zero at the end.
 inline constexpr size_t kAnimNameSize = 32;
-inline std::string CutAnimName(std::string_view text) {
+inline std::string TruncateAnimName(std::string_view text) {
     return std::string(text.substr(0, std::min(text.find('\0'), kAnimNameSize - 1)));
 }
 

@@ -67,7 +67,7 @@ void ReadSkeleton(ByteReader &reader, GisFile &file) {
     const uint32_t count = reader.Read<uint32_t>();
     if (count > SkelAnimation::kMostBones) return reader.Fail();
     for (uint32_t bone = 0; bone < count; ++bone) {
-        const std::string name = sys::ToLowerCopy(CutAnimName(reader.ReadText(kAnimNameSize)));
+        const std::string name = sys::ToLowerCopy(TruncateAnimName(reader.ReadText(kAnimNameSize)));
         file.boneHashes.push_back(common::HashString(name.c_str()));
     }
     for (uint32_t bone = 0; bone < count; ++bone)

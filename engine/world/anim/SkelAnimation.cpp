@@ -19,7 +19,9 @@ constexpr float kLatestTime = 1e9f; // eleven days
 
 enum class TimeUnit { Float, Milliseconds, Ticks };
 
-std::string ReadBoneName(ByteReader &reader) { return sys::ToLowerCopy(CutAnimName(reader.ReadText(kAnimNameSize))); }
+std::string ReadBoneName(ByteReader &reader) {
+    return sys::ToLowerCopy(TruncateAnimName(reader.ReadText(kAnimNameSize)));
+}
 
 uint16_t ReadBoneCount(ByteReader &reader) {
     const uint16_t count = reader.Read<uint16_t>();
@@ -75,7 +77,7 @@ SkelAnimation::SkelAnimation(SkelAnimation &&) noexcept = default;
 SkelAnimation::~SkelAnimation() = default;
 
 void SkelAnimation::SetName(std::string_view field) {
-    name = CutAnimName(field);
+    name = TruncateAnimName(field);
     nameHash = common::HashString(name.c_str());
 }
 

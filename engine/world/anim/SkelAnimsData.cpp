@@ -88,7 +88,7 @@ const TransInfo *SkelAnimsData::FindBindPose(uint32_t boneHash) const {
 void SkelAnimsData::AddAnimCue(uint16_t anim, float time, std::string_view name) {
     std::lock_guard lock(eventListsMutex_);
     const AnimTriggerContainer &old = GetAnimEvents(anim);
-    const AnimEvent *known = old.FindEvent(CutAnimName(name));
+    const AnimEvent *known = old.FindEvent(TruncateAnimName(name));
     if (known && known->time == time) return;
     AnimTriggerContainer &changed = eventLists_.emplace_back(old);
     if (known)

@@ -150,7 +150,7 @@ bool SimUiObject::TakeDistance(float distance) {
     return true;
 }
 
-bool SimUiObject::FollowNode(SimUiPlace &place, const render::Viewport &viewport, bool isScreen) {
+bool SimUiObject::UpdateFromNode(SimUiPlace &place, const render::Viewport &viewport, bool isScreen) {
     const Vector3 &position = GetSpaceNode()->GetWorldPosition();
     const ICamera *camera = GetSpaceNode()->GetScene()->GetActiveCamera();
     if (!camera || !TakeDistance((position - camera->GetSpaceNode()->GetWorldPosition()).Length())) return false;
@@ -174,7 +174,7 @@ void SimUiObject::Draw(SimUiBatch &batch, const render::Viewport &viewport, bool
                               float(viewport.y + viewport.height)},
                      .nearest = viewport.minDepth,
                      .farthest = viewport.maxDepth};
-    if (space_ == SimUiSpace::World && !FollowNode(place, viewport, isScreen)) return;
+    if (space_ == SimUiSpace::World && !UpdateFromNode(place, viewport, isScreen)) return;
     place.scale = scale_ * autoScale_;
     for (const SimUiPart &part : parts_)
         if (part.IsInView(place)) part.Draw(batch, place);

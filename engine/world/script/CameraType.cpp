@@ -68,7 +68,7 @@ Vector3 Convert(const ICamera &self, const Vector3 &point) {
 int ToPixel(float place) {
     constexpr float kBlur = 0.01f;
     const float nearest = std::round(place);
-    return CutToInt(std::abs(place - nearest) < kBlur ? nearest : place);
+    return TruncateToInt(std::abs(place - nearest) < kBlur ? nearest : place);
 }
 
 std::pair<int, int> WorldToScreen(ICamera &self, const Vector3 &point, TargetArg target) {

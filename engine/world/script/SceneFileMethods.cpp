@@ -166,7 +166,7 @@ Ref GetProperty(const IScene &self, const char *name) {
     if (!property) return {};
     const auto make = []<class T>(const T &value) {
         if constexpr (std::is_same_v<T, math3d::Vector2>)
-            return MakeTuple(CutToInt(value.x), CutToInt(value.y));
+            return MakeTuple(TruncateToInt(value.x), TruncateToInt(value.y));
         else
             return MakeValue(value);
     };

@@ -7,7 +7,7 @@
 
 namespace kivo {
 
-int32_t world::CutToInt(float number) {
+int32_t world::TruncateToInt(float number) {
     return std::isnan(number) ? 0 : int32_t(std::clamp<double>(number, INT32_MIN, INT32_MAX));
 }
 
@@ -31,7 +31,7 @@ world::NumberPair Value<world::NumberPair>::Read(PyObject *value, const char *) 
 }
 
 PyObject *Value<ScriptColor>::Make(const ScriptColor &color) {
-    const auto channel = [](float share) { return world::CutToInt(share * 255); };
+    const auto channel = [](float share) { return world::TruncateToInt(share * 255); };
     return MakeTuple(channel(color.value.r), channel(color.value.g), channel(color.value.b)).Release();
 }
 

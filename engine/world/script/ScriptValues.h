@@ -48,7 +48,7 @@ constexpr math3d::Color32 WithAlpha(math3d::Color32 color, uint32_t alpha) {
 }
 
 // Cuts off the fraction. Clamps values that do not fit an int, and returns 0 for NaN.
-int32_t CutToInt(float number);
+int32_t TruncateToInt(float number);
 
 } // namespace kivo::world
 

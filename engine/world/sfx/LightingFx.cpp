@@ -36,13 +36,13 @@ void LightingFx::CreateLight() {
 }
 
 void LightingFx::OnStateChanged(SfxState old) {
-    dyingSince_.reset();
-    if (old == SfxState::Active && state_ == SfxState::ShuttingDown) dyingSince_ = curTime_;
+    fadeStart_.reset();
+    if (old == SfxState::Active && state_ == SfxState::ShuttingDown) fadeStart_ = curTime_;
     if (IsPlaying() && !light_) CreateLight();
     if (light_) light_->SetEnable(IsPlaying());
 }
 
-bool LightingFx::CanFinish() const { return !dyingSince_ || curTime_ - *dyingSince_ >= kAfterglow; }
+bool LightingFx::CanFinish() const { return !fadeStart_ || curTime_ - *fadeStart_ >= kAfterglow; }
 
 void LightingFx::AdvanceTime() {
     SfxBase::AdvanceTime();
@@ -57,7 +57,7 @@ void LightingFx::Animate() {
     light_->SetDiffuse(math3d::ToColor(record.lightColor.Sample(time)));
     light_->GetSpaceNode()->SetScale({range, range, range});
     light_->SetRange(range);
-    const float left = dyingSince_ ? std::max(1 - float(curTime_ - *dyingSince_) / kAfterglow, 0.f) : 1;
+    const float left = fadeStart_ ? std::max(1 - float(curTime_ - *fadeStart_) / kAfterglow, 0.f) : 1;
     light_->SetIntensity(record.intensity.Sample(time) * left);
     if (record.castShadow) light_->SetShadowAlpha(record.shadowAlpha.Sample(time));
 }

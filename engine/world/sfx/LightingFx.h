@@ -22,7 +22,7 @@ private:
     void Animate();
 
     ObjectWatch<ILight> light_;
-    std::optional<double> dyingSince_; // effect time at which it began to fade
+    std::optional<double> fadeStart_; // effect time
 };
 
 } // namespace kivo::world

@@ -109,7 +109,7 @@ bool SfxBase::CreateTrack() {
     return true;
 }
 
-uint32_t SfxBase::CutCount(float wanted, uint32_t most, const char *what) const {
+uint32_t SfxBase::ClampCount(float wanted, uint32_t most, const char *what) const {
     if (!(wanted > float(most))) return wanted > 0 ? uint32_t(wanted) : 0;
     common::LogWarning("An effect is cut to %u %s, sfx:%s : %s", most, what, root_->GetFileName().c_str(),
                        record_->name.c_str());

@@ -136,7 +136,7 @@ protected:
     void StepState();
     void StopNodeTrack();
     // Converts a count that comes from a file, limited to `most`. If it is cut, a warning names the effect and `what`.
-    uint32_t CutCount(float wanted, uint32_t most, const char *what) const;
+    uint32_t ClampCount(float wanted, uint32_t most, const char *what) const;
 
     // Members that every frame reads are kept together, for the cache.
     SfxState state_ = SfxState::Inactive;

@@ -47,7 +47,7 @@ SfxDataMgr::Pointer SfxDataMgr::FindOrInsert(const std::string &name) {
     const bool isCached = !loader || loader->GetResObjectCache();
     const auto isGood = [&](const SfxFileData &data) {
         const LoadState state = data.GetLoadState();
-        if (state == LoadState::Loaded && data.isStandIn_) return !common::g_interfaces.resFileSystem->Exists(name);
+        if (state == LoadState::Loaded && data.isPlaceholder_) return !common::g_interfaces.resFileSystem->Exists(name);
         return state != LoadState::Failed;
     };
     std::string key = sys::ToLowerCopy(name);

@@ -22,10 +22,10 @@ class SfxGroup;
 // garbage, because a frame may still draw it. Main thread only.
 class SfxFactory final : public ObjectFactory {
 public:
-    // Effects that may live at once from one file; more look like a leak. Up to kMostDying that are dying out do not
-    // count, because they end by themselves.
+    // Effects that may live at once from one file; more look like a leak. Up to kMostShuttingDown that are dying out do
+    // not count, because they end by themselves.
     static constexpr int kReferenceLimit = 1000;
-    static constexpr int kMostDying = 10'000;
+    static constexpr int kMostShuttingDown = 10'000;
 
     static SfxFactory &Instance();
     static bool Start();

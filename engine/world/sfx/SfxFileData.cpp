@@ -21,7 +21,7 @@ int32_t SfxFileData::Load() {
     game::FilePtr file = files.Open(path);
     if (!file) {
         common::LogError("Sfx file %s is not found!", path);
-        isStandIn_ = true;
+        isPlaceholder_ = true;
         file = files.Open(SfxDataMgr::Instance().GetReplacement());
     }
     const utils::XmlDoc document = game::ParseXmlDocument(file.get(), path);

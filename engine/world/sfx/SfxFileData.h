@@ -22,7 +22,7 @@ public:
     // Only drops the reference. SfxDataMgr::Purge deletes the object.
     void Release() override;
 
-    int dyingEffects = 0; // main thread only
+    int shuttingDownEffects = 0; // main thread only
 
 private:
     friend class SfxDataMgr;
@@ -33,7 +33,7 @@ private:
     void ReleaseData();
 
     std::unique_ptr<FxGroupData> root_;
-    bool isStandIn_ = false; // the file was missing, and this is the replacement's data
+    bool isPlaceholder_ = false; // the file was missing, and this is the replacement's data
 };
 
 } // namespace kivo::world

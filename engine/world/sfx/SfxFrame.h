@@ -19,7 +19,7 @@ struct SfxFrame {
     // These are not reset. The emitters of models and of effects count them up and down.
     int effectModels = 0;
     int effectParticles = 0;
-    bool isLimitTold = false;
+    bool isLimitLogged = false;
 };
 
 inline SfxFrame g_sfxFrame;

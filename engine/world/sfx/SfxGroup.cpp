@@ -73,7 +73,7 @@ bool SfxGroup::InitFromFile(SfxFileData &file, const SfxOptions &options) {
 
     PassOn(kAttached, &SfxBase::TakeDefaults);
     PassOn(kAll, &SfxBase::UpdateForces);
-    if (!DrawDisplayChance()) Shutdown();
+    if (!RollDisplayChance()) Shutdown();
     return true;
 }
 
@@ -106,7 +106,7 @@ void SfxGroup::AddAttachedChild(SfxBase &effect, ISpaceNode &parent) {
     parent.AddChild(node, false);
 }
 
-bool SfxGroup::DrawDisplayChance() const {
+bool SfxGroup::RollDisplayChance() const {
     static utils::Random chance = SeededRandom(0x12345678);
     return GetRecord<FxGroupData>().displayPercent >= chance.NextFloat(0, 1);
 }
@@ -217,13 +217,13 @@ bool SfxGroup::CanFinish() const {
 // --- Life cycle
 
 void SfxGroup::OnStateChanged(SfxState old) {
-    if (file_) file_->dyingEffects += (state_ == SfxState::ShuttingDown) - (old == SfxState::ShuttingDown);
+    if (file_) file_->shuttingDownEffects += (state_ == SfxState::ShuttingDown) - (old == SfxState::ShuttingDown);
 }
 
 void SfxGroup::Restart() {
     if (root_ != this) return SfxBase::Restart();
     if (!GetScene()) return common::LogError("Sfx %s is not in scene, can not restart!", fileName_.c_str());
-    if (!DrawDisplayChance()) return Shutdown();
+    if (!RollDisplayChance()) return Shutdown();
     clock_ = 0;
     hasLastPosition_ = false;
     SfxBase::Restart();

@@ -123,7 +123,7 @@ private:
     SfxBase *FindAttached(Test test) const;
     // Sub-effects that are not disabled start again in the next round of a loop.
     void ShutdownByType(SfxType type, bool disables) const;
-    bool DrawDisplayChance() const;
+    bool RollDisplayChance() const;
     void UpdateVelocity();
     void DetachChildNodes();
 

@@ -94,7 +94,7 @@ void ShaderParamSet::ApplyToMaterial(double time, render::IParamTable &table) co
     for (size_t i = 0; i < uniforms_.size(); ++i) SetValue(i, time, table[uniforms_[i].GetName()]);
 }
 
-void ShaderParamSet::LayOverMaterial(double time, render::IParamTable &table) const {
+void ShaderParamSet::OverrideMaterial(double time, render::IParamTable &table) const {
     for (size_t i = 0; i < uniforms_.size(); ++i) {
         const std::string &name = uniforms_[i].GetName();
         const render::ParamValue own = table[name];

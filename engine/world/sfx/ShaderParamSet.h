@@ -30,10 +30,10 @@ public:
     // `alphaFactor`. Rebuilds the techniques only if a macro has changed since the last call for the same materials.
     void ApplyToLayer(double time, render::IMaterialGroup &materials, float alphaFactor);
     // Call after the layer has been reset, so that ApplyToLayer sets the macros again.
-    void ForgetLayers() { macroStates_.clear(); }
+    void InvalidateLayers() { macroStates_.clear(); }
     void ApplyToMaterial(double time, render::IParamTable &table) const;
     // Attaches the values as overrides, and leaves the table's own values alone.
-    void LayOverMaterial(double time, render::IParamTable &table) const;
+    void OverrideMaterial(double time, render::IParamTable &table) const;
     // Both do nothing without the uniform "AlphaMtl".
     void ApplyAlphaToSfx(double time, ISfxBase &effect) const;
     void ResetSfxAlpha(ISfxBase &effect) const;

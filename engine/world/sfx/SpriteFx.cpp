@@ -139,7 +139,9 @@ void SpriteFx::UpdateGeometry(const math3d::Matrix &, const math3d::Matrix &came
 
 // --- Drawing
 
-float SpriteFx::GetSortDistance(const Vector3 &eye) const { return IsOrderless() ? 0 : SfxBase::GetSortDistance(eye); }
+float SpriteFx::GetSortDistance(const Vector3 &eye) const {
+    return IsOrderIndependent() ? 0 : SfxBase::GetSortDistance(eye);
+}
 
 bool SpriteFx::CanMergeRender() const {
     return GeometrySfxBase::CanMergeRender() && GetShape().layout != SfxLayout::Fade &&

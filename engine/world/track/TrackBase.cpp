@@ -15,7 +15,7 @@ namespace {
 constexpr size_t kLongestName = 259;
 constexpr double kFrame = 1000. / 60; // about a frame in milliseconds, even while the game's time is stopped
 
-std::string_view CutName(const char *name) { return std::string_view(name ? name : "").substr(0, kLongestName); }
+std::string_view TruncateName(const char *name) { return std::string_view(name ? name : "").substr(0, kLongestName); }
 
 } // namespace
 
@@ -42,8 +42,8 @@ void TrackBase::Release() {
     delete this;
 }
 
-void TrackBase::SetName(const char *name) { name_ = CutName(name); }
-void TrackBase::SetFileName(const char *path) { fileName_ = CutName(path); }
+void TrackBase::SetName(const char *name) { name_ = TruncateName(name); }
+void TrackBase::SetFileName(const char *path) { fileName_ = TruncateName(path); }
 
 // --- The frame
 

@@ -22,7 +22,7 @@ bool ModelCtrlSfx::Claim(ISpaceObject &object) {
     if (claims_.size() % 64 == 63) std::erase_if(claims_, [](const auto &entry) { return !entry.second.object; });
     Claimed &claim = claims_.try_emplace(&object, *this).first->second;
     claim.object.Watch(&object);
-    if (Model *model = Model::Of(&object)) claim.ownLooks = FindOwnLooks(GetEffectMaterials(*model));
+    if (Model *model = Model::Of(&object)) claim.materialOverrides = FindMaterialOverrides(GetEffectMaterials(*model));
     return true;
 }
 
@@ -35,21 +35,21 @@ void ModelCtrlSfx::ResetLayer(Model &model) {
     IMaterialGroup &materials = model.GetMaterialGroup(); // not GetEffectMaterials: waiting tints would only be lost
     if (!materials.IsCopyEnabled()) return;
     render::IMaterialController &layer = *materials.GetController(IMaterialGroup::kEffectController);
-    const std::vector<OwnLook> &looks = claims_.at(&model).ownLooks;
+    const std::vector<MaterialOverride> &looks = claims_.at(&model).materialOverrides;
     if (looks.empty()) return layer.Reset();
     materials.Change([&] {
         layer.Reset();
-        SetOwnLooks(materials, looks);
+        SetMaterialOverrides(materials, looks);
     });
 }
 
 // Applies the layers as they are: what changes was set by a script. While another effect controls the materials, that
 // effect has already found these values, and keeps them.
-std::vector<ModelCtrlSfx::OwnLook> ModelCtrlSfx::FindOwnLooks(IMaterialGroup &materials) {
-    std::vector<OwnLook> looks;
+std::vector<ModelCtrlSfx::MaterialOverride> ModelCtrlSfx::FindMaterialOverrides(IMaterialGroup &materials) {
+    std::vector<MaterialOverride> looks;
     if (!materials.IsChanged()) return looks;
     const auto read = [&](int32_t index) {
-        OwnLook look = {index, materials.GetMaterial(index)->GetTransparentMode(), 0};
+        MaterialOverride look = {index, materials.GetMaterial(index)->GetTransparentMode(), 0};
         materials.GetMaterial(index)->GetAlpha(look.alpha);
         return look;
     };
@@ -58,16 +58,16 @@ std::vector<ModelCtrlSfx::OwnLook> ModelCtrlSfx::FindOwnLooks(IMaterialGroup &ma
         render::IMaterialController &layer = *materials.GetController(IMaterialGroup::kEffectController);
         layer.SetTransparentMode(layer.GetTransparentMode());
         layer.SetAlpha(layer.GetAlpha());
-        std::erase_if(looks, [&](const OwnLook &look) {
-            const OwnLook now = read(look.material);
+        std::erase_if(looks, [&](const MaterialOverride &look) {
+            const MaterialOverride now = read(look.material);
             return now.mode == look.mode && now.alpha == look.alpha;
         });
-        SetOwnLooks(materials, looks);
+        SetMaterialOverrides(materials, looks);
     });
     return looks;
 }
 
-void ModelCtrlSfx::SetOwnLooks(IMaterialGroup &materials, std::span<const OwnLook> looks) {
+void ModelCtrlSfx::SetMaterialOverrides(IMaterialGroup &materials, std::span<const MaterialOverride> looks) {
     for (const auto &[index, mode, alpha] : looks) {
         if (IMaterial *material = materials.GetMaterial(index)) {
             material->SetTransparentMode(mode);

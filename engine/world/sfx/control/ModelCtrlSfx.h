@@ -33,7 +33,7 @@ protected:
 private:
     // Values that a script has set on a material directly. They would be lost when the material group applies its
     // layers.
-    struct OwnLook {
+    struct MaterialOverride {
         int32_t material;
         render::TransparentMode mode;
         uint8_t alpha;
@@ -42,11 +42,11 @@ private:
         explicit Claimed(ModelCtrlSfx &effect) : object([&effect](ISpaceObject &lost) { effect.Restore(lost); }) {}
 
         ObjectWatch<ISpaceObject> object;
-        std::vector<OwnLook> ownLooks;
+        std::vector<MaterialOverride> materialOverrides;
     };
 
-    static std::vector<OwnLook> FindOwnLooks(render::IMaterialGroup &materials);
-    static void SetOwnLooks(render::IMaterialGroup &materials, std::span<const OwnLook> looks);
+    static std::vector<MaterialOverride> FindMaterialOverrides(render::IMaterialGroup &materials);
+    static void SetMaterialOverrides(render::IMaterialGroup &materials, std::span<const MaterialOverride> looks);
     void RestoreAll();
 
     std::unordered_map<const ISpaceObject *, Claimed> claims_; // keys are only compared, never dereferenced

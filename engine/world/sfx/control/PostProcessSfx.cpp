@@ -21,6 +21,6 @@ void PostProcessSfx::AdvanceTime() {
     if (IsPlaying()) PostProcessSwitches::Instance().Set(GetStage(), *this);
 }
 
-void PostProcessSfx::ApplyParameters(render::IParamTable &table) { params_.LayOverMaterial(LifeFraction(), table); }
+void PostProcessSfx::ApplyParameters(render::IParamTable &table) { params_.OverrideMaterial(LifeFraction(), table); }
 
 } // namespace kivo::world

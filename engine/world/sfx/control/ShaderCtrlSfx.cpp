@@ -89,7 +89,7 @@ void ShaderCtrlSfx::ApplyBelow(const ISpaceNode &node, Params &params, double ti
 
 void ShaderCtrlSfx::Restore(ISpaceObject &object) {
     const Record &record = GetRecord<Record>();
-    for (Params *params : {&main_, &fading_}) params->materials.ForgetLayers();
+    for (Params *params : {&main_, &fading_}) params->materials.InvalidateLayers();
     if (!record.isParamRestore) return;
     if (ISfxBase *effect = AsSfx(&object)) {
         for (const Params *params : {&main_, &fading_}) params->materials.ResetSfxAlpha(*effect);

@@ -12,10 +12,10 @@ namespace kivo::world {
 namespace {
 
 // Indices into the game's speed factors: the one that this effect sets, and the one that its own clock ignores.
-constexpr int kOwnFactor = 0, kUnheededFactor = 1;
+constexpr int kOwnFactor = 0, kIgnoredFactor = 1;
 // The effect's clock slows down with the game. At rates below this it would never reach its end, so it ignores its own
 // factor instead.
-constexpr float kStandstill = 0.001f;
+constexpr float kMinRate = 0.001f;
 
 SpeedRequests g_ofGame;
 
@@ -28,16 +28,15 @@ void SpeedRateFx::ApplyToGame() {
 void SpeedRateFx::AdvanceTime() {
     if (state_ == SfxState::Inactive && root_->GetClock() < startTime_) return;
     const auto &record = GetRecord<SpeedFxData>();
-    const bool hasStoppedTime = record.globalCtrl && rate_ < kStandstill;
-    curTime_ +=
-        float(FrameTimeControl::Instance().GetWithoutRate(hasStoppedTime ? kOwnFactor : kUnheededFactor) / 1000);
+    const bool hasStoppedTime = record.globalCtrl && rate_ < kMinRate;
+    curTime_ += float(FrameTimeControl::Instance().GetWithoutRate(hasStoppedTime ? kOwnFactor : kIgnoredFactor) / 1000);
     rate_ = record.speedRateFrame.GetKeyCount() > 0 ? record.speedRateFrame.Sample(LifeFraction()) : 1;
     StepState();
     if (!IsPlaying()) return;
     if (record.globalCtrl)
-        g_ofGame.Ask(rate_);
+        g_ofGame.Request(rate_);
     else if (ModelSkeletal *character = ModelSkeletal::Of(GetParentModel()))
-        character->GetSpeedRequests().Ask(rate_);
+        character->GetSpeedRequests().Request(rate_);
 }
 
 } // namespace kivo::world

@@ -10,7 +10,7 @@ namespace kivo::world {
 // valid for a frame, so an effect that ends, is hidden or pauses with its scene needs no cleanup.
 class SpeedRequests {
 public:
-    void Ask(float rate) { lowest_ = std::min(rate, lowest_.value_or(rate)); }
+    void Request(float rate) { lowest_ = std::min(rate, lowest_.value_or(rate)); }
     // The lowest speed requested since the last call, or 1 if there was no request.
     float Take() { return std::exchange(lowest_, std::nullopt).value_or(1.f); }
 

@@ -67,7 +67,7 @@ struct Shape {
 };
 
 // Rounds down. Logs a warning if the count is above `most`.
-int CutCount(float count, float most) {
+int ClampCount(float count, float most) {
     if (count > most) common::LogWarning("An emitter cannot have %g points, using %g", count, most);
     return count >= 1 ? int(std::min(count, most)) : 0;
 }
@@ -86,9 +86,9 @@ ShapeSamples BuildShapeSamples(const std::string &trackFile, int density) {
     float cells = height * width * float(density) * kCellsPerDensity / shape.area;
     if (!(cells >= 1 && std::isfinite(cells))) return {};
     const float most = std::min<float>(kMostEmissionPoints, kMostEdgeTests / float(shape.corners.size()));
-    if (cells > most) cells = float(CutCount(cells, most));
-    const int columns = CutCount(std::sqrt(cells * width / height), most);
-    const int rows = CutCount(std::sqrt(cells * height / width), most);
+    if (cells > most) cells = float(ClampCount(cells, most));
+    const int columns = ClampCount(std::sqrt(cells * width / height), most);
+    const int rows = ClampCount(std::sqrt(cells * height / width), most);
     if (columns == 0 || rows == 0) return {};
 
     ShapeSamples samples = {.halfCell = {width / float(columns) / 2, height / float(rows) / 2}};
@@ -105,7 +105,7 @@ ShapeSamples BuildShapeSamples(const std::string &trackFile, int density) {
 TrackPoints SampleTrackPoints(const std::string &trackFile, const TrackSampling &sampling) {
     const TrackPtr track = LoadSampledTrack(trackFile);
     if (!track) return {};
-    const int count = CutCount(sampling.count, kMostEmissionPoints);
+    const int count = ClampCount(sampling.count, kMostEmissionPoints);
     if (count == 0) LogError("error : trk samplenum < 1");
     TrackPoints points;
     for (int i = 0; i < count; ++i) {

@@ -14,7 +14,7 @@ using utils::XmlDoc;
 namespace {
 
 template <class Number>
-void CutToRange(std::string_view name, Number &value, const Rule &rule) {
+void ClampToRange(std::string_view name, Number &value, const Rule &rule) {
     if (double(value) >= rule.min && double(value) <= rule.max) return;
     const auto cut = Number(double(value) < rule.min ? rule.min : rule.max);
     common::LogWarning("Sfx file %s: %.*s %g is out of range, using %g",
@@ -36,19 +36,19 @@ void Read(const XmlDoc &element, std::string_view name, bool &value, const Rule 
 
 void Read(const XmlDoc &element, std::string_view name, int32_t &value, const Rule &rule) {
     element->GetAttributeInt({}, name, value, int32_t(value));
-    CutToRange(name, value, rule);
+    ClampToRange(name, value, rule);
 }
 
 void Read(const XmlDoc &element, std::string_view name, uint32_t &value, const Rule &rule) {
     element->GetAttributeUInt({}, name, value, uint32_t(value));
-    CutToRange(name, value, rule);
+    ClampToRange(name, value, rule);
 }
 
 void Read(const XmlDoc &element, std::string_view name, float &value, const Rule &rule) {
     float number;
     element->GetAttributeFloat({}, name, number, NAN);
     if (!std::isfinite(number *= rule.factor)) return;
-    CutToRange(name, value = number, rule);
+    ClampToRange(name, value = number, rule);
 }
 
 void Read(const XmlDoc &element, std::string_view name, std::string &value, const Rule &rule) {

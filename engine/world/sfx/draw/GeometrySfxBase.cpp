@@ -167,14 +167,14 @@ void GeometrySfxBase::ReleaseResources() {
 void GeometrySfxBase::SetPassKind(int kind) {
     passKind_ = SfxPassKind(kind);
     if (material_ && material_->SetTechnique(GetTechnique(passKind_))) ApplyLook();
-    ForgetBatchKey();
+    InvalidateBatchKey();
 }
 
 void GeometrySfxBase::SetLayer(bool isAfterPostProcess, int level) {
     const uint32_t middle = isAfterPostProcess ? render::layer::AfterPostProcess : render::layer::Transparent;
     layer_ = uint8_t(middle + uint32_t(level));
     if (item_) item_->SetSortLayer(layer_);
-    ForgetBatchKey();
+    InvalidateBatchKey();
 }
 
 // The level is not clamped: files use values out of range to reach the neighboring layers.
@@ -187,7 +187,7 @@ void GeometrySfxBase::SetPostProcessEnable(bool enable) { SetLayer(is2D_ || !ena
 
 void GeometrySfxBase::SetAffectByCamera(bool affected) {
     if (item_) item_->SetAffectByCamera(affected);
-    ForgetBatchKey();
+    InvalidateBatchKey();
     SfxBase::SetAffectByCamera(affected);
 }
 
@@ -195,7 +195,7 @@ void GeometrySfxBase::SetFogEnable(bool enable) {
     if (!rule_) return;
     hasFog_ = enable;
     if (item_) ApplyFog();
-    ForgetBatchKey();
+    InvalidateBatchKey();
 }
 
 void GeometrySfxBase::ApplyFog() { GetParams().SetFloat("sfx_fog", hasFog_ && !is2D_); }
@@ -224,7 +224,7 @@ void GeometrySfxBase::SetEffectColor(math3d::Color32 color) {
     if (!GetParams().SetVector4(name, channels.data())) GetParams().SetVector3(name, channels.data());
 }
 
-bool GeometrySfxBase::IsOrderless() const {
+bool GeometrySfxBase::IsOrderIndependent() const {
     const uint32_t mode = GetRecord<Record>().blendMode;
     return mode == 2 || mode == 4 || (mode == 5 && !g_worldSettings.spritesUseRealWorldBias);
 }
@@ -237,7 +237,7 @@ bool GeometrySfxBase::CanMergeRender() const {
     return mayMerge_ && record.canMergeRender && !shaderParams_.IsAnimated() && !changesPicture_ && !isBiasItsOwn;
 }
 
-void GeometrySfxBase::ForgetBatchKey() { batchKey_ = 0; }
+void GeometrySfxBase::InvalidateBatchKey() { batchKey_ = 0; }
 
 uint64_t GeometrySfxBase::GetBatchKey() {
     if (batchKey_ == 0) batchKey_ = ComputeBatchKey();
@@ -300,13 +300,13 @@ void GeometrySfxBase::Submit(render::ISceneContext &context, uint32_t count, con
         isMerged_ = true;
         return batches->Add(draw, *rule_, GetBatchKey(), context);
     }
-    if (!DrawShapes(context, {&draw, 1}, count, world) && !std::exchange(hasComplained_, true))
+    if (!DrawShapes(context, {&draw, 1}, count, world) && !std::exchange(hasLoggedError_, true))
         common::LogError("GetVertexBlock failed, maybe %s is too large: %d, sfx:%s : %s", rule_->tooLarge, int(count),
                          root_->GetFileName().c_str(), GetRecord().name.c_str());
 }
 
 void GeometrySfxBase::DrawBatch(render::ISceneContext &context, std::span<const SfxDraw> members, uint32_t count) {
-    if (!DrawShapes(context, members, count, nullptr) && rule_->name && !std::exchange(hasComplained_, true))
+    if (!DrawShapes(context, members, count, nullptr) && rule_->name && !std::exchange(hasLoggedError_, true))
         common::LogError("GetVertexBlock failed, maybe vertex count is too large: %d in %s", int(count), rule_->name);
 }
 

@@ -97,7 +97,7 @@ protected:
     // Sets the shader parameter that the record names for this, if any.
     void SetEffectColor(math3d::Color32 color);
     // Whether the effect is additive. It then looks the same in any order, and is drawn last.
-    bool IsOrderless() const;
+    bool IsOrderIndependent() const;
 
     // --- Material
 
@@ -109,9 +109,9 @@ protected:
     virtual float GetSheetTime() const { return WithinSheet(curTime_ * 1000); }
     // Wraps a time in milliseconds to the length of the sheet. Double, because endless effects run for days.
     float WithinSheet(double time) const;
-    // What the subclass adds to the batch key. Call ForgetBatchKey when it changes.
+    // What the subclass adds to the batch key. Call InvalidateBatchKey when it changes.
     virtual uint64_t GetOwnBatchKey() const { return 0; }
-    void ForgetBatchKey();
+    void InvalidateBatchKey();
     // Parameters of the render item's material.
     render::IParamTable &GetParams();
     bool HasGlow() const { return hasGlow_; }
@@ -138,7 +138,7 @@ private:
     bool blendsFrames_ = false, clampsTexture_ = false, changesPicture_ = false;
     bool hasFog_ = false, hasGlow_ = false;
     bool isMerged_ = false; // a batch has drawn it in this frame
-    bool hasComplained_ = false;
+    bool hasLoggedError_ = false;
     SfxPassKind passKind_ = {};
     uint8_t layer_ = 0;
 };

@@ -48,21 +48,21 @@ bool ClusterSfxBase::InitFromData(const SfxBaseData &base, int level) {
         models_[i].Watch(model);
         members_[i] = {
             {random.NextFloat(-half.x, half.x), random.NextFloat(-half.y, half.y), random.NextFloat(-half.z, half.z)},
-            DrawHeading(),
-            DrawScale()};
+            RandomHeading(),
+            RandomScale()};
         Reset(i);
     }
     GetSpaceNode()->SetBounding(BoxBetween(-Abs(half), Abs(half)), BoundsSpace::Local);
     return true;
 }
 
-Vector3 ClusterSfxBase::DrawHeading() const {
+Vector3 ClusterSfxBase::RandomHeading() const {
     const float steepest = GetRecord<ClusterSfxBaseData>().updownAngle;
     const float yaw = root_->GetRandom().NextFloat(0, math3d::kTurn);
     return ToDirection(yaw, root_->GetRandom().NextFloat(kPi / 2 - steepest, kPi / 2 + steepest));
 }
 
-float ClusterSfxBase::DrawScale() const {
+float ClusterSfxBase::RandomScale() const {
     const float more = GetRecord<ClusterSfxBaseData>().modelSizeRandom;
     return more > 0 ? root_->GetRandom().NextFloat(1, 1 + more) : 1;
 }
@@ -116,7 +116,7 @@ float ClusterSfxBase::GetDepth(const Vector3 &position) const {
 void ClusterSfxBase::Respawn(size_t index) {
     const Vector3 &half = GetRecord<ClusterSfxBaseData>().regionSize;
     Member &member = members_[index];
-    member.scale = DrawScale();
+    member.scale = RandomScale();
     const float yaw = root_->GetRandom().NextFloat(0, math3d::kTurn);
     Vector3 offset = ToDirection(yaw, root_->GetRandom().NextFloat(0, kPi)) * std::max({half.x, half.y, half.z});
     offset.y *= steepest_;
@@ -225,7 +225,7 @@ void WanderCluster::MoveMembers() {
         Wandering &wandering = wanderings_[i];
         member.position += member.forward * (member.speed * root_->GetPlayRate());
         if (!TurnPartly(member, wandering.goal)) {
-            Vector3 next = member.forward * wandering.length + DrawHeading() * wandering.radius;
+            Vector3 next = member.forward * wandering.length + RandomHeading() * wandering.radius;
             if (std::abs(member.forward.y) > steepest_) next.y = 0;
             Face(wandering.goal, next);
         }

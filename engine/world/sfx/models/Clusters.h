@@ -41,7 +41,7 @@ protected:
     // Call after moving a member. Fades it and places its model. If it has left the box, brings it back and returns
     // false.
     bool Settle(size_t index);
-    math3d::Vector3 DrawHeading() const;
+    math3d::Vector3 RandomHeading() const;
     // Turns the member towards `direction`, as far as one update allows. Does nothing and returns false if it could
     // turn all the way.
     bool TurnPartly(Member &member, const math3d::Vector3 &direction) const;
@@ -53,7 +53,7 @@ protected:
 
 private:
     void ShowModels();
-    float DrawScale() const;
+    float RandomScale() const;
     float GetDepth(const math3d::Vector3 &position) const;
     void Respawn(size_t index);
 

@@ -20,7 +20,7 @@ constexpr Vector3 kDown = {0, -1, 0};
 constexpr float kFewestSamples = 128, kMostSamples = 16384; // for the bounds
 
 // Roughly how far a particle gets in the longest life.
-Vector3 EstimateWay(const EmitterData &record, const Vector3 &velocity) {
+Vector3 EstimateDisplacement(const EmitterData &record, const Vector3 &velocity) {
     const float life = std::max(record.maxSpriteLifespan, 0.f), friction = record.friction;
     const Vector3 gravity = record.accelForward * record.gravity;
     const Vector3 free = velocity * life + gravity * (life * life / 2);
@@ -30,7 +30,7 @@ Vector3 EstimateWay(const EmitterData &record, const Vector3 &velocity) {
 
 } // namespace
 
-Vector3 DrawDirection(Random &random) {
+Vector3 RandomDirection(Random &random) {
     const float x = random.NextFloat(-1, 1);
     const float y = random.NextFloat(-1, 1);
     const float z = random.NextFloat(-1, 1);
@@ -65,18 +65,18 @@ math3d::Matrix3 EmissionShape::GetFrame() const {
 
 float EmissionShape::GetRadius(double lifeFraction) const { return record_->emissionRadiusFrame.Sample(lifeFraction); }
 
-float EmissionShape::DrawShellRadius(float radius, Random &random) const {
+float EmissionShape::SampleShellRadius(float radius, Random &random) const {
     const float thickness = record_->refThickerLen;
     return record_->inside ? random.NextFloat(thickness, radius) : random.NextFloat(radius, radius + thickness);
 }
 
-Vector3 EmissionShape::DrawOnRing(float radius, Random &random) const {
-    const Vector3 outwards = record_->planeDir.Cross(DrawDirection(random)).Normalized();
-    return outwards * DrawShellRadius(radius, random);
+Vector3 EmissionShape::SampleRing(float radius, Random &random) const {
+    const Vector3 outwards = record_->planeDir.Cross(RandomDirection(random)).Normalized();
+    return outwards * SampleShellRadius(radius, random);
 }
 
 // Direction from the tip of the cone.
-Vector3 EmissionShape::DrawInCone(float radius, Random &random) const {
+Vector3 EmissionShape::SampleCone(float radius, Random &random) const {
     const float alongV = random.NextFloat(-1, 1);
     const float alongU = random.NextFloat(-1, 1);
     const float share = record_->inside ? random.NextFloat(0, 1) : 1;
@@ -87,7 +87,7 @@ Vector3 EmissionShape::DrawInCone(float radius, Random &random) const {
     return isTip ? target : target.Normalized();
 }
 
-SpawnPoint EmissionShape::DrawInFan(float radius, Random &random) const {
+SpawnPoint EmissionShape::SampleFan(float radius, Random &random) const {
     const float height = record_->emissionHeight;
     const float halfAngle = radius == 0 ? 0 : std::atan(radius / height);
     const float angle = random.NextFloat(-halfAngle, halfAngle);
@@ -97,7 +97,7 @@ SpawnPoint EmissionShape::DrawInFan(float radius, Random &random) const {
     return {direction * reach, direction};
 }
 
-Vector3 EmissionShape::DrawInBox(float radius, Random &random) const {
+Vector3 EmissionShape::SampleBox(float radius, Random &random) const {
     const float thickness = record_->refThickerLen;
     const float x = random.NextFloat(-radius, radius);
     const float y = random.NextFloat(-record_->emissionHeight, record_->emissionHeight);
@@ -107,7 +107,7 @@ Vector3 EmissionShape::DrawInBox(float radius, Random &random) const {
     return {x > 0 ? radius : -radius, y, z};
 }
 
-Vector3 EmissionShape::DrawInOutline(float radius, Random &random) const {
+Vector3 EmissionShape::SampleOutline(float radius, Random &random) const {
     const auto &[points, halfCell] = record_->shapeSamples;
     const float y = random.NextFloat(-record_->emissionHeight, record_->emissionHeight);
     const math3d::Vector2 cell = points[random.NextInt(0, uint32_t(points.size()))];
@@ -116,29 +116,29 @@ Vector3 EmissionShape::DrawInOutline(float radius, Random &random) const {
     return {x * radius, y, z * radius};
 }
 
-SpawnPoint EmissionShape::DrawAtUnitSpeed(float radius, Random &random) {
+SpawnPoint EmissionShape::SampleAtUnitSpeed(float radius, Random &random) {
     const Vector3 &normal = record_->planeDir;
     switch (record_->emissionType) {
     case Sphere: {
-        const Vector3 direction = DrawDirection(random);
-        return {direction * DrawShellRadius(radius, random), direction};
+        const Vector3 direction = RandomDirection(random);
+        return {direction * SampleShellRadius(radius, random), direction};
     }
     case Ring:
-        return {DrawOnRing(radius, random), normal};
+        return {SampleRing(radius, random), normal};
     case Cone:
-        return {{}, DrawInCone(radius, random)};
+        return {{}, SampleCone(radius, random)};
     case Cylinder:
     case Radial: {
-        const Vector3 onRing = DrawOnRing(radius, random);
+        const Vector3 onRing = SampleRing(radius, random);
         const float height = random.NextFloat(0, record_->emissionHeight);
         return {onRing + normal * height, record_->emissionType == Radial ? onRing : normal};
     }
     case Fan:
-        return DrawInFan(radius, random);
+        return SampleFan(radius, random);
     case Box:
-        return {DrawInBox(radius, random), kDown};
+        return {SampleBox(radius, random), kDown};
     case Outline:
-        return {DrawInOutline(radius, random), kDown};
+        return {SampleOutline(radius, random), kDown};
     case Track: {
         const TrackPoints &track = record_->trackPoints;
         const auto count = uint32_t(track.positions.size());
@@ -146,12 +146,12 @@ SpawnPoint EmissionShape::DrawAtUnitSpeed(float radius, Random &random) {
         return {track.positions[index] * radius, track.directions[index]};
     }
     default:
-        return {{}, DrawDirection(random)};
+        return {{}, RandomDirection(random)};
     }
 }
 
-SpawnPoint EmissionShape::Draw(float radius, Random &random) {
-    SpawnPoint point = DrawAtUnitSpeed(radius, random);
+SpawnPoint EmissionShape::Sample(float radius, Random &random) {
+    SpawnPoint point = SampleAtUnitSpeed(radius, random);
     point.velocity *= random.NextFloat(record_->minSpriteVelocity, record_->maxSpriteVelocity);
     return point;
 }
@@ -159,7 +159,7 @@ SpawnPoint EmissionShape::Draw(float radius, Random &random) {
 // Number of random numbers that one particle takes. The same for all particles of a record.
 uint32_t EmissionShape::CountNumbersOfOne() const {
     Random drawn = SeededRandom(1), counted = drawn;
-    EmissionShape(*this).Draw(1, drawn);
+    EmissionShape(*this).Sample(1, drawn);
     uint32_t count = 0;
     for (; counted.GetState() != drawn.GetState(); ++count) counted.Advance();
     return count;
@@ -173,8 +173,8 @@ EmissionReach EmissionShape::EstimateReach() const {
     AABB box;
     box.SetEmpty();
     for (uint32_t i = 0; i < samples; ++i) {
-        const auto [start, velocity] = trial.Draw(GetRadius(float(i) / float(samples)), random);
-        const Vector3 end = start + EstimateWay(*record_, velocity);
+        const auto [start, velocity] = trial.Sample(GetRadius(float(i) / float(samples)), random);
+        const Vector3 end = start + EstimateDisplacement(*record_, velocity);
         box.min = Min(box.min, Min(start, end));
         box.max = Max(box.max, Max(start, end));
     }

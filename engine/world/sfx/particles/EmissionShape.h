@@ -17,11 +17,11 @@ struct SpawnPoint {
 // Estimated bounds of a record's particles.
 struct EmissionReach {
     AABB box;
-    uint32_t drawnNumbers = 0; // random numbers that the estimate took
+    uint32_t randomNumberCount = 0; // random numbers that the estimate took
 };
 
 // A random unit vector. Not uniform: it points to a random place in a cube.
-math3d::Vector3 DrawDirection(utils::Random &random);
+math3d::Vector3 RandomDirection(utils::Random &random);
 
 // Chooses where a record's particles start and how fast, in the local space of the emitter's node.
 class EmissionShape {
@@ -37,18 +37,18 @@ public:
 
     float GetRadius(double lifeFraction) const;
     // Chooses the start of one particle. Hot path.
-    SpawnPoint Draw(float radius, utils::Random &random);
+    SpawnPoint Sample(float radius, utils::Random &random);
     // Bounds of some sample particles, from where they start to roughly where they end.
     EmissionReach EstimateReach() const;
 
 private:
-    float DrawShellRadius(float radius, utils::Random &random) const;
-    math3d::Vector3 DrawOnRing(float radius, utils::Random &random) const;
-    math3d::Vector3 DrawInCone(float radius, utils::Random &random) const;
-    SpawnPoint DrawInFan(float radius, utils::Random &random) const;
-    math3d::Vector3 DrawInBox(float radius, utils::Random &random) const;
-    math3d::Vector3 DrawInOutline(float radius, utils::Random &random) const;
-    SpawnPoint DrawAtUnitSpeed(float radius, utils::Random &random);
+    float SampleShellRadius(float radius, utils::Random &random) const;
+    math3d::Vector3 SampleRing(float radius, utils::Random &random) const;
+    math3d::Vector3 SampleCone(float radius, utils::Random &random) const;
+    SpawnPoint SampleFan(float radius, utils::Random &random) const;
+    math3d::Vector3 SampleBox(float radius, utils::Random &random) const;
+    math3d::Vector3 SampleOutline(float radius, utils::Random &random) const;
+    SpawnPoint SampleAtUnitSpeed(float radius, utils::Random &random);
     uint32_t CountNumbersOfOne() const;
 
     const EmitterData *record_ = nullptr;

@@ -26,8 +26,8 @@ using math3d::Vector3;
 
 namespace {
 
-constexpr uint32_t kGroundPlane = 1; // the only collision plane
-constexpr float kLeap = 3;           // meters per frame above normal speed; counts as a teleport
+constexpr uint32_t kGroundPlane = 1;   // the only collision plane
+constexpr float kTeleportDistance = 3; // meters per frame above normal speed
 
 // Includes the spare entry after the last particle, see Particles.
 void Copy(const std::vector<Vector3> &from, uint32_t count, std::vector<Vector3> &to) {
@@ -93,7 +93,7 @@ void Emitter::EstimateBounds(float margin) {
     const auto &record = GetRecord<EmitterData>();
     if (record.disableBB) return;
     // Recorded games expect that the estimate has used up its random numbers before the first particle.
-    root_->GetSkippingRandom().Skip(record.reach.drawnNumbers);
+    root_->GetSkippingRandom().Skip(record.reach.randomNumberCount);
     margin_ = std::abs(margin);
     SetBounds(GetReach());
 }
@@ -123,7 +123,7 @@ void Emitter::Restart() {
     schedule_.Reset(root_->GetSkippingRandom());
     pending_ = 0;
     preEmittedTime_ = 0;
-    ForgetMissedTime();
+    ClearMissedTime();
 }
 
 void Emitter::ClearParticles() {
@@ -146,14 +146,14 @@ void Emitter::AdvanceTime() {
         if (unspentTime_ < kCountedTime) ++unspentFrames_;
         unspentTime_ += step;
     }
-    if (trail_.valid || isStretched_) FollowTrail();
+    if (trail_.valid || isStretched_) ExtendBoundsToTrail();
 }
 
 void Emitter::OnStateChanged(SfxState) {
     stopTime_ = state_ == SfxState::ShuttingDown ? curTime_ : -1;
     if (state_ != SfxState::Shutdown) return;
     ClearParticles();
-    ForgetMissedTime();
+    ClearMissedTime();
 }
 
 float Emitter::GetLongestLife() const {
@@ -209,7 +209,7 @@ const Transform &Emitter::GetReferencePlacement() const {
     return node && space_ != EmitterSpace::World ? node->GetWorldTransform() : kWorld;
 }
 
-void Emitter::NoteTrail() {
+void Emitter::UpdateTrail() {
     if (space_ != EmitterSpace::World || margin_ < 0) return;
     if (particles_.count > 0)
         trail_ = BoxAround(GetDrawnPositions(), particles_.count);
@@ -218,7 +218,7 @@ void Emitter::NoteTrail() {
 }
 
 // Extends the node's bounds to particles that were left behind or blown away, so that they are not culled.
-void Emitter::FollowTrail() {
+void Emitter::ExtendBoundsToTrail() {
     if (unspentTime_ > GetLongestLife()) trail_.valid = 0;
     SpaceNode &node = *SpaceNode::Of(GetSpaceNode());
     if (!isStretched_ && Contains(node.GetBounding(BoundsSpace::World), trail_)) return;
@@ -241,16 +241,16 @@ void Emitter::Step() {
     Emit(stride.step);
     std::atomic_ref(g_worldCounters.totalParticles) += int(particles_.count); // other threads may do the same
     Simulate(stride);
-    ForgetMissedTime();
-    NoteTrail();
+    ClearMissedTime();
+    UpdateTrail();
 }
 
-bool Emitter::LiveUnseen() {
+bool Emitter::UpdateOffScreen() {
     // After a teleport, take the particles along, unless the camera can see them where they are.
-    const Vector3 leap = (root_->GetVelocity() - root_->GetTravelVelocity()) * SfxFrame::GetTime();
-    if (leap.Length() > kLeap && trail_.valid && !is2D_) {
+    const Vector3 teleport = (root_->GetVelocity() - root_->GetTravelVelocity()) * SfxFrame::GetTime();
+    if (teleport.Length() > kTeleportDistance && trail_.valid && !is2D_) {
         const ICamera *camera = GetSceneCamera();
-        if (camera && camera->GetFrustum().CullBox(trail_.GetCenter(), trail_.half, false)) MoveParticles(leap);
+        if (camera && camera->GetFrustum().CullBox(trail_.GetCenter(), trail_.half, false)) MoveParticles(teleport);
     }
     if (std::exchange(isSeen_, false)) return true;
     if (restTime_ > GetLongestLife()) return false;
@@ -259,7 +259,7 @@ bool Emitter::LiveUnseen() {
     return false;
 }
 
-bool Emitter::StepsAlone() const {
+bool Emitter::CanStepOnAnyThread() const {
     const auto &record = GetRecord<EmitterData>();
     return record.emissionType != EmissionShape::Bones && !record.emitAtGround;
 }

@@ -21,8 +21,8 @@ enum class EmitterSpace : uint8_t { World, Local, Group };
 // Base class of the four particle emitters: spawns particles, moves them and removes them. The subclass calls Step and
 // draws the particles. Its record is an EmitterData.
 //
-// A subclass that only calls Step in every frame spawns nothing while it is off screen. One that calls LiveUnseen, and
-// Step when it is drawn, looks as if it had been simulated all the time, but costs next to nothing while it is off
+// A subclass that only calls Step in every frame spawns nothing while it is off screen. One that calls UpdateOffScreen,
+// and Step when it is drawn, looks as if it had been simulated all the time, but costs next to nothing while it is off
 // screen and does not move.
 class Emitter : public GeometrySfxBase, public ISceneListener {
 public:
@@ -52,7 +52,7 @@ public:
     // Cost of the next Step: the number of particles times the number of steps.
     uint32_t EstimateWork() const;
     // Whether Step touches neither other objects nor the scene, so that it can run on any thread.
-    bool StepsAlone() const;
+    bool CanStepOnAnyThread() const;
     // All emitters of a group share one sequence of random numbers.
     const SfxGroup &GetGroup() const { return *root_; }
     const Particles &GetParticles() const { return particles_; }
@@ -75,7 +75,7 @@ protected:
     // Call from the subclass's AdvanceTime. Returns true if a camera has seen the emitter since the last call: then the
     // subclass has to call Step. Otherwise it is simulated here. If it has not moved for as long as a particle lives,
     // it is not simulated at all, and catches up when it is drawn again.
-    bool LiveUnseen();
+    bool UpdateOffScreen();
     // Gives the node bounds that contain all particles, grown by `margin`. Later they also follow particles that are
     // left behind. Every subclass calls this in InitFromData.
     void EstimateBounds(float margin);
@@ -109,8 +109,8 @@ private:
     float ChooseCapacity();
     float GetLongestLife() const;
     AABB GetReach() const;
-    void NoteTrail();
-    void FollowTrail();
+    void UpdateTrail();
+    void ExtendBoundsToTrail();
     // A simulation step, and how many frames it covers. Normally that is one, but steps that catch up are longer or
     // shorter.
     struct Stride {
@@ -119,20 +119,20 @@ private:
     };
     Stride CatchUp();
     float GetUsualStep() const;
-    bool IsToPlayAhead() const;
-    void PlayAhead(float step, float frame);
+    bool NeedsPrewarm() const;
+    void Prewarm(float step, float frame);
     bool HasMissedTime() const;
     float GetMissedTime() const;
     uint32_t CountMissedSteps() const;
-    Stride LiveThroughMissedTime();
-    void ForgetMissedTime();
+    Stride SimulateMissedTime();
+    void ClearMissedTime();
     bool IsEmitting() const;
     void Emit(float step);
     void Spawn(uint32_t count, float step);
     math3d::Vector3 GetInheritedVelocity(const Transform &placement) const;
-    SpawnPoint DrawOrReuse(float radius, const math3d::Vector3 &inherited, uint32_t slot);
+    SpawnPoint SampleOrReuse(float radius, const math3d::Vector3 &inherited, uint32_t slot);
     ModelSkeletal *FindBones() const;
-    math3d::Vector3 DrawOnBones(ModelSkeletal &model);
+    math3d::Vector3 SampleBonePosition(ModelSkeletal &model);
     void DropAnchor(uint32_t slot);
     void Simulate(Stride stride);
     void Jitter(float step);

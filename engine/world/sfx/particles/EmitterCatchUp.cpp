@@ -34,12 +34,12 @@ private:
 
 // Simulates everything except the last step, which it returns.
 Emitter::Stride Emitter::CatchUp() {
-    if (HasMissedTime()) return LiveThroughMissedTime();
-    if (IsToPlayAhead()) PlayAhead(std::max(unspentTime_, kShortestStep), std::max(unspentTime_, kShortestFrame));
+    if (HasMissedTime()) return SimulateMissedTime();
+    if (NeedsPrewarm()) Prewarm(std::max(unspentTime_, kShortestStep), std::max(unspentTime_, kShortestFrame));
     return {unspentTime_};
 }
 
-void Emitter::ForgetMissedTime() {
+void Emitter::ClearMissedTime() {
     unspentTime_ = 0;
     unspentFrames_ = 0;
 }
@@ -47,7 +47,7 @@ void Emitter::ForgetMissedTime() {
 uint32_t Emitter::EstimateWork() const {
     if (!(unspentTime_ > 0)) return 0;
     const float missed = HasMissedTime() ? float(CountMissedSteps()) : 0;
-    const float ahead = IsToPlayAhead() ? GetRecord<EmitterData>().preEmitTime / GetUsualStep() : 0;
+    const float ahead = NeedsPrewarm() ? GetRecord<EmitterData>().preEmitTime / GetUsualStep() : 0;
     if (missed + ahead == 0) return particles_.count;
     return uint32_t(std::min((missed + ahead) * float(capacity_), 1e9f));
 }
@@ -56,9 +56,9 @@ float Emitter::GetUsualStep() const { return std::clamp(root_->GetTimeStep(), kS
 
 // --- Before the effect began
 
-bool Emitter::IsToPlayAhead() const { return GetRecord<EmitterData>().preEmitTime > preEmittedTime_ && IsEmitting(); }
+bool Emitter::NeedsPrewarm() const { return GetRecord<EmitterData>().preEmitTime > preEmittedTime_ && IsEmitting(); }
 
-void Emitter::PlayAhead(float step, float frame) {
+void Emitter::Prewarm(float step, float frame) {
     const auto &record = GetRecord<EmitterData>();
     const bool mayEmit = mayEmit_;
     FrameCount frames(frame);
@@ -83,7 +83,7 @@ uint32_t Emitter::CountMissedSteps() const {
     return uint32_t(std::min(std::ceil(GetMissedTime() / GetUsualStep()), kMostMissedSteps));
 }
 
-Emitter::Stride Emitter::LiveThroughMissedTime() {
+Emitter::Stride Emitter::SimulateMissedTime() {
     const double now = curTime_;
     const float missed = GetMissedTime();
     const float round = root_->IsLoop() ? root_->GetLifeSpan() - startTime_ : 0;
@@ -103,7 +103,7 @@ Emitter::Stride Emitter::LiveThroughMissedTime() {
     if (skipped > 0 || now < unspentTime_)
         schedule_.Skip(skipped, curTime_ + (round > 0 ? 0 : preEmittedTime_), root_->GetSkippingRandom());
     const float frame = std::min(unspentTime_, kCountedTime) / float(unspentFrames_);
-    if (IsToPlayAhead()) PlayAhead(GetUsualStep(), frame);
+    if (NeedsPrewarm()) Prewarm(GetUsualStep(), frame);
 
     FrameCount frames(frame);
     const uint32_t count = CountMissedSteps();

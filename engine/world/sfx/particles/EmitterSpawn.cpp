@@ -39,12 +39,12 @@ void Emitter::Spawn(uint32_t count, float step) {
 
     const auto draw = [&](uint32_t slot) -> SpawnPoint {
         if (record.emissionType != EmissionShape::Bones) {
-            const auto [position, velocity] = DrawOrReuse(radius, inherited, slot);
+            const auto [position, velocity] = SampleOrReuse(radius, inherited, slot);
             return {placement.TransformPoint(position), Turned(Scaled(velocity, signs), placement.rotation)};
         }
-        if (!model) return {placement.position, shape_.Draw(radius, random).velocity};
-        const Vector3 onBone = GetReferencePlacement().InverseTransformPoint(DrawOnBones(*model));
-        const Vector3 direction = DrawDirection(random) + inherited;
+        if (!model) return {placement.position, shape_.Sample(radius, random).velocity};
+        const Vector3 onBone = GetReferencePlacement().InverseTransformPoint(SampleBonePosition(*model));
+        const Vector3 direction = RandomDirection(random) + inherited;
         const float distance = random.NextFloat(0, radius);
         const float speed = random.NextFloat(record.minSpriteVelocity, record.maxSpriteVelocity);
         return {onBone + direction * distance, direction * speed};
@@ -84,12 +84,12 @@ Vector3 Emitter::GetInheritedVelocity(const Transform &placement) const {
 
 // --- Anchors
 
-SpawnPoint Emitter::DrawOrReuse(float radius, const Vector3 &inherited, uint32_t slot) {
+SpawnPoint Emitter::SampleOrReuse(float radius, const Vector3 &inherited, uint32_t slot) {
     const auto wanted = size_t(std::max(GetRecord<EmitterData>().anchorSum, 0));
     utils::Random &random = root_->GetRandom();
     if (wanted > 0 && anchors_.size() == wanted) return anchors_[random.NextInt(0, 1'000'000) % wanted].point;
 
-    SpawnPoint point = shape_.Draw(radius, random);
+    SpawnPoint point = shape_.Sample(radius, random);
     point.velocity += inherited;
     if (wanted > 0) {
         anchorOfSlot_.resize(particles_.slot.size());
@@ -118,7 +118,7 @@ ModelSkeletal *Emitter::FindBones() const {
 }
 
 // A world-space position between a bone and its parent, or at one of them.
-Vector3 Emitter::DrawOnBones(ModelSkeletal &model) {
+Vector3 Emitter::SampleBonePosition(ModelSkeletal &model) {
     const auto &record = GetRecord<EmitterData>();
     utils::Random &random = root_->GetRandom();
     const std::span<const BoneLink> links = model.GetAnimPlayer().GetRig().GetLinks();

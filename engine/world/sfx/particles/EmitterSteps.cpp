@@ -42,7 +42,7 @@ void EmitterSteps::Share() {
     firstTurns_.clear();
     for (auto first = turns_.begin(), end = first; first != turns_.end(); first = end) {
         end = std::find_if(first, turns_.end(), [&](const Turn &turn) { return turn.group != first->group; });
-        if (std::all_of(first, end, [](const Turn &turn) { return turn.emitter->StepsAlone(); }))
+        if (std::all_of(first, end, [](const Turn &turn) { return turn.emitter->CanStepOnAnyThread(); }))
             firstTurns_.push_back(uint32_t(first - turns_.begin()));
     }
     g_crew->Do(firstTurns_.size(), [&](size_t index) {

@@ -32,7 +32,7 @@ private:
     void PrepareDrawing() override;
     void CreateRenderItem() override;
     void ApplyLook() override;
-    void OnAlphaChanged() override { ForgetBatchKey(); }
+    void OnAlphaChanged() override { InvalidateBatchKey(); }
     render::ITechnique *GetTechnique(SfxPassKind kind) override;
     uint64_t GetOwnBatchKey() const override;
     bool DrawShapes(render::ISceneContext &context, std::span<const SfxDraw> members, uint32_t count,

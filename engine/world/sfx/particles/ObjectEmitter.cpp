@@ -58,19 +58,19 @@ void ObjectEmitter::Shape(uint32_t index, const Transform *pattern) {
     if (record.alongMoveDir)
         orientation.MakeDirectionRoll(particles_.velocity[index], look.rotation);
     else
-        orientation = DrawOrientation(look.rotation, pattern);
+        orientation = RandomOrientation(look.rotation, pattern);
 
     Vector3 &scale = particles_.scale[index];
     scale *= random.NextFloat(birth_.leastSize, birth_.mostSize);
     if (pattern) scale = Unscaled(Scaled(scale, pattern->scale), GetSpaceNode()->GetWorldScale());
 }
 
-Matrix3 ObjectEmitter::DrawOrientation(float rotation, const Transform *pattern) const {
+Matrix3 ObjectEmitter::RandomOrientation(float rotation, const Transform *pattern) const {
     Matrix3 orientation;
     orientation.MakeAxisAngle(birth_.spinAxis, rotation);
     if (GetRecord<EmitterData>().randomOrigRotate) {
         Matrix3 tumble;
-        tumble.MakeAxisAngle(DrawDirection(root_->GetRandom()), rotation);
+        tumble.MakeAxisAngle(RandomDirection(root_->GetRandom()), rotation);
         orientation.PostMultiply(tumble);
     } else if (pattern) {
         orientation.PostMultiply(pattern->rotation);

@@ -44,7 +44,7 @@ private:
         math3d::Matrix3 orientation;
     };
 
-    math3d::Matrix3 DrawOrientation(float rotation, const Transform *pattern) const;
+    math3d::Matrix3 RandomOrientation(float rotation, const Transform *pattern) const;
 
     std::unique_ptr<Slot[]> slots_;
     Birth birth_ = {};

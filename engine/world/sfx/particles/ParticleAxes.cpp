@@ -18,7 +18,7 @@ ParticleAxes FacingCamera(const math3d::Matrix &view) {
     return {column(0), column(1), column(2)};
 }
 
-ParticleAxes StoodUp(const ParticleAxes &axes) {
+ParticleAxes MakeUpright(const ParticleAxes &axes) {
     Matrix3 turn;
     turn.MakeAxisAngle(axes.right, std::asin(std::clamp(axes.facing.y, -1.f, 1.f)));
     return {axes.right, Turned(axes.up, turn), Turned(axes.facing, turn)};
@@ -51,7 +51,7 @@ ParticleAxes ParticleAxes::Of(const ParticlePolyFxData &record, const math3d::Ma
     case Camera:
         return FacingCamera(view);
     case Upright:
-        return StoodUp(FacingCamera(view));
+        return MakeUpright(FacingCamera(view));
     case NodePlane:
         return Facing(record.planeDir, nodeRotation);
     case NodeDirection:

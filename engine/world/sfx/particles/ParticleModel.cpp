@@ -101,7 +101,7 @@ bool ParticleModel::CopyHost(uint32_t slot) {
 void ParticleModel::ReleaseCopy(uint32_t slot) {
     if (!std::exchange(poses_[slot].isCopy, false)) return;
     --g_sfxFrame.effectModels;
-    shaderParams_.ForgetLayers(); // the next copy's materials may get the address of this one's
+    shaderParams_.InvalidateLayers(); // the next copy's materials may get the address of this one's
     if (Model *copy = GetModel(slot)) SafeReleaseWithChildren(*copy);
 }
 

@@ -100,7 +100,7 @@ void ParticlePoly::InitParticle(uint32_t index) {
 
 void ParticlePoly::AdvanceTime() {
     Emitter::AdvanceTime();
-    LiveUnseen();
+    UpdateOffScreen();
 }
 
 void ParticlePoly::UpdateGeometry(const math3d::Matrix &view, const math3d::Matrix &) {
@@ -113,7 +113,7 @@ void ParticlePoly::UpdateGeometry(const math3d::Matrix &view, const math3d::Matr
 }
 
 float ParticlePoly::GetSortDistance(const Vector3 &eye) const {
-    return IsOrderless() ? 0 : SfxBase::GetSortDistance(eye);
+    return IsOrderIndependent() ? 0 : SfxBase::GetSortDistance(eye);
 }
 
 bool ParticlePoly::CanMergeRender() const {

@@ -74,7 +74,7 @@ void ParticlePolyTube::InitParticle(uint32_t index) {
 
 void ParticlePolyTube::AdvanceTime() {
     Emitter::AdvanceTime();
-    if (LiveUnseen()) Step();
+    if (UpdateOffScreen()) Step();
 }
 
 void ParticlePolyTube::OnStepped(float step) {
@@ -106,7 +106,7 @@ const ParticlePolyTube::Point &ParticlePolyTube::GetPoint(uint32_t slot, uint32_
 
 void ParticlePolyTube::UpdateGeometry(const math3d::Matrix &, const math3d::Matrix &) {
     Step(); // catch up if the emitter was asleep
-    sight_ = Sight(*GetViewer()).From(GetReferencePlacement());
+    viewpoint_ = Viewpoint(*GetViewer()).From(GetReferencePlacement());
 }
 
 void ParticlePolyTube::Draw(render::ISceneContext &context) {
@@ -145,7 +145,7 @@ math3d::Rect ParticlePolyTube::GetFrame(float age, float lifeFraction) const {
 // The direction across a piece of the ribbon, about 1 long. Zero if the piece is seen end-on.
 Vector3 ParticlePolyTube::GetSide(const Vector3 &from, const Vector3 &to) const {
     if (GetRecord<Record>().dirType == kFixedSide) return GetRecord<Record>().polytubeDir;
-    const Vector3 side = sight_.GetSide(from, from - to);
+    const Vector3 side = viewpoint_.GetSide(from, from - to);
     const float length = EstimateLength(side);
     return length > 0 ? side / length : side;
 }

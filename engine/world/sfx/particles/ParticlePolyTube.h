@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/math3d/Rect.h"
-#include "engine/world/sfx/draw/Sight.h"
+#include "engine/world/sfx/draw/Viewpoint.h"
 #include "engine/world/sfx/particles/Emitter.h"
 
 namespace kivo::world {
@@ -57,7 +57,7 @@ private:
     std::vector<math3d::Color32> colors_; // along a whole trail; only if the record uses them
     std::vector<float> widths_;
     std::vector<Edge> edges_; // of the trail that is being drawn
-    Sight sight_;             // in the particles' space
+    Viewpoint viewpoint_;     // in the particles' space
 };
 
 } // namespace kivo::world

@@ -22,7 +22,7 @@ OrderedSet<ParticleRes> &GetLiveEmitters() {
 
 bool ParticleRes::IsLimitHit() {
     if (g_sfxFrame.effectParticles < SfxFrame::kMostEffectParticles) return false;
-    if (std::exchange(g_sfxFrame.isLimitTold, true)) return true;
+    if (std::exchange(g_sfxFrame.isLimitLogged, true)) return true;
     LogError("Particle sfx reach limit: current %d, max %d", g_sfxFrame.effectParticles,
              SfxFrame::kMostEffectParticles);
     GetLiveEmitters().ForEach([](const ParticleRes &emitter) {

@@ -22,8 +22,8 @@ public:
     }
 
     // Look up by position on the curve (0 to 1), or by its own time. Hot path.
-    math3d::Color32 AtShare(float share) const { return colors_[FindSample(share, colors_.size())]; }
-    math3d::Color32 AtTime(float time) const { return AtShare(curve_->NormalizedTime(time)); }
+    math3d::Color32 AtFraction(float share) const { return colors_[FindSample(share, colors_.size())]; }
+    math3d::Color32 AtTime(float time) const { return AtFraction(curve_->NormalizedTime(time)); }
 
 private:
     const ColorKeyCurve *curve_ = nullptr;

@@ -5,7 +5,7 @@
 #include "engine/world/sfx/SfxGroup.h"
 #include "engine/world/sfx/data/RibbonFxData.h"
 #include "engine/world/sfx/draw/RibbonUv.h"
-#include "engine/world/sfx/draw/Sight.h"
+#include "engine/world/sfx/draw/Viewpoint.h"
 #include "engine/world/sfx/particles/ParticleForces.h"
 #include "engine/world/space/Transform.h"
 #include "engine/world/track/TrackFactory.h"
@@ -77,7 +77,7 @@ void LeadingExFx::ChooseCapacity() {
     const Record &record = GetRecord<Record>();
     float longest = record.polyLifeEnd * (record.polyMaxLength + 1);
     if (!isEndless_ && !root_->IsLoop()) longest = std::min(longest, lifeSpan_);
-    capacity_ = CutCount(std::ceil(record.polyPerSecond * longest), kMostPoints / (density_ + 2), "ribbons");
+    capacity_ = ClampCount(std::ceil(record.polyPerSecond * longest), kMostPoints / (density_ + 2), "ribbons");
 }
 
 void LeadingExFx::SampleTrack() {
@@ -135,11 +135,11 @@ void LeadingExFx::Emit() {
     const double due = std::trunc((curTime_ - lastEmission_) * GetRecord<Record>().polyPerSecond);
     if (!(due >= 1)) return;
     const auto room = double(capacity_ - ribbons_.size());
-    for (auto count = uint32_t(std::min(due, room)); count > 0; --count) ribbons_.push_back(DrawRibbon());
+    for (auto count = uint32_t(std::min(due, room)); count > 0; --count) ribbons_.push_back(RandomRibbon());
     if (due <= room) lastEmission_ = curTime_;
 }
 
-LeadingExFx::Ribbon LeadingExFx::DrawRibbon() const {
+LeadingExFx::Ribbon LeadingExFx::RandomRibbon() const {
     const Record &record = GetRecord<Record>();
     utils::Random &random = root_->GetRandom();
     Ribbon ribbon = {};
@@ -195,13 +195,14 @@ void LeadingExFx::FindPoints(const Ribbon &ribbon) {
 }
 
 // Where two quads meet, they use the average of their sides.
-void LeadingExFx::AddQuads(const Ribbon &ribbon, const Sight &sight, const RibbonUv &uv) {
+void LeadingExFx::AddQuads(const Ribbon &ribbon, const Viewpoint &viewpoint, const RibbonUv &uv) {
     const Record &record = GetRecord<Record>();
     const float repeats = record.textureStyle == kRepeatsByLength ? record.lenUvScale * (end_ - start_).Length() : 1;
-    const Color32 whole = record.colorType == kByHead ? colors_.AtShare(ribbon.head / (ribbon.length + 1))
+    const Color32 whole = record.colorType == kByHead ? colors_.AtFraction(ribbon.head / (ribbon.length + 1))
                                                       : record.colorFrame.Sample(LifeFraction());
     const auto findSide = [&](size_t from) {
-        const Vector3 side = sight.GetSide(points_[from].position, points_[from + 1].position - points_[from].position);
+        const Vector3 side =
+            viewpoint.GetSide(points_[from].position, points_[from + 1].position - points_[from].position);
         const float length = EstimateLength(side);
         return length > 0 ? side * (ribbon.size / length) : side;
     };
@@ -212,8 +213,8 @@ void LeadingExFx::AddQuads(const Ribbon &ribbon, const Sight &sight, const Ribbo
         const auto &[position, place] = points_[i];
         const Vector3 after = i + 1 < points_.size() ? findSide(i) : before;
         const Vector3 side = i == 0 ? after : (before + after) / 2;
-        const uint32_t color =
-            ToVertexColor(WithAlphaTimes(record.colorType == kByPlace ? colors_.AtShare(place) : whole, alphaPercent_));
+        const uint32_t color = ToVertexColor(
+            WithAlphaTimes(record.colorType == kByPlace ? colors_.AtFraction(place) : whole, alphaPercent_));
         const Vector2 along = uv.At((ribbon.head - place) * repeats / ribbon.length);
         const SfxVertex c = {position - side, color, along}, d = {position + side, color, along + uv.GetAcross()};
         if (i > 0) vertices_.insert(vertices_.end(), {a, b, c, c, b, d});
@@ -230,7 +231,7 @@ void LeadingExFx::UpdateGeometry(const math3d::Matrix &, const math3d::Matrix &)
     const RibbonUv uv(GetSheetFrame(curTime_ * record.sprSpeed), uint32_t(record.textureClockRotate));
     for (const Ribbon &ribbon : ribbons_) {
         FindPoints(ribbon);
-        AddQuads(ribbon, Sight(*GetViewer()), uv);
+        AddQuads(ribbon, Viewpoint(*GetViewer()), uv);
     }
 }
 

@@ -6,7 +6,7 @@
 namespace kivo::world {
 
 class RibbonUv;
-class Sight;
+class Viewpoint;
 
 // A stream of ribbons that face the camera and fly from start to end. Each winds around that line like the record's
 // track. Positions on the way are fractions: 0 at the start, 1 at the end.
@@ -48,10 +48,10 @@ private:
     void SampleTrack();
     void ArmEmission(float time);
     void Emit();
-    Ribbon DrawRibbon() const;
+    Ribbon RandomRibbon() const;
     math3d::Vector2 GetDetour(const Ribbon &ribbon, float place, float distance) const;
     void FindPoints(const Ribbon &ribbon);
-    void AddQuads(const Ribbon &ribbon, const Sight &sight, const RibbonUv &uv);
+    void AddQuads(const Ribbon &ribbon, const Viewpoint &viewpoint, const RibbonUv &uv);
 
     std::vector<Ribbon> ribbons_;        // the oldest first
     std::vector<math3d::Vector2> guide_; // the track's offsets from the line; empty without a track

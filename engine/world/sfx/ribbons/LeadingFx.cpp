@@ -6,7 +6,7 @@
 #include "engine/world/sfx/SfxRandom.h"
 #include "engine/world/sfx/data/RibbonFxData.h"
 #include "engine/world/sfx/draw/RibbonUv.h"
-#include "engine/world/sfx/draw/Sight.h"
+#include "engine/world/sfx/draw/Viewpoint.h"
 #include "engine/world/sfx/particles/ParticleForces.h"
 #include "engine/world/space/Transform.h"
 
@@ -106,8 +106,9 @@ void LeadingFx::UpdateGeometry(const math3d::Matrix &, const math3d::Matrix &) {
         return;
     }
     const Vector3 direction = (end_ - start_) / length_;
-    PlaceSections(GetRecord<Record>().faceCamera ? FaceCamera(direction, Sight(*GetViewer()).GetSide(start_, direction))
-                                                 : TurnTo(direction));
+    PlaceSections(GetRecord<Record>().faceCamera
+                      ? FaceCamera(direction, Viewpoint(*GetViewer()).GetSide(start_, direction))
+                      : TurnTo(direction));
 }
 
 // The first row of `frame` points along the beam.

@@ -106,7 +106,7 @@ void PolyTubeExFx::Follow(const Transform &placement, float step) {
     const float length = (node.position - nodes_.GetNewest(1).position).Length();
     if (!(length > splitLength_ && length < kJump) && !(GetBend(node, nodes_.GetNewest(1)) / 2 > splitLength_)) return;
     if (nodes_.GetCount() == kMostNodes) {
-        if (!std::exchange(hasWarned_, true)) CutCount(kMostNodes + 1, kMostNodes, "nodes");
+        if (!std::exchange(hasLoggedNodes_, true)) ClampCount(kMostNodes + 1, kMostNodes, "nodes");
         nodes_.RemoveOldest();
     }
     nodes_.Add(node);
@@ -115,9 +115,9 @@ void PolyTubeExFx::Follow(const Transform &placement, float step) {
 // --- Geometry
 
 // A segment seen end-on takes the direction of the one before it. The oldest node takes that of the first segment.
-void PolyTubeExFx::FaceCamera(const Sight &sight) {
+void PolyTubeExFx::FaceCamera(const Viewpoint &viewpoint) {
     for (uint32_t i = 1; i < nodes_.GetCount(); ++i) {
-        const Vector3 side = sight.GetSide(nodes_[i].position, nodes_[i].position - nodes_[i - 1].position);
+        const Vector3 side = viewpoint.GetSide(nodes_[i].position, nodes_[i].position - nodes_[i - 1].position);
         nodes_[i].direction = side.IsZero() ? nodes_[i - 1].direction : side.Normalized();
         if (i == 1) nodes_[0].direction = nodes_[1].direction;
     }
@@ -132,14 +132,14 @@ Vector3 PolyTubeExFx::GetTangent(uint32_t node) {
 uint32_t PolyTubeExFx::CountDivisions(const Node &newer, const Node &older) {
     const float length = (newer.position - older.position).Length();
     const float divisions = std::trunc(std::max(length < kJump ? length : 0, GetBend(newer, older)) / splitLength_);
-    if (divisions > kMostDivisions && !std::exchange(hasComplained_, true))
+    if (divisions > kMostDivisions && !std::exchange(hasLoggedDivisions_, true))
         common::LogError("smooth_num too large, maybe something error occurred, %s", root_->GetFileName().c_str());
     return sections_.size() < kMostSections ? uint32_t(std::min(divisions, kMostDivisions)) : 0;
 }
 
 void PolyTubeExFx::UpdateGeometry(const math3d::Matrix &, const math3d::Matrix &) {
     sections_.clear();
-    if (GetRecord<Record>().alignment == kFacesCamera) FaceCamera(GetSight());
+    if (GetRecord<Record>().alignment == kFacesCamera) FaceCamera(GetViewpoint());
     float total = 0;
     for (uint32_t i = nodes_.GetCount(); i-- > 0;) {
         const Node &node = nodes_[i];

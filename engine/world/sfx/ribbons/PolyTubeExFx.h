@@ -16,7 +16,7 @@ public:
     void Restart() override;
     void OnEnterScene(IScene &scene) override;
     void OnSceneMoved(const math3d::Vector3 &offset) override {
-        if (FollowScene(nodes_, offset)) lastPlacement_.position += offset;
+        if (MoveNodesWithScene(nodes_, offset)) lastPlacement_.position += offset;
     }
     void UpdateGeometry(const math3d::Matrix &view, const math3d::Matrix &cameraWorld) override;
     uint32_t FillVertices(std::span<std::byte> out, uint32_t first) override;
@@ -41,7 +41,7 @@ private:
     void MoveNodes(float step);
     void Follow(const Transform &placement, float step);
     float GetBend(const Node &newer, const Node &older) const;
-    void FaceCamera(const Sight &sight);
+    void FaceCamera(const Viewpoint &viewpoint);
     math3d::Vector3 GetTangent(uint32_t node);
     uint32_t CountDivisions(const Node &newer, const Node &older);
 
@@ -49,7 +49,7 @@ private:
     std::vector<Section> sections_; // the newest first
     Transform lastPlacement_;
     float splitLength_ = 0;
-    bool hasWarned_ = false, hasComplained_ = false;
+    bool hasLoggedNodes_ = false, hasLoggedDivisions_ = false;
 };
 
 } // namespace kivo::world

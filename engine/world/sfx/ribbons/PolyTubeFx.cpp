@@ -131,7 +131,7 @@ void PolyTubeFx::UpdateGeometry(const math3d::Matrix &, const math3d::Matrix &) 
     else
         for (uint32_t i = 0; i < nodes_.GetCount(); ++i) points_.push_back(nodes_[i]);
     quadCount_ = points_.empty() ? 0 : uint32_t(points_.size() - 1);
-    sight_ = GetSight();
+    viewpoint_ = GetViewpoint();
 }
 
 // At each inner node, the curve is parallel to the line between the midpoints of the two adjacent segments.
@@ -177,7 +177,7 @@ uint32_t PolyTubeFx::FillVertices(std::span<std::byte> bytes, uint32_t first) {
     const bool hasOwnU = record.texStyle == kOncePerNode || record.texStyle == kStaysInPlace;
     const bool facesCamera = record.alignment == kFacesCamera;
     const Colors colors = GetColors(record, alphaPercent_ * (1 - fade_.GetShare()));
-    const Sight sight = sight_;
+    const Viewpoint viewpoint = viewpoint_;
     RibbonUv uv(GetSheetFrame(now * record.sprSpeedRate), uint32_t(record.textureClockRotate));
     if (record.textureFlip) uv.FlipAlong();
     TrailEdge edge(uv);
@@ -188,7 +188,8 @@ uint32_t PolyTubeFx::FillVertices(std::span<std::byte> bytes, uint32_t first) {
     for (const Node *point = begin; point <= begin + count; ++point) {
         const float length = point->length - oldest;
         const uint32_t color = colors.Get((now - point->birth) * perAge, length * perLength);
-        const Float4 side = ToFloat4(facesCamera ? sight.GetSide(point->position, point->direction) : point->direction);
+        const Float4 side =
+            ToFloat4(facesCamera ? viewpoint.GetSide(point->position, point->direction) : point->direction);
         const Float4 squares = side * side;
         const float square = squares[0] + squares[1] + squares[2];
         const float unit = facesCamera && square > 0 ? 1 / _mm_sqrt_ss(_mm_set_ss(square))[0] : 1;

@@ -13,7 +13,7 @@ public:
     bool InitFromData(const SfxBaseData &record, int level) override;
     void Restart() override;
     void SetCurTime(float time) override;
-    void OnSceneMoved(const math3d::Vector3 &offset) override { FollowScene(nodes_, offset); }
+    void OnSceneMoved(const math3d::Vector3 &offset) override { MoveNodesWithScene(nodes_, offset); }
     void UpdateGeometry(const math3d::Matrix &view, const math3d::Matrix &cameraWorld) override;
     uint32_t FillVertices(std::span<std::byte> out, uint32_t first) override;
 
@@ -40,7 +40,7 @@ private:
     Ring<Node> nodes_;
     std::vector<Node> points_; // the smoothed trail, as it is drawn
     EndFade fade_;
-    Sight sight_;
+    Viewpoint viewpoint_;
     float nodeLength_ = 0; // a shorter step only moves the newest node
     float shakePhase_ = 0;
     uint32_t mostNodes_ = 0;

@@ -18,7 +18,7 @@ bool TrailFxBase::InitTrail(const SfxBatchRule &rule, bool isInGroup, bool clamp
 
 void TrailFxBase::InitColors(const ColorKeyCurve &curve, float count) {
     constexpr uint32_t kMostColors = 4096;
-    colors_.Init(curve, std::max(CutCount(count, kMostColors, "colours"), 2u));
+    colors_.Init(curve, std::max(ClampCount(count, kMostColors, "colours"), 2u));
 }
 
 // Restarts, or the trail would draw a streak from its old position.
@@ -35,10 +35,10 @@ Transform TrailFxBase::GetPlacement() const {
     return placement;
 }
 
-Sight TrailFxBase::GetSight() const {
+Viewpoint TrailFxBase::GetViewpoint() const {
     const ISpaceNode *carrier = GetCarrier();
-    const Sight sight(*GetViewer());
-    return carrier ? sight.From(carrier->GetWorldTransform()) : sight;
+    const Viewpoint viewpoint(*GetViewer());
+    return carrier ? viewpoint.From(carrier->GetWorldTransform()) : viewpoint;
 }
 
 void TrailFxBase::Draw(render::ISceneContext &context) {

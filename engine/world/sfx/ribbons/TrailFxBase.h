@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/world/sfx/draw/SfxVertex.h"
-#include "engine/world/sfx/draw/Sight.h"
+#include "engine/world/sfx/draw/Viewpoint.h"
 #include "engine/world/sfx/ribbons/ColorTable.h"
 #include "engine/world/sfx/ribbons/RibbonFxBase.h"
 #include "engine/world/sfx/ribbons/Ring.h"
@@ -33,12 +33,12 @@ protected:
 
     // The effect's transform, and the viewpoint, both in the trail's space.
     Transform GetPlacement() const;
-    Sight GetSight() const;
+    Viewpoint GetViewpoint() const;
     template <class Node>
     void SetReachOf(Ring<Node> &nodes, float margin);
     // Moves nodes in world space along with the scene. Does nothing and returns false if they are in the group's space.
     template <class Node>
-    bool FollowScene(Ring<Node> &nodes, const math3d::Vector3 &offset);
+    bool MoveNodesWithScene(Ring<Node> &nodes, const math3d::Vector3 &offset);
 
     bool CanMergeRender() const override { return !isInGroup_ && RibbonFxBase::CanMergeRender(); }
     void Draw(render::ISceneContext &context) override;
@@ -85,7 +85,7 @@ void TrailFxBase::SetReachOf(Ring<Node> &nodes, float margin) {
 }
 
 template <class Node>
-bool TrailFxBase::FollowScene(Ring<Node> &nodes, const math3d::Vector3 &offset) {
+bool TrailFxBase::MoveNodesWithScene(Ring<Node> &nodes, const math3d::Vector3 &offset) {
     if (isInGroup_) return false;
     for (uint32_t i = 0; i < nodes.GetCount(); ++i) nodes[i].position += offset;
     return true;

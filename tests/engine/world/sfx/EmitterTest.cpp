@@ -380,7 +380,7 @@ TEST_F(Emitters, AreMadeHoweverManyDieOut) {
     Watch(*shots.front(), 1);
     EXPECT_GT(Of(*shots.front()).count, 0u);
     for (SfxGroup *effect : shots) Remove(*effect);
-    EXPECT_EQ(SfxDataMgr::Instance().Load(path.c_str())->dyingEffects, 0);
+    EXPECT_EQ(SfxDataMgr::Instance().Load(path.c_str())->shuttingDownEffects, 0);
 }
 
 // No time passes between the frames, but a script may still move the effect.
@@ -667,7 +667,7 @@ TEST_F(Emitters, DrawAsManyNumbersAsAnEstimateOfTheirReachTakes) {
             EmissionShape shape;
             ASSERT_TRUE(shape.Init(EmitterOf(plain).GetRecord<EmitterData>()));
             utils::Random &random = plain.GetRandom();
-            for (int i = 0; i < 200; ++i) shape.Draw(1, random);
+            for (int i = 0; i < 200; ++i) shape.Sample(1, random);
             EXPECT_EQ(estimated.GetRandom().GetState(), random.GetState()) << "shape " << type;
             Remove(estimated);
             Remove(plain);

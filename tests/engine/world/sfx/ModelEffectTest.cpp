@@ -384,7 +384,7 @@ TEST_F(ModelEffects, EffectParticlesAreRationedAndChecked) {
     const auto crowd = [](const char *name) {
         return Only(Emitting("ParticleRes", {{"SfxName", name}, {"EmitEven", true}, {"ParticlesPerSecond", 60.f}}));
     };
-    g_sfxFrame.isLimitTold = false;
+    g_sfxFrame.isLimitLogged = false;
     SfxGroup &first = Play(crowd("puff.sfx"));
     EXPECT_EQ(Play(crowd("other.sfx")).GetSubSfxCount(), 1);
     EXPECT_EQ(Play(crowd("puff.sfx")).GetSubSfxCount(), 0);

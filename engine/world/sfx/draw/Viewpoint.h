@@ -5,16 +5,16 @@
 
 namespace kivo::world {
 
-// The viewpoint for geometry that faces the camera: the camera's position or, without perspective, its direction.
-class Sight {
+// For geometry that faces the camera: the camera's position or, without perspective, its direction.
+class Viewpoint {
 public:
-    Sight() = default;
-    explicit Sight(const render::ICameraBase &camera)
-        : Sight(camera.IsOrtho() ? camera.GetWorldMatrix().GetRow(2) : camera.GetWorldMatrix().GetRow(3) * -1,
-                camera.IsOrtho() ? 0.f : 1.f) {}
+    Viewpoint() = default;
+    explicit Viewpoint(const render::ICameraBase &camera)
+        : Viewpoint(camera.IsOrtho() ? camera.GetWorldMatrix().GetRow(2) : camera.GetWorldMatrix().GetRow(3) * -1,
+                    camera.IsOrtho() ? 0.f : 1.f) {}
 
     // The same viewpoint in the local space of `space`.
-    Sight From(const Transform &space) const {
+    Viewpoint From(const Transform &space) const {
         if (hasPlace_ == 0) return {Unscaled(TurnedBack(way_, space.rotation), space.scale), 0};
         return {space.InverseTransformPoint(way_ * -1) * -1, 1};
     }
@@ -25,7 +25,7 @@ public:
     }
 
 private:
-    Sight(const math3d::Vector3 &way, float hasPlace) : way_(way), hasPlace_(hasPlace) {}
+    Viewpoint(const math3d::Vector3 &way, float hasPlace) : way_(way), hasPlace_(hasPlace) {}
 
     math3d::Vector3 way_; // from the camera to the origin, or the viewing direction
     float hasPlace_ = 0;  // 1 for a position, 0 for a direction
