@@ -6,7 +6,7 @@
 #include "engine/framework/Path.h"
 #include "engine/script/Mistakes.h"
 #include "engine/script/Module.h"
-#include "engine/script/Mortal.h"
+#include "engine/script/WeakWrapper.h"
 #include "engine/scriptmodules/MathValues.h"
 
 namespace kivo::detour {
@@ -17,11 +17,11 @@ namespace {
 
 // The navigation of a scene keeps its wrapper alive, and both are deleted with the scene. A navigation that a script
 // has created is deleted with its wrapper.
-struct PySceneDetour : Mortal<SceneDetour> {
+struct PySceneDetour : WeakWrapper<SceneDetour> {
     ~PySceneDetour() override {
         if (SceneDetour *navigation = Detach()) navigation->Release();
     }
-    void RaiseDead(Use) const { Raise(PyExc_RuntimeError, "scene detour has already been destroyed!"); }
+    void RaiseDestroyed(Use) const { Raise(PyExc_RuntimeError, "scene detour has already been destroyed!"); }
 };
 
 using Name = const char *;

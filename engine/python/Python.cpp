@@ -138,7 +138,7 @@ void Python::Update() {
     }
     debugging_.RunInput();
     CallModuleFunction("render", "logic", nullptr, nullptr, "()");
-    TellRepeatedErrors(Repeated::Due);
+    LogRepeatedErrors(Repeated::Due);
     for (; g_scriptErrorCount > 0; --g_scriptErrorCount)
         if (g_interfaces.game) g_interfaces.game->PostError("SCRIPT ERROR");
 }
@@ -248,7 +248,7 @@ void Python::Release() {
     LeaveSandbox();
     isStarted_ = hasThreads_ = false;
     EndDroppedObjects();
-    TellRepeatedErrors(Repeated::All);
+    LogRepeatedErrors(Repeated::All);
     EndScriptOutput();
     if (!HasThreads()) { // threads would still use it, and cannot run without the lock
         // Py_Finalize would otherwise wait for threads without a limit, and run the exit functions again.

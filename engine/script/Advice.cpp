@@ -60,11 +60,11 @@ std::string AdviseOnHidden(const char *word, const PyCodeObject &code) {
 std::string Advise(PyObject *type, PyObject *value, PyObject *traceback) {
     const Ref text = Ref::Take(PyObject_Str(value));
     PyErr_Clear();
-    const char *said = text ? PyString_AS_STRING(text.Get()) : "";
+    const char *message = text ? PyString_AS_STRING(text.Get()) : "";
     char word[100];
-    if (std::sscanf(said, "No module named %99[^.]", word) == 1) return AdviseOnMissing(word);
-    const bool isHidden = std::sscanf(said, "cannot import name %99s", word) == 1 ||
-                          std::sscanf(said, "'module' object has no attribute '%99[^']", word) == 1;
+    if (std::sscanf(message, "No module named %99[^.]", word) == 1) return AdviseOnMissing(word);
+    const bool isHidden = std::sscanf(message, "cannot import name %99s", word) == 1 ||
+                          std::sscanf(message, "'module' object has no attribute '%99[^']", word) == 1;
     auto *call = reinterpret_cast<const PyTracebackObject *>(traceback);
     if (isHidden && PyTraceBack_Check(call)) {
         while (call->tb_next) call = call->tb_next;

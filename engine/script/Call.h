@@ -89,7 +89,7 @@ decltype(auto) Apply(F function, [[maybe_unused]] PyObject *self, [[maybe_unused
 
 // Like Apply, but returns the result as a new reference to a script object, or null if that cannot be created.
 template <class Target, class F, class... A>
-PyObject *Answer(F function, PyObject *self, Use use, A &&...values) {
+PyObject *Invoke(F function, PyObject *self, Use use, A &&...values) {
     using Result = std::decay_t<decltype(Apply<Target>(function, self, use, std::forward<A>(values)...))>;
     if constexpr (std::is_void_v<Result>) {
         Apply<Target>(function, self, use, std::forward<A>(values)...);
@@ -171,9 +171,9 @@ private:
             }
         }
         if constexpr (isOwn)
-            return Answer<Target>(function, self, Use::Method, slots.Get()...);
+            return Invoke<Target>(function, self, Use::Method, slots.Get()...);
         else
-            return Answer<Target>(function, self, Use::Method, Unwrap(slots.Get())...);
+            return Invoke<Target>(function, self, Use::Method, Unwrap(slots.Get())...);
     }
     template <Literal error, PyObject *const *exception>
     [[noreturn]] static void RaiseInstead(BadArguments<error, exception>) {
@@ -186,7 +186,7 @@ struct Reading<true, void> {
     static constexpr int kFlags = METH_NOARGS;
     template <class Target, class F>
     static PyObject *Call(F function, PyObject *self, PyObject *, const Keywords *) {
-        return Answer<Target>(function, self, Use::Method);
+        return Invoke<Target>(function, self, Use::Method);
     }
 };
 template <>
@@ -195,7 +195,7 @@ struct Reading<true, void, Arguments> {
     template <class Target, class F>
     static PyObject *Call(F function, PyObject *self, PyObject *arguments, const Keywords *) {
         static_assert(!Target::kCanDangle, "Parsing runs script code, which may destroy the receiver: take a Self<T>");
-        return Answer<Target>(function, self, Use::Method, Arguments{arguments});
+        return Invoke<Target>(function, self, Use::Method, Arguments{arguments});
     }
 };
 
@@ -218,7 +218,7 @@ struct ChooseReading<List<A...>, AnyThread, As...> {
     struct Type : ChooseReading<List<A...>, As...>::Type, AnyThread {};
 };
 
-// Call and Ask catch all C++ exceptions. They then return null with the interpreter's error set.
+// Call and CallNoArgs catch all C++ exceptions. They then return null with the interpreter's error set.
 template <class Target, class Read, class F>
 [[gnu::noinline]] PyObject *Call(F function, PyObject *self, PyObject *arguments, const Keywords *keywords) {
     if constexpr (!Target::kAnyThread && !std::is_base_of_v<AnyThread, Read>)
@@ -231,9 +231,9 @@ template <class Target, class Read, class F>
     }
 }
 template <class Target, class F>
-[[gnu::noinline]] PyObject *Ask(F function, PyObject *self, Use use) {
+[[gnu::noinline]] PyObject *CallNoArgs(F function, PyObject *self, Use use) {
     try {
-        return Answer<Target>(function, self, use);
+        return Invoke<Target>(function, self, use);
     } catch (...) {
         SetCaughtError();
         return nullptr;

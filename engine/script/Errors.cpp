@@ -103,7 +103,7 @@ Repetitions &GetRepetitions() {
 }
 
 // Whether to log the complete error. An error that a callback raises in every frame is only counted.
-bool IsNews(const Exception &error) {
+bool ShouldLog(const Exception &error) {
     std::string text = PyExceptionClass_Check(error.type.Get()) ? PyExceptionClass_Name(error.type.Get()) : "";
     text.erase(0, text.rfind('.') + 1);
     if (const Ref value = Ref::Take(PyObject_Str(error.GetReadableValue().Get())))
@@ -118,7 +118,7 @@ bool IsNews(const Exception &error) {
     }
     std::string calls;
     for (const std::string &call : places) calls += call;
-    return GetRepetitions().IsNews(calls, place + text, std::chrono::steady_clock::now());
+    return GetRepetitions().ShouldLog(calls, place + text, std::chrono::steady_clock::now());
 }
 
 void WriteBanner() {
@@ -139,7 +139,7 @@ void Print(LastError last, bool hasBanner) {
     }
     const Ref hook = Ref::Share(GetSystemObject("excepthook"));
     const bool isOwnHook = hook.Get() != GetSystemObject("__excepthook__"); // the game's hook, which gets every error
-    if (!isOwnHook && !IsNews(error)) return;
+    if (!isOwnHook && !ShouldLog(error)) return;
     if (hasBanner) WriteBanner();
     if (!isOwnHook) return error.Display();
     if (!hook || hook.Get() == Py_None) {
@@ -173,7 +173,7 @@ bool CheckScriptError() {
     return true;
 }
 
-void TellRepeatedErrors(Repeated which) {
+void LogRepeatedErrors(Repeated which) {
     const auto now = which == Repeated::All ? Repetitions::Time::max() : std::chrono::steady_clock::now();
     for (const auto &[text, times, isSameText] : GetRepetitions().TakeCounts(now))
         PySys_WriteStderr(isSameText ? "%.800s: again, %d times\n"

@@ -15,7 +15,7 @@ inline constexpr int kScriptChannel = 13;
 inline int g_scriptErrorCount = 0;
 
 // Clears the pending exception, counts it, and writes it to the log with its stack. If the same exception keeps coming,
-// it is written once, and TellRepeatedErrors later logs how often it came. SystemExit asks the game to end. False if no
+// it is written once, and LogRepeatedErrors later logs how often it came. SystemExit asks the game to end. False if no
 // exception was pending.
 bool CheckScriptError();
 // Runs code that has no binding around it, such as an event handler, and handles its exceptions with CheckScriptError.
@@ -29,7 +29,7 @@ void CheckRaised(Run run) {
 }
 // Logs how often errors were repeated. Call with Due in each frame, and with All at the end for the remaining ones.
 enum class Repeated { Due, All };
-void TellRepeatedErrors(Repeated which);
+void LogRepeatedErrors(Repeated which);
 // Whether an exception is stored in sys.last_value, or leaves it unchanged. The stored traceback has no local
 // variables, which would keep objects alive.
 enum class LastError { Keep, Leave };

@@ -64,7 +64,7 @@ std::string TypeName::ToString() const {
     return name;
 }
 
-void RaiseMisfit(size_t position, const TypeName &type) {
+void RaiseMismatch(size_t position, const TypeName &type) {
     Raise(PyExc_RuntimeError, "cannot convert argument %zu to %s", position, type.ToString().c_str());
 }
 

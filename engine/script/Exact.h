@@ -136,14 +136,14 @@ template <class T>
 inline constexpr TypeName kTypeName{&typeid(T), kTypeAlias<T>};
 
 // RuntimeError "cannot convert argument 1 to int". The position counts from 1.
-[[noreturn]] void RaiseMisfit(size_t position, const TypeName &type);
+[[noreturn]] void RaiseMismatch(size_t position, const TypeName &type);
 
 // Converts an object, for functions that check their arguments themselves. Not for types that point into the Exact,
 // such as const char *.
 template <class T>
 T TakeExactly(PyObject *object, size_t position = 1) {
     Exact<T> place;
-    if (!object || !place.Take(object)) RaiseMisfit(position, kTypeName<T>);
+    if (!object || !place.Take(object)) RaiseMismatch(position, kTypeName<T>);
     return place.Get();
 }
 

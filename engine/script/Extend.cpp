@@ -4,7 +4,7 @@ namespace kivo::python {
 
 namespace {
 
-bool IsThere(const PyTypeObject *type, const char *member) {
+bool HasMember(const PyTypeObject *type, const char *member) {
     if (!type) PyErr_Format(PyExc_SystemError, "The type of %s is not registered", member);
     return type;
 }
@@ -19,7 +19,7 @@ bool Enter(PyTypeObject &type, const char *name, PyObject *made) {
 } // namespace
 
 bool detail::AddMember(PyTypeObject *type, const PyMethodDef &method) {
-    if (!IsThere(type, method.ml_name)) return false;
+    if (!HasMember(type, method.ml_name)) return false;
     auto *entry = const_cast<PyMethodDef *>(&method);
     if (!(method.ml_flags & METH_STATIC)) return Enter(*type, method.ml_name, PyDescr_NewMethod(type, entry));
     const Ref function = Ref::Take(PyCFunction_New(entry, nullptr));
@@ -27,7 +27,7 @@ bool detail::AddMember(PyTypeObject *type, const PyMethodDef &method) {
 }
 
 bool detail::AddMember(PyTypeObject *type, const PyGetSetDef &attribute) {
-    return IsThere(type, attribute.name) &&
+    return HasMember(type, attribute.name) &&
            Enter(*type, attribute.name, PyDescr_NewGetSet(type, const_cast<PyGetSetDef *>(&attribute)));
 }
 

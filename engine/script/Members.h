@@ -43,7 +43,7 @@ template <class Target, class A, bool isOwn, class F>
 
 template <class Target, auto function>
 PyObject *GetterEntry(PyObject *self, void *) {
-    return Ask<Target>(ToPointer(function), self, Use::Getter);
+    return CallNoArgs<Target>(ToPointer(function), self, Use::Getter);
 }
 template <class Target, class A, bool isOwn, auto function>
 int SetterEntry(PyObject *self, PyObject *value, void *error) {

@@ -10,7 +10,7 @@
 
 namespace kivo::python {
 
-std::string GetAuthorsPlace() {
+std::string GetScriptLocation() {
     const PyThreadState *own = PyGILState_GetThisThreadState();
     PyFrameObject *frame = own && own == _PyThreadState_Current ? own->frame : nullptr;
     if (!frame) return "";
@@ -20,12 +20,12 @@ std::string GetAuthorsPlace() {
 void WarnAuthor(const char *format, ...) {
     va_list arguments;
     va_start(arguments, format);
-    std::string line = GetAuthorsPlace() + sys::FormatList(format, arguments);
+    std::string line = GetScriptLocation() + sys::FormatList(format, arguments);
     va_end(arguments);
     constexpr size_t most = 1000; // limit for games that generate names
-    static auto &told = *new std::set<std::string>;
-    if (told.size() > most || !told.insert(line).second) return;
-    if (told.size() > most) line = "too many different script warnings: no more will be logged";
+    static auto &logged = *new std::set<std::string>;
+    if (logged.size() > most || !logged.insert(line).second) return;
+    if (logged.size() > most) line = "too many different script warnings: no more will be logged";
     common::LogWarning<kScriptChannel>("%s", line.c_str());
 }
 

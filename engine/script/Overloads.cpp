@@ -4,17 +4,17 @@ namespace kivo::python {
 
 namespace {
 
-bool TakesSoMany(const Form &form, size_t count) {
+bool AcceptsCount(const Form &form, size_t count) {
     return count <= form.GetCount() && count + form.optionalCount >= form.GetCount();
 }
 
-PyObject *AttemptWithDefaults(const Form &form, void *receiver, std::span<PyObject *const> given, size_t &misfit) {
+PyObject *AttemptWithDefaults(const Form &form, void *receiver, std::span<PyObject *const> given, size_t &mismatch) {
     const Ref defaults = form.makeDefaults();
     const size_t firstOptional = form.GetCount() - form.optionalCount;
     PyObject *all[Form::kMaxCount];
     for (size_t i = 0; i < form.GetCount(); ++i)
         all[i] = i < given.size() ? given[i] : PyTuple_GET_ITEM(defaults.Get(), i - firstOptional);
-    return form.attempt(receiver, all, misfit);
+    return form.attempt(receiver, all, mismatch);
 }
 
 // Uses the wording of the interpreter's own parser.
@@ -43,18 +43,18 @@ std::string DeclareParameters(const Form &form) {
 
 PyObject *Overloads::Call(const char *prefix, void *receiver, PyObject *arguments) const {
     try {
-        if (!receiver && !isStatic) Raise(PyExc_RuntimeError, kDeadReceiver, prefix, name);
+        if (!receiver && !isStatic) Raise(PyExc_RuntimeError, kDestroyedReceiver, prefix, name);
         const std::span<PyObject *const> given(PySequence_Fast_ITEMS(arguments), size_t(PyTuple_GET_SIZE(arguments)));
-        size_t misfit = 0;
+        size_t mismatch = 0;
         for (const Form &form : forms) {
-            if (!TakesSoMany(form, given.size())) continue;
-            misfit = 0;
-            PyObject *result = given.size() == form.GetCount() ? form.attempt(receiver, given.data(), misfit)
-                                                               : AttemptWithDefaults(form, receiver, given, misfit);
-            if (!misfit) return result;
+            if (!AcceptsCount(form, given.size())) continue;
+            mismatch = 0;
+            PyObject *result = given.size() == form.GetCount() ? form.attempt(receiver, given.data(), mismatch)
+                                                               : AttemptWithDefaults(form, receiver, given, mismatch);
+            if (!mismatch) return result;
         }
-        if (forms.size() > 1) RaiseMisfits(prefix, given);
-        if (misfit) RaiseMisfit(misfit, forms[0].types[misfit]);
+        if (forms.size() > 1) RaiseNoMatchingForm(prefix, given);
+        if (mismatch) RaiseMismatch(mismatch, forms[0].types[mismatch]);
         RaiseWrongCount(forms[0], given.size());
     } catch (...) {
         SetCaughtError();
@@ -62,7 +62,7 @@ PyObject *Overloads::Call(const char *prefix, void *receiver, PyObject *argument
     }
 }
 
-void Overloads::RaiseMisfits(const char *prefix, std::span<PyObject *const> given) const {
+void Overloads::RaiseNoMatchingForm(const char *prefix, std::span<PyObject *const> given) const {
     std::string types;
     for (PyObject *value : given) types += (types.empty() ? "" : ", ") + std::string(Py_TYPE(value)->tp_name);
     Raise(PyExc_RuntimeError, "cannot resolve overload function in %s%s: it does not take (%s), but\n%s", prefix, name,

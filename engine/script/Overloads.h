@@ -48,9 +48,9 @@ inline constexpr detail::WithDefaults<function, values...> Defaults;
 struct Form {
     static constexpr size_t kMaxCount = 16;
 
-    // Returns the result as a new reference. If an argument does not fit, returns null without a call, and `misfit` is
-    // the position of that argument.
-    PyObject *(*attempt)(void *receiver, PyObject *const *arguments, size_t &misfit);
+    // Returns the result as a new reference. If an argument does not fit, returns null without a call, and `mismatch`
+    // is the position of that argument.
+    PyObject *(*attempt)(void *receiver, PyObject *const *arguments, size_t &mismatch);
     std::span<const TypeName> types; // of the result, then of the parameters
     size_t optionalCount = 0;
     Ref (*makeDefaults)() = nullptr; // returns a tuple with optionalCount values
@@ -59,7 +59,7 @@ struct Form {
 };
 
 // Error message of a call on an object that has been destroyed. Its arguments are the prefix and the name.
-inline constexpr char kDeadReceiver[] =
+inline constexpr char kDestroyedReceiver[] =
     "self == NULL in %s%s: the object was deleted. To keep it, add it to a parent or call retain()";
 
 struct Overloads {
@@ -74,7 +74,7 @@ struct Overloads {
     std::string Declare() const;
 
 private:
-    [[noreturn]] void RaiseMisfits(const char *prefix, std::span<PyObject *const> given) const;
+    [[noreturn]] void RaiseNoMatchingForm(const char *prefix, std::span<PyObject *const> given) const;
 };
 
 namespace detail {
@@ -94,15 +94,15 @@ struct Attempt<Target, F, List<A...>> {
     static constexpr TypeName kTypes[] = {kTypeName<Result>, kTypeName<A>...};
 
     // Shared by all functions with the same signature.
-    [[gnu::noinline]] static PyObject *Call(F function, void *receiver, PyObject *const *arguments, size_t &misfit) {
-        return Run(function, receiver, arguments, misfit, Exact<A>()...);
+    [[gnu::noinline]] static PyObject *Call(F function, void *receiver, PyObject *const *arguments, size_t &mismatch) {
+        return Run(function, receiver, arguments, mismatch, Exact<A>()...);
     }
-    static PyObject *Run(F function, void *receiver, [[maybe_unused]] PyObject *const *arguments, size_t &misfit,
+    static PyObject *Run(F function, void *receiver, [[maybe_unused]] PyObject *const *arguments, size_t &mismatch,
                          Exact<A> &&...places) {
         size_t taken = 0;
         if ((places.Take(arguments[taken++]) && ...))
-            return Answer<Target>(function, static_cast<PyObject *>(receiver), Use::Method, places.Get()...);
-        misfit = taken;
+            return Invoke<Target>(function, static_cast<PyObject *>(receiver), Use::Method, places.Get()...);
+        mismatch = taken;
         return nullptr;
     }
 };
@@ -112,19 +112,19 @@ template <class T, auto function>
 consteval Form MakeForm() {
     using F = decltype(ToPointer(function));
     if constexpr (std::is_void_v<T>) {
-        using Way = Attempt<NoTarget, F, typename Signature<F>::All>;
-        return {[](void *, PyObject *const *arguments, size_t &misfit) {
-                    return Way::Call(ToPointer(function), nullptr, arguments, misfit);
+        using Caller = Attempt<NoTarget, F, typename Signature<F>::All>;
+        return {[](void *, PyObject *const *arguments, size_t &mismatch) {
+                    return Caller::Call(ToPointer(function), nullptr, arguments, mismatch);
                 },
-                Way::kTypes};
+                Caller::kTypes};
     } else {
         using S = typename Signature<F>::Self;
-        using Way = Attempt<KnownTarget<S>, F, typename Signature<F>::Rest>;
-        return {[](void *receiver, PyObject *const *arguments, size_t &misfit) {
+        using Caller = Attempt<KnownTarget<S>, F, typename Signature<F>::Rest>;
+        return {[](void *receiver, PyObject *const *arguments, size_t &mismatch) {
                     S *base = static_cast<T *>(receiver);
-                    return Way::Call(ToPointer(function), base, arguments, misfit);
+                    return Caller::Call(ToPointer(function), base, arguments, mismatch);
                 },
-                Way::kTypes};
+                Caller::kTypes};
     }
 }
 

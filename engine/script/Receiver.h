@@ -7,14 +7,14 @@
 //
 //     T &, or a base of T      the held value, whatever its state
 //     PyObject *               the script object
-//     the native object        if T points to one (Mortal, Counted, shared_ptr, unique_ptr): its class or a base
+//     the native object        if T points to one (WeakWrapper, Counted, shared_ptr, unique_ptr): its class or a base
 //     Self<T>                  a handle that asks for the native object at each use
 //     the result of Reach      if T has   ISpaceNode &Reach(View<ISpaceNode>, Use use) const
 //
 // Anything else does not compile. The last three raise an error if the T has no native object, with its own text if it
 // has
 //
-//     void RaiseDead(Use use) const { Raise(PyExc_RuntimeError, "This font object has been released!"); }
+//     void RaiseDestroyed(Use use) const { Raise(PyExc_RuntimeError, "This font object has been released!"); }
 namespace kivo::python {
 
 // Selects the right overload of Reach.
@@ -46,7 +46,7 @@ concept PointsToNative = requires(const T &held) {
 template <detail::PointsToNative T>
 auto &NativeOf(const T &held, Use use = Use::Method) {
     if (auto *native = detail::PointerOf(held)) return *native;
-    if constexpr (requires { held.RaiseDead(use); }) held.RaiseDead(use);
+    if constexpr (requires { held.RaiseDestroyed(use); }) held.RaiseDestroyed(use);
     detail::RaiseReleased(g_type<T>);
 }
 

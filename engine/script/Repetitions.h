@@ -14,8 +14,8 @@ namespace kivo::python {
 class Repetitions {
 public:
     using Time = std::chrono::steady_clock::time_point;
-    static constexpr std::chrono::seconds kPause{1}, kRhythm{10};
-    static constexpr int kTextsOfPlace = 10;
+    static constexpr std::chrono::seconds kPause{1}, kLogInterval{10};
+    static constexpr int kTextsPerPlace = 10;
 
     struct Count {
         std::string text; // the newest
@@ -23,17 +23,17 @@ public:
         bool isSameText;
     };
 
-    bool IsNews(const std::string &place, const std::string &text, Time now) {
-        return entries_[{place, text}].Admit(1, text, now) && entries_[{place, ""}].Admit(kTextsOfPlace, text, now);
+    bool ShouldLog(const std::string &place, const std::string &text, Time now) {
+        return entries_[{place, text}].Admit(1, text, now) && entries_[{place, ""}].Admit(kTextsPerPlace, text, now);
     }
     // Returns the counted errors, and resets their counts. An error is returned when it has stopped, or every ten
     // seconds.
     std::vector<Count> TakeCounts(Time now) {
         std::vector<Count> counts;
         for (auto &[key, entry] : entries_) {
-            if (entry.counted == 0 || (now - entry.last <= kPause && now - entry.told < kRhythm)) continue;
+            if (entry.counted == 0 || (now - entry.last <= kPause && now - entry.logged < kLogInterval)) continue;
             counts.push_back({entry.text, std::exchange(entry.counted, 0), !key.second.empty()});
-            entry.told = now;
+            entry.logged = now;
         }
         std::erase_if(entries_, [&](const auto &entry) { return now - entry.second.last > kPause; });
         return counts;
@@ -49,11 +49,11 @@ private:
                 return false;
             }
             ++admitted;
-            told = now;
+            logged = now;
             return true;
         }
 
-        Time last, told;
+        Time last, logged;
         int admitted = 0, counted = 0;
         std::string text;
     };

@@ -7,8 +7,9 @@ namespace kivo::python {
 class Visitor;
 class Wrapper;
 
-// Connects a native object to its script wrapper (engine/script/Mortal.h). It is a member of the native object, and
-// does not need the interpreter's headers. Main thread only. If there is a wrapper, call under the interpreter's lock.
+// Connects a native object to its script wrapper (engine/script/WeakWrapper.h). It is a member of the native object,
+// and does not need the interpreter's headers. Main thread only. If there is a wrapper, call under the interpreter's
+// lock.
 class ScriptLink {
 public:
     ScriptLink() = default;

@@ -9,7 +9,7 @@ namespace detail {
 
 template <class T, auto function>
 PyObject *SlotEntry(PyObject *self) {
-    return Ask<ReceiverOf<T, decltype(function)>>(ToPointer(function), self, Use::Method);
+    return CallNoArgs<ReceiverOf<T, decltype(function)>>(ToPointer(function), self, Use::Method);
 }
 
 template <class T, auto function>

@@ -15,9 +15,9 @@
 //                            .attributes = kAttributes, .init = Init<Construct>, .text = Repr<ToText>});
 //
 // Each script object holds a T, which is created by its default constructor and destroyed with the object. A type that
-// stands for an engine object holds a smart pointer (Counted.h, Mortal.h); its tables can then contain member functions
-// of the engine class. If a T holds script objects, it reports them in VisitScripts (Visitor.h). The T is destroyed on
-// the main thread, whichever thread drops the object, unless its destructor is trivial.
+// stands for an engine object holds a smart pointer (Counted.h, WeakWrapper.h); its tables can then contain member
+// functions of the engine class. If a T holds script objects, it reports them in VisitScripts (Visitor.h). The T is
+// destroyed on the main thread, whichever thread drops the object, unless its destructor is trivial.
 namespace kivo::python {
 
 // The exception for scripts that try to create an object which only the engine can create.
@@ -188,7 +188,7 @@ template <class T, class Base = void>
 PyTypeObject *RegisterType(const TypeSpec<T> &spec) {
     static_assert(alignof(T) <= 8, "The interpreter's objects lie at multiples of 8; hold a pointer instead");
     if constexpr (std::is_base_of_v<Wrapper, T>)
-        static_assert(detail::BeginsWith<T, Wrapper>(), "A Mortal is the first base of its value");
+        static_assert(detail::BeginsWith<T, Wrapper>(), "A WeakWrapper is the first base of its value");
     PyTypeObject slots = detail::MakeSlots<T>();
     if constexpr (!std::is_void_v<Base>) {
         static_assert(detail::BeginsWith<T, Base>(),

@@ -3,8 +3,8 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/common/module/IClient.h"
 #include "engine/script/Module.h"
-#include "engine/script/Mortal.h"
 #include "engine/script/Services.h"
+#include "engine/script/WeakWrapper.h"
 #include "engine/toolkit/Win32AddWindow.h"
 
 #include <algorithm>
@@ -18,9 +18,9 @@ using toolkit::Win32AddWindow;
 namespace {
 
 // The value of the script type. The window is destroyed with the script object, or earlier on request.
-struct AddedWindow : Mortal<Win32AddWindow> {
+struct AddedWindow : WeakWrapper<Win32AddWindow> {
     ~AddedWindow() override { Destroy(); }
-    void RaiseDead(Use) const { Raise(PyExc_ValueError, "added_window is None!"); }
+    void RaiseDestroyed(Use) const { Raise(PyExc_ValueError, "added_window is None!"); }
 
     void Create(PyObject *) {
         if (IsAlive()) return;

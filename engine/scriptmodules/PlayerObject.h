@@ -20,7 +20,7 @@ struct PlayerObject {
     ~PlayerObject() { Adopt(nullptr); }
 
     Player *Get() const { return player.get(); }
-    void RaiseDead(Use) const { Raise(PyExc_RuntimeError, "The video player has not been initialized!"); }
+    void RaiseDestroyed(Use) const { Raise(PyExc_RuntimeError, "The video player has not been initialized!"); }
 
     void VisitScripts(Visitor &visit) { visit(callbacks), visit(provider); }
 

@@ -22,7 +22,7 @@ struct Texture : Counted<render::ITexture> {
     ~Texture() {
         if (!Get()) common::LogWarning(kViolation);
     }
-    void RaiseDead(Use) const { Raise(PyExc_AttributeError, kViolation); }
+    void RaiseDestroyed(Use) const { Raise(PyExc_AttributeError, kViolation); }
 
     // The last result of get_data.
     Ref pixels;
@@ -32,7 +32,7 @@ struct Texture : Counted<render::ITexture> {
 // render.font
 struct Font {
     render::IFont *Get() const { return font && !font->IsReleased() ? font.get() : nullptr; }
-    void RaiseDead(Use) const { Raise(PyExc_RuntimeError, "This font object has been released!"); }
+    void RaiseDestroyed(Use) const { Raise(PyExc_RuntimeError, "This font object has been released!"); }
 
     render::FontPtr font;
 };

@@ -4,7 +4,7 @@
 #include "engine/loading/AsyncData.h"
 #include "engine/loading/SharedObject.h"
 #include "engine/script/Counted.h"
-#include "engine/script/Mortal.h"
+#include "engine/script/WeakWrapper.h"
 
 #include <memory>
 
@@ -18,14 +18,14 @@ template <>
 struct Value<Resource> : InstanceValue<Resource> {};
 
 // game3d.async_task
-struct AsyncTask : Mortal<common::AsyncData> {
+struct AsyncTask : WeakWrapper<common::AsyncData> {
     // `link` belongs to the code that destroys the task, and must be destroyed before the task.
     static Ref Wrap(common::AsyncData &task, ScriptLink &link) {
         Ref object = FindOrWrap<AsyncTask>(task, link);
         Instance<AsyncTask>::Of(object.Get()).name = task.GetName();
         return object;
     }
-    void RaiseDead(Use) const { Raise(PyExc_RuntimeError, "Invalid async_task, which has been destroyed!"); }
+    void RaiseDestroyed(Use) const { Raise(PyExc_RuntimeError, "Invalid async_task, which has been destroyed!"); }
 
     // Holds the task and the link, if they belong to the script object.
     struct Owner {

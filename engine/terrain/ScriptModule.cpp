@@ -2,7 +2,7 @@
 
 #include "engine/math3d/Line.h"
 #include "engine/script/Module.h"
-#include "engine/script/Mortal.h"
+#include "engine/script/WeakWrapper.h"
 #include "engine/scriptmodules/MathValues.h"
 #include "engine/terrain/ITerrain.h"
 
@@ -14,11 +14,11 @@ using math3d::Vector3;
 namespace {
 
 // The terrain keeps its wrapper alive, so both are deleted with the scene.
-struct PyTerrain : Mortal<ITerrain> {
+struct PyTerrain : WeakWrapper<ITerrain> {
     ~PyTerrain() override {
         if (ITerrain *terrain = Detach()) terrain->Release();
     }
-    void RaiseDead(Use) const { Raise(PyExc_RuntimeError, "The terrain has been destroyed with its scene!"); }
+    void RaiseDestroyed(Use) const { Raise(PyExc_RuntimeError, "The terrain has been destroyed with its scene!"); }
 };
 
 using SegmentArg = Arg<Vector3, "two math3d.vector is required!">;

@@ -29,7 +29,7 @@ void ForwardLogLine(int level, const char *text) {
     constexpr int levelOfOtherLines = 20;
     if (ZidarUZ::Instance().IsShuttingDown()) return;
     if (level < cocos2d::kLogWarning) return common::LogPrint(levelOfOtherLines, "%s", text);
-    const std::string line = python::GetAuthorsPlace() + text;
+    const std::string line = python::GetScriptLocation() + text;
     if (level < cocos2d::kLogError)
         common::LogWarning("%s", line.c_str());
     else

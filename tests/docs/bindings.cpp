@@ -1,8 +1,8 @@
 // The examples of docs/bindings.md, in scripts.
 #include "engine/script/Flag.h"
 #include "engine/script/Module.h"
-#include "engine/script/Mortal.h"
 #include "engine/script/Services.h"
+#include "engine/script/WeakWrapper.h"
 #include "engine/zidaruz/script/Class.h"
 #include "tests/engine/zidaruz/script/KitScriptTest.h"
 #include "tests/support/FakeGame.h"

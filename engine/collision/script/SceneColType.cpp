@@ -29,7 +29,7 @@ using Bits = Opt<uint16_t>;
 using TypeArg = Opt<int, int(FilterType::Exclude)>;
 
 IColObject &Require(const PyColObject &wrapper) {
-    if (!wrapper.IsAlive()) wrapper.RaiseDead(Use::Method);
+    if (!wrapper.IsAlive()) wrapper.RaiseDestroyed(Use::Method);
     return *wrapper.Get();
 }
 

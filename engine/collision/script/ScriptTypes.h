@@ -6,7 +6,7 @@
 #include "engine/common/memory/Held.h"
 #include "engine/script/As.h"
 #include "engine/script/Module.h"
-#include "engine/script/Mortal.h"
+#include "engine/script/WeakWrapper.h"
 
 // Shared by the files that define the script types.
 namespace kivo::collision {
@@ -14,14 +14,14 @@ namespace kivo::collision {
 // A wrapper owns a reference to its native object if a script created that object, but not if it stands for an existing
 // one.
 template <class Native, python::Literal deadError>
-struct OwningWrapper : python::Mortal<Native> {
+struct OwningWrapper : python::WeakWrapper<Native> {
     ~OwningWrapper() override { End(); }
     // May run script code.
     void End() override {
         this->Detach(); // first: the native object must not find the wrapper while it ends
         own_.reset();
     }
-    void RaiseDead(python::Use) const { python::Raise(PyExc_RuntimeError, "%s", deadError.text); }
+    void RaiseDestroyed(python::Use) const { python::Raise(PyExc_RuntimeError, "%s", deadError.text); }
 
     // Each __init__ begins with RequireFresh and ends with Own.
     void RequireFresh() const {

@@ -9,7 +9,7 @@ namespace kivo::physics2d {
 
 using namespace python;
 
-void PyPhyObject2D::RaiseDead(Use) const {
+void PyPhyObject2D::RaiseDestroyed(Use) const {
     if (!id) Raise(PyExc_RuntimeError, "physics2d.object.__init__ has not run");
     common::LogError("Object was released already, object run-time id: %d", int(*id));
     Raise(PyExc_RuntimeError, "Object was released already, object run-time id: %d", int(*id));

@@ -117,7 +117,7 @@ Ref HitByRay(Scene &self, RayEnd from, RayEnd to, Opt<uint16_t, 0> filter, Opt<u
 template <bool all>
 Ref SweepTest(Scene &self, SweepArg<PyPhyObject2D> swept, SweepArg<Vector2> from, SweepArg<Vector2> to,
               Opt<uint16_t, 0> filter, Opt<uint16_t, 0xFFFF> group) {
-    if (!swept.value.IsAlive()) swept.value.RaiseDead();
+    if (!swept.value.IsAlive()) swept.value.RaiseDestroyed();
     const Found found(self.GetScene().SweepTest(*swept.value.Get(), from, to, filter, group));
     return found.isHit ? MakeTuple(true, found.fraction, found.point, found.normal, found.Objects(all))
                        : MakeTuple(false, Ref(), Ref(), Ref(), Ref());

@@ -2,7 +2,7 @@
 
 #include "engine/physics2d/IColSys2D.h"
 #include "engine/script/Module.h"
-#include "engine/script/Mortal.h"
+#include "engine/script/WeakWrapper.h"
 #include "engine/scriptmodules/MathValues.h"
 
 #include <map>
@@ -12,13 +12,13 @@ namespace kivo::physics2d {
 
 // Owns its native object, which is only deleted earlier if its scene is.
 struct PyPhyObject2D : python::Owner<IPhyObject2D> {
-    [[noreturn]] void RaiseDead(python::Use = python::Use::Method) const;
+    [[noreturn]] void RaiseDestroyed(python::Use = python::Use::Method) const;
 
     std::optional<uint32_t> id; // set once it has had an object
 };
 
 // Owns its native scene, keeps references to the objects in it, and calls the four functions that scripts can set.
-struct PyPhyScene2D final : python::Mortal<IPhyScene2D>, IPhyScene2D::IColCallback {
+struct PyPhyScene2D final : python::WeakWrapper<IPhyScene2D>, IPhyScene2D::IColCallback {
     ~PyPhyScene2D() override { End(); }
     void End() override;
     void VisitScripts(python::Visitor &visit) override {

@@ -28,7 +28,7 @@ AnimPlayRequest ReadMember(const PyModel &wrapper, PyObject *item, bool isShort)
     if (!PyArg_ParseTuple(item, "Oiffi|if", &anim, &priority, &member.weight, &member.startTime, &member.syncTo, &loop,
                           &member.speedRate))
         RaisePending();
-    if (!wrapper.Get()) wrapper.RaiseDead(Use::Method);
+    if (!wrapper.Get()) wrapper.RaiseDestroyed(Use::Method);
     member.anim = ResolveAnimArg(*wrapper.Get(), anim);
     member.priority = int16_t(priority);
     const SkelAnimation *data = GetPlayer(*wrapper.Get()).GetAnim(member.anim);

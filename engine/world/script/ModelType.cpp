@@ -231,7 +231,7 @@ constexpr Attributes<PyModel> kAttributes = {
 };
 
 const char *Print(const PyModel &self) {
-    if (!self.IsAlive()) self.RaiseDead(Use::Method);
+    if (!self.IsAlive()) self.RaiseDestroyed(Use::Method);
     return self.Get()->GetName().c_str();
 }
 

@@ -25,7 +25,9 @@ constexpr char kViolation[] = "Access violation to primitives!";
 
 struct PyPrimitives : PyKind<PyPrimitives, IPrimObject, PyVisibleObject, kViolation> {
     void OnAttach() override { isTransformed = false; }
-    void RaiseDead(Use use) const { Raise(use == Use::Method ? PyExc_TypeError : PyExc_AttributeError, kViolation); }
+    void RaiseDestroyed(Use use) const {
+        Raise(use == Use::Method ? PyExc_TypeError : PyExc_AttributeError, kViolation);
+    }
 
     uint32_t color = 0;         // for vertices without a color
     bool isTransformed = false; // new vertices are in pixels of the window

@@ -1,14 +1,14 @@
 #pragma once
 
 #include "engine/common/log/LogPrint.h"
-#include "engine/script/Mortal.h"
+#include "engine/script/WeakWrapper.h"
 #include "engine/world/scene/IScene.h"
 #include "engine/world/space/GraphOperation.h"
 
 namespace kivo::world {
 
 // The data of a world.scene. Owns its scene. The active scene keeps its wrapper alive.
-struct PyScene : python::Mortal<IScene> {
+struct PyScene : python::WeakWrapper<IScene> {
     class ILoadingListener {
     public:
         // Clears `loadingListener`. Its script references are released when no GraphOperation is running.
@@ -40,7 +40,7 @@ struct PyScene : python::Mortal<IScene> {
     ISceneFiles &Reach(python::View<ISceneFiles>, python::Use) const { return Get()->GetFiles(); }
 
     static python::Ref Wrap(IScene &scene) { return python::FindOrWrap<PyScene>(scene, scene.GetScriptLink()); }
-    void RaiseDead(python::Use) const {
+    void RaiseDestroyed(python::Use) const {
         python::Raise(PyExc_RuntimeError, "Scene has been destroy already! Did you call scene.destroy() before?");
     }
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/script/Module.h"
-#include "engine/script/Mortal.h"
+#include "engine/script/WeakWrapper.h"
 #include "engine/world/space/IVisibleObject.h"
 #include "engine/world/space/SpaceObject.h"
 
@@ -14,7 +14,7 @@
 namespace kivo::world {
 
 // world.space_object. The tables of all derived types can contain member functions of ISpaceObject and ISpaceNode.
-struct PySpaceObject : python::Mortal<ISpaceObject> {
+struct PySpaceObject : python::WeakWrapper<ISpaceObject> {
     ~PySpaceObject() override { End(); }
 
     // Returns the object's wrapper, or creates one of the matching type. Empty if scripts have no type for the object.
@@ -31,7 +31,7 @@ struct PySpaceObject : python::Mortal<ISpaceObject> {
     // Called when the wrapper has got a native object. Must not run script code.
     virtual void OnAttach() {}
 
-    void RaiseDead(python::Use use) const {
+    void RaiseDestroyed(python::Use use) const {
         python::Raise(PyExc_RuntimeError, use == python::Use::Method ? "invalid space object which has been deleted!"
                                                                      : "Invalid space object!");
     }
@@ -44,13 +44,13 @@ struct PySpaceObject : python::Mortal<ISpaceObject> {
 };
 
 // world.visibleobject
-struct PyVisibleObject : python::Mortal<IVisibleObject, PySpaceObject> {
-    void RaiseDead(python::Use) const { python::Raise(PyExc_RuntimeError, "Invalid visible object!"); }
+struct PyVisibleObject : python::WeakWrapper<IVisibleObject, PySpaceObject> {
+    void RaiseDestroyed(python::Use) const { python::Raise(PyExc_RuntimeError, "Invalid visible object!"); }
 };
 
 // Base class of `Own`, the wrapper of objects with the interface `I`. `Base` is one of the two types above.
 template <class Own, class I, class Base, python::Literal deadError>
-struct PyKind : python::Mortal<I, Base> {
+struct PyKind : python::WeakWrapper<I, Base> {
     using Native = I;
     using ScriptBase = Base;
 
@@ -68,7 +68,7 @@ struct PyKind : python::Mortal<I, Base> {
         static_cast<PySpaceObject *>(this)->OnAttach();
         if (earlier) SafeReleaseWithChildren(*earlier);
     }
-    void RaiseDead(python::Use) const { python::Raise(PyExc_RuntimeError, "%s", deadError.text); }
+    void RaiseDestroyed(python::Use) const { python::Raise(PyExc_RuntimeError, "%s", deadError.text); }
 };
 
 // For Repr<>.

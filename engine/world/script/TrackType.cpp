@@ -20,7 +20,7 @@ using math3d::Matrix;
 namespace {
 
 // Keeps a reference to its track from initialization until it is deleted or the world shuts down.
-struct PyTrack : Mortal<ITrack> {
+struct PyTrack : WeakWrapper<ITrack> {
     ~PyTrack() override { Drop(); }
 
     static OrderedSet<PyTrack> &GetHolders() {
@@ -36,7 +36,7 @@ struct PyTrack : Mortal<ITrack> {
         if (ITrack *track = Detach()) track->Release();
         GetHolders().Remove(this);
     }
-    void RaiseDead(Use) const { Raise(PyExc_RuntimeError, "Invalid track!"); }
+    void RaiseDestroyed(Use) const { Raise(PyExc_RuntimeError, "Invalid track!"); }
 };
 
 TrackPtr MakeTrack(IWorld &world, PyObject *source) {

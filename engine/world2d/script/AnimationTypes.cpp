@@ -24,7 +24,7 @@ constexpr Words kWords<SfxColor> = {"sfx", "sfxcolor", " SfxColorEvent"};
 
 template <class Animation>
 struct PyAnimation : Counted<Animation> {
-    void RaiseDead(Use) const { RaiseUninitialised(Instance<PyAnimation>::ObjectOf(*this)); }
+    void RaiseDestroyed(Use) const { RaiseUninitialised(Instance<PyAnimation>::ObjectOf(*this)); }
 };
 
 template <class Animation>

@@ -17,7 +17,7 @@ namespace {
 // The content of a world2d.canvas.
 struct PyCanvas {
     Canvas *Get() const { return canvas.get(); }
-    void RaiseDead(Use) const { RaiseUninitialised(Instance<PyCanvas>::ObjectOf(*this)); }
+    void RaiseDestroyed(Use) const { RaiseUninitialised(Instance<PyCanvas>::ObjectOf(*this)); }
     void VisitScripts(Visitor &visit) { visit(held); }
 
     using Held = std::map<PyObject *, Ref>;

@@ -23,7 +23,7 @@ Ref WrapAs(SpaceObject2D &object) {
 
 void ReleaseScriptObjects() { Wrapper::EndAll(g_type<PySpaceObject2D>); }
 
-void PySpaceObject2D::RaiseDead(Use) const {
+void PySpaceObject2D::RaiseDestroyed(Use) const {
     if (!wasInitialised_) RaiseUninitialised(GetObject());
     Raise(PyExc_AttributeError, "%s c++ obj has been release, maybe world2d.release(obj) has been called!!",
           Py_TYPE(GetObject())->tp_name);

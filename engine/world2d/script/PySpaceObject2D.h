@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/script/Mortal.h"
+#include "engine/script/WeakWrapper.h"
 #include "engine/world2d/script/ScriptTypes.h"
 #include "engine/world2d/tree/SpaceObject2D.h"
 
@@ -15,20 +15,20 @@
 namespace kivo::world2d {
 
 // The content of a world2d.spaceobject, and of every type that derives from it.
-class PySpaceObject2D : public python::Mortal<SpaceObject2D> {
+class PySpaceObject2D : public python::WeakWrapper<SpaceObject2D> {
 public:
     ~PySpaceObject2D() override { Detach(); }
 
     template <class Concrete>
     void Attach(Concrete &object, python::ScriptLink *link) {
-        Mortal::Attach(object, link);
+        WeakWrapper::Attach(object, link);
         reference_ = common::Hold<SpaceObject2D>(&object);
         wasInitialised_ = true;
     }
     // The first call in each __init__.
     World2D &BeginInit() const { return world2d::BeginInit(GetObject(), wasInitialised_); }
 
-    void RaiseDead(python::Use) const;
+    void RaiseDestroyed(python::Use) const;
     static python::Ref Wrap(SpaceObject2D &object);
 
 private:
@@ -40,7 +40,7 @@ private:
 
 // The content of the script type for this class of objects.
 template <class Object>
-using PyObject2D = python::Mortal<Object, PySpaceObject2D>;
+using PyObject2D = python::WeakWrapper<Object, PySpaceObject2D>;
 
 // The last call in each __init__. The wrapper takes over the first reference to the new object.
 template <class Wrapper, class Object>

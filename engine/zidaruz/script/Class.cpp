@@ -105,7 +105,7 @@ PyObject *GetField(PyObject *self, void *closure) {
 int SetField(PyObject *self, PyObject *value, void *closure) {
     const auto &field = *static_cast<const PlacedField *>(closure);
     try {
-        if (!value || !field.set(GetBytes(self) + field.offset, value)) python::RaiseMisfit(1, field.type);
+        if (!value || !field.set(GetBytes(self) + field.offset, value)) python::RaiseMismatch(1, field.type);
         return 0;
     } catch (...) {
         python::SetCaughtError();

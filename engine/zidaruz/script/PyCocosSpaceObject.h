@@ -12,7 +12,7 @@ namespace kivo::zidaruz {
 // the attributes of visible objects raise an error.
 struct PyCocosSpaceObject : world::PyVisibleObject {
     world::ISpaceObject *Get() const { return PySpaceObject::Get(); }
-    void RaiseDead(python::Use) const {
+    void RaiseDestroyed(python::Use) const {
         python::Raise(PyExc_RuntimeError, "Invalid cocos space object which has been destroyed!");
     }
     void VisitScripts(python::Visitor &visit) override { PyVisibleObject::VisitScripts(visit), visit(bound); }

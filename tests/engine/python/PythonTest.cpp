@@ -183,7 +183,7 @@ TEST_F(PythonTest, ErrorsReachTheLogOnceAndTheGameEachTime) {
     EXPECT_THAT(host.game.errors, ElementsAre("SCRIPT ERROR", "SCRIPT ERROR", "SCRIPT ERROR"));
     python.Update();
     EXPECT_EQ(host.game.errors.size(), 3u);
-    python::TellRepeatedErrors(python::Repeated::All);
+    python::LogRepeatedErrors(python::Repeated::All);
     EXPECT_THAT(Printed(), Contains("<string>, line 3: ValueError: in frames: again, 2 times"));
 }
 

@@ -14,7 +14,7 @@ protected:
     // Simulates a frame in which these errors come from the same place.
     void Raise(const std::vector<std::string> &texts) {
         for (const std::string &text : texts)
-            if (repetitions.IsNews("place", text, now)) told.push_back(text);
+            if (repetitions.ShouldLog("place", text, now)) told.push_back(text);
         Pass(16667us);
     }
     void Pass(Repetitions::Time::duration time) {
@@ -63,7 +63,7 @@ TEST_F(RepetitionsTest, OnePlaceHasTenDifferentTextsToldAndTheOthersCounted) {
     Raise(texts);
     texts.resize(10);
     EXPECT_EQ(told, texts);
-    EXPECT_TRUE(repetitions.IsNews("elsewhere", "no item 13", now));
+    EXPECT_TRUE(repetitions.ShouldLog("elsewhere", "no item 13", now));
     Pass(2s);
     EXPECT_THAT(counts, ElementsAre(4));
     EXPECT_EQ(counted, "last no item 13; ");

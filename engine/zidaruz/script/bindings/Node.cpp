@@ -112,7 +112,7 @@ constexpr Methods<ProtectedNode> kProtectedNode = {
 // Returns null with an error set if the node is gone.
 Node *GetNodeForData(PyObject *self) {
     Node *node = KitObject::Unwrap<Node>(self);
-    if (!node) PyErr_Format(PyExc_RuntimeError, python::kDeadReceiver, g_class<Node>.prefix, "data");
+    if (!node) PyErr_Format(PyExc_RuntimeError, python::kDestroyedReceiver, g_class<Node>.prefix, "data");
     return node;
 }
 

@@ -1,5 +1,5 @@
 // Bindings that would read the wrong memory. Each must fail to compile, with the words that CMakeLists.txt expects.
-#include "engine/script/Mortal.h"
+#include "engine/script/WeakWrapper.h"
 #include "engine/script/Type.h"
 
 using namespace kivo::python;
@@ -20,6 +20,6 @@ auto *type = RegisterType<Other>({.name = "other", .methods = kMethods});
 auto *type = RegisterType<Thing, Named>({.name = "thing"});
 #elif defined(ParsesWithBareReceiver)
 void Parse(Named &self, Arguments arguments);
-constexpr Methods<Mortal<Named>> kMethods = {Method<Parse>("parse", "")};
-auto *type = RegisterType<Mortal<Named>>({.name = "named", .methods = kMethods});
+constexpr Methods<WeakWrapper<Named>> kMethods = {Method<Parse>("parse", "")};
+auto *type = RegisterType<WeakWrapper<Named>>({.name = "named", .methods = kMethods});
 #endif

@@ -2,7 +2,7 @@
 // their objects like the real ones.
 
 #include "engine/script/Module.h"
-#include "engine/script/Mortal.h"
+#include "engine/script/WeakWrapper.h"
 #include "engine/world/scene/IObjectGroup.h"
 #include "engine/world/space/IReachCallback.h"
 #include "tests/support/Script.h"
@@ -17,18 +17,18 @@ using namespace python;
 using namespace tests;
 using math3d::Vector3;
 
-struct Thing : Mortal<ISpaceObject> {
+struct Thing : WeakWrapper<ISpaceObject> {
     ~Thing() override {
         if (ISpaceObject *object = Detach()) SafeReleaseWithChildren(*object);
     }
-    void RaiseDead(Use) const { Raise(PyExc_RuntimeError, "dead"); }
+    void RaiseDestroyed(Use) const { Raise(PyExc_RuntimeError, "dead"); }
 };
 
-struct Stage : Mortal<IScene> {
+struct Stage : WeakWrapper<IScene> {
     ~Stage() override {
         if (IScene *scene = Detach()) scene->Release();
     }
-    void RaiseDead(Use) const { Raise(PyExc_RuntimeError, "dead"); }
+    void RaiseDestroyed(Use) const { Raise(PyExc_RuntimeError, "dead"); }
 };
 
 void CreateThing(Thing &self) {

@@ -1,4 +1,4 @@
-#include "engine/script/Mortal.h"
+#include "engine/script/WeakWrapper.h"
 
 #include "engine/script/Module.h"
 #include "tests/support/Script.h"
@@ -36,14 +36,14 @@ struct Lamp final : Glow, Body {
 
 int detachCount = 0;
 
-struct BodyWrapper : Mortal<Body> {
+struct BodyWrapper : WeakWrapper<Body> {
     ~BodyWrapper() override { End(); }
     void End() override { delete Detach(); }
     void VisitScripts(Visitor &visit) override {
         visit(callback);
         if (Get() && Get()->rider) Get()->rider->link.ShowRetained(visit);
     }
-    void RaiseDead(Use use) const { Raise(PyExc_RuntimeError, "dead body %d", int(use)); }
+    void RaiseDestroyed(Use use) const { Raise(PyExc_RuntimeError, "dead body %d", int(use)); }
     Node &Reach(View<Node>, Use) const {
         if (!Get()->node) Raise(PyExc_RuntimeError, "no node");
         return *Get()->node;
@@ -51,8 +51,8 @@ struct BodyWrapper : Mortal<Body> {
 
     Ref callback;
 };
-struct LampWrapper : Mortal<Lamp, BodyWrapper> {
-    void RaiseDead(Use use) const { Raise(PyExc_ValueError, "dead lamp %d", int(use)); }
+struct LampWrapper : WeakWrapper<Lamp, BodyWrapper> {
+    void RaiseDestroyed(Use use) const { Raise(PyExc_ValueError, "dead lamp %d", int(use)); }
     static Ref Wrap(Lamp &lamp) { return FindOrWrap<LampWrapper>(lamp, lamp.link); }
     void OnDetach() override { ++detachCount; }
 };
@@ -99,7 +99,7 @@ void CreateLampsModule() {
 }
 const bool usesScripts = UseInterpreter(CreateLampsModule);
 
-class MortalTest : public testing::Test {
+class WeakWrapperTest : public testing::Test {
 protected:
     void SetUp() override {
         ASSERT_EQ(Execute("from lamps import lamp\nimport weakref\n"
@@ -117,7 +117,7 @@ protected:
 
 } // namespace
 
-TEST_F(MortalTest, EachTypeSeesItsOwnClassAndHasItsOwnError) {
+TEST_F(WeakWrapperTest, EachTypeSeesItsOwnClassAndHasItsOwnError) {
     ExpectResults({
         {"a.set_mass(4), a.mass, a.color, a.mix(b, 1), a.valid", "(None, 4, 5, 11, True)"},
         {"a.height", "RuntimeError: no node"},
@@ -140,7 +140,7 @@ TEST_F(MortalTest, EachTypeSeesItsOwnClassAndHasItsOwnError) {
     });
 }
 
-TEST_F(MortalTest, ArgumentsMayDestroyWhatTheCallIsAbout) {
+TEST_F(WeakWrapperTest, ArgumentsMayDestroyWhatTheCallIsAbout) {
     constexpr ScriptCase cases[] = {
         {"a.set_mass(Killer())", "RuntimeError: dead body 0"},
         {"a.parse_mass(Killer())", "RuntimeError: dead body 0"},
@@ -151,7 +151,7 @@ TEST_F(MortalTest, ArgumentsMayDestroyWhatTheCallIsAbout) {
         EXPECT_EQ(Execute(std::string("a = lamp()\n") + statement), error) << statement;
 }
 
-TEST_F(MortalTest, ARetainedWrapperOutlastsItsScripts) {
+TEST_F(WeakWrapperTest, ARetainedWrapperOutlastsItsScripts) {
     g_lamp->link.SetRetained(true);
     g_lamp->link.SetRetained(true);
     EXPECT_EQ(Execute("r = weakref.ref(a)\ndel a"), "");
@@ -168,20 +168,20 @@ TEST_F(MortalTest, ARetainedWrapperOutlastsItsScripts) {
     EXPECT_EQ(Evaluate("r()"), "None");
 }
 
-TEST_F(MortalTest, AWrapperThatScriptsHoldOwnsItsObjectAgainWhenItIsLetGo) {
+TEST_F(WeakWrapperTest, AWrapperThatScriptsHoldOwnsItsObjectAgainWhenItIsLetGo) {
     g_lamp->link.SetRetained(true);
     g_lamp->link.SetRetained(false);
     EXPECT_EQ(Evaluate("a.valid"), "True");
 }
 
-TEST_F(MortalTest, ADyingWrapperIsNotHandedOut) {
+TEST_F(WeakWrapperTest, ADyingWrapperIsNotHandedOut) {
     EXPECT_EQ(Execute("found = []\nold = id(a)\nr = weakref.ref(a, lambda r: found.append(lamp.last()))\n"
                       "del a\na = found.pop()"),
               "");
     EXPECT_EQ(Evaluate("id(a) != old, a.valid, a.color"), "(True, True, 5)");
 }
 
-TEST_F(MortalTest, WhatAnObjectRetainsEndsWithItsOwner) {
+TEST_F(WeakWrapperTest, WhatAnObjectRetainsEndsWithItsOwner) {
     EXPECT_EQ(Execute("class Level(object): pass\nlevel = Level()\nlevel.car = lamp()"), "");
     Lamp &car = *g_lamp;
     EXPECT_EQ(Execute("level.car.callback = level\nrider = lamp()\nrider.callback = level\nr = weakref.ref(level)"),

@@ -6,8 +6,8 @@
 
 // The value of a script type whose native object can be destroyed before the script object (docs/bindings.md):
 //
-//     struct Model : Mortal<IModel> { // Owner<IModel> where the wrapper owns it
-//         void RaiseDead(Use) const { Raise(PyExc_RuntimeError, "Invalid model!"); }
+//     struct Model : WeakWrapper<IModel> { // Owner<IModel> where the wrapper owns it
+//         void RaiseDestroyed(Use) const { Raise(PyExc_RuntimeError, "Invalid model!"); }
 //         static Ref Wrap(IModel &model) { return FindOrWrap<Model>(model, model.GetScriptLink()); }
 //     };
 //     template <> struct Value<IModel> : NativeValue<Model> {};
@@ -52,7 +52,7 @@ private:
 // `Base` is the value of the script type from which this one derives. Each of them keeps a pointer to the native object
 // as its own class.
 template <class Native, class Base = Wrapper>
-class Mortal : public Base {
+class WeakWrapper : public Base {
 public:
     // Null if the native object is gone.
     Native *Get() const { return this->IsAlive() ? native_ : nullptr; }
@@ -80,7 +80,7 @@ private:
 
 // A value that owns its native object and releases it, unless the native object has been destroyed before.
 template <class Native, class Base = Wrapper>
-class Owner : public Mortal<Native, Base> {
+class Owner : public WeakWrapper<Native, Base> {
 public:
     ~Owner() override { Owner::End(); }
     void End() override {

@@ -1,4 +1,4 @@
-#include "engine/script/Mortal.h"
+#include "engine/script/WeakWrapper.h"
 
 #include "engine/script/Type.h"
 
