@@ -79,7 +79,7 @@ void PyGame::ShutdownScript() {
     if (!python_) return;
     if (g_interfaces.d3dDevice) g_interfaces.d3dDevice->RemoveDeviceCallback(&deviceCallback_);
     LogPrint(LogLevel::Info, "Call script game.on_exit().");
-    Tell("on_exit");
+    CallIfRunning("on_exit");
     python_->EndScripts();
     watchdog_.Stop();
     python_->LockInterpreter();
@@ -118,10 +118,10 @@ void PyGame::SavePicture(render::IRenderer &renderer) {
 }
 
 // Whether the game wants to get errors: only if on_error is an ordinary function. To get none, a game sets a lambda.
-bool PyGame::HearsErrors() {
+bool PyGame::HasErrorHandler() {
     PyObject *found = nullptr;
     const int result = python_ ? python_->GetOptionalModuleAttr("game", "on_error", "O", &found) : 1;
-    hasAskedInVain_ = result < 0;
+    hasSearchFailed_ = result < 0;
     if (result != 0) return false;
     python::Ref function = python::Ref::Take(found);
     if (!PyFunction_Check(found)) return false;
@@ -130,27 +130,28 @@ bool PyGame::HearsErrors() {
 }
 
 void PyGame::DeliverErrors() {
-    const Reports heard = std::exchange(heard_, {});
+    const Reports delivered = std::exchange(undeliveredReports_, {});
     const int scriptErrors = python::g_scriptErrorCount;
     keepsReports_ = false; // or the game would get what it logs itself, and more in each frame
-    for (const std::string &text : heard.errors) Tell("on_error", "(s)", text.c_str());
-    for (const std::string &text : heard.warnings) Tell("on_warning", "(s)", text.c_str());
+    for (const std::string &text : delivered.errors) CallIfRunning("on_error", "(s)", text.c_str());
+    for (const std::string &text : delivered.warnings) CallIfRunning("on_warning", "(s)", text.c_str());
     keepsReports_ = true;
-    if (!heard.errors.empty() || !heard.warnings.empty()) TakeNewCounts(); // keeps them out of the window's title
+    if (!delivered.errors.empty() || !delivered.warnings.empty())
+        TakeNewCounts(); // keeps them out of the window's title
     // If the game's function fails, report that only once.
     python::g_scriptErrorCount = std::min(python::g_scriptErrorCount, scriptErrors + 1);
 
     Reports reports = TakeReports();
     // A failed search for on_error is a script error itself. Drop it, or it would cause another search in every frame.
-    if (hasAskedInVain_) {
+    if (hasSearchFailed_) {
         const auto own = std::ranges::find(reports.errors, "SCRIPT ERROR");
         if (own != reports.errors.end()) {
             reports.errors.erase(own);
-            hasAskedInVain_ = false;
+            hasSearchFailed_ = false;
         }
     }
-    if ((reports.errors.empty() && reports.warnings.empty()) || !HearsErrors()) return;
-    heard_ = std::move(reports);
+    if ((reports.errors.empty() && reports.warnings.empty()) || !HasErrorHandler()) return;
+    undeliveredReports_ = std::move(reports);
     TakeNewCounts(); // the game has them, so the player need not see them
 }
 
@@ -204,42 +205,42 @@ common::IEvent *PyGame::MakeCaptureEvent(common::AsyncData &task) {
 // --- what happens to the application
 
 void PyGame::Pause() {
-    TellStarted("on_pause");
+    CallIfStarted("on_pause");
     CppGame::Pause();
 }
 
 void PyGame::Resume() {
     CppGame::Resume();
-    TellStarted("on_resume");
+    CallIfStarted("on_resume");
 }
 
 void PyGame::EnterBackground() {
-    TellStarted("on_background");
+    CallIfStarted("on_background");
     CppGame::EnterBackground();
 }
 
 void PyGame::OnRegisterPushService(const char *token, const char *error) {
-    TellStarted("on_register_push_service", "(ss)", token, error);
+    CallIfStarted("on_register_push_service", "(ss)", token, error);
 }
 
-void PyGame::OnNetworkChanged(int before, int now) { TellStarted("on_network_changed", "(ii)", before, now); }
+void PyGame::OnNetworkChanged(int before, int now) { CallIfStarted("on_network_changed", "(ii)", before, now); }
 
 // Also stores the text, for scripts that start later and ask for it.
 void PyGame::OnQuickActions(const char *action, int value) {
-    TellStarted("on_quick_actions", "(si)", action, value);
+    CallIfStarted("on_quick_actions", "(si)", action, value);
     SetQuickActionText(action);
 }
 
 void PyGame::OnLocationUpdated(const toolkit::LocationInfo &location) {
-    TellStarted("on_location_updated", "({sdsdsd})", "latitude", location.latitude, "longitude", location.longitude,
-                "timestamp", location.timestamp);
+    CallIfStarted("on_location_updated", "({sdsdsd})", "latitude", location.latitude, "longitude", location.longitude,
+                  "timestamp", location.timestamp);
 }
 
-void PyGame::OnMemoryWarning() { TellStarted("on_memory_warning"); }
-void PyGame::OnCarelinkTokenOverdue() { TellStarted("on_carelink_token_overdue"); }
-void PyGame::OnGmWebWillClose() { TellStarted("on_gm_web_will_close"); }
-void PyGame::OnActivated(bool active) { TellStarted(active ? "on_activated" : "on_deactivated"); }
-void PyGame::OnScreenShot(const char *path) { TellStarted("on_screen_shot", "(s)", path); }
+void PyGame::OnMemoryWarning() { CallIfStarted("on_memory_warning"); }
+void PyGame::OnCarelinkTokenOverdue() { CallIfStarted("on_carelink_token_overdue"); }
+void PyGame::OnGmWebWillClose() { CallIfStarted("on_gm_web_will_close"); }
+void PyGame::OnActivated(bool active) { CallIfStarted(active ? "on_activated" : "on_deactivated"); }
+void PyGame::OnScreenShot(const char *path) { CallIfStarted("on_screen_shot", "(s)", path); }
 
 // --- what happens to windows and desktop
 
@@ -251,26 +252,26 @@ void PyGame::OnCloseQuery() {
         return;
     }
     LogPrint(LogLevel::Info, "Call script game.close_query().");
-    Tell("close_query");
+    CallIfRunning("close_query");
     watchdog_.Stop();
 }
 
-void PyGame::OnCloseWindow(int window) { Tell("close_window", "(i)", window); }
+void PyGame::OnCloseWindow(int window) { CallIfRunning("close_window", "(i)", window); }
 
 void PyGame::OnSizeMoveChange(uint32_t end, uint32_t wParam, uint32_t lParam) {
-    Tell("on_sizemove_change_msg", "(III)", end, wParam, lParam);
+    CallIfRunning("on_sizemove_change_msg", "(III)", end, wParam, lParam);
 }
 
 void PyGame::OnMouseEnterLeave(bool enter) {
     CppGame::OnMouseEnterLeave(enter);
-    Tell(enter ? "on_mouse_enter" : "on_mouse_leave");
+    CallIfRunning(enter ? "on_mouse_enter" : "on_mouse_leave");
 }
 
-void PyGame::OnWindowResize(int width, int height) { Tell("on_window_resize", "(ii)", width, height); }
-void PyGame::OnDesktopResized(int width, int height) { Tell("on_desktop_resized", "(ii)", width, height); }
+void PyGame::OnWindowResize(int width, int height) { CallIfRunning("on_window_resize", "(ii)", width, height); }
+void PyGame::OnDesktopResized(int width, int height) { CallIfRunning("on_desktop_resized", "(ii)", width, height); }
 
 void PyGame::OnDesktopWorkAreaChanged(const platform::Rect &area) {
-    Tell("on_desktop_work_area_changed", "(iiii)", area.left, area.top, area.right, area.bottom);
+    CallIfRunning("on_desktop_work_area_changed", "(iiii)", area.left, area.top, area.right, area.bottom);
 }
 
 } // namespace kivo::pyclient

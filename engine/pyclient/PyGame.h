@@ -64,28 +64,29 @@ private:
         void OnDeviceReset() override;
     };
 
-    // Tell calls a function of `game` if scripts are running, TellStarted only after they have started the game.
+    // CallIfRunning calls a function of `game` if scripts are running, CallIfStarted only after they have started the
+    // game.
     template <class... Arguments>
-    void Tell(const char *function, const char *format = "()", Arguments... arguments) {
+    void CallIfRunning(const char *function, const char *format = "()", Arguments... arguments) {
         CallGame(python_, function, format, arguments...);
     }
     template <class... Arguments>
-    void TellStarted(const char *function, const char *format = "()", Arguments... arguments) {
+    void CallIfStarted(const char *function, const char *format = "()", Arguments... arguments) {
         if (IsStarted()) CallGame(python_, function, format, arguments...);
     }
 
     template <class Step>
     void Locked(Step step);
     void StartWatchdog();
-    bool HearsErrors();
+    bool HasErrorHandler();
 
     python::IPython *python_ = nullptr; // null unless scripts are running
     PyGameUI ui_;
     DeviceCallback deviceCallback_;
     DeadLoopWatchdog watchdog_;
     std::string quickAction_;
-    Reports heard_;               // passed to the game in the next frame
-    bool hasAskedInVain_ = false; // the search for on_error has failed: the game has no module, or a broken one
+    Reports undeliveredReports_;   // passed to the game in the next frame
+    bool hasSearchFailed_ = false; // the search for on_error has failed: the game has no module, or a broken one
 };
 
 } // namespace kivo::pyclient

@@ -22,7 +22,7 @@ int waiting = 0;                    // number of delayed calls since the last fr
 
 // Notes the thread on which the collector runs: only the collector calls tp_traverse. Hot path.
 template <PyTypeObject &type>
-void FollowCollector() {
+void TrackCollector() {
     static const traverseproc goThrough = type.tp_traverse;
     type.tp_traverse = [](PyObject *container, visitproc visit, void *argument) {
         collector = _PyThreadState_Current;
@@ -62,14 +62,14 @@ bool MustWait() {
 
 // The collector mistakes what the waiting object holds for a part of a cycle, and adds it to `gc.garbage`. So that list
 // is cleared later. Real cycles are found again.
-void EndLater(PyObject *object, void (*end)(PyObject *)) {
+void DestroyLater(PyObject *object, void (*end)(PyObject *)) {
     if (waiting++ == 0) detail::EndOnMainThread(garbage, [](PyObject *) { waiting = 0; }); // once in a frame
     detail::EndOnMainThread(object, end);
     detail::EndOnMainThread(garbage, [](PyObject *list) { PyList_SetSlice(list, 0, PyList_GET_SIZE(list), nullptr); });
 }
 
 void CloseGenerator(PyObject *generator) {
-    MustWait() ? EndLater(Ref::Share(generator).Release(), Py_DecRef) : closeGenerator(generator);
+    MustWait() ? DestroyLater(Ref::Share(generator).Release(), Py_DecRef) : closeGenerator(generator);
 }
 
 PyObject *GetLast(PyObject *tuple) { return PyTuple_GET_ITEM(tuple, PyTuple_GET_SIZE(tuple) - 1); }
@@ -84,7 +84,7 @@ void EndCall(PyObject *call) {
 }
 
 // Whether the function may be a `__del__` or the callback of a weak reference.
-bool SeesToEnd(PyObject *function, PyObject *of) {
+bool IsFinalizer(PyObject *function, PyObject *of) {
     static PyObject *const name = PyString_InternFromString("__del__");
     if (PyWeakref_Check(of)) return true;
     return function == (PyInstance_Check(of) ? _PyInstance_Lookup(of, name) : _PyType_Lookup(Py_TYPE(of), name));
@@ -93,22 +93,23 @@ bool SeesToEnd(PyObject *function, PyObject *of) {
 // Replaces the call of script functions. Hot path: used by all calls from the engine and the interpreter into scripts,
 // but not by calls between scripts.
 PyObject *CallFunction(PyObject *function, PyObject *arguments, PyObject *keywords) {
-    const bool mayWait = !IsMainThread() && PyTuple_GET_SIZE(arguments) > 0 && SeesToEnd(function, GetLast(arguments));
+    const bool mayWait =
+        !IsMainThread() && PyTuple_GET_SIZE(arguments) > 0 && IsFinalizer(function, GetLast(arguments));
     if (!mayWait || !MustWait()) return callFunction(function, arguments, keywords);
-    EndLater(PyTuple_Pack(3, function, keywords ? keywords : Py_None, arguments), EndCall);
+    DestroyLater(PyTuple_Pack(3, function, keywords ? keywords : Py_None, arguments), EndCall);
     return Ref::Share(Py_None).Release();
 }
 
 } // namespace
 
-void EndCyclesOnMainThread() {
+void RunFinalizersOnMainThread() {
     const Ref gc = Ref::Take(PyImport_ImportModule("gc"));
     collect = PyObject_GetAttrString(gc.Get(), "collect");
     newestOnly = Py_BuildValue("(i)", 0);
     garbage = PyObject_GetAttrString(gc.Get(), "garbage");
-    FollowCollector<PyDict_Type>(); // nearly every cycle contains one of these types
-    FollowCollector<PyList_Type>();
-    FollowCollector<PyCell_Type>();
+    TrackCollector<PyDict_Type>(); // nearly every cycle contains one of these types
+    TrackCollector<PyList_Type>();
+    TrackCollector<PyCell_Type>();
     callFunction = std::exchange(PyFunction_Type.tp_call, CallFunction);
     closeGenerator = std::exchange(PyGen_Type.tp_del, CloseGenerator);
 }

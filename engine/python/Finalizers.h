@@ -6,6 +6,6 @@ namespace kivo::python {
 // this call, script code that runs for destroyed objects (`__del__`, the callback of a weak reference, `finally` in a
 // generator) waits for the main thread, as the destruction of engine objects does. Objects that a thread releases
 // itself still end immediately, so that files are complete and locks are free. Call once, before any script runs.
-void EndCyclesOnMainThread();
+void RunFinalizersOnMainThread();
 
 } // namespace kivo::python

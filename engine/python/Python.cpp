@@ -99,8 +99,8 @@ bool Python::Start(game::RecordMode mode, const char *scriptRoot) {
     g_hostHooks.addModule = [](const char *name) { Instance().modules_.OnBuiltInModule(Instance().scriptRoot_, name); };
     CreateBuiltinModules();
     g_hostHooks.keepType = [](const PyTypeObject &type) { return Instance().NewType(&type); };
-    FollowThreads();
-    EndCyclesOnMainThread();
+    TrackThreads();
+    RunFinalizersOnMainThread();
     isStarted_ = true;
 
     const bool hasRedirect = GameModules::SetSource(scriptRoot);
@@ -128,7 +128,7 @@ void Python::Update() {
     if (!isStarted_) return;
     Scope scope(*this);
     EndDroppedObjects();
-    debugging_.FollowProfiling();
+    debugging_.ApplyProfiling();
     DetectBrokenObjects();
     {
         static utils::IPerfTimer *timer =

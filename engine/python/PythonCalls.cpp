@@ -23,7 +23,7 @@ using common::LogPrint;
 
 namespace {
 
-bool TakeExpected(PyObject *exception) {
+bool ClearExpectedError(PyObject *exception) {
     if (!PyErr_ExceptionMatches(exception)) return false;
     PyErr_Clear();
     return true;
@@ -31,15 +31,15 @@ bool TakeExpected(PyObject *exception) {
 
 // Importers that read archives raise NameError for a missing file. If one has done so, clears the exception and returns
 // true. A NameError from a module's own code stays pending.
-bool TakeMissingModule() {
+bool ClearMissingModuleError() {
     auto *entry = reinterpret_cast<PyTracebackObject *>(_PyThreadState_Current->curexc_traceback);
     for (; entry; entry = entry->tb_next)
         if (!std::strcmp(PyString_AS_STRING(entry->tb_frame->f_code->co_name), "<module>")) return false;
-    return TakeExpected(PyExc_NameError);
+    return ClearExpectedError(PyExc_NameError);
 }
 
 // Whether another thread is still running the module's top-level code.
-bool IsInTheMaking(PyObject *module) {
+bool IsBeingImported(PyObject *module) {
     const PyThreadState *self = _PyThreadState_Current;
     for (const PyThreadState *thread = self->interp->tstate_head; thread; thread = thread->next)
         for (const PyFrameObject *frame = thread == self ? nullptr : thread->frame; frame; frame = frame->f_back)
@@ -51,7 +51,7 @@ bool IsInTheMaking(PyObject *module) {
 // wait for the imports of other threads.
 Ref ImportModule(const char *name) {
     PyObject *loaded = PyDict_GetItemString(PyImport_GetModuleDict(), name);
-    const bool isThere = loaded && PyModule_CheckExact(loaded) && !IsInTheMaking(loaded);
+    const bool isThere = loaded && PyModule_CheckExact(loaded) && !IsBeingImported(loaded);
     return isThere ? Ref::Share(loaded) : Ref::Take(PyImport_ImportModule(name));
 }
 
@@ -68,7 +68,7 @@ Ref FindFunction(PyObject *module, const char *name, bool mayBeMissing) {
 
 // Warns about functions whose name looks like a misspelled `name`. The client never calls them, so the game would not
 // run or not react to its player. Searches a module again only when its size has changed.
-void TellMisspelt(PyObject *module, const char *name) {
+void WarnOfMisspelledFunctions(PyObject *module, const char *name) {
     if (!PyModule_CheckExact(module)) return;
     PyObject *members = PyModule_GetDict(module), *key, *value;
     static auto &sizes = *new std::map<std::string, Py_ssize_t, std::less<>>; // by the name that is missing
@@ -114,10 +114,10 @@ int Python::CallFunction(const char *moduleName, const char *functionName, bool 
     Scope scope(*this);
     const ScriptCall call; // importing the module runs scripts, too
     const Ref module = ImportModule(moduleName);
-    if (!module) return mayBeMissing && TakeMissingModule() ? 0 : -1;
+    if (!module) return mayBeMissing && ClearMissingModuleError() ? 0 : -1;
     const Ref function = FindFunction(module.Get(), functionName, mayBeMissing);
-    if (!function && mayBeMissing && !PyErr_Occurred()) TellMisspelt(module.Get(), functionName);
-    if (!function) return mayBeMissing && (!PyErr_Occurred() || TakeExpected(PyExc_AttributeError)) ? 0 : -2;
+    if (!function && mayBeMissing && !PyErr_Occurred()) WarnOfMisspelledFunctions(module.Get(), functionName);
+    if (!function) return mayBeMissing && (!PyErr_Occurred() || ClearExpectedError(PyExc_AttributeError)) ? 0 : -2;
     if (mayBeMissing && function.Get() == Py_None) return 0;
     Ref tuple = Ref::Take(Py_VaBuildValue(format, arguments));
     if (!tuple) return -3;
@@ -152,7 +152,7 @@ int Python::GetModuleAttr(const char *moduleName, const char *name, const char *
     }
     Ref attribute = Ref::Take(PyObject_GetAttrString(module.Get(), name));
     if (!attribute) {
-        TakeExpected(PyExc_AttributeError);
+        ClearExpectedError(PyExc_AttributeError);
         LogPrint(30, "Can't get \"%s.%s\"", moduleName, name);
         return -1;
     }
@@ -163,9 +163,9 @@ int Python::GetOptionalModuleAttr(const char *moduleName, const char *name, cons
     if (!isStarted_) return -1;
     Scope scope(*this);
     const Ref module = ImportModule(moduleName);
-    if (!module) return TakeMissingModule() ? 1 : -1;
+    if (!module) return ClearMissingModuleError() ? 1 : -1;
     Ref attribute = Ref::Take(PyObject_GetAttrString(module.Get(), name));
-    if (!attribute) return TakeExpected(PyExc_AttributeError) ? 1 : -2;
+    if (!attribute) return ClearExpectedError(PyExc_AttributeError) ? 1 : -2;
     return attribute.Get() == Py_None ? 1 : ConvertResult(attribute, format, out);
 }
 
@@ -197,7 +197,7 @@ PyObject *Python::FindObject(const char *moduleName, const char *dottedName) {
         object = Ref::Take(PyObject_GetAttrString(object.Get(), std::string(rest.substr(0, dot)).c_str()));
         if (dot == rest.npos || !object) {
             if (!object) {
-                TakeExpected(PyExc_AttributeError);
+                ClearExpectedError(PyExc_AttributeError);
                 LogPrint(30, dot == rest.npos ? "Failed to locate object \"%s.%s\"!" : "Can't get object \"%s.%s\"",
                          moduleName, dottedName);
             }

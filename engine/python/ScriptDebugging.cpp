@@ -42,10 +42,10 @@ void ScriptDebugging::RunInput() {
 
 void ScriptDebugging::SetProfiling(bool run, bool immediate) {
     wantedProfiling_ = run;
-    if (immediate) FollowProfiling();
+    if (immediate) ApplyProfiling();
 }
 
-void ScriptDebugging::FollowProfiling() {
+void ScriptDebugging::ApplyProfiling() {
     if (!wantedProfiling_) return;
     Scope scope(host_);
     *wantedProfiling_ ? StartScriptProfiler() : StopScriptProfiler();

@@ -21,9 +21,9 @@ public:
     // Call every frame. Runs the lines that were entered, and handles the debugger's requests.
     void RunInput();
 
-    // If `immediate` is false, the change waits for FollowProfiling in the next frame.
+    // If `immediate` is false, the change waits for ApplyProfiling in the next frame.
     void SetProfiling(bool run, bool immediate);
-    void FollowProfiling();
+    void ApplyProfiling();
 
     // Logs the stack of the thread that runs the game's scripts, or, in a crash, of the calling thread. Thread-safe.
     void DumpStack(PyThreadState &scripts);

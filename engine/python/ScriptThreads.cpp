@@ -20,13 +20,13 @@ namespace {
 
 struct ScriptThread {
     long id;
-    PyObject *awaited; // the `threading.Thread` to wait for when the game ends; null for a daemon
+    PyObject *joinable; // the `threading.Thread` to wait for when the game ends; null for a daemon
 };
 std::vector<ScriptThread> threads;
 int forks = 0; // between the game and this copy of it; 0 in the game
 
 // Returns the Thread object, unless it is a daemon: what `threading` starts is a method of that object.
-PyObject *FindAwaited(PyObject *function) {
+PyObject *FindJoinable(PyObject *function) {
     PyObject *object = PyMethod_Check(function) ? PyMethod_GET_SELF(function) : nullptr;
     const Ref daemon = Ref::Take(object ? PyObject_GetAttrString(object, "daemon") : nullptr);
     PyErr_Clear();
@@ -36,7 +36,7 @@ PyObject *FindAwaited(PyObject *function) {
 PyObject *RunThread(PyObject *function, PyObject *arguments, PyObject *keywords) {
     platform::UseSignalStack();
     const long id = _PyThreadState_Current->thread_id;
-    threads.push_back({id, FindAwaited(function)});
+    threads.push_back({id, FindJoinable(function)});
     const int forksBefore = forks;
     PyObject *result = PyObject_Call(function, arguments, keywords);
     if (forks != forksBefore) EndForkedCopy(CheckScriptError()); // nothing else runs in a forked copy
@@ -52,23 +52,23 @@ PyObject *StartThread(PyObject *original, PyObject *call) {
                               METH_VARARGS | METH_KEYWORDS};
     if (PyTuple_GET_SIZE(call) == 0 || !PyCallable_Check(PyTuple_GET_ITEM(call, 0)))
         return PyObject_CallObject(original, call);
-    const Ref followed = Ref::Take(PyCFunction_New(&run, PyTuple_GET_ITEM(call, 0)));
-    const Ref first = Ref::Take(followed ? PyTuple_Pack(1, followed.Get()) : nullptr);
+    const Ref tracked = Ref::Take(PyCFunction_New(&run, PyTuple_GET_ITEM(call, 0)));
+    const Ref first = Ref::Take(tracked ? PyTuple_Pack(1, tracked.Get()) : nullptr);
     const Ref rest = Ref::Take(first ? PyTuple_GetSlice(call, 1, PyTuple_GET_SIZE(call)) : nullptr);
     const Ref changed = Ref::Take(rest ? PySequence_Concat(first.Get(), rest.Get()) : nullptr);
     return changed ? PyObject_CallObject(original, changed.Get()) : nullptr;
 }
 
-void GiveTurn() {
+void YieldToThreads() {
     Py_BEGIN_ALLOW_THREADS;
     std::this_thread::sleep_for(std::chrono::milliseconds(10));
     Py_END_ALLOW_THREADS;
 }
 
-bool AreAwaited() { return std::ranges::any_of(threads, &ScriptThread::awaited); }
+bool HasJoinableThreads() { return std::ranges::any_of(threads, &ScriptThread::joinable); }
 
 // Whether any thread is importing. Python only lets one thread at a time import.
-bool IsOneImporting() {
+bool IsImportLocked() {
     char name[] = "lock_held";
     const Ref isHeld = Ref::Take(PyObject_CallMethod(PyImport_AddModule("imp"), name, nullptr));
     PyErr_Clear();
@@ -76,7 +76,7 @@ bool IsOneImporting() {
 }
 
 // Takes the import lock from a thread that is stuck in an import.
-void EndItsTurnToImport() {
+void TakeImportLock() {
     _PyImport_ReInitLock();
     while (_PyImport_ReleaseLock() > 0) continue; // if that import was nested, the lock now belongs to this thread
 }
@@ -85,19 +85,19 @@ void EndItsTurnToImport() {
 template <class Condition>
 void WaitWhile(Condition condition, std::chrono::milliseconds limit) {
     using Clock = std::chrono::steady_clock;
-    constexpr Clock::duration longestTurn = std::chrono::milliseconds(100);
+    constexpr Clock::duration longestWait = std::chrono::milliseconds(100);
     Clock::duration left = limit;
     while (condition() && left > Clock::duration::zero()) {
         const auto begin = Clock::now();
-        GiveTurn();
-        left -= std::min(Clock::now() - begin, longestTurn);
+        YieldToThreads();
+        left -= std::min(Clock::now() - begin, longestWait);
     }
 }
 
-void NameAwaited() {
+void LogRunningThreads() {
     std::vector<Ref> lasting; // keeps them alive, because other threads run while the names are read
     for (const ScriptThread &thread : threads)
-        if (thread.awaited) lasting.push_back(Ref::Share(thread.awaited));
+        if (thread.joinable) lasting.push_back(Ref::Share(thread.joinable));
     if (lasting.empty()) return;
     const Ref names = Ref::Take(PyList_New(0));
     for (const Ref &thread : lasting)
@@ -110,7 +110,7 @@ void NameAwaited() {
 
 } // namespace
 
-void FollowThreads() {
+void TrackThreads() {
     platform::FollowForks({.inCopy = [] { ++forks; }});
     static PyMethodDef functions[] = {{"start_new_thread", StartThread, METH_VARARGS},
                                       {"start_new", StartThread, METH_VARARGS}};
@@ -118,10 +118,10 @@ void FollowThreads() {
 }
 
 void WaitForThreads() {
-    WaitWhile(AreAwaited, std::chrono::seconds(3));
-    NameAwaited();
-    WaitWhile(IsOneImporting, std::chrono::seconds(3)); // the exit functions may import, too
-    if (IsOneImporting()) EndItsTurnToImport();
+    WaitWhile(HasJoinableThreads, std::chrono::seconds(3));
+    LogRunningThreads();
+    WaitWhile(IsImportLocked, std::chrono::seconds(3)); // the exit functions may import, too
+    if (IsImportLocked()) TakeImportLock();
 }
 
 void EndThreads() {
@@ -129,9 +129,9 @@ void EndThreads() {
     _Py_CheckInterval = 0; // so that they notice it before their next instruction, not up to 100 later
     _Py_Ticker = 0;
     for (const ScriptThread &thread : threads) PyThreadState_SetAsyncExc(thread.id, PyExc_SystemExit);
-    GiveTurn();
-    WaitWhile(AreAwaited, std::chrono::seconds(1)); // time for their `finally` blocks
-    if (!threads.empty()) EndItsTurnToImport();
+    YieldToThreads();
+    WaitWhile(HasJoinableThreads, std::chrono::seconds(1)); // time for their `finally` blocks
+    if (!threads.empty()) TakeImportLock();
 }
 
 bool HasThreads() { return !threads.empty(); }

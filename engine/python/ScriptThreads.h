@@ -6,7 +6,7 @@ namespace kivo::python {
 
 // Starts to keep track of the threads, and gives each a stack for signals, so that a stack overflow on it is reported
 // too. Call before any script imports `threading`.
-void FollowThreads();
+void TrackThreads();
 
 // Waits a few seconds for all threads except daemons, and then for a running import. Logs the names of the threads that
 // are still running.

@@ -60,20 +60,20 @@ void SetPosition(Sound &self, PyObject *position) {
 }
 
 template <auto operation, class... Parameter>
-void Tell(Sound &self, Parameter... arguments) {
+void CallSound(Sound &self, Parameter... arguments) {
     if (self.sound) (*self.sound.*operation)(arguments...);
 }
 
 template <auto getter, auto fallback>
-auto Ask(Sound &self) {
+auto GetSoundValue(Sound &self) {
     return self.sound ? (*self.sound.*getter)() : fallback;
 }
 
 constexpr Methods<Sound> kSoundMethods = {
-    Method<Tell<&ISound::PlaySound>>("play", "play()\n"
-                                             "Plays the sound from the start."),
-    Method<Tell<&ISound::Stop>>("stop", "stop()\n"
-                                        "Stops the sound."),
+    Method<CallSound<&ISound::PlaySound>>("play", "play()\n"
+                                                  "Plays the sound from the start."),
+    Method<CallSound<&ISound::Stop>>("stop", "stop()\n"
+                                             "Stops the sound."),
     Method<SetPosition>("set_pos", "set_pos(pos)\n"
                                    "Places a 3D sound in the world."),
     Method<InitFromRaw>("init_from_raw",
@@ -81,15 +81,16 @@ constexpr Methods<Sound> kSoundMethods = {
                         "Makes the sound from signed 16-bit samples. The length is in bytes, the sample rate in Hz."),
 };
 constexpr Attributes<Sound> kSoundAttributes = {
-    Property<Ask<&ISound::GetFrequency, 0.0f>, Tell<&ISound::SetFrequency, float>>(
+    Property<GetSoundValue<&ISound::GetFrequency, 0.0f>, CallSound<&ISound::SetFrequency, float>>(
         "frequency", nullptr,
         "float: Samples per second. A higher number plays faster and sounds higher. Set it after play()."),
-    Property<Ask<&ISound::GetPriority, 0>, Tell<&ISound::SetPriority, int>>(
+    Property<GetSoundValue<&ISound::GetPriority, 0>, CallSound<&ISound::SetPriority, int>>(
         "priority", nullptr,
         "int: From 0, the most important, to 256. If too many sounds play, the least important one stops. Set it after "
         "play()."),
-    Property<Ask<&ISound::GetVolume, 1.0f>, Tell<&ISound::SetVolume, float>>("volume", nullptr, "float: From 0 to 1."),
-    ReadOnly<Ask<&ISound::IsPlaying, false>>("is_playing", "bool, read-only: Whether the sound is playing."),
+    Property<GetSoundValue<&ISound::GetVolume, 1.0f>, CallSound<&ISound::SetVolume, float>>("volume", nullptr,
+                                                                                            "float: From 0 to 1."),
+    ReadOnly<GetSoundValue<&ISound::IsPlaying, false>>("is_playing", "bool, read-only: Whether the sound is playing."),
 };
 
 struct Event : Owner<IAudioEvent> {};

@@ -76,7 +76,7 @@ void SetSoftspace(LogOutput &self, int softspace) { self.Own().softspace = softs
 
 // Replaces raw_input(question) and input(question). Logs the question immediately: as an incomplete line, it would only
 // appear after the answer.
-PyObject *Ask(PyObject *original, PyObject *question) {
+PyObject *PromptInput(PyObject *original, PyObject *question) {
     char name[] = "stdout";
     const Ref out = Ref::Share(PySys_GetObject(name));
     if (!Instance<LogOutput>::Check(out.Get()) || PyTuple_GET_SIZE(question) > 1)
@@ -88,8 +88,8 @@ PyObject *Ask(PyObject *original, PyObject *question) {
     return PyObject_CallObject(original, nullptr);
 }
 
-void ShowQuestions() {
-    static PyMethodDef functions[] = {{"raw_input", Ask, METH_VARARGS}, {"input", Ask, METH_VARARGS}};
+void LogInputPrompts() {
+    static PyMethodDef functions[] = {{"raw_input", PromptInput, METH_VARARGS}, {"input", PromptInput, METH_VARARGS}};
     for (PyMethodDef &function : functions) WrapFunction("__builtin__", function);
 }
 
@@ -184,7 +184,7 @@ void CreateDebugModule() {
     standardOutput = Instance<LogOutput>::Make({});
     for (const char *name : {"stdout", "stderr"}) PySys_SetObject(const_cast<char *>(name), standardOutput.Get());
     KeepForReload();
-    ShowQuestions();
+    LogInputPrompts();
 }
 
 void EndScriptOutput() {

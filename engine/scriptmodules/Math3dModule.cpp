@@ -184,28 +184,28 @@ constexpr Attributes<Vector3> kVectorAttributes = {
 
 // Reuses the memory of vectors, because scripts create thousands of them, and usually release each before the next.
 // Derived types use the interpreter's own allocation.
-class SpareVectors {
+class VectorFreeList {
 public:
     static PyObject *Allocate(PyTypeObject *type, Py_ssize_t count) {
         if (!s_count || type != g_type<Vector3>) return PyType_GenericAlloc(type, count);
-        auto *spare = static_cast<PyObject *>(s_spares[--s_count]);
+        auto *spare = static_cast<PyObject *>(s_free[--s_count]);
         return PyObject_INIT(spare, type); // a macro that uses its argument several times
     }
     static void Free(void *object) {
-        if (s_count < std::size(s_spares))
-            s_spares[s_count++] = object;
+        if (s_count < std::size(s_free))
+            s_free[s_count++] = object;
         else
             PyObject_Free(object);
     }
 
 private:
-    static inline void *s_spares[64];
+    static inline void *s_free[64];
     static inline size_t s_count = 0;
 };
 
 void FinishVector(PyTypeObject &type) {
-    type.tp_alloc = SpareVectors::Allocate;
-    type.tp_free = SpareVectors::Free;
+    type.tp_alloc = VectorFreeList::Allocate;
+    type.tp_free = VectorFreeList::Free;
     static PyNumberMethods numbers = Vector<Vector3>::Numbers();
     numbers.nb_positive = Slot<Vector3, CopyVector>;
     SetNumbers(type, numbers);

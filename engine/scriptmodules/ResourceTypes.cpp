@@ -47,7 +47,7 @@ bool IsValid(const AsyncTask &self) { return self.IsAlive() && !self.Get()->canc
 LoadState GetTaskState(Self<AsyncTask> self) {
     constexpr int32_t notStarted = 0xFFFF;
     const int32_t frame = common::g_interfaces.game ? common::g_interfaces.game->GetFrameCount() : 0;
-    if (std::exchange(self.Held().askedFrame, frame) == frame) self->isWaitedFor = true;
+    if (std::exchange(self.Held().lastQueryFrame, frame) == frame) self->isWaitedFor = true;
     const int32_t progress = self->GetProgress();
     if (progress == 0) return LoadState::Loaded;
     if (progress < 0) return LoadState::Failed;

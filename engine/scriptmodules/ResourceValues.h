@@ -34,7 +34,7 @@ struct AsyncTask : WeakWrapper<common::AsyncData> {
 
     common::SharedString name; // still valid when the task is gone
     std::unique_ptr<Owner> owner;
-    int32_t askedFrame = -1; // frame in which a script last asked for the state
+    int32_t lastQueryFrame = -1; // frame in which a script last asked for the state
 };
 
 void AddResourceTypes(PyObject *game3d);

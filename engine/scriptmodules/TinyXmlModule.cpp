@@ -65,12 +65,12 @@ Ref AddRoot(PyObject *self, const char *name) {
 }
 
 // Loading another file into a document would destroy the elements that scripts hold.
-void RefuseSecond(const Document &self) {
+void RefuseSecondLoad(const Document &self) {
     if (!self.NoChildren()) Raise(PyExc_RuntimeError, "The document has been loaded");
 }
 template <auto load>
 bool LoadOnce(Document &self, const char *text) {
-    RefuseSecond(self);
+    RefuseSecondLoad(self);
     return load(self, text);
 }
 

@@ -25,7 +25,7 @@ namespace {
 
 framework::Path s_folder;           // the working directory at the start, for relative file names
 std::set<std::string> s_used;       // the substitutes of the tracked files that the main thread has used
-std::set<std::string> s_lent;       // substitutes that only other threads have used
+std::set<std::string> s_unrecorded; // substitutes that only other threads have used
 std::deque<std::string> s_replayed; // contents that the replay has read and no script has used yet
 
 struct PyFileRecordData final : common::IRecordData {
@@ -78,8 +78,8 @@ void PrepareSubstitute(const std::string &substitute) {
 
 // Prepares the substitute for a use that is not recorded. Until the game itself has used the file, it has today's
 // content.
-void LendSubstitute(const std::string &name, const std::string &substitute) {
-    if (s_used.contains(substitute) || !s_lent.insert(substitute).second) return;
+void PrepareUnrecordedSubstitute(const std::string &name, const std::string &substitute) {
+    if (s_used.contains(substitute) || !s_unrecorded.insert(substitute).second) return;
     std::string content;
     if (common::ReadWholeFile(name, content))
         WriteSubstitute(substitute, content);
@@ -115,7 +115,7 @@ Ref FindSubstitute(PyObject *object, bool followsLinks) {
         if (isRecorded) RecordUse(name, substitute);
         return {};
     }
-    isRecorded ? PrepareSubstitute(substitute) : LendSubstitute(name, substitute);
+    isRecorded ? PrepareSubstitute(substitute) : PrepareUnrecordedSubstitute(name, substitute);
     return MakeValue(substitute);
 }
 
@@ -175,7 +175,7 @@ bool ReadTerminated(common::IRecordUnserializer &in, uint32_t length, std::strin
 void HookFileFunctions() {
     s_folder = framework::GetCurrentDir();
     s_used.clear();
-    s_lent.clear();
+    s_unrecorded.clear();
     [&]<size_t... rows>(std::index_sequence<rows...>) {
         (HookModuleMethod(kFunctions[rows].module, kFunctions[rows].name, MakeHook<rows>(), s_methods[rows]), ...);
     }

@@ -46,9 +46,9 @@ struct Guard {
     static Result Call(PyObject *self, Parameters... parameters) {
         if (!s_guarded.MayHold(self)) [[likely]]
             return real(self, parameters...);
-        return Ask(self, parameters...);
+        return CheckAndCall(self, parameters...);
     }
-    [[gnu::noinline]] static Result Ask(PyObject *self, Parameters... parameters) {
+    [[gnu::noinline]] static Result CheckAndCall(PyObject *self, Parameters... parameters) {
         if (!s_guarded.Refuses(self)) return real(self, parameters...);
         if constexpr (std::is_pointer_v<Result>)
             return nullptr;

@@ -35,8 +35,8 @@ std::string GetSnagwellDeviceInfo(Arguments arguments) {
 }
 
 template <bool (IClient::*hand)(const IClient::SearchItem &)>
-bool HandItem(const char *type, const char *title, const char *description, const char *image, const char *identifier,
-              const char *keywords) {
+bool CallClient(const char *type, const char *title, const char *description, const char *image, const char *identifier,
+                const char *keywords) {
     return (Client().*hand)({type, title, description, image, identifier, keywords});
 }
 
@@ -150,7 +150,7 @@ constexpr PyMethodDef kFunctions[] = {
     Function<&IClient::SetCoreSpotlightDomainIdentifier>("set_core_spotlight_domain_identifier",
                                                          "set_core_spotlight_domain_identifier(identifier)\n"
                                                          "For hand-held devices."),
-    Function<HandItem<&IClient::AddCoreSpotlight>>(
+    Function<CallClient<&IClient::AddCoreSpotlight>>(
         "add_core_spotlight", "add_core_spotlight(type, title, desc, image, unique_identifier, keywords) -> bool\n"
                               "For hand-held devices."),
     Function<&IClient::RemoveCoreSpotlightWithDomainIdentifier>(
@@ -163,7 +163,7 @@ constexpr PyMethodDef kFunctions[] = {
                                                                             "For hand-held devices."),
     Function<&IClient::SetUserActivityType>("set_user_acitivity_type", "set_user_acitivity_type(type)\n"
                                                                        "For hand-held devices."),
-    Function<HandItem<&IClient::SetUserActivity>>(
+    Function<CallClient<&IClient::SetUserActivity>>(
         "set_user_activity", "set_user_activity(type, title, desc, image, userInfo, keywords) -> bool\n"
                              "For hand-held devices."),
 };

@@ -1,6 +1,6 @@
 // render.text and render.font, and the functions that make and release fonts.
 #include "engine/render/font/TextItem.h"
-#include "engine/scriptmodules/WrittenText.h"
+#include "engine/scriptmodules/EncodedText.h"
 #include "engine/scriptmodules/render/Shared.h"
 #include "engine/utils/profiling/IMemMonitor.h"
 
@@ -12,7 +12,7 @@ namespace {
 
 // --- Texts
 
-void CreateText(TextPtr &self, Opt<WrittenText> text, Opt<uint32_t, 0xffffffff> color, Opt<float> x, Opt<float> y,
+void CreateText(TextPtr &self, Opt<EncodedText> text, Opt<uint32_t, 0xffffffff> color, Opt<float> x, Opt<float> y,
                 Opt<bool, true> isVisible, Opt<Encoding, Encoding::Utf8> encoding) {
     utils::ScopedMemMonitor monitor("Create text");
     self = Renderer().CreateText(text.value.bytes, color, x, y, isVisible, text.value.GetEncoding(encoding));
@@ -23,7 +23,7 @@ std::pair<float, float> GetSize(TextItem &self) {
     return {font.GetTextWidth(self.text, 1, self.encoding), font.GetHeight(1)};
 }
 
-void SetText(TextItem &self, WrittenText text, Opt<Encoding, Encoding::Utf8> encoding) {
+void SetText(TextItem &self, EncodedText text, Opt<Encoding, Encoding::Utf8> encoding) {
     self.encoding = text.GetEncoding(encoding);
     self.text = std::move(text.bytes);
 }

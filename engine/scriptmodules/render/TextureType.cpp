@@ -16,7 +16,7 @@ using common::AsyncPriority;
 
 // --- Making textures
 
-TexturePtr CreateFed(PyObject *object) {
+TexturePtr CreateDynamic(PyObject *object) {
     if (!Instance<DataProvider>::Check(object)) Raise(PyExc_ValueError, "data_provider must be dyntex.data_provider");
     const DataProvider &provider = Instance<DataProvider>::Of(object);
     if (!provider) Raise(PyExc_ValueError, "m_data_provider is NULL!");
@@ -34,7 +34,7 @@ void Create(Texture &self, const char *file, Opt<bool> /*renderTarget*/, Opt<boo
     common::AsyncData *task = nullptr;
     TexturePtr texture;
     if (provider.value)
-        texture = CreateFed(provider.value.Get());
+        texture = CreateDynamic(provider.value.Get());
     else if (kind >= TextureKind::Unknown && kind <= TextureKind::LUT)
         texture = Renderer().CreateTexture(file, request, priority, &task);
     Adopt(self, std::move(texture), "create texture error!");

@@ -25,8 +25,8 @@ bool DecalObjMgr::RemoveObject(ISpaceObject *object) {
 
 void DecalObjMgr::SetEnabled(bool on) {
     if (std::exchange(isEnabled_, on) == on) return;
-    ObjectQuery tell([on](ISpaceObject &decal, int) { static_cast<DecalObjectBase &>(decal).SetEnabled(on); });
-    QueryObjects(tell);
+    ObjectQuery query([on](ISpaceObject &decal, int) { static_cast<DecalObjectBase &>(decal).SetEnabled(on); });
+    QueryObjects(query);
 }
 
 void DecalObjMgr::BuildVertexDecals(std::span<IDecalObject *const> inView) {

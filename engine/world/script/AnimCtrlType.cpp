@@ -40,30 +40,31 @@ struct PyAnimCtrl {
 
 // A query with one version for the player of skeletal animations, and one for the clock of a vertex or track animation.
 template <class Answer>
-struct Question {
-    Answer (*ofPlayer)(const SkeletalAnim &, AnimIndex);
-    Answer (*ofClock)(const Clock &);
+struct AnimQuery {
+    Answer (*getFromPlayer)(const SkeletalAnim &, AnimIndex);
+    Answer (*getFromClock)(const Clock &);
 
-    Answer Ask(const PyAnimCtrl &self, AnimIndex anim) const {
-        if (const ModelSkeletal *character = self.GetCharacter()) return ofPlayer(character->GetAnimPlayer(), anim);
-        return self.GetClock() ? ofClock(*self.GetClock()) : Answer();
+    Answer Get(const PyAnimCtrl &self, AnimIndex anim) const {
+        if (const ModelSkeletal *character = self.GetCharacter())
+            return getFromPlayer(character->GetAnimPlayer(), anim);
+        return self.GetClock() ? getFromClock(*self.GetClock()) : Answer();
     }
 };
-constexpr Question<float> kTime = {TimeOf, [](const Clock &clock) { return float(clock.GetPosition()); }};
-constexpr Question<float> kRate = {RateOf, [](const Clock &clock) { return clock.GetSpeed(); }};
-constexpr Question<float> kLength = {LengthOf, [](const Clock &clock) { return float(clock.GetRangeEnd()); }};
-constexpr Question<bool> kLoops = {Loops, [](const Clock &clock) { return clock.loop; }};
-constexpr Question<bool> kPlays = {Plays, [](const Clock &clock) { return clock.IsPlaying(); }};
-constexpr Question<bool> kIsAtEnd = {IsAtEnd,
-                                     [](const Clock &clock) { return clock.GetEvent() == Clock::Event::RangeEnd; }};
+constexpr AnimQuery<float> kTime = {TimeOf, [](const Clock &clock) { return float(clock.GetPosition()); }};
+constexpr AnimQuery<float> kRate = {RateOf, [](const Clock &clock) { return clock.GetSpeed(); }};
+constexpr AnimQuery<float> kLength = {LengthOf, [](const Clock &clock) { return float(clock.GetRangeEnd()); }};
+constexpr AnimQuery<bool> kLoops = {Loops, [](const Clock &clock) { return clock.loop; }};
+constexpr AnimQuery<bool> kPlays = {Plays, [](const Clock &clock) { return clock.IsPlaying(); }};
+constexpr AnimQuery<bool> kIsAtEnd = {IsAtEnd,
+                                      [](const Clock &clock) { return clock.GetEvent() == Clock::Event::RangeEnd; }};
 
-template <const auto &question>
-auto AskCurrent(PyAnimCtrl &self) {
-    return question.Ask(self, kNoAnim);
+template <const auto &query>
+auto GetCurrent(PyAnimCtrl &self) {
+    return query.Get(self, kNoAnim);
 }
-template <const auto &question>
-auto AskAbout(PyAnimCtrl &self, PyObject *anim) {
-    return question.Ask(self, self.ResolveAnim(anim));
+template <const auto &query>
+auto GetOfAnim(PyAnimCtrl &self, PyObject *anim) {
+    return query.Get(self, self.ResolveAnim(anim));
 }
 bool Play(PyAnimCtrl &self, PyObject *anim, TransitTime time, TransitKind kind, Opt<float> start, LoopFlags loop,
           Rate rate) {
@@ -79,9 +80,11 @@ bool PlayGroup(PyAnimCtrl &self, PyObject *group, TransitTime time, TransitKind 
     return PlayAnimGroup(self.GetModel(), group, time, kind, rate, addType, true);
 }
 bool PlaySegment(PyAnimCtrl &self, const char *name) {
-    return Ask<&ModelSkeletal::PlayAnimSegment>(self.GetModel(), name, AnimTransit{}, 1.f);
+    return CallSkeletal<&ModelSkeletal::PlayAnimSegment>(self.GetModel(), name, AnimTransit{}, 1.f);
 }
-bool PlaySeq(PyAnimCtrl &self, const char *name) { return Ask<&ModelSkeletal::PlayAnimSeq>(self.GetModel(), name); }
+bool PlaySeq(PyAnimCtrl &self, const char *name) {
+    return CallSkeletal<&ModelSkeletal::PlayAnimSeq>(self.GetModel(), name);
+}
 void Stop(PyAnimCtrl &self) {
     if (Clock *clock = self.GetClock()) clock->Stop();
     if (ModelSkeletal *character = self.GetCharacter()) character->StopAnimation();
@@ -138,38 +141,38 @@ constexpr Methods<PyAnimCtrl> kMethods = {
                                      "Plays a sequence that the .ags file defines. Returns False if there is none."),
     Method<Stop>("stop_animation", "stop_animation()\n"
                                    "Stops the animation."),
-    Method<AskAbout<kTime>>("get_anim_time", "get_anim_time(anim) -> milliseconds\n"
-                                             "Returns how far an animation has played."),
+    Method<GetOfAnim<kTime>>("get_anim_time", "get_anim_time(anim) -> milliseconds\n"
+                                              "Returns how far an animation has played."),
     Method<SetTimeOf>("set_anim_time", "set_anim_time(milliseconds, anim)\n"
                                        "Continues an animation from this time."),
-    Method<AskAbout<kLoops>>("get_anim_loop", "get_anim_loop(anim) -> bool\n"
-                                              "Returns whether an animation loops."),
-    Method<AskAbout<kRate>>("get_anim_rate", "get_anim_rate(anim) -> float\n"
-                                             "Returns the speed of an animation, where 1 is normal."),
+    Method<GetOfAnim<kLoops>>("get_anim_loop", "get_anim_loop(anim) -> bool\n"
+                                               "Returns whether an animation loops."),
+    Method<GetOfAnim<kRate>>("get_anim_rate", "get_anim_rate(anim) -> float\n"
+                                              "Returns the speed of an animation, where 1 is normal."),
     Method<SetRateOf>("set_anim_rate", "set_anim_rate(rate, anim)\n"
                                        "Sets the speed of an animation, where 1 is normal."),
-    Method<AskAbout<kLength>>("get_anim_length", "get_anim_length(anim) -> milliseconds\n"
-                                                 "Returns the length of an animation."),
-    Method<AskAbout<kPlays>>("get_playing", "get_playing(anim) -> bool\n"
-                                            "Returns whether an animation is playing."),
-    Method<AskAbout<kIsAtEnd>>("get_anim_at_end", "get_anim_at_end(anim) -> bool\n"
-                                                  "Returns whether an animation has reached its end."),
+    Method<GetOfAnim<kLength>>("get_anim_length", "get_anim_length(anim) -> milliseconds\n"
+                                                  "Returns the length of an animation."),
+    Method<GetOfAnim<kPlays>>("get_playing", "get_playing(anim) -> bool\n"
+                                             "Returns whether an animation is playing."),
+    Method<GetOfAnim<kIsAtEnd>>("get_anim_at_end", "get_anim_at_end(anim) -> bool\n"
+                                                   "Returns whether an animation has reached its end."),
     Method<Find>("get_anim_index_by_name",
                  "get_anim_index_by_name(name) -> int\n"
                  "Returns the index of an animation, or 65535 if there is none with this name."),
 };
 constexpr Attributes<PyAnimCtrl> kAttributes = {
     ReadOnly<Count>("anim_count", "int, read-only: The number of animations."),
-    Property<AskCurrent<kTime>, SetTime>("anim_time", nullptr,
+    Property<GetCurrent<kTime>, SetTime>("anim_time", nullptr,
                                          "float: How far the current animation has played, in milliseconds."),
-    Property<AskCurrent<kRate>, SetRate>("anim_rate", nullptr, "float: The speed, where 1 is normal."),
-    ReadOnly<AskCurrent<kLength>>("anim_length",
+    Property<GetCurrent<kRate>, SetRate>("anim_rate", nullptr, "float: The speed, where 1 is normal."),
+    ReadOnly<GetCurrent<kLength>>("anim_length",
                                   "float, read-only: The length of the current animation, in milliseconds."),
-    ReadOnly<AskCurrent<kPlays>>("is_playing", "bool, read-only: Whether an animation is playing."),
-    ReadOnly<AskCurrent<kIsAtEnd>>("is_anim_at_end",
+    ReadOnly<GetCurrent<kPlays>>("is_playing", "bool, read-only: Whether an animation is playing."),
+    ReadOnly<GetCurrent<kIsAtEnd>>("is_anim_at_end",
                                    "bool, read-only: Whether the current animation has reached its end."),
     ReadOnly<CurAnim>("cur_anim", "int, read-only: The index of the current animation."),
-    Property<AskCurrent<kLoops>, SetLoop>("anim_loop", nullptr, "bool: Whether the current animation loops."),
+    Property<GetCurrent<kLoops>, SetLoop>("anim_loop", nullptr, "bool: Whether the current animation loops."),
 };
 
 constexpr Methods<PyModel> kModelMethods = {

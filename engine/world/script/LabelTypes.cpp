@@ -3,8 +3,8 @@
 #include "engine/render/IRenderer.h"
 #include "engine/script/Extend.h"
 #include "engine/script/Mistakes.h"
+#include "engine/scriptmodules/EncodedText.h"
 #include "engine/scriptmodules/RenderValues.h"
-#include "engine/scriptmodules/WrittenText.h"
 #include "engine/world/label/SimUiObjectMgr.h"
 #include "engine/world/label/TextObject.h"
 #include "engine/world/script/PyScene.h"
@@ -41,7 +41,7 @@ NumberPair GetPair(const I &self) {
 constexpr char kDeadText[] = "Invalid textobject which has been destroyed!";
 struct PyTextObject : PyKind<PyTextObject, ITextObject, PyVisibleObject, kDeadText> {};
 
-void CreateText(PyTextObject &self, WrittenText text, const char *fontName, Opt<PyObject *> place,
+void CreateText(PyTextObject &self, EncodedText text, const char *fontName, Opt<PyObject *> place,
                 EncodingArg encoding) {
     RequireWorld();
     GraphOperation operation;
@@ -122,7 +122,7 @@ int32_t AddImage(Self<PySimUiObject> self, Arguments arguments) {
     return self->AddImageUi({float(left), float(top)}, {float(width), float(height)}, position, layer);
 }
 
-int32_t AddText(Panel &self, WrittenText text, const char *fontName, float x, float y, EncodingArg encoding) {
+int32_t AddText(Panel &self, EncodedText text, const char *fontName, float x, float y, EncodingArg encoding) {
     return self.AddTextUi(text.bytes, RequireFont(fontName), {x, y}, text.GetEncoding(encoding), INT32_MAX);
 }
 
@@ -132,7 +132,7 @@ bool Expect(int32_t id, bool isDone) {
     return isDone;
 }
 
-bool SetText(Panel &self, int32_t id, WrittenText text, EncodingArg encoding) {
+bool SetText(Panel &self, int32_t id, EncodedText text, EncodingArg encoding) {
     return Expect(id, self.SetText(id, text.bytes, text.GetEncoding(encoding)));
 }
 

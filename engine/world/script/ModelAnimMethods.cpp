@@ -44,7 +44,7 @@ bool PlayAnimation(IModel &self, PyObject *value, TransitTime time, TransitKind 
         Raise(PyExc_TypeError, "Invalid parameter, int or string for animation name!");
     const AnimIndex anim = ExpectAnimArg(self, value);
     const PlayOptions options = {{time, TransitType(int(kind))}, start, uint32_t(int(loop)), rate};
-    return (anim != kNoAnim || PyInt_Check(value)) && Ask<&ModelSkeletal::PlayAnimation>(self, anim, options);
+    return (anim != kNoAnim || PyInt_Check(value)) && CallSkeletal<&ModelSkeletal::PlayAnimation>(self, anim, options);
 }
 
 bool PlayAnimGroup(IModel &self, PyObject *group, TransitTime time, TransitKind kind, Rate rate, int addType,
@@ -52,7 +52,7 @@ bool PlayAnimGroup(IModel &self, PyObject *group, TransitTime time, TransitKind 
     const AnimTransit transit = {time, TransitType(int(kind))};
     if (const ScriptText name{group}) {
         if (AnimGroup *known = GetPlayer(self).FindAnimGroup(name); known && addType != 0) known->addAnimType = addType;
-        return Ask<&ModelSkeletal::PlayAnimGroup>(self, name.Get(), transit, float(rate));
+        return CallSkeletal<&ModelSkeletal::PlayAnimGroup>(self, name.Get(), transit, float(rate));
     }
     if (!PyList_Check(group)) Raise(PyExc_TypeError, "a string or list is required!");
     const Ref wrapper = Ref::Share(self.GetScriptObject());
@@ -60,7 +60,7 @@ bool PlayAnimGroup(IModel &self, PyObject *group, TransitTime time, TransitKind 
     for (Py_ssize_t i = 0; i < PyList_GET_SIZE(group); ++i)
         members.push_back(ReadMember(Instance<PyModel>::Of(wrapper.Get()), Ref::Share(PyList_GET_ITEM(group, i)).Get(),
                                      hasShortMembers));
-    return Ask<&ModelSkeletal::PlayAnimGroupList>(self, std::span(members), transit, float(rate));
+    return CallSkeletal<&ModelSkeletal::PlayAnimGroupList>(self, std::span(members), transit, float(rate));
 }
 
 float TimeOf(const SkeletalAnim &player, AnimIndex anim) {
@@ -93,7 +93,8 @@ bool PlayGroup(IModel &self, PyObject *group, TransitTime time, TransitKind kind
 
 void StopAnimation(IModel &self, Opt<PyObject *> anim) {
     PyObject *given = anim;
-    Ask<&ModelSkeletal::StopAnimation>(self, given && given != Py_None ? ResolveAnimArg(self, given) : kNoAnim);
+    CallSkeletal<&ModelSkeletal::StopAnimation>(self,
+                                                given && given != Py_None ? ResolveAnimArg(self, given) : kNoAnim);
 }
 
 void Update(IModel &self) {
@@ -101,13 +102,13 @@ void Update(IModel &self) {
     self.Update();
 }
 
-void SetAnimTime(IModel &self, float time) { Ask<&ModelSkeletal::SetAnimTime>(self, time, kNoAnim); }
-void SetAnimRate(IModel &self, float rate) { Ask<&ModelSkeletal::SetAnimRate>(self, rate, kNoAnim); }
+void SetAnimTime(IModel &self, float time) { CallSkeletal<&ModelSkeletal::SetAnimTime>(self, time, kNoAnim); }
+void SetAnimRate(IModel &self, float rate) { CallSkeletal<&ModelSkeletal::SetAnimRate>(self, rate, kNoAnim); }
 
 void CacheAnimation(IModel &self, const char *name, int mode) {
     const AnimIndex anim = GetPlayer(self).GetRig().FindAnim(name);
     if (anim == kNoAnim) WarnAuthor("%s has no animation %s", self.GetResName().c_str(), name);
-    Ask<&ModelSkeletal::CacheAnimation>(self, anim, AnimCacheMode(mode));
+    CallSkeletal<&ModelSkeletal::CacheAnimation>(self, anim, AnimCacheMode(mode));
 }
 
 void ClearAnimation(IModel &self) {
@@ -116,9 +117,9 @@ void ClearAnimation(IModel &self) {
 
 // --- Queries
 
-template <auto question>
-auto OfCurrent(IModel &self) {
-    return question(GetPlayer(self), kNoAnim);
+template <auto query>
+auto GetCurrentValue(IModel &self) {
+    return query(GetPlayer(self), kNoAnim);
 }
 
 float GetAnimLength(IModel &self, Opt<PyObject *> anim) {
@@ -194,7 +195,7 @@ bool HasEvent(IModel &self, PyObject *anim, const char *name) {
 constexpr Methods<PyModel> kMethods = {
     Method<PlayAnimation>("play_animation", kPlayDoc),
     Method<PlayGroup>("play_anim_group", kGroupDoc),
-    Method<Ask<&ModelSkeletal::PlayAnimSeq, const char *>>(
+    Method<CallSkeletal<&ModelSkeletal::PlayAnimSeq, const char *>>(
         "play_anim_seq", "play_anim_seq(name) -> bool\n"
                          "Plays a sequence that the .ags file defines. Returns False if there is none."),
     Method<StopAnimation>("stop_animation", "stop_animation(anim = None)\n"
@@ -229,26 +230,27 @@ constexpr Methods<PyModel> kMethods = {
                            "Frees the memory of the model's animations. They are loaded again when they play."),
     Method<Update>("update", "update()\n"
                              "Moves the model by one frame at once."),
-    Method<Ask<&ModelSkeletal::SetEnableNormalUpdate, bool>>(
+    Method<CallSkeletal<&ModelSkeletal::SetEnableNormalUpdate, bool>>(
         "set_enable_normal_update", "set_enable_normal_update(on)\n"
                                     "Sets whether normals follow the pose when the processor moves the vertices."),
-    Method<Ask<&ModelSkeletal::GetNormalUpdate>>("get_normal_update", "get_normal_update() -> bool\n"
-                                                                      "Returns the value of set_enable_normal_update."),
-    Method<Ask<&ModelSkeletal::SetUpdateFreq, int>>(
+    Method<CallSkeletal<&ModelSkeletal::GetNormalUpdate>>("get_normal_update",
+                                                          "get_normal_update() -> bool\n"
+                                                          "Returns the value of set_enable_normal_update."),
+    Method<CallSkeletal<&ModelSkeletal::SetUpdateFreq, int>>(
         "set_update_freq",
         "set_update_freq(frames)\n"
         "Moves the bones only once in this number of frames, which is faster. Time passes in all of them."),
 };
 constexpr Attributes<PyModel> kAttributes = {
     ReadOnly<GetCurAnimName>("cur_anim_name", "str, read-only: The name of the current animation, or None."),
-    Property<OfCurrent<TimeOf>, SetAnimTime>("anim_time", nullptr,
-                                             "float: How far the current animation has played, in milliseconds."),
-    Property<OfCurrent<RateOf>, SetAnimRate>(
+    Property<GetCurrentValue<TimeOf>, SetAnimTime>("anim_time", nullptr,
+                                                   "float: How far the current animation has played, in milliseconds."),
+    Property<GetCurrentValue<RateOf>, SetAnimRate>(
         "anim_rate", nullptr,
         "float: The speed of all animations, where 1 is normal. To stop them, use stop_animation."),
-    ReadOnly<OfCurrent<Plays>>("is_playing", "bool, read-only: Whether an animation is playing."),
-    ReadOnly<OfCurrent<IsAtEnd>>("is_anim_at_end",
-                                 "bool, read-only: Whether the current animation has reached its end."),
+    ReadOnly<GetCurrentValue<Plays>>("is_playing", "bool, read-only: Whether an animation is playing."),
+    ReadOnly<GetCurrentValue<IsAtEnd>>("is_anim_at_end",
+                                       "bool, read-only: Whether the current animation has reached its end."),
 };
 
 constexpr Constant kConstants[] = {

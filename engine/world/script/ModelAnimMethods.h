@@ -13,7 +13,7 @@ using Rate = python::Opt<float, 1.f>;
 
 // Returns false or an empty value for a model without a skeleton.
 template <auto operation, class... Arguments>
-auto Ask(IModel &self, Arguments... arguments) {
+auto CallSkeletal(IModel &self, Arguments... arguments) {
     ModelSkeletal *character = ModelSkeletal::Of(&self);
     using Result = decltype((character->*operation)(arguments...));
     return character ? (character->*operation)(arguments...) : Result();

@@ -88,37 +88,39 @@ void SetCollisionActive(IModel &self, bool active) {
 // --- Ragdolls. Without one, these do nothing and return the same
 
 template <auto operation, class... Values>
-bool Act(IModel &self, const Values &...values) {
+bool CallRagdoll(IModel &self, const Values &...values) {
     RequireWithinLimits(values...);
     if (IRagdoll *ragdoll = IRagdoll::Of(self)) (ragdoll->*operation)(values...);
     return true;
 }
 
 template <auto operation, Literal error>
-bool ActWithVector(IModel &self, VectorArg<error> vector) {
-    return Act<operation>(self, vector.value);
+bool CallRagdollWithVector(IModel &self, VectorArg<error> vector) {
+    return CallRagdoll<operation>(self, vector.value);
 }
 
 template <auto operation>
-bool ActWithNumber(IModel &self, float number) {
-    return Act<operation>(self, number);
+bool CallRagdollWithNumber(IModel &self, float number) {
+    return CallRagdoll<operation>(self, number);
 }
 
 template <auto operation>
-bool ActWithAnything(Self<PyModel> self, Arguments) {
-    return Act<operation>(*self);
+bool CallRagdollIgnoringArguments(Self<PyModel> self, Arguments) {
+    return CallRagdoll<operation>(*self);
 }
 
 bool ExplodeRagdoll(IModel &self, VectorArg<"invalid parameter for explode center!"> center, float radius,
                     float impulse) {
-    return Act<&IRagdoll::Explode>(self, center.value, radius, impulse);
+    return CallRagdoll<&IRagdoll::Explode>(self, center.value, radius, impulse);
 }
 
 void ScaleLinearSpeed(IModel &self, VectorArg<"invalid parameter, need to be math3d.vector!"> factors) {
-    Act<&IRagdoll::ScaleLinearVelocity>(self, factors.value);
+    CallRagdoll<&IRagdoll::ScaleLinearVelocity>(self, factors.value);
 }
 
-bool SetDamping(IModel &self, float linear, float angular) { return Act<&IRagdoll::SetDamping>(self, linear, angular); }
+bool SetDamping(IModel &self, float linear, float angular) {
+    return CallRagdoll<&IRagdoll::SetDamping>(self, linear, angular);
+}
 
 Ref GetCenterOfMass(IModel &self) {
     const IRagdoll *ragdoll = IRagdoll::Of(self);
@@ -131,10 +133,10 @@ constexpr Methods<PyModel> kModelMethods = {
                        "Lets a collision object follow a bone, or the model itself if the name is empty."),
     Method<UnbindColObj>("unbind_col_obj", "unbind_col_obj(col_obj) -> bool\n"
                                            "Detaches a collision object."),
-    Method<ActWithVector<&IRagdoll::ApplyLinearVelocity, "need math3d.vector3">>(
+    Method<CallRagdollWithVector<&IRagdoll::ApplyLinearVelocity, "need math3d.vector3">>(
         "apply_linear_velocity", "apply_linear_velocity(vel)\n"
                                  "Throws the bodies of the ragdoll in a direction."),
-    Method<ActWithVector<&IRagdoll::ApplyImpulse, "need math3d.vector3">>(
+    Method<CallRagdollWithVector<&IRagdoll::ApplyImpulse, "need math3d.vector3">>(
         "apply_impulse", "apply_impulse(imp)\n"
                          "Pushes the ragdoll, at the body with the most joints."),
     Method<ScaleLinearSpeed>("phy_scale_linear_speed",
@@ -145,17 +147,18 @@ constexpr Methods<PyModel> kModelMethods = {
     Method<GetCenterOfMass>("get_center_of_mass",
                             "get_center_of_mass() -> vector\n"
                             "Returns the center of the ragdoll's mass, or True if there is no ragdoll."),
-    Method<ActWithNumber<&IRagdoll::SetGravityScale>>(
+    Method<CallRagdollWithNumber<&IRagdoll::SetGravityScale>>(
         "set_gravity_scale", "set_gravity_scale(scale)\n"
                              "Sets how strongly gravity pulls the ragdoll, where 1 is normal."),
     Method<SetDamping>("set_damping", "set_damping(linear, angular)\n"
                                       "Sets how fast the bodies of the ragdoll lose speed and rotation."),
-    Method<ActWithNumber<&IRagdoll::StartRecord>>("record", "record(seconds)\n"
-                                                            "Records how the ragdoll moves, for this time."),
-    Method<ActWithAnything<&IRagdoll::Rewind>>("rewind", "rewind()\n"
-                                                         "Plays the recording backwards."),
-    Method<ActWithAnything<&IRagdoll::StopRecorder>>("stop_recorder", "stop_recorder()\n"
-                                                                      "Ends the recording or its playback."),
+    Method<CallRagdollWithNumber<&IRagdoll::StartRecord>>("record", "record(seconds)\n"
+                                                                    "Records how the ragdoll moves, for this time."),
+    Method<CallRagdollIgnoringArguments<&IRagdoll::Rewind>>("rewind", "rewind()\n"
+                                                                      "Plays the recording backwards."),
+    Method<CallRagdollIgnoringArguments<&IRagdoll::StopRecorder>>("stop_recorder",
+                                                                  "stop_recorder()\n"
+                                                                  "Ends the recording or its playback."),
 };
 
 constexpr Attributes<PyModel> kModelAttributes = {

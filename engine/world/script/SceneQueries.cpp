@@ -100,7 +100,7 @@ std::tuple<Ref, float, int32_t, int32_t> Describe(const RayHit &hit) {
     return {WrapModel(hit), hit.distance, int32_t(hit.submesh), int32_t(hit.triangle)};
 }
 
-template <auto tell>
+template <auto convert>
 Ref HitModelsByRay(IScene &self, RayArg start, RayArg vector, Opt<bool, true> testFaces, Opt<Ref> group,
                    Opt<bool, true> pickableOnly, ScaleArg scale) {
     const ScriptText name = group.value ? ReadValue<const char *>(group.value.Get()) : ScriptText();
@@ -111,9 +111,9 @@ Ref HitModelsByRay(IScene &self, RayArg start, RayArg vector, Opt<bool, true> te
                          .scale = ScaleOf(scale),
                          .pickableOnly = pickableOnly,
                          .precise = testFaces});
-    std::vector<decltype(tell(RayHit()))> told;
-    for (const RayHit &hit : nearest.hits) told.push_back(tell(hit));
-    return TupleOf(told);
+    std::vector<decltype(convert(RayHit()))> results;
+    for (const RayHit &hit : nearest.hits) results.push_back(convert(hit));
+    return TupleOf(results);
 }
 
 Ref AABBCast(IScene &self, VectorArg<"invalid parameter!"> max, VectorArg<"invalid parameter!"> min,

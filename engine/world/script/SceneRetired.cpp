@@ -12,12 +12,12 @@ using common::LogDeprecated, common::LogError, common::LogWarning;
 namespace {
 
 template <Literal text, auto log = LogWarning<>>
-void Tell(Self<PyScene>, Arguments) {
+void LogRetired(Self<PyScene>, Arguments) {
     log("%s", text.text);
 }
 template <Literal text, auto log = LogWarning<>>
 consteval auto Retired(const char *name) {
-    return Method<Tell<text, log>>(name, text.text);
+    return Method<LogRetired<text, log>>(name, text.text);
 }
 
 constexpr Methods<PyScene> kMethods = {

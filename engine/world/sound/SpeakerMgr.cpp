@@ -50,8 +50,8 @@ void SpeakerMgr::SetEnabled(bool enable) {
     // Stop the ambience, because the next update would start it a second time.
     if (Speaker *ambience = std::exchange(current_, nullptr); ambience && enable) ambience->Stop();
     if (default_) default_->SetEnabled(enable);
-    ObjectQuery tell([&](ISpaceObject &speaker, int) { Speaker::Of(&speaker)->SetEnabled(enable); });
-    QueryObjects(tell);
+    ObjectQuery query([&](ISpaceObject &speaker, int) { Speaker::Of(&speaker)->SetEnabled(enable); });
+    QueryObjects(query);
 }
 
 bool SpeakerMgr::RemoveObject(ISpaceObject *object) {

@@ -1,6 +1,6 @@
 // Bindings that would read the wrong memory. Each must fail to compile, with the words that CMakeLists.txt expects.
-#include "engine/script/WeakWrapper.h"
 #include "engine/script/Type.h"
+#include "engine/script/WeakWrapper.h"
 
 using namespace kivo::python;
 
