@@ -66,18 +66,18 @@ btCollisionConfiguration &ColSystem::GetConfiguration() {
 }
 
 ISceneCol *ColSystem::CreateSceneCol() {
-    JoinStep();
+    WaitForStep();
     return scenes_.emplace_back(new SceneCol);
 }
 
 bool ColSystem::RemoveSceneCol(SceneCol &scene) {
-    JoinStep();
+    WaitForStep();
     return std::erase(scenes_, &scene);
 }
 
 void ColSystem::StartSimulation(float seconds) {
     if (!thread_.IsRunning() || !AreSizes(seconds)) return;
-    for (SceneCol *scene : scenes_) scene->PassTime(seconds);
+    for (SceneCol *scene : scenes_) scene->AddTime(seconds);
     if (thread_.IsPending()) return;
     bool isAnyDue = false;
     for (SceneCol *scene : scenes_) isAnyDue |= scene->BeginStep();
@@ -89,7 +89,7 @@ void ColSystem::SimulateScenes() {
 }
 
 void ColSystem::WaitSimulation() {
-    JoinStep();
+    WaitForStep();
     for (size_t i = 0; i < scenes_.size(); ++i) scenes_[i]->FinishStep();
 }
 

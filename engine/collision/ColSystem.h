@@ -38,7 +38,7 @@ public:
     bool RemoveSceneCol(SceneCol &scene);
     // Waits until the physics thread has finished its step. The main thread must call this before it touches anything
     // that a step uses. The results are only applied to the world by WaitSimulation. Hot path.
-    void JoinStep() { thread_.Wait(); }
+    void WaitForStep() { thread_.Wait(); }
 
     // --- IColSystem
 

@@ -1,7 +1,7 @@
 #include "engine/collision/contacts/MeshContacts.h"
 
 #include "engine/collision/contacts/PairManifolds.h"
-#include "engine/collision/contacts/Sole.h"
+#include "engine/collision/contacts/SupportFeature.h"
 
 #include <BulletCollision/CollisionDispatch/btActivatingCollisionAlgorithm.h>
 #include <BulletCollision/CollisionDispatch/btCollisionObjectWrapper.h>
@@ -19,14 +19,14 @@ namespace {
 template <class T>
 using Few = boost::container::static_vector<T, 32>;
 
-constexpr btScalar kSame = 0.05f;     // times the slack: points closer than this count as one
-constexpr btScalar kSunk = 0.1f;      // times the slack: how deep a body may lie in its ground
-constexpr btScalar kAlong = 0.7f;     // cosine to a normal; directions with a smaller one run along the surface
-constexpr btScalar kOnePlane = 0.99f; // cosine between two normals that count as equal
-constexpr btScalar kOneWay = 1e-10f;  // squared distance between two normals for which a sole can be reused
+constexpr btScalar kSame = 0.05f;              // times the slack: points closer than this count as one
+constexpr btScalar kAllowedPenetration = 0.1f; // times the slack: how deep a body may lie in its ground
+constexpr btScalar kAlong = 0.7f;        // cosine to a normal; directions with a smaller one run along the surface
+constexpr btScalar kOnePlane = 0.99f;    // cosine between two normals that count as equal
+constexpr btScalar kSameNormal = 1e-10f; // squared distance between two normals for which a feature can be reused
 
 struct Motion {
-    btVector3 way = {0, 0, 0}, turn = {0, 0, 0};
+    btVector3 linear = {0, 0, 0}, angular = {0, 0, 0};
 };
 
 // Returns how far an object moves in `seconds`, at a position in the world. Includes the forces on it, because Bullet
@@ -40,10 +40,11 @@ Motion GetMotionOf(const btCollisionObject &object, const btVector3 &place, btSc
 }
 
 // Finds the contacts of one body and one mesh, in one substep.
-class Meeting final : public btTriangleCallback {
+class ContactFinder final : public btTriangleCallback {
 public:
-    Meeting(const btCollisionObjectWrapper &body, const btCollisionObjectWrapper &mesh, const btDispatcherInfo &info,
-            btDispatcher &dispatcher, btManifoldResult &result, PairManifolds &manifolds);
+    ContactFinder(const btCollisionObjectWrapper &body, const btCollisionObjectWrapper &mesh,
+                  const btDispatcherInfo &info, btDispatcher &dispatcher, btManifoldResult &result,
+                  PairManifolds &manifolds);
 
     void Find();
     void processTriangle(btVector3 *corners, int, int) override;
@@ -54,16 +55,16 @@ private:
         btVector3 under = {0, 0, 0};             // the normal, if all of the body is on that side
     };
     // The face, edge, or corner of the body that comes down first on ground with this normal.
-    struct Sole {
+    struct SupportFeature {
         btVector3 normal = {0, 0, 0};
         Polygon places;
         btScalar fall = 0; // how far the fastest of these points comes down in the substep
     };
     // How the body lies on one side of a triangle.
-    struct Landing {
-        Sole sole;
-        Polygon on;                      // the part of the sole above the triangle
-        btScalar lowest = 0;             // height of the lowest point of the sole
+    struct Overlap {
+        SupportFeature feature;
+        Polygon on;                      // the part of the feature above the triangle
+        btScalar lowest = 0;             // height of the lowest point of the feature
         btScalar depth = BT_LARGE_FLOAT; // how deep the lowest point of `on` is in the ground
     };
     struct Contact {
@@ -72,19 +73,21 @@ private:
     };
     class EdgeFilter;
 
-    const Sole &FindSoleOn(const btVector3 &normal);
-    Landing Land(const Triangle &triangle, const btVector3 &normal);
-    bool Stand(Triangle &triangle);
-    bool HasStoodOn(const Triangle &triangle) const;
-    btScalar FindWayOut(const Triangle &triangle) const;
-    bool RaiseKnown(Few<Contact> &contacts, const Contact &contact) const;
-    void AddFoot(const Contact &foot, size_t soleSize);
-    void AddCut(const Contact &cut);
-    void TouchEdges(Triangle &triangle);
-    void Touch(const btCollisionObjectWrapper &other, const btVector3 &under = {0, 0, 0});
+    const SupportFeature &GetSupportFeature(const btVector3 &normal);
+    Overlap FindOverlap(const Triangle &triangle, const btVector3 &normal);
+    bool AddSurfaceContacts(Triangle &triangle);
+    bool WasInContact(const Triangle &triangle) const;
+    btScalar FindSeparation(const Triangle &triangle) const;
+    bool MergeWithKnown(Few<Contact> &contacts, const Contact &contact) const;
+    void AddCornerContact(const Contact &corner, size_t featureSize);
+    void AddCutContact(const Contact &cut);
+    void AddEdgeContacts(Triangle &triangle);
+    void AddClosestPoints(const btCollisionObjectWrapper &other, const btVector3 &under = {0, 0, 0});
     void Add(const Contact &contact, PairManifolds::Part part);
-    void Foresee(const Contact &contact, PairManifolds::Part part);
-    btVector3 GetWay(const btVector3 &place) const { return way_ + turn_.cross(place - pose_.getOrigin()); }
+    void AddSpeculativeContact(const Contact &contact, PairManifolds::Part part);
+    btVector3 GetMotionAt(const btVector3 &place) const {
+        return linearMotion_ + angularMotion_.cross(place - pose_.getOrigin());
+    }
     void Choose(const btVector3 &normal, PairManifolds::Part part) const {
         result_.setPersistentManifold(&manifolds_.On(normal, part));
     }
@@ -100,83 +103,88 @@ private:
     btManifoldResult &result_;
     PairManifolds &manifolds_;
     const btTransform pose_;
-    const btScalar slack_, same_, sunk_; // anything closer than slack_ touches
-    btVector3 way_, turn_;               // motion of the body relative to the mesh in this substep
-    btVector3 min_, max_;                // bounds of the body during the substep
-    btVector3 half_;                     // half extents of the body along its own axes
-    Sole sole_;                          // the last one, because adjacent triangles often have the same normal
-    Few<Contact> feet_, cuts_;           // contacts at corners of soles, and where triangle edges cut soles
-    btScalar leastWorth_ = 0;            // of the cuts, once there is no room for more
-    Few<Triangle> edges_;                // triangles that it does not stand on, but may touch at an edge
-    bool isWhole_ = false;               // it stands on all corners of a sole
+    const btScalar slack_, same_, allowedPenetration_; // anything closer than slack_ touches
+    btVector3 linearMotion_, angularMotion_;           // motion of the body relative to the mesh in this substep
+    btVector3 min_, max_;                              // bounds of the body during the substep
+    btVector3 half_;                                   // half extents of the body along its own axes
+    SupportFeature feature_; // the last one, because adjacent triangles often have the same normal
+    Few<Contact> cornerContacts_,
+        cutContacts_;               // contacts at corners of features, and where triangle edges cut features
+    btScalar leastCutPriority_ = 0; // of the cuts, once there is no room for more
+    Few<Triangle> edges_;           // triangles that it does not stand on, but may touch at an edge
+    bool isWhole_ = false;          // it stands on all corners of a feature
 };
 
-Meeting::Meeting(const btCollisionObjectWrapper &body, const btCollisionObjectWrapper &mesh,
-                 const btDispatcherInfo &info, btDispatcher &dispatcher, btManifoldResult &result,
-                 PairManifolds &manifolds)
+ContactFinder::ContactFinder(const btCollisionObjectWrapper &body, const btCollisionObjectWrapper &mesh,
+                             const btDispatcherInfo &info, btDispatcher &dispatcher, btManifoldResult &result,
+                             PairManifolds &manifolds)
     : body_(body), mesh_(mesh), shape_(static_cast<const btConvexShape &>(*body.getCollisionShape())), info_(info),
       dispatcher_(dispatcher), result_(result), manifolds_(manifolds),
       pose_(mesh.getWorldTransform().inverseTimes(body.getWorldTransform())),
-      slack_(manifolds.GetAny().getContactBreakingThreshold()), same_(kSame * slack_), sunk_(kSunk * slack_) {
+      slack_(manifolds.GetAny().getContactBreakingThreshold()), same_(kSame * slack_),
+      allowedPenetration_(kAllowedPenetration * slack_) {
     const btVector3 &middle = body.getWorldTransform().getOrigin();
     const btMatrix3x3 &space = mesh.getWorldTransform().getBasis();
     const Motion own = GetMotionOf(*body.getCollisionObject(), middle, info.m_timeStep),
                  its = GetMotionOf(*mesh.getCollisionObject(), middle, info.m_timeStep);
-    way_ = (own.way - its.way) * space;
-    turn_ = (own.turn - its.turn) * space;
+    linearMotion_ = (own.linear - its.linear) * space;
+    angularMotion_ = (own.angular - its.angular) * space;
 
     btVector3 lower;
     shape_.getAabb(btTransform::getIdentity(), lower, half_);
     shape_.getAabb(pose_, min_, max_);
     const btVector3 slack(slack_, slack_, slack_), none(0, 0, 0);
-    btVector3 back = way_, forth = way_;
+    btVector3 back = linearMotion_, forth = linearMotion_;
     back.setMin(none), forth.setMax(none);
     min_ += back - slack;
     max_ += forth + slack;
 }
 
-void Meeting::Find() {
+void ContactFinder::Find() {
     const btCollisionShape &ground = *mesh_.getCollisionShape();
     if (ground.isConcave())
         static_cast<const btConcaveShape &>(ground).processAllTriangles(this, min_, max_);
     else
         VisitBox(static_cast<const btBoxShape &>(ground).getHalfExtentsWithMargin());
     for (Triangle &triangle : edges_)
-        if (!Stand(triangle)) TouchEdges(triangle);
+        if (!AddSurfaceContacts(triangle)) AddEdgeContacts(triangle);
     // If contacts on one side are closer together than the slack, Bullet keeps only the last one. So move the deepest
     // behind the others, for example for a corner on a ramp that rises from the floor. Keep the order of all others, or
     // a pole that leans against a wall rolls off.
-    for (auto foot = feet_.begin(); foot != feet_.end(); ++foot)
-        for (auto other = feet_.begin(); other != foot; ++other)
-            if (other->height < foot->height && other->place.distance(foot->place) < slack_) std::swap(*other, *foot);
-    // If the body stands on all corners of a sole, keep only the cuts that reach deeper into it than these corners.
+    for (auto corner = cornerContacts_.begin(); corner != cornerContacts_.end(); ++corner)
+        for (auto other = cornerContacts_.begin(); other != corner; ++other)
+            if (other->height < corner->height && other->place.distance(corner->place) < slack_)
+                std::swap(*other, *corner);
+    // If the body stands on all corners of a feature, keep only the cuts that reach deeper into it than these corners.
     const auto isLevel = [&](const Contact &cut) {
-        return std::ranges::any_of(
-            feet_, [&](const Contact &foot) { return IsOneSide(foot, cut) && cut.height >= foot.height - same_; });
+        return std::ranges::any_of(cornerContacts_, [&](const Contact &corner) {
+            return IsOneSide(corner, cut) && cut.height >= corner.height - same_;
+        });
     };
-    if (isWhole_) cuts_.erase(std::ranges::remove_if(cuts_, isLevel).begin(), cuts_.end());
+    if (isWhole_) cutContacts_.erase(std::ranges::remove_if(cutContacts_, isLevel).begin(), cutContacts_.end());
     const auto forEach = [&](bool isTouching, auto visit) {
-        for (const Contact &cut : cuts_)
+        for (const Contact &cut : cutContacts_)
             if ((cut.height <= slack_) == isTouching) visit(cut, PairManifolds::Part::Bumps);
-        for (const Contact &foot : feet_)
-            if ((foot.height <= slack_) == isTouching) visit(foot, PairManifolds::Part::Corners);
+        for (const Contact &corner : cornerContacts_)
+            if ((corner.height <= slack_) == isTouching) visit(corner, PairManifolds::Part::Corners);
     };
     forEach(true, [&](const Contact &contact, PairManifolds::Part part) { Add(contact, part); });
     manifolds_.ForEach([&](btPersistentManifold &contacts) {
         result_.setPersistentManifold(&contacts);
         result_.refreshContactPoints();
     });
-    forEach(false, [&](const Contact &contact, PairManifolds::Part part) { Foresee(contact, part); });
+    forEach(false, [&](const Contact &contact, PairManifolds::Part part) { AddSpeculativeContact(contact, part); });
 }
 
 // Whether a position is no higher than the ground under one of the body's corners.
-bool Meeting::IsOnGround(const btVector3 &place) const {
-    return std::ranges::any_of(
-        feet_, [&](const Contact &foot) { return foot.normal.dot(place - foot.place) + foot.height <= same_; });
+bool ContactFinder::IsOnGround(const btVector3 &place) const {
+    return std::ranges::any_of(cornerContacts_, [&](const Contact &corner) {
+        return corner.normal.dot(place - corner.place) + corner.height <= same_;
+    });
 }
 
 // Passes on the triangles of those sides of the box that face the body.
-void Meeting::VisitBox(const btVector3 &half) {
+void ContactFinder::VisitBox(const btVector3 &half) {
     bool isInside = true;
     for (int axis = 0; axis < 3; ++axis) {
         const btScalar height = pose_.getOrigin()[axis];
@@ -195,116 +203,120 @@ void Meeting::VisitBox(const btVector3 &half) {
         processTriangle(one, 0, 0);
         processTriangle(other, 0, 0);
     }
-    if (isInside) Touch(mesh_);
+    if (isInside) AddClosestPoints(mesh_);
 }
 
-const Meeting::Sole &Meeting::FindSoleOn(const btVector3 &normal) {
-    if (sole_.normal.distance2(normal) <= kOneWay) return sole_;
-    sole_ = {.normal = normal};
-    for (const btVector3 &point : FindSole(shape_, -normal * pose_.getBasis())) {
-        sole_.places.push_back(pose_(point));
-        sole_.fall = std::max(sole_.fall, -normal.dot(GetWay(sole_.places.back())));
+const ContactFinder::SupportFeature &ContactFinder::GetSupportFeature(const btVector3 &normal) {
+    if (feature_.normal.distance2(normal) <= kSameNormal) return feature_;
+    feature_ = {.normal = normal};
+    for (const btVector3 &point : FindSupportFeature(shape_, -normal * pose_.getBasis())) {
+        feature_.places.push_back(pose_(point));
+        feature_.fall = std::max(feature_.fall, -normal.dot(GetMotionAt(feature_.places.back())));
     }
-    return sole_;
+    return feature_;
 }
 
-void Meeting::processTriangle(btVector3 *corners, int, int) {
+void ContactFinder::processTriangle(btVector3 *corners, int, int) {
     if (!TestTriangleAgainstAabb2(corners, min_, max_)) return;
     const btVector3 across = (corners[1] - corners[0]).cross(corners[2] - corners[0]);
     if (!(across.length() > SIMD_EPSILON)) return;
     Triangle triangle = {{corners[0], corners[1], corners[2]}, across.normalized()};
     for (int i = 0; i < 3; ++i)
         triangle.inwards[i] = triangle.front.cross(corners[(i + 1) % 3] - corners[i]).normalized();
-    if (Stand(triangle)) return;
-    if (edges_.size() == edges_.capacity()) return TouchEdges(triangle);
+    if (AddSurfaceContacts(triangle)) return;
+    if (edges_.size() == edges_.capacity()) return AddEdgeContacts(triangle);
     edges_.push_back(triangle);
 }
 
-Meeting::Landing Meeting::Land(const Triangle &triangle, const btVector3 &normal) {
-    Landing landing{.sole = FindSoleOn(normal)};
+ContactFinder::Overlap ContactFinder::FindOverlap(const Triangle &triangle, const btVector3 &normal) {
+    Overlap overlap{.feature = GetSupportFeature(normal)};
     const auto getLowest = [&](const Polygon &places) {
         btScalar lowest = BT_LARGE_FLOAT;
         for (const btVector3 &place : places) lowest = std::min(lowest, normal.dot(place - triangle.corners[0]));
         return lowest;
     };
-    landing.lowest = getLowest(landing.sole.places);
-    if (landing.lowest > slack_ + landing.sole.fall) return landing;
-    landing.on = landing.sole.places;
-    for (int i = 0; i < 3; ++i) landing.on = Clip(landing.on, triangle.corners[i], triangle.inwards[i], same_);
-    if (!landing.on.empty()) landing.depth = -getLowest(landing.on);
-    return landing;
+    overlap.lowest = getLowest(overlap.feature.places);
+    if (overlap.lowest > slack_ + overlap.feature.fall) return overlap;
+    overlap.on = overlap.feature.places;
+    for (int i = 0; i < 3; ++i) overlap.on = Clip(overlap.on, triangle.corners[i], triangle.inwards[i], same_);
+    if (!overlap.on.empty()) overlap.depth = -getLowest(overlap.on);
+    return overlap;
 }
 
 // Adds the contacts of the body with the triangle's surface. Returns false if the body may still touch an edge.
-bool Meeting::Stand(Triangle &triangle) {
+bool ContactFinder::AddSurfaceContacts(Triangle &triangle) {
     const auto &corners = triangle.corners;
-    const btScalar wayOut = FindWayOut(triangle);
-    if (wayOut <= sunk_) return true; // beside it, or above
-    const bool isBehind = triangle.front.dot(pose_.getOrigin() - corners[0]) < 0 && !HasStoodOn(triangle);
-    Landing landing = Land(triangle, isBehind ? -triangle.front : triangle.front);
-    if (landing.lowest > slack_ + landing.sole.fall) return true;
+    const btScalar separation = FindSeparation(triangle);
+    if (separation <= allowedPenetration_) return true; // beside it, or above
+    const bool isBehind = triangle.front.dot(pose_.getOrigin() - corners[0]) < 0 && !WasInContact(triangle);
+    Overlap overlap = FindOverlap(triangle, isBehind ? -triangle.front : triangle.front);
+    if (overlap.lowest > slack_ + overlap.feature.fall) return true;
     // The middle of a large box that lies on a bump may be below the bump's sides.
     if (isBehind)
-        if (const Landing other = Land(triangle, triangle.front); other.depth < landing.depth) landing = other;
+        if (const Overlap other = FindOverlap(triangle, triangle.front); other.depth < overlap.depth) overlap = other;
 
-    const auto &[normal, sole, fall] = landing.sole;
-    if (landing.depth > wayOut) {
-        // The sole of a barrel is round, and larger than the polygon between its four corners.
-        const bool isFlat = sole.size() > 2;
-        if (-landing.lowest <= (isFlat ? wayOut : sunk_)) triangle.under = normal;
+    const auto &[normal, feature, fall] = overlap.feature;
+    if (overlap.depth > separation) {
+        // The feature of a barrel is round, and larger than the polygon between its four corners.
+        const bool isFlat = feature.size() > 2;
+        if (-overlap.lowest <= (isFlat ? separation : allowedPenetration_)) triangle.under = normal;
         return false;
     }
-    for (const btVector3 &place : landing.on) {
+    for (const btVector3 &place : overlap.on) {
         const Contact contact = {place, normal, normal.dot(place - corners[0])};
         if (contact.height > slack_ + fall) continue;
-        if (std::ranges::any_of(sole, [&](const btVector3 &own) { return IsSame(own, place); }))
-            AddFoot(contact, sole.size());
+        if (std::ranges::any_of(feature, [&](const btVector3 &own) { return IsSame(own, place); }))
+            AddCornerContact(contact, feature.size());
         else
-            AddCut(contact);
+            AddCutContact(contact);
     }
     return true;
 }
 
 // Whether the body stood on this side of the triangle in the last substep. A script may move the ground so far at once
 // that the center of the body ends up behind it.
-bool Meeting::HasStoodOn(const Triangle &triangle) const {
-    bool hasStood = false;
+bool ContactFinder::WasInContact(const Triangle &triangle) const {
+    bool wasInContact = false;
     const btVector3 normal = mesh_.getWorldTransform().getBasis() * triangle.front;
     manifolds_.ForEach([&](const btPersistentManifold &contacts) {
         for (int i = 0; i < contacts.getNumContacts(); ++i) {
             const btManifoldPoint &point = contacts.getContactPoint(i);
-            hasStood |= point.m_normalWorldOnB.dot(normal) >= kOnePlane &&
-                        std::abs(triangle.front.dot(point.m_localPointB - triangle.corners[0])) <= slack_;
+            wasInContact |= point.m_normalWorldOnB.dot(normal) >= kOnePlane &&
+                            std::abs(triangle.front.dot(point.m_localPointB - triangle.corners[0])) <= slack_;
         }
     });
-    return hasStood;
+    return wasInContact;
 }
 
 // Returns how far the body has to move at least to get off the triangle, past its edges. It cannot move into the ground
 // that it stands on, unless it is already off the triangle in that direction, as between two walls that it just fits
 // between. To get off a side that is hidden between two tiles, it only has to move up by as much as it has sunk in:
 // such a side stops nothing.
-btScalar Meeting::FindWayOut(const Triangle &triangle) const {
+btScalar ContactFinder::FindSeparation(const Triangle &triangle) const {
     const auto &[a, b, c] = triangle.corners;
     btScalar least = BT_LARGE_FLOAT;
-    const auto tryWay = [&](const btVector3 &way, btScalar reach) {
-        const btScalar length = std::max({way.dot(a), way.dot(b), way.dot(c)}) - way.dot(pose_.getOrigin()) + reach;
-        const auto isBarred = [&](const Contact &foot) { return length > sunk_ && foot.normal.dot(way) < -kAlong; };
-        if (length < least && std::abs(triangle.front.dot(way)) <= kAlong && std::ranges::none_of(feet_, isBarred))
+    const auto tryDirection = [&](const btVector3 &direction, btScalar reach) {
+        const btScalar length =
+            std::max({direction.dot(a), direction.dot(b), direction.dot(c)}) - direction.dot(pose_.getOrigin()) + reach;
+        const auto isBlocked = [&](const Contact &corner) {
+            return length > allowedPenetration_ && corner.normal.dot(direction) < -kAlong;
+        };
+        if (length < least && std::abs(triangle.front.dot(direction)) <= kAlong &&
+            std::ranges::none_of(cornerContacts_, isBlocked))
             least = length;
     };
     for (int i = 0; i < 3; ++i) {
         const btVector3 own = triangle.inwards[i] * pose_.getBasis(), axis = pose_.getBasis().getColumn(i);
-        tryWay(-triangle.inwards[i], own.dot(shape_.localGetSupportingVertex(own)));
-        tryWay(axis, half_[i]);
-        tryWay(-axis, half_[i]);
+        tryDirection(-triangle.inwards[i], own.dot(shape_.localGetSupportingVertex(own)));
+        tryDirection(axis, half_[i]);
+        tryDirection(-axis, half_[i]);
     }
     return least;
 }
 
 // If the body already has a contact at this position and on this side, updates its height and returns true. If there
 // are two surfaces below each other, such as both sides of a tile, the upper one carries the body.
-bool Meeting::RaiseKnown(Few<Contact> &contacts, const Contact &contact) const {
+bool ContactFinder::MergeWithKnown(Few<Contact> &contacts, const Contact &contact) const {
     const auto known = std::ranges::find_if(contacts, [&](const Contact &other) {
         return IsOneSide(other, contact) && IsSame(other.place, contact.place);
     });
@@ -313,29 +325,30 @@ bool Meeting::RaiseKnown(Few<Contact> &contacts, const Contact &contact) const {
     return true;
 }
 
-void Meeting::AddFoot(const Contact &foot, size_t soleSize) {
-    if (RaiseKnown(feet_, foot) || feet_.size() == feet_.capacity()) return;
-    feet_.push_back(foot);
-    const auto isBeside = [&](const Contact &other) { return IsOneSide(other, foot); };
-    isWhole_ |= size_t(std::ranges::count_if(feet_, isBeside)) >= soleSize;
+void ContactFinder::AddCornerContact(const Contact &corner, size_t featureSize) {
+    if (MergeWithKnown(cornerContacts_, corner) || cornerContacts_.size() == cornerContacts_.capacity()) return;
+    cornerContacts_.push_back(corner);
+    const auto isBeside = [&](const Contact &other) { return IsOneSide(other, corner); };
+    isWhole_ |= size_t(std::ranges::count_if(cornerContacts_, isBeside)) >= featureSize;
 }
 
 // If there are too many cuts, keeps the deepest ones, and then those furthest from the center of the body.
-void Meeting::AddCut(const Contact &cut) {
-    const auto getWorth = [&](const Contact &known) {
+void ContactFinder::AddCutContact(const Contact &cut) {
+    const auto getPriority = [&](const Contact &known) {
         return known.height < -same_ ? BT_LARGE_FLOAT * (1 - known.height) : known.place.distance2(pose_.getOrigin());
     };
-    const btScalar worth = getWorth(cut);
-    if (cuts_.size() == cuts_.capacity() && worth <= leastWorth_) return;
-    if (RaiseKnown(cuts_, cut)) return; // triangles share their corners
-    if (cuts_.size() < cuts_.capacity())
-        cuts_.push_back(cut);
+    const btScalar priority = getPriority(cut);
+    if (cutContacts_.size() == cutContacts_.capacity() && priority <= leastCutPriority_) return;
+    if (MergeWithKnown(cutContacts_, cut)) return; // triangles share their corners
+    if (cutContacts_.size() < cutContacts_.capacity())
+        cutContacts_.push_back(cut);
     else
-        *std::ranges::min_element(cuts_, {}, getWorth) = cut;
-    if (cuts_.size() == cuts_.capacity()) leastWorth_ = getWorth(*std::ranges::min_element(cuts_, {}, getWorth));
+        *std::ranges::min_element(cutContacts_, {}, getPriority) = cut;
+    if (cutContacts_.size() == cutContacts_.capacity())
+        leastCutPriority_ = getPriority(*std::ranges::min_element(cutContacts_, {}, getPriority));
 }
 
-void Meeting::Add(const Contact &contact, PairManifolds::Part part) {
+void ContactFinder::Add(const Contact &contact, PairManifolds::Part part) {
     const btTransform &space = mesh_.getWorldTransform();
     Choose(space.getBasis() * contact.normal, part);
     result_.addContactPoint(space.getBasis() * contact.normal, space(contact.place - contact.normal * contact.height),
@@ -344,7 +357,7 @@ void Meeting::Add(const Contact &contact, PairManifolds::Part part) {
 
 // Adds a contact that the body only reaches during this substep. addContactPoint would reject it as too far away.
 // Bullet slows the body down so that it just gets there.
-void Meeting::Foresee(const Contact &contact, PairManifolds::Part part) {
+void ContactFinder::AddSpeculativeContact(const Contact &contact, PairManifolds::Part part) {
     const btCollisionObject &body = *body_.getCollisionObject(), &mesh = *mesh_.getCollisionObject();
     const btTransform &space = mesh_.getWorldTransform();
     const btVector3 place = space(contact.place), met = space(contact.place - contact.normal * contact.height);
@@ -359,35 +372,35 @@ void Meeting::Foresee(const Contact &contact, PairManifolds::Part part) {
 
 // Passes on the contacts that Bullet finds, except those no higher than the ground under the body: these are seams
 // between triangles, not obstacles.
-class Meeting::EdgeFilter final : public btManifoldResult {
+class ContactFinder::EdgeFilter final : public btManifoldResult {
 public:
-    EdgeFilter(const Meeting &meeting, const btCollisionObjectWrapper &other, const btVector3 &under)
-        : btManifoldResult(&meeting.body_, &other), meeting_(meeting),
-          under_(meeting.mesh_.getWorldTransform().getBasis() * under) {
-        setPersistentManifold(&meeting.manifolds_.GetAny());
+    EdgeFilter(const ContactFinder &finder, const btCollisionObjectWrapper &other, const btVector3 &under)
+        : btManifoldResult(&finder.body_, &other), finder_(finder),
+          under_(finder.mesh_.getWorldTransform().getBasis() * under) {
+        setPersistentManifold(&finder.manifolds_.GetAny());
     }
     void addContactPoint(const btVector3 &normal, const btVector3 &place, btScalar distance) override {
-        if (meeting_.IsOnGround(meeting_.mesh_.getWorldTransform().invXform(place))) return;
+        if (finder_.IsOnGround(finder_.mesh_.getWorldTransform().invXform(place))) return;
         // A triangle under the body may carry it, but must not push it sideways.
         const btVector3 &side = under_.isZero() ? normal : under_;
-        meeting_.Choose(side, PairManifolds::Part::Corners);
-        meeting_.result_.addContactPoint(side, place, distance * side.dot(normal));
+        finder_.Choose(side, PairManifolds::Part::Corners);
+        finder_.result_.addContactPoint(side, place, distance * side.dot(normal));
     }
 
 private:
-    const Meeting &meeting_;
+    const ContactFinder &finder_;
     const btVector3 under_;
 };
 
-void Meeting::TouchEdges(Triangle &triangle) {
+void ContactFinder::AddEdgeContacts(Triangle &triangle) {
     btTriangleShape shape(triangle.corners[0], triangle.corners[1], triangle.corners[2]);
     shape.setMargin(0);
     const btCollisionObjectWrapper wrapper(&mesh_, &shape, mesh_.getCollisionObject(), mesh_.getWorldTransform(), -1,
                                            -1);
-    Touch(wrapper, triangle.under);
+    AddClosestPoints(wrapper, triangle.under);
 }
 
-void Meeting::Touch(const btCollisionObjectWrapper &other, const btVector3 &under) {
+void ContactFinder::AddClosestPoints(const btCollisionObjectWrapper &other, const btVector3 &under) {
     EdgeFilter points(*this, other, under);
     btCollisionAlgorithm *algorithm =
         dispatcher_.findAlgorithm(&body_, &other, &manifolds_.GetAny(), BT_CLOSEST_POINT_ALGORITHMS);
@@ -407,7 +420,7 @@ public:
     void processCollision(const btCollisionObjectWrapper *body, const btCollisionObjectWrapper *mesh,
                           const btDispatcherInfo &info, btManifoldResult *result) override {
         if (isMeshFirst_) std::swap(body, mesh);
-        Meeting(*body, *mesh, info, *m_dispatcher, *result, manifolds_).Find();
+        ContactFinder(*body, *mesh, info, *m_dispatcher, *result, manifolds_).Find();
     }
     btScalar calculateTimeOfImpact(btCollisionObject *, btCollisionObject *, const btDispatcherInfo &,
                                    btManifoldResult *) override {

@@ -21,7 +21,8 @@ btPersistentManifold &PairManifolds::GetAny() const {
 
 btPersistentManifold &PairManifolds::On(const btVector3 &normal, Part part) {
     const int axis = normal.absolute().maxAxis();
-    btPersistentManifold *&side = sides_[size_t(2 * axis + (normal[axis] < 0)) + (part == Part::Bumps ? kWays : 0)];
+    btPersistentManifold *&side =
+        sides_[size_t(2 * axis + (normal[axis] < 0)) + (part == Part::Bumps ? kDirections : 0)];
     if (side) return *side;
     const auto isFree = [](const btPersistentManifold *contacts) {
         return contacts && contacts->getNumContacts() == 0;

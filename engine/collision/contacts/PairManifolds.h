@@ -27,10 +27,10 @@ public:
     }
 
 private:
-    static constexpr size_t kWays = 6; // main directions of a normal: +x, -x, +y, -y, +z, -z
+    static constexpr size_t kDirections = 6; // main directions of a normal: +x, -x, +y, -y, +z, -z
 
     btDispatcher &dispatcher_;
-    std::array<btPersistentManifold *, 2 *kWays> sides_ = {}; // at least one is not null
+    std::array<btPersistentManifold *, 2 *kDirections> sides_ = {}; // at least one is not null
 };
 
 } // namespace kivo::collision

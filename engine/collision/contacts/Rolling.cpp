@@ -15,7 +15,7 @@ namespace {
 constexpr btScalar kRollingFriction = 0.05f; // times the weight; also the steepest slope on which a ball rests
 
 // Returns null if the object is not round, or does not move by itself.
-btRigidBody *GetRoller(const btCollisionObject &object) {
+btRigidBody *GetRollingBody(const btCollisionObject &object) {
     if (!object.isActive() || object.isStaticOrKinematicObject()) return nullptr;
     const int shape = object.getCollisionShape()->getShapeType();
     const bool isRound =
@@ -24,14 +24,15 @@ btRigidBody *GetRoller(const btCollisionObject &object) {
 }
 
 // Returns the part of `spin` about the body's own axis, as far as that axis lies along the ground.
-btVector3 GetOwnPart(const btVector3 &spin, const btRigidBody &body, const btVector3 &normal) {
+btVector3 GetAxialPart(const btVector3 &spin, const btRigidBody &body, const btVector3 &normal) {
     const btVector3 own = body.getWorldTransform().getBasis().getColumn(1), lying = own - normal * normal.dot(own);
     return lying * lying.dot(spin);
 }
 
 // Returns the part of `spin` that rolling friction slows down. A cylinder falls over as freely as a box.
 btVector3 GetRollingPart(const btVector3 &spin, const btRigidBody &body, const btVector3 &normal) {
-    return body.getCollisionShape()->getShapeType() == CYLINDER_SHAPE_PROXYTYPE ? GetOwnPart(spin, body, normal) : spin;
+    return body.getCollisionShape()->getShapeType() == CYLINDER_SHAPE_PROXYTYPE ? GetAxialPart(spin, body, normal)
+                                                                                : spin;
 }
 
 btScalar GetRadius(const btCollisionShape &shape) {
@@ -66,15 +67,15 @@ void SlowDown(btRigidBody &body, const btVector3 &groundSpin, const btVector3 &p
 // heaps come to rest.
 void SlowEachOther(btRigidBody &body, btRigidBody &other, const btVector3 &normal, btScalar impulse) {
     btVector3 spin = body.getAngularVelocity() - other.getAngularVelocity();
-    if (body.getCollisionShape()->getShapeType() != SPHERE_SHAPE_PROXYTYPE) spin = GetOwnPart(spin, body, normal);
+    if (body.getCollisionShape()->getShapeType() != SPHERE_SHAPE_PROXYTYPE) spin = GetAxialPart(spin, body, normal);
     const btScalar speed = spin.length();
     if (speed < SIMD_EPSILON) return;
-    const btVector3 axis = spin / speed, way = body.getInvInertiaTensorWorld() * axis,
-                    otherWay = other.getInvInertiaTensorWorld() * axis;
+    const btVector3 axis = spin / speed, response = body.getInvInertiaTensorWorld() * axis,
+                    otherResponse = other.getInvInertiaTensorWorld() * axis;
     const btScalar most = kRollingFriction * GetRadius(*body.getCollisionShape()) * impulse;
-    const btScalar turn = std::min(speed / axis.dot(way + otherWay), most);
-    body.setAngularVelocity(body.getAngularVelocity() - way * turn);
-    other.setAngularVelocity(other.getAngularVelocity() + otherWay * turn);
+    const btScalar turn = std::min(speed / axis.dot(response + otherResponse), most);
+    body.setAngularVelocity(body.getAngularVelocity() - response * turn);
+    other.setAngularVelocity(other.getAngularVelocity() + otherResponse * turn);
 }
 
 } // namespace
@@ -84,7 +85,7 @@ void SlowRolling(btDispatcher &dispatcher) {
         const btPersistentManifold &contact = *dispatcher.getManifoldByIndexInternal(i);
         const btCollisionObject *const bodies[] = {contact.getBody0(), contact.getBody1()};
         for (const int own : {0, 1}) {
-            btRigidBody *roller = GetRoller(*bodies[own]);
+            btRigidBody *roller = GetRollingBody(*bodies[own]);
             btRigidBody &other = *const_cast<btRigidBody *>(btRigidBody::upcast(bodies[1 - own]));
             for (int point = 0; roller && point < contact.getNumContacts(); ++point) {
                 const btManifoldPoint &touched = contact.getContactPoint(point);

@@ -59,12 +59,12 @@ _object *ColObject::OnRemoveFromScene() {
     return link_.Unretain();
 }
 
-void ColObject::JoinStep() const {
-    if (scene_) GetColSystem().JoinStep();
+void ColObject::WaitForStep() const {
+    if (scene_) GetColSystem().WaitForStep();
 }
 
 void ColObject::ForceUpdate() {
-    JoinStep();
+    WaitForStep();
     if (scene_) scene_->GetDynamicsWorld().updateSingleAabb(this);
 }
 
@@ -72,13 +72,13 @@ void ColObject::ForceUpdate() {
 
 void ColObject::SetPosition(const Vector3 &position) {
     if (!IsWithinLimits(position)) return;
-    JoinStep();
+    WaitForStep();
     Place(btTransform(getWorldTransform().getBasis(), ToPhysics(position)));
 }
 
 void ColObject::SetRotation(const Matrix3 &rotation) {
     if (!IsWithinLimits(rotation)) return;
-    JoinStep();
+    WaitForStep();
     Place(btTransform(ToPhysics(rotation), getWorldTransform().getOrigin()));
 }
 
@@ -97,13 +97,13 @@ void ColObject::Place(const btTransform &pose) {
 }
 
 void ColObject::Reshape(btCollisionShape &shape) {
-    MeetAnew([&] { setCollisionShape(&shape); });
+    ChangeCollision([&] { setCollisionShape(&shape); });
 }
 
 // Applies a change that affects what the body collides with. Bullet only checks that when two bounding boxes begin to
 // overlap, and keeps the contacts until they separate.
-void ColObject::MeetAnew(auto change) {
-    JoinStep();
+void ColObject::ChangeCollision(auto change) {
+    WaitForStep();
     WakeAround();
     change();
     if (scene_) scene_->GetDynamicsWorld().refreshBroadphaseProxy(this);
@@ -115,12 +115,12 @@ void ColObject::WakeAround() {
 }
 
 Vector3 ColObject::GetPosition() const {
-    JoinStep();
+    WaitForStep();
     return ToWorld(state_.pose.getOrigin());
 }
 
 Matrix3 ColObject::GetRotation() const {
-    JoinStep();
+    WaitForStep();
     return ToWorld(state_.pose.getBasis());
 }
 
@@ -130,7 +130,7 @@ void ColObject::SetBoneMatrix(const Matrix &matrix) {
 
 void ColObject::SetCarriers(std::span<const world::ISpaceObject *const> models) {
     if (std::ranges::equal(models, carriers_)) return;
-    JoinStep();
+    WaitForStep();
     carriers_.assign(models.begin(), models.end());
     if (scene_) scene_->GetDynamicsWorld().refreshBroadphaseProxy(this); // removes its contacts with them
 }
@@ -138,29 +138,29 @@ void ColObject::SetCarriers(std::span<const world::ISpaceObject *const> models) 
 // --- Filters, mass and flags
 
 void ColObject::SetMask(uint16_t mask) {
-    JoinStep();
+    WaitForStep();
     userData_.mask = mask;
     if (!scene_ || (std::exchange(hasOwnMask_, true) && getBroadphaseHandle()->m_collisionFilterMask == mask)) return;
-    MeetAnew([&] { getBroadphaseHandle()->m_collisionFilterMask = mask; });
+    ChangeCollision([&] { getBroadphaseHandle()->m_collisionFilterMask = mask; });
 }
 
 void ColObject::SetGroup(uint16_t group) {
-    JoinStep();
+    WaitForStep();
     userData_.group = group;
     if (!scene_ || (std::exchange(hasOwnGroup_, true) && getBroadphaseHandle()->m_collisionFilterGroup == group))
         return;
-    MeetAnew([&] { getBroadphaseHandle()->m_collisionFilterGroup = group; });
+    ChangeCollision([&] { getBroadphaseHandle()->m_collisionFilterGroup = group; });
 }
 
 void ColObject::SetMass(float mass) {
     if (!IsWithinLimits(mass) || mass < 0) return;
-    JoinStep();
+    WaitForStep();
     SetKind(LimitMass(mass),
             mass > 0 ? getCollisionFlags() & ~CF_STATIC_OBJECT : getCollisionFlags() | CF_STATIC_OBJECT);
 }
 
 void ColObject::SetFlags(int flags) {
-    JoinStep();
+    WaitForStep();
     SetKind(mass_, flags);
 }
 
@@ -186,7 +186,7 @@ void ColObject::SetKind(float mass, int flags) {
         forceActivationState(isKinematicObject() ? DISABLE_DEACTIVATION : ACTIVE_TAG);
         state_.pose = getWorldTransform(); // the pose after its last substep
         setInterpolationWorldTransform(state_.pose);
-        way_ = turn_ = {};
+        linearTracker_ = angularTracker_ = {};
         if (MovesByItself())
             SetVelocities(getLinearVelocity(), getAngularVelocity()); // the velocity of the hand that threw it
         else
@@ -210,32 +210,32 @@ void ColObject::SetVelocities(const btVector3 &linear, const btVector3 &angular)
 }
 
 void ColObject::SetLinearVelocity(const Vector3 &velocity) {
-    JoinStep();
+    WaitForStep();
     if (!IsWithinLimits(velocity) || !MovesByItself()) return;
     SetVelocities(ToPhysics(velocity), getAngularVelocity());
     activate();
 }
 
 Vector3 ColObject::GetLinearVelocity() const {
-    JoinStep();
+    WaitForStep();
     return ToWorld(getLinearVelocity());
 }
 
 void ColObject::SetAngularVelocity(const Vector3 &velocity) {
-    JoinStep();
+    WaitForStep();
     if (!IsWithinLimits(velocity) || !MovesByItself()) return;
     SetVelocities(getLinearVelocity(), TurnToPhysics(velocity));
     activate();
 }
 
 Vector3 ColObject::GetAngularVelocity() const {
-    JoinStep();
+    WaitForStep();
     return TurnToWorld(getAngularVelocity());
 }
 
 // A movement continues if it roughly keeps its direction and speed. This also excludes two teleports in a row, as for a
 // character that gets up elsewhere.
-bool ColObject::Journey::GoesOn(const btVector3 &velocity, float seconds) {
+bool ColObject::MotionTracker::IsContinuous(const btVector3 &velocity, float seconds) {
     if (velocity.isZero()) {
         if ((pause_ += seconds) > kLongestPause) velocity_.setZero();
         return true;
@@ -245,14 +245,14 @@ bool ColObject::Journey::GoesOn(const btVector3 &velocity, float seconds) {
     return velocity.dot(last) > 0 && velocity.length() <= kMostAcceleration * last.length();
 }
 
-void ColObject::Travel(float seconds) {
+void ColObject::BeginMotion(float seconds) {
     start_ = getInterpolationWorldTransform();
-    travelTime_ = seconds;
+    motionTime_ = seconds;
     saveKinematicState(seconds);
     btVector3 linear = getLinearVelocity(), angular = getAngularVelocity();
     if (start_.getBasis() == getWorldTransform().getBasis()) angular.setZero(); // rounding would give a slow rotation
-    if (!way_.GoesOn(linear, seconds)) linear.setZero();
-    if (!turn_.GoesOn(angular, seconds)) angular.setZero();
+    if (!linearTracker_.IsContinuous(linear, seconds)) linear.setZero();
+    if (!angularTracker_.IsContinuous(angular, seconds)) angular.setZero();
     if (linear.isZero()) start_.setOrigin(getWorldTransform().getOrigin());
     if (angular.isZero()) start_.setBasis(getWorldTransform().getBasis());
     SetVelocities(linear, angular);
@@ -261,11 +261,11 @@ void ColObject::Travel(float seconds) {
 }
 
 // Bullet's own integration of the rotation would remove the mirroring from a mirrored pose.
-void ColObject::TravelOn(float share) {
+void ColObject::InterpolateMotion(float share) {
     if (share >= 1) return setWorldTransform(state_.pose);
     btTransform pose = start_;
-    pose.getOrigin() += getLinearVelocity() * (travelTime_ * share);
-    const btVector3 turn = getAngularVelocity() * (travelTime_ * share);
+    pose.getOrigin() += getLinearVelocity() * (motionTime_ * share);
+    const btVector3 turn = getAngularVelocity() * (motionTime_ * share);
     if (const btScalar angle = turn.length(); angle > 0)
         pose.setBasis(btMatrix3x3(btQuaternion(turn / angle, angle)) * pose.getBasis());
     setWorldTransform(pose);

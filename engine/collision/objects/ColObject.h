@@ -51,10 +51,10 @@ public:
     // because that may run script code.
     [[nodiscard]] _object *OnRemoveFromScene();
     // For kinematic bodies, before the substeps. Computes the velocity from how far the body has been moved in
-    // `seconds`. The body then starts again at its old position, and TravelOn moves it step by step, so that others
-    // come along. A body that was teleported is at its new position immediately.
-    void Travel(float seconds);
-    void TravelOn(float share); // share of that movement, from 0 to 1
+    // `seconds`. The body then starts again at its old position, and InterpolateMotion moves it step by step, so that
+    // others come along. A body that was teleported is at its new position immediately.
+    void BeginMotion(float seconds);
+    void InterpolateMotion(float share); // share of that movement, from 0 to 1
 
     // --- IColObject
 
@@ -89,15 +89,15 @@ protected:
 
     // Waits for the physics step if the object is in a scene. Otherwise the object belongs to the calling thread, which
     // may be the loader thread.
-    void JoinStep() const;
+    void WaitForStep() const;
     void Reshape(btCollisionShape &shape);
 
 private:
     // Distinguishes between a body that a script moves step by step, and one that it teleports.
-    class Journey {
+    class MotionTracker {
     public:
         // `velocity` is the average since the last substeps. Returns false if the body has been teleported.
-        bool GoesOn(const btVector3 &velocity, float seconds);
+        bool IsContinuous(const btVector3 &velocity, float seconds);
 
     private:
         btVector3 velocity_ = {0, 0, 0};
@@ -106,7 +106,7 @@ private:
 
     bool MovesByItself() const { return mass_ > 0 && !isStaticOrKinematicObject(); }
     void Place(const btTransform &pose);
-    void MeetAnew(auto change);
+    void ChangeCollision(auto change);
     void SetKind(float mass, int flags);
     void SetVelocities(const btVector3 &linear, const btVector3 &angular);
     void WakeAround();
@@ -119,9 +119,9 @@ private:
     std::atomic<int> references_ = 1;
     float mass_ = 0;                                // Bullet gets 0 while the body is static or kinematic
     bool hasOwnMask_ = false, hasOwnGroup_ = false; // set while in a scene, and so used for collisions
-    Journey way_, turn_;
+    MotionTracker linearTracker_, angularTracker_;
     btTransform start_;
-    float travelTime_ = 0;
+    float motionTime_ = 0;
     Matrix boneMatrix_ = math3d::kIdentity;
     std::vector<const world::ISpaceObject *> carriers_; // only compared: may have been deleted
 };

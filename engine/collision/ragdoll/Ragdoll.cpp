@@ -25,7 +25,7 @@ float Smallest(const Vector3 &v) { return std::min({v.x, v.y, v.z}); }
 
 // --- Creation
 
-Ragdoll::Ragdoll(world::IModel &model) : ModelGuest(model) {}
+Ragdoll::Ragdoll(world::IModel &model) : ModelPhysicsActor(model) {}
 Ragdoll::~Ragdoll() = default;
 
 Ragdoll *Ragdoll::Create(world::IModel &model, const RagdollConstructInfo &info) {
@@ -114,13 +114,13 @@ void Ragdoll::Activate() {
         part->Wake();
     }
     for (const auto &joint : joints_) GetWorld().addConstraint(joint.get(), true);
-    scene_->GetGuests().Add(*this);
+    scene_->GetActors().Add(*this);
     isStuckCheckPending_ = true;
     UpdateBounds();
 }
 
 void Ragdoll::Deactivate() {
-    scene_->GetGuests().Remove(*this);
+    scene_->GetActors().Remove(*this);
     if (world::IPhysicsBones *bones = model_.GetPhysicsBones()) bones->ReleaseBones();
     for (const auto &joint : joints_) GetWorld().removeConstraint(joint.get());
     for (const auto &pin : std::exchange(pins_, {})) GetWorld().removeConstraint(pin.get());
@@ -139,26 +139,26 @@ void Ragdoll::OnUnbind() {
 }
 
 void Ragdoll::MoveWithScene(const Vector3 &offset) {
-    ModelGuest::MoveWithScene(offset);
+    ModelPhysicsActor::MoveWithScene(offset);
     const btVector3 step = ToPhysics(offset);
     for (const auto &part : parts_) part->MoveRest(step);
     for (const auto &pin : pins_) pin->getFrameOffsetA().getOrigin() += step;
     recorder_.Move(step);
 }
 
-const Ragdoll::Parts &Ragdoll::JoinParts() const {
-    GetColSystem().JoinStep();
+const Ragdoll::Parts &Ragdoll::WaitForParts() const {
+    GetColSystem().WaitForStep();
     return parts_;
 }
 
 void Ragdoll::ResetToBones() {
-    for (const auto &part : JoinParts())
+    for (const auto &part : WaitForParts())
         if (part->PlaceOn(GetModelFrame(*part))) part->Wake();
 }
 
 void Ragdoll::ClearBoneMatrices() {
     bonePoses_.clear();
-    for (const auto &part : JoinParts()) {
+    for (const auto &part : WaitForParts()) {
         if (part->isStaticObject() || part->GetBone() == kNoBone) continue;
         bonePoses_.push_back({part->GetBone(), part->GetFrame()});
         bonePoses_.back().world.SetRow(3, {FLT_MAX, FLT_MAX, FLT_MAX});
@@ -191,7 +191,7 @@ void Ragdoll::UpdateBounds() {
 
 void Ragdoll::SyncToModel() {
     bonePoses_.clear();
-    for (const auto &part : JoinParts()) {
+    for (const auto &part : WaitForParts()) {
         if (!IsWithinLimits(part->GetShownPose())) continue;
         if (part->GetBone() != kNoBone) {
             bonePoses_.push_back({part->GetBone(), part->GetFrame()});
@@ -219,7 +219,8 @@ void Ragdoll::PlayActiveSound() {
 void Ragdoll::ReloadSounds(const utils::XmlDoc &element) {
     const SoundNames names = SoundNames::Read(element);
     activeSound_ = names.active;
-    for (size_t i = 0; i < std::min(JoinParts().size(), names.bodies.size()); ++i) parts_[i]->SetSound(names.bodies[i]);
+    for (size_t i = 0; i < std::min(WaitForParts().size(), names.bodies.size()); ++i)
+        parts_[i]->SetSound(names.bodies[i]);
 }
 
 } // namespace kivo::collision

@@ -2,7 +2,7 @@
 
 #include "engine/collision/ragdoll/RagdollPart.h"
 #include "engine/collision/ragdoll/RagdollRecorder.h"
-#include "engine/collision/scene/ModelGuest.h"
+#include "engine/collision/scene/ModelPhysicsActor.h"
 #include "engine/world/model/IPhysicsBones.h"
 
 class btGeneric6DofConstraint;
@@ -10,7 +10,7 @@ class btGeneric6DofConstraint;
 namespace kivo::collision {
 
 // Creation and updates are in Ragdoll.cpp; pins, forces, and the recorder are in RagdollActions.cpp.
-class Ragdoll final : public ModelGuest<IRagdoll> {
+class Ragdoll final : public ModelPhysicsActor<IRagdoll> {
 public:
     // Logs an error and returns null if a body cannot be created. Leaves out joints that cannot be created.
     static Ragdoll *Create(world::IModel &model, const RagdollConstructInfo &info);
@@ -24,7 +24,7 @@ public:
     bool RunRecorder(float seconds);
     void UpdateBounds();
     // Whether it hangs from a static body or a pin, so that it may swing.
-    bool IsHeld() const { return hasStaticPart_ || !pins_.empty(); }
+    bool IsHanging() const { return hasStaticPart_ || !pins_.empty(); }
     float GetGravityScale() const { return gravityScale_; }
 
     // Called after the step, on the main thread.
@@ -72,7 +72,7 @@ private:
     void Deactivate() override;
 
     // Waits for a running physics step. For the main thread.
-    const Parts &JoinParts() const;
+    const Parts &WaitForParts() const;
     void CheckStucking();
     bool IsHeldFast(const RagdollPart &part) const;
     void QueueRecorder();

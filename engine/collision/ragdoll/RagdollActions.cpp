@@ -49,7 +49,7 @@ struct ProbeCallback : btCollisionWorld::ContactResultCallback {
 
 int Ragdoll::AddBoneConstraint(int bone, const Matrix &place, const Vector3 &angularLower,
                                const Vector3 &angularUpper) {
-    const auto found = std::ranges::find(JoinParts(), bone, &RagdollPart::GetBone);
+    const auto found = std::ranges::find(WaitForParts(), bone, &RagdollPart::GetBone);
     if (!IsSimulated() || found == parts_.end() || !AreWithinLimits(place, angularLower, angularUpper)) return -1;
     RagdollPart &part = **found;
     btTransform frame = ToPhysics(place);
@@ -75,7 +75,7 @@ int Ragdoll::AddBoneConstraint(int bone, const Vector3 &place) {
 
 bool Ragdoll::RemoveBoneConstraint(int index) {
     if (size_t(index) >= pins_.size()) return false;
-    GetColSystem().JoinStep();
+    GetColSystem().WaitForStep();
     GetWorld().removeConstraint(pins_[size_t(index)].get());
     pins_.erase(pins_.begin() + index);
     for (const auto &part : parts_) part->Wake(); // it may have hung there at rest
@@ -85,7 +85,7 @@ bool Ragdoll::RemoveBoneConstraint(int index) {
 bool Ragdoll::SetBoneConstraintTarget(int index, const Matrix &target) {
     if (size_t(index) >= pins_.size()) return false;
     if (!IsWithinLimits(target)) return true;
-    GetColSystem().JoinStep();
+    GetColSystem().WaitForStep();
     const btTransform wanted = ToPhysics(target);
     btTransform &frame = pins_[size_t(index)]->getFrameOffsetA();
     // If a carried ragdoll fell asleep while its carrier paused, it has to wake up when the carrier goes on.
@@ -97,14 +97,14 @@ bool Ragdoll::SetBoneConstraintTarget(int index, const Matrix &target) {
 // --- Velocities
 
 void Ragdoll::ScaleLinearVelocity(const Vector3 &factors) {
-    for (const auto &part : JoinParts())
+    for (const auto &part : WaitForParts())
         if (const btVector3 scaled = part->getLinearVelocity() * Unconverted(factors); IsWithinLimits(scaled))
             part->setLinearVelocity(scaled);
 }
 
 void Ragdoll::ApplyLinearVelocity(const Vector3 &velocity) {
     if (!scene_ || !IsWithinLimits(velocity)) return;
-    for (const auto &part : JoinParts()) {
+    for (const auto &part : WaitForParts()) {
         const float length = velocity.Length(), speed = g_random.NextFloat(0.25f * length, 2.5f * length);
         const float z = g_random.NextFloat(1, 10), y = g_random.NextFloat(1, 10), x = g_random.NextFloat(1, 10);
         if (part->isStaticObject()) continue;
@@ -116,7 +116,7 @@ void Ragdoll::ApplyLinearVelocity(const Vector3 &velocity) {
 
 void Ragdoll::ApplyImpulse(const Vector3 &impulse) {
     if (!IsWithinLimits(impulse)) return;
-    for (const auto &part : JoinParts()) part->Wake();
+    for (const auto &part : WaitForParts()) part->Wake();
     if (std::ranges::none_of(parts_, [](const auto &part) { return part->getInvMass() >= kLeastInverseMass; })) return;
 
     RagdollPart &root = **std::ranges::max_element(parts_, {}, &RagdollPart::getNumConstraintRefs);
@@ -135,7 +135,7 @@ void Ragdoll::ApplyImpulse(const Vector3 &impulse) {
 
 void Ragdoll::SetGravityScale(float scale) {
     if (!IsWithinLimits(scale)) return;
-    GetColSystem().JoinStep();
+    GetColSystem().WaitForStep();
     gravityScale_ = scale;
     if (!IsSimulated()) return;
     for (const auto &part : parts_) {
@@ -146,14 +146,14 @@ void Ragdoll::SetGravityScale(float scale) {
 
 void Ragdoll::SetDamping(float linear, float angular) {
     if (!AreWithinLimits(linear, angular)) return;
-    for (const auto &part : JoinParts()) part->setDamping(linear, angular);
+    for (const auto &part : WaitForParts()) part->setDamping(linear, angular);
 }
 
 // Uses the bones, so that the result is also correct while they are animated.
 Vector3 Ragdoll::GetCenterOfMass() const {
     btVector3 moment(0, 0, 0);
     float mass = 0;
-    for (const auto &part : JoinParts()) {
+    for (const auto &part : WaitForParts()) {
         if (part->getInvMass() < kLeastInverseMass) continue;
         moment += ToPhysics(GetModelFrame(*part)) * part->GetOffset().getOrigin() / part->getInvMass();
         mass += 1 / part->getInvMass();
@@ -243,20 +243,20 @@ void Ragdoll::QueueRecorder() {
 
 void Ragdoll::StartRecord(float seconds) {
     if (!IsWithinLimits(seconds)) return;
-    GetColSystem().JoinStep();
+    GetColSystem().WaitForStep();
     NeedColScene();
     recorder_.StartRecord(seconds);
     QueueRecorder();
 }
 
 void Ragdoll::Rewind() {
-    GetColSystem().JoinStep();
+    GetColSystem().WaitForStep();
     recorder_.Rewind();
     QueueRecorder();
 }
 
 void Ragdoll::StopRecorder() {
-    GetColSystem().JoinStep();
+    GetColSystem().WaitForStep();
     recorder_.Stop();
 }
 

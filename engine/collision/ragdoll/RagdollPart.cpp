@@ -79,7 +79,7 @@ void RagdollPart::CheckRest(bool isSampled) {
         float travel = pose.getOrigin().distance2(restPose_.getOrigin());
         for (int i = 0; i < 3; ++i)
             travel += (half_[i] * (pose.getBasis().getColumn(i) - restPose_.getBasis().getColumn(i))).length2();
-        const float limit = radius_ * (ragdoll_.IsHeld() ? kHeldTravel : kLooseTravel);
+        const float limit = radius_ * (ragdoll_.IsHanging() ? kHeldTravel : kLooseTravel);
         if (travel > limit * limit) {
             restPose_ = pose;
             setDeactivationTime(0);

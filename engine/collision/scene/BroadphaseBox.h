@@ -18,19 +18,19 @@ void ForEachInBox(btCollisionWorld &world, const btVector3 &min, const btVector3
     world.getBroadphase()->aabbTest(min, max, callback);
 }
 
-// Calls `visit` for each body whose bounding box, as last refreshed, a shape may touch on its way. `min` and `max` are
-// the bounds of the shape, relative to its origin.
+// Calls `visit` for each body whose bounding box, as last refreshed, a shape may touch on its way. `min` and `max`
+// are the bounds of the shape, relative to its origin.
 template <class Visit>
-void ForEachOnWay(btCollisionWorld &world, const btVector3 &from, const btVector3 &to, const btVector3 &min,
-                  const btVector3 &max, Visit visit) {
+void ForEachAlongSweep(btCollisionWorld &world, const btVector3 &from, const btVector3 &to, const btVector3 &min,
+                       const btVector3 &max, Visit visit) {
     struct Callback final : btBroadphaseRayCallback {
-        Callback(const btVector3 &way, Visit &ownVisit) : visit(ownVisit) {
-            const btVector3 direction = way.fuzzyZero() ? btVector3(0, 0, 0) : way.normalized();
+        Callback(const btVector3 &motion, Visit &ownVisit) : visit(ownVisit) {
+            const btVector3 direction = motion.fuzzyZero() ? btVector3(0, 0, 0) : motion.normalized();
             for (int i = 0; i < 3; ++i) {
                 m_rayDirectionInverse[i] = direction[i] == 0 ? btScalar(BT_LARGE_FLOAT) : 1 / direction[i];
                 m_signs[i] = m_rayDirectionInverse[i] < 0;
             }
-            m_lambda_max = direction.dot(way);
+            m_lambda_max = direction.dot(motion);
         }
         bool process(const btBroadphaseProxy *proxy) override {
             visit(*static_cast<btCollisionObject *>(proxy->m_clientObject));

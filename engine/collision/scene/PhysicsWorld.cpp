@@ -13,10 +13,10 @@ namespace kivo::collision {
 namespace {
 
 constexpr float kShownDepth = 0.1f; // times the radius of a body: how deep it may be shown in others
-// Both times the same radius. A body that moves by less than kLeastWay in a substep cannot pass through anything,
-// unless it is already in it by kSunkenDepth.
-constexpr float kLeastWay = 0.2f, kSunkenDepth = 0.3f;
-constexpr btScalar kForesight = 0.1f;       // times the movement in a substep
+// Both times the same radius. A body that moves by less than kMinMotion in a substep cannot pass through anything,
+// unless it is already in it by kDeepPenetration.
+constexpr float kMinMotion = 0.2f, kDeepPenetration = 0.3f;
+constexpr btScalar kTunnelingMargin = 0.1f; // times the movement in a substep
 constexpr unsigned kSubstepsPerSample = 15; // a quarter of a second
 
 void Wake(btCollisionObject &object) { object.activate(); } // does nothing for static and kinematic bodies
@@ -40,10 +40,10 @@ btVector3 GetMiddle(const btCollisionObject &object) {
 
 // Whether the body must be kept from passing through walls. Not for vehicles, whose center may be outside of their
 // shapes, and not for ragdolls that hang from something, which may be dragged around a post.
-bool StaysOutOfWalls(const btRigidBody &body) {
+bool NeedsTunnelingCheck(const btRigidBody &body) {
     if (!body.isActive() || body.isStaticOrKinematicObject()) return false;
     const RagdollPart *part = RagdollPart::Of(body);
-    return part ? !part->GetRagdoll().IsHeld() : ColObject::Of(body) != nullptr;
+    return part ? !part->GetRagdoll().IsHanging() : ColObject::Of(body) != nullptr;
 }
 
 } // namespace
@@ -84,8 +84,8 @@ void PhysicsWorld::OnPlaced(btRigidBody &body) {
     WakeAround(body);
 }
 
-void PhysicsWorld::ReachShownPlaces() {
-    if (std::exchange(areShownPlacesReached_, true)) return;
+void PhysicsWorld::ExtendBoundsToShownPoses() {
+    if (std::exchange(areBoundsExtended_, true)) return;
     for (int i = 0; i < m_nonStaticRigidBodies.size(); ++i) {
         btRigidBody &body = *m_nonStaticRigidBodies[i];
         const ColObject *object = body.isActive() && !body.isKinematicObject() ? ColObject::Of(body) : nullptr;
@@ -100,25 +100,25 @@ void PhysicsWorld::ReachShownPlaces() {
 }
 
 int PhysicsWorld::stepSimulation(btScalar seconds, int mostSubsteps, btScalar substep) {
-    areShownPlacesReached_ = false;
-    journeyTime_ = std::min(journeyTime_ + seconds, btScalar(mostSubsteps + 1) * substep); // a long frame is cut
+    areBoundsExtended_ = false;
+    kinematicTime_ = std::min(kinematicTime_ + seconds, btScalar(mostSubsteps + 1) * substep); // a long frame is cut
     return btDiscreteDynamicsWorld::stepSimulation(seconds, mostSubsteps, substep);
 }
 
 // Replaces Bullet's version, which uses the time of the substeps. That may be longer or shorter than the time of the
 // frames in which the bodies were moved.
 void PhysicsWorld::saveKinematicState(btScalar simulated) {
-    const btScalar seconds = std::max(std::exchange(journeyTime_, 0.f), simulated / 2); // however short a frame is
-    travellers_.clear();
+    const btScalar seconds = std::max(std::exchange(kinematicTime_, 0.f), simulated / 2); // however short a frame is
+    movingKinematics_.clear();
     for (int i = 0; i < getNumCollisionObjects(); ++i) {
         btCollisionObject &object = *getCollisionObjectArray()[i];
         ColObject *held = object.isKinematicObject() ? ColObject::Of(object) : nullptr;
         if (!held) continue;
-        held->Travel(seconds);
-        if (held->isActive()) travellers_.push_back(held);
+        held->BeginMotion(seconds);
+        if (held->isActive()) movingKinematics_.push_back(held);
     }
-    journey_ = journeyLeft_ = simulated;
-    for (ColObject *traveller : travellers_) traveller->TravelOn(0);
+    kinematicDuration_ = kinematicTimeLeft_ = simulated;
+    for (ColObject *kinematic : movingKinematics_) kinematic->InterpolateMotion(0);
 }
 
 void PhysicsWorld::internalSingleStepSimulation(btScalar seconds) {
@@ -129,20 +129,20 @@ void PhysicsWorld::internalSingleStepSimulation(btScalar seconds) {
     const auto getFrom = [&](const btRigidBody &body) { return places_[size_t(body.getWorldArrayIndex())]; };
     for (int i = 0; i < m_nonStaticRigidBodies.size(); ++i) {
         btRigidBody &body = *m_nonStaticRigidBodies[i];
-        const btScalar leastWay = kLeastWay * body.getCcdMotionThreshold();
-        if (GetMiddle(body).distance2(getFrom(body)) > leastWay * leastWay) HoldBack(body, getFrom(body));
+        const btScalar minMotion = kMinMotion * body.getCcdMotionThreshold();
+        if (GetMiddle(body).distance2(getFrom(body)) > minMotion * minMotion) PreventTunneling(body, getFrom(body));
     }
     // In a heap, others may press a body through a wall slowly. So check all bodies that are already deep in something.
     for (const btPersistentManifold *contact :
          std::span(getDispatcher()->getInternalManifoldPointer(), size_t(getDispatcher()->getNumManifolds())))
         for (const btCollisionObject *object : {contact->getBody0(), contact->getBody1()}) {
             btRigidBody &body = *const_cast<btRigidBody *>(btRigidBody::upcast(object));
-            if (!StaysOutOfWalls(body)) continue;
-            const btScalar deep = -kSunkenDepth * body.getCcdMotionThreshold();
-            bool isSunken = false;
+            if (!NeedsTunnelingCheck(body)) continue;
+            const btScalar deep = -kDeepPenetration * body.getCcdMotionThreshold();
+            bool isDeep = false;
             for (int i = 0; i < contact->getNumContacts(); ++i)
-                isSunken |= contact->getContactPoint(i).getDistance() < deep;
-            if (isSunken) HoldBack(body, getFrom(body));
+                isDeep |= contact->getContactPoint(i).getDistance() < deep;
+            if (isDeep) PreventTunneling(body, getFrom(body));
         }
 }
 
@@ -153,28 +153,29 @@ void PhysicsWorld::integrateTransforms(btScalar seconds) {
     getDispatchInfo().m_useContinuous = false;
     btDiscreteDynamicsWorld::integrateTransforms(seconds);
     getDispatchInfo().m_useContinuous = true;
-    journeyLeft_ -= seconds;
-    for (ColObject *traveller : travellers_) {
-        traveller->TravelOn(journeyLeft_ < seconds / 2 ? 1 : 1 - journeyLeft_ / journey_);
-        updateSingleAabb(traveller);
+    kinematicTimeLeft_ -= seconds;
+    for (ColObject *kinematic : movingKinematics_) {
+        kinematic->InterpolateMotion(kinematicTimeLeft_ < seconds / 2 ? 1
+                                                                      : 1 - kinematicTimeLeft_ / kinematicDuration_);
+        updateSingleAabb(kinematic);
     }
 }
 
 // Contacts push a body out on the side where its center is. So the center must never pass through something static,
 // however thin the body is and whatever pushes it. A body that is already inside, as of a lift or of a door that has
 // closed, can get out.
-void PhysicsWorld::HoldBack(btRigidBody &body, const btVector3 &from) {
+void PhysicsWorld::PreventTunneling(btRigidBody &body, const btVector3 &from) {
     const btVector3 to = GetMiddle(body);
-    if (from == to || !StaysOutOfWalls(body)) return;
+    if (from == to || !NeedsTunnelingCheck(body)) return;
     // If the center stopped just in the surface, it would be through in the next step, so look a little further. Bodies
     // with contacts are not affected, because their center is further out.
-    btScalar foresight = kForesight;
+    btScalar margin = kTunnelingMargin;
     if (const btScalar radius = body.getCcdMotionThreshold(); radius > 0)
-        foresight = std::min(foresight, kLeastWay * radius / from.distance(to));
-    const btVector3 beyond = to + (to - from) * foresight;
+        margin = std::min(margin, kMinMotion * radius / from.distance(to));
+    const btVector3 beyond = to + (to - from) * margin;
     btCollisionWorld::ClosestRayResultCallback wall(from, beyond);
     wall.m_flags |= btTriangleRaycastCallback::kF_FilterBackfaces;
-    ForEachOnWay(*this, from, beyond, {0, 0, 0}, {0, 0, 0}, [&](btCollisionObject &other) {
+    ForEachAlongSweep(*this, from, beyond, {0, 0, 0}, {0, 0, 0}, [&](btCollisionObject &other) {
         if (other.isStaticObject() && !other.isKinematicObject() && MayTouch(body, *other.getBroadphaseHandle()))
             TestRay(from, beyond, other, other.getWorldTransform(), wall);
     });
@@ -199,36 +200,36 @@ void PhysicsWorld::synchronizeMotionStates() {
         btRigidBody &body = *m_nonStaticRigidBodies[i];
         const btScalar depth = kShownDepth * body.getCcdMotionThreshold();
         if (depth == 0 || !body.isActive() || body.isStaticOrKinematicObject()) continue;
-        const btVector3 way = body.getInterpolationLinearVelocity() * m_localTime;
-        body.setHitFraction(way.length2() > depth * depth ? GetFreeShare(body, way, depth) : 1);
+        const btVector3 motion = body.getInterpolationLinearVelocity() * m_localTime;
+        body.setHitFraction(motion.length2() > depth * depth ? GetFreeFraction(body, motion, depth) : 1);
     }
     btDiscreteDynamicsWorld::synchronizeMotionStates();
 }
 
-// Returns the share of `way` that the largest ball inside the body can move freely.
-btScalar PhysicsWorld::GetFreeShare(const btRigidBody &body, const btVector3 &way, btScalar depth) {
+// Returns the share of `motion` that the largest ball inside the body can move freely.
+btScalar PhysicsWorld::GetFreeFraction(const btRigidBody &body, const btVector3 &motion, btScalar depth) {
     struct Callback final : btCollisionWorld::ConvexResultCallback {
-        Callback(PhysicsWorld &ownWorld, const btRigidBody &ownBody, const btVector3 &ownWay, btScalar ownDepth)
-            : world(ownWorld), body(ownBody), way(ownWay), depth(ownDepth) {}
+        Callback(PhysicsWorld &ownWorld, const btRigidBody &ownBody, const btVector3 &ownMotion, btScalar ownDepth)
+            : world(ownWorld), body(ownBody), motion(ownMotion), depth(ownDepth) {}
         bool needsCollision(btBroadphaseProxy *proxy) const override { return world.MayTouch(body, *proxy); }
         btScalar addSingleResult(btCollisionWorld::LocalConvexResult &hit, bool isNormalInWorld) override {
             const btCollisionObject &other = *hit.m_hitCollisionObject;
             const btVector3 normal =
                 isNormalInWorld ? hit.m_hitNormalLocal : other.getWorldTransform().getBasis() * hit.m_hitNormalLocal;
-            const btVector3 itsWay = other.getInterpolationLinearVelocity() * world.GetTimeSinceSubstep();
-            const btScalar approach = normal.dot(itsWay - way);
-            if (approach > depth) share = std::min(share, hit.m_hitFraction * -normal.dot(way) / approach);
+            const btVector3 otherMotion = other.getInterpolationLinearVelocity() * world.GetTimeSinceSubstep();
+            const btScalar approach = normal.dot(otherMotion - motion);
+            if (approach > depth) share = std::min(share, hit.m_hitFraction * -normal.dot(motion) / approach);
             return 1; // continue, because the nearest body may fly ahead
         }
         PhysicsWorld &world;
         const btRigidBody &body;
-        const btVector3 way;
+        const btVector3 motion;
         const btScalar depth;
         btScalar share = 1;
-    } callback(*this, body, way, depth);
+    } callback(*this, body, motion, depth);
     const btSphereShape ball(body.getCcdMotionThreshold());
     const btVector3 &place = body.getInterpolationWorldTransform().getOrigin();
-    convexSweepTest(&ball, Unturned(place), Unturned(place + way), callback);
+    convexSweepTest(&ball, Unturned(place), Unturned(place + motion), callback);
     return std::max<btScalar>(callback.share, 0);
 }
 
@@ -246,7 +247,7 @@ void PhysicsWorld::MoveAll(const btVector3 &offset) {
         shown->setWorldTransform(pose);
     }
     updateAabbs();
-    areShownPlacesReached_ = false;
+    areBoundsExtended_ = false;
 }
 
 void PhysicsWorld::addRigidBody(btRigidBody *body) {

@@ -52,7 +52,7 @@ public:
     // How many seconds bodies are extrapolated beyond their last substep.
     btScalar GetTimeSinceSubstep() const { return m_localTime; }
     // Call before queries. Extends the bounding boxes to where the bodies are shown.
-    void ReachShownPlaces();
+    void ExtendBoundsToShownPoses();
 
     int stepSimulation(btScalar seconds, int mostSubsteps, btScalar substep) override;
     using btDiscreteDynamicsWorld::addRigidBody;
@@ -65,19 +65,20 @@ private:
     void internalSingleStepSimulation(btScalar seconds) override;
     void integrateTransforms(btScalar seconds) override;
     void synchronizeMotionStates() override;
-    void HoldBack(btRigidBody &body, const btVector3 &from);
+    void PreventTunneling(btRigidBody &body, const btVector3 &from);
     bool MayTouch(const btRigidBody &body, btBroadphaseProxy &other);
-    btScalar GetFreeShare(const btRigidBody &body, const btVector3 &way, btScalar depth);
+    btScalar GetFreeFraction(const btRigidBody &body, const btVector3 &motion, btScalar depth);
     void updateActivationState(btScalar seconds) override;
     // Visits the bodies of ragdolls.
     void ForEachPart(auto visit);
 
     std::vector<btVector3> places_; // a member only to reuse its memory
     unsigned substeps_ = 0;
-    btScalar journeyTime_ = 0;               // seconds since the last substep, in which kinematic bodies moved
-    btScalar journey_ = 0, journeyLeft_ = 0; // seconds of substeps that replay this movement, and how many are left
-    std::vector<ColObject *> travellers_;    // kinematic bodies that move; only during a step
-    bool areShownPlacesReached_ = true;
+    btScalar kinematicTime_ = 0; // seconds since the last substep, in which kinematic bodies moved
+    btScalar kinematicDuration_ = 0,
+             kinematicTimeLeft_ = 0;            // seconds of substeps that replay this movement, and how many are left
+    std::vector<ColObject *> movingKinematics_; // kinematic bodies that move; only during a step
+    bool areBoundsExtended_ = true;
 };
 
 } // namespace kivo::collision

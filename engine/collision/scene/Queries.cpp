@@ -101,7 +101,7 @@ struct LocalIntersectCallback final : Filtered<btCollisionWorld::ConvexResultCal
     std::vector<Hit> hits;
 };
 
-void KeepHit(ColResult &result, const btCollisionObject &body, const auto &callback) {
+void StoreHit(ColResult &result, const btCollisionObject &body, const auto &callback) {
     result.point = ToWorld(callback.m_hitPointWorld);
     result.normal = ToWorld(callback.m_hitNormalWorld);
     result.fraction = callback.m_closestHitFraction;
@@ -124,7 +124,7 @@ bool Sweep(btCollisionWorld &world, const IColObject &swept, const Vector3 &star
     const btTransform from = Unturned(ToPhysics(start)), to = Unturned(ToPhysics(end));
     btVector3 min, max;
     shape.getAabb(btTransform::getIdentity(), min, max);
-    ForEachOnWay(world, from.getOrigin(), to.getOrigin(), min, max, [&](btCollisionObject &body) {
+    ForEachAlongSweep(world, from.getOrigin(), to.getOrigin(), min, max, [&](btCollisionObject &body) {
         if (TakesPart(body, filter, &object))
             world.objectQuerySingle(&shape, from, to, &body, body.getCollisionShape(), GetShownPose(body), callback, 0);
     });
@@ -166,10 +166,10 @@ IColResult *Queries::HitByRay(const Vector3 &start, const Vector3 &end, const Fi
     RayColorCallback callback(ToPhysics(start), ToPhysics(end));
     const btVector3 &from = callback.m_rayFromWorld, &to = callback.m_rayToWorld;
     if (AreWithinLimits(start, end) && !(to - from).fuzzyZero())
-        ForEachOnWay(world_, from, to, {0, 0, 0}, {0, 0, 0}, [&](btCollisionObject &body) {
+        ForEachAlongSweep(world_, from, to, {0, 0, 0}, {0, 0, 0}, [&](btCollisionObject &body) {
             if (TakesPart(body, filter, nullptr)) TestRay(from, to, body, GetShownPose(body), callback);
         });
-    if (callback.hasHit()) KeepHit(result_, *callback.m_collisionObject, callback);
+    if (callback.hasHit()) StoreHit(result_, *callback.m_collisionObject, callback);
     return &result_;
 }
 
@@ -180,7 +180,7 @@ IColResult *Queries::SweepTest(const IColObject &object, const Vector3 &start, c
     callback.colors = {filter.color, filter.type};
     if (!Sweep(world_, object, start, end, filter, callback)) return nullptr;
     g_lastColorFilter = callback.colors;
-    if (callback.hasHit()) KeepHit(result_, *callback.m_hitCollisionObject, callback);
+    if (callback.hasHit()) StoreHit(result_, *callback.m_hitCollisionObject, callback);
     return &result_;
 }
 

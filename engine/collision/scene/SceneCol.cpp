@@ -41,9 +41,9 @@ private:
 
 SceneCol::SceneCol() : world_(GetColSystem().GetConfiguration()) {
     const auto afterSubstep = [](btDynamicsWorld *world, btScalar) {
-        static_cast<Guests *>(world->getWorldUserInfo())->AfterSubstep(*world->getDispatcher());
+        static_cast<PhysicsActors *>(world->getWorldUserInfo())->AfterSubstep(*world->getDispatcher());
     };
-    world_.setInternalTickCallback(afterSubstep, &guests_);
+    world_.setInternalTickCallback(afterSubstep, &actors_);
 }
 SceneCol::~SceneCol() = default;
 
@@ -53,7 +53,7 @@ void SceneCol::Release() {
     link_.Detach();
     commands_.BeginStep();
     commands_.Run(*this, 0);
-    guests_.Dismiss();
+    actors_.RemoveAll();
     DestroyDebugDrawer();
     const Departed departed = TakeAllObjects();
     delete this;
@@ -69,12 +69,12 @@ bool SceneCol::Claim(const char *error) const {
         common::LogError("%s", error);
         return false;
     }
-    GetColSystem().JoinStep();
+    GetColSystem().WaitForStep();
     return true;
 }
 
 void SceneCol::SetGravity(const Vector3 &gravity) {
-    GetColSystem().JoinStep();
+    GetColSystem().WaitForStep();
     if (IsWithinLimits(gravity)) world_.setGravity(ToPhysics(gravity));
 }
 
@@ -106,15 +106,15 @@ bool SceneCol::RemoveColObject(IColObject *removed) {
 
 void SceneCol::MoveWithScene(const Vector3 &offset) {
     if (!IsWithinLimits(offset)) return;
-    GetColSystem().JoinStep();
+    GetColSystem().WaitForStep();
     world_.MoveAll(ToPhysics(offset));
-    guests_.MoveWithScene(offset);
+    actors_.MoveWithScene(offset);
     commands_.MoveWithScene(offset);
     if (drawer_) drawer_->center += offset;
 }
 
 SceneCol::Departed SceneCol::TakeAllObjects() {
-    GetColSystem().JoinStep();
+    GetColSystem().WaitForStep();
     Departed departed;
     for (ColObject *object : std::exchange(objects_, {})) departed.Take(*object, world_);
     queries_.Clear();
@@ -127,28 +127,28 @@ IColObject *SceneCol::GetColObject(unsigned index) const { return index < object
 
 // --- Queries
 
-bool SceneCol::ClaimForQuery() {
+bool SceneCol::BeginQuery() {
     if (!Claim("Physics is updating! can not do any query!")) return false;
-    world_.ReachShownPlaces();
+    world_.ExtendBoundsToShownPoses();
     return true;
 }
 
 IColResult *SceneCol::HitByRay(const Vector3 &start, const Vector3 &end, const Filter &filter) {
-    return ClaimForQuery() ? queries_.HitByRay(start, end, filter) : queries_.Clear();
+    return BeginQuery() ? queries_.HitByRay(start, end, filter) : queries_.Clear();
 }
 
 IColResult *SceneCol::SweepTest(const IColObject &object, const Vector3 &start, const Vector3 &end,
                                 const Filter &filter) {
-    return ClaimForQuery() ? queries_.SweepTest(object, start, end, filter) : queries_.Clear();
+    return BeginQuery() ? queries_.SweepTest(object, start, end, filter) : queries_.Clear();
 }
 
 IColResult *SceneCol::SweepIntersect(const IColObject &object, const Vector3 &start, const Vector3 &end,
                                      const Filter &filter) {
-    return ClaimForQuery() ? queries_.SweepIntersect(object, start, end, filter) : queries_.Clear();
+    return BeginQuery() ? queries_.SweepIntersect(object, start, end, filter) : queries_.Clear();
 }
 
 IColResult *SceneCol::StaticTest(const IColObject &object, const Filter &filter) {
-    return ClaimForQuery() ? queries_.StaticTest(object, filter) : queries_.Clear();
+    return BeginQuery() ? queries_.StaticTest(object, filter) : queries_.Clear();
 }
 
 // --- Pushes
@@ -181,17 +181,17 @@ bool SceneCol::BeginStep() {
 
 void SceneCol::Step() {
     if (!std::exchange(hasBegun_, false)) return;
-    guests_.BeforeCommands();
+    actors_.BeforeCommands();
     commands_.Run(*this, stepTime_);
     isSimulating_ = true;
     world_.stepSimulation(stepTime_, kMostSubsteps, kSubstep);
     isSimulating_ = false;
-    guests_.AfterSimulation();
+    actors_.AfterSimulation();
     hasResults_ = true;
 }
 
 void SceneCol::FinishStep() {
-    if (std::exchange(hasResults_, false)) guests_.FinishStep();
+    if (std::exchange(hasResults_, false)) actors_.FinishStep();
 }
 
 // --- Debug drawing
@@ -218,7 +218,7 @@ void SceneCol::GetDrawingRange(Vector3 &center, float &radius) const {
 
 void SceneCol::DrawDebug() {
     if (!drawer_) return;
-    GetColSystem().JoinStep();
+    GetColSystem().WaitForStep();
     drawer_->Draw(world_);
 }
 

@@ -3,7 +3,7 @@
 #include "engine/collision/PhysicsSpace.h"
 #include "engine/collision/scene/CollisionFile.h"
 #include "engine/collision/scene/Commands.h"
-#include "engine/collision/scene/Guests.h"
+#include "engine/collision/scene/PhysicsActors.h"
 #include "engine/collision/scene/PhysicsWorld.h"
 #include "engine/collision/scene/Queries.h"
 #include "engine/script/ScriptLink.h"
@@ -22,7 +22,7 @@ public:
     SceneCol();
 
     // Adds game time to the next step.
-    void PassTime(float seconds) {
+    void AddTime(float seconds) {
         if (!waitsForUpdates_ && seconds > 0) AddTime(seconds);
     }
 
@@ -34,10 +34,10 @@ public:
     void Step();
     void FinishStep();
 
-    // --- For the scene's objects and guests, after they have called JoinStep
+    // --- For the scene's objects and actors, after they have called WaitForStep
 
     PhysicsWorld &GetDynamicsWorld() { return world_; }
-    Guests &GetGuests() { return guests_; }
+    PhysicsActors &GetActors() { return actors_; }
     CommandQueue &GetCommands() { return commands_; }
 
     void DestroyDebugDrawer();
@@ -85,7 +85,7 @@ private:
     // Logs the error and returns false during the simulation. Otherwise waits for the step, so that the caller can use
     // the scene.
     bool Claim(const char *error) const;
-    bool ClaimForQuery();
+    bool BeginQuery();
     // Hands over the scene's references to the objects. Release them when the scene's state is consistent again,
     // because that may run script code.
     class Departed;
@@ -93,7 +93,7 @@ private:
 
     PhysicsWorld world_;
     std::vector<ColObject *> objects_;
-    Guests guests_;
+    PhysicsActors actors_;
     CommandQueue commands_;
     Queries queries_{world_};
     std::atomic<bool> isSimulating_ = false;

@@ -45,7 +45,7 @@ void PlaceNode(world::ISpaceNode &node, const btTransform &pose) {
 
 } // namespace
 
-BulletVehicle::BulletVehicle(world::IModel &model) : ModelGuest(model), userData_(ColKind::Chassis, &model) {
+BulletVehicle::BulletVehicle(world::IModel &model) : ModelPhysicsActor(model), userData_(ColKind::Chassis, &model) {
     chassis_.setUserPointer(&userData_);
 }
 BulletVehicle::~BulletVehicle() = default;
@@ -84,7 +84,7 @@ void BulletVehicle::OnUnbind() {
     wheelNodes_.clear();
 }
 
-bool BulletVehicle::StandsWhereShown(const world::ISpaceNode &node) const {
+bool BulletVehicle::IsAtShownPose(const world::ISpaceNode &node) const {
     if (!shownAt_) return false;
     for (int row = 0; row < 3; ++row)
         if ((node.GetWorldRotation().GetRow(row) - shownAt_->rotation.GetRow(row)).Length() > math3d::kTolerance)
@@ -97,27 +97,27 @@ bool BulletVehicle::StandsWhereShown(const world::ISpaceNode &node) const {
 // The vehicle continues from where it was switched off, unless the model has been moved since.
 void BulletVehicle::Activate() {
     const world::ISpaceNode &node = *model_.GetSpaceNode();
-    const bool goesOn = StandsWhereShown(node);
-    if (!goesOn) vehicle_->StandStill();
+    const bool isContinuous = IsAtShownPose(node);
+    if (!isContinuous) vehicle_->ResetVelocities();
     if (AreWithinLimits(node.GetWorldRotation(), node.GetWorldPosition()))
         state_.pose = ToPhysics(ToRotation(node.GetWorldRotation()), node.GetWorldPosition());
-    if (goesOn) state_.pose.getOrigin() -= btVector3(0, kModelAboveChassis, 0);
+    if (isContinuous) state_.pose.getOrigin() -= btVector3(0, kModelAboveChassis, 0);
     chassis_.setCenterOfMassTransform(state_.pose);
     GetWorld().addRigidBody(&chassis_);
     chassis_.forceActivationState(DISABLE_DEACTIVATION);
     for (int i = 0; i < GetNumWheels(); ++i) vehicle_->updateWheelTransform(i, false);
     GetWorld().addAction(vehicle_.get());
-    scene_->GetGuests().Add(*this);
+    scene_->GetActors().Add(*this);
 }
 
 void BulletVehicle::Deactivate() {
-    scene_->GetGuests().Remove(*this);
+    scene_->GetActors().Remove(*this);
     GetWorld().removeAction(vehicle_.get());
     GetWorld().removeRigidBody(&chassis_);
 }
 
 void BulletVehicle::MoveWithScene(const Vector3 &offset) {
-    ModelGuest::MoveWithScene(offset);
+    ModelPhysicsActor::MoveWithScene(offset);
     const world::ISpaceNode *node = model_.GetSpaceNode();
     if (shownAt_ && node && node->GetScene()) shownAt_->position += offset;
     for (int i = 0; i < GetNumWheels(); ++i) vehicle_->m_wheelInfo[i].m_worldTransform.getOrigin() += ToPhysics(offset);
@@ -135,7 +135,7 @@ void BulletVehicle::PostStepUpdate() {
 
 // Moves the model first, because the wheels may be attached to its node.
 void BulletVehicle::SyncToModel() {
-    RaycastVehicle *vehicle = JoinVehicle();
+    RaycastVehicle *vehicle = WaitForVehicle();
     if (!vehicle) return;
     if (world::ISpaceNode *node = model_.GetSpaceNode()) {
         PlaceNode(*node,
@@ -150,20 +150,20 @@ void BulletVehicle::SyncToModel() {
 
 // --- Wheels
 
-RaycastVehicle *BulletVehicle::JoinVehicle() const {
-    GetColSystem().JoinStep();
+RaycastVehicle *BulletVehicle::WaitForVehicle() const {
+    GetColSystem().WaitForStep();
     return vehicle_.get();
 }
 
-btWheelInfo *BulletVehicle::JoinWheel(int wheel, const char *operation) const {
-    if (!JoinVehicle()) return nullptr;
+btWheelInfo *BulletVehicle::WaitForWheel(int wheel, const char *operation) const {
+    if (!WaitForVehicle()) return nullptr;
     if (wheel >= 0 && wheel < GetNumWheels()) return &vehicle_->m_wheelInfo[wheel];
     LogError("%s() error! invalid idx!", operation);
     return nullptr;
 }
 
 void BulletVehicle::SetCoordinate(const Vector3 &up) {
-    if (!JoinVehicle()) return;
+    if (!WaitForVehicle()) return;
     const Axes *axes = std::ranges::find(kAxes, up.Normalized(), &Axes::up);
     if (axes == std::end(kAxes)) return LogError("SetCoordinate() error! invalid up axis vector!");
     vehicle_->setCoordinateSystem(axes->rightIndex, axes->upIndex, axes->forwardIndex);
@@ -172,7 +172,8 @@ void BulletVehicle::SetCoordinate(const Vector3 &up) {
 bool BulletVehicle::AddWheel(world::ISpaceObject *object, const Vector3 &connectionPoint, const Wheel &wheel) {
     // The length of the ray is the sum of both, and the wheel's rotation is the distance divided by its radius.
     const bool isWheel = wheel.radius > 0 && wheel.restLength >= 0;
-    if (!JoinVehicle() || !isWheel || !AreWithinLimits(connectionPoint, wheel.radius, wheel.restLength)) return false;
+    if (!WaitForVehicle() || !isWheel || !AreWithinLimits(connectionPoint, wheel.radius, wheel.restLength))
+        return false;
     btWheelInfo &added = vehicle_->addWheel(Unconverted(connectionPoint), {0, -1, 0}, {-1, 0, 0}, wheel.restLength,
                                             wheel.radius, GetWheelTuning(), wheel.isFront);
     // Bullet only sets these in the first substep, but reads them before.
@@ -193,36 +194,36 @@ bool BulletVehicle::AddWheelAtBone(world::ISpaceObject *object, const char *bone
 }
 
 void BulletVehicle::ApplyEngineForce(float force, int wheel) {
-    if (btWheelInfo *info = JoinWheel(wheel, "ApplyEngineForce"); info && IsWithinLimits(force))
+    if (btWheelInfo *info = WaitForWheel(wheel, "ApplyEngineForce"); info && IsWithinLimits(force))
         info->m_engineForce = force;
 }
 
 void BulletVehicle::SetBrake(float brake, int wheel) {
-    if (btWheelInfo *info = JoinWheel(wheel, "SetBrake"); info && IsWithinLimits(brake)) info->m_brake = brake;
+    if (btWheelInfo *info = WaitForWheel(wheel, "SetBrake"); info && IsWithinLimits(brake)) info->m_brake = brake;
 }
 
 void BulletVehicle::SetSteeringValue(float degrees, int wheel) {
-    btWheelInfo *info = JoinWheel(wheel, "SetSteeringValue");
+    btWheelInfo *info = WaitForWheel(wheel, "SetSteeringValue");
     if (info && IsWithinLimits(degrees)) info->m_steering = degrees * math3d::kRadiansPerDegree;
 }
 
 float BulletVehicle::GetSteeringValue(int wheel) const {
-    const btWheelInfo *info = JoinWheel(wheel, "GetSteeringValue");
+    const btWheelInfo *info = WaitForWheel(wheel, "GetSteeringValue");
     return info ? info->m_steering : 0;
 }
 
 void BulletVehicle::SetPitchControl(float pitch) {
-    if (JoinVehicle() && IsWithinLimits(pitch)) vehicle_->setPitchControl(pitch);
+    if (WaitForVehicle() && IsWithinLimits(pitch)) vehicle_->setPitchControl(pitch);
 }
 
 void BulletVehicle::ResetSuspension() {
-    if (JoinVehicle()) vehicle_->resetSuspension();
+    if (WaitForVehicle()) vehicle_->resetSuspension();
 }
 
-float BulletVehicle::GetCurrentSpeedKmHour() const { return JoinVehicle() ? vehicle_->getCurrentSpeedKmHour() : 0; }
+float BulletVehicle::GetCurrentSpeedKmHour() const { return WaitForVehicle() ? vehicle_->getCurrentSpeedKmHour() : 0; }
 
 Vector3 BulletVehicle::GetForwardVector() const {
-    return JoinVehicle() ? Unconverted(vehicle_->getForwardVector()) : Vector3{};
+    return WaitForVehicle() ? Unconverted(vehicle_->getForwardVector()) : Vector3{};
 }
 
 } // namespace kivo::collision

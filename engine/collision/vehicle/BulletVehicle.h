@@ -3,7 +3,7 @@
 #include "engine/collision/IVehicle.h"
 #include "engine/collision/objects/BoneMotionState.h"
 #include "engine/collision/objects/ColUserData.h"
-#include "engine/collision/scene/ModelGuest.h"
+#include "engine/collision/scene/ModelPhysicsActor.h"
 #include "engine/world/space/Transform.h"
 
 #include <BulletCollision/CollisionShapes/btCompoundShape.h>
@@ -19,7 +19,7 @@ namespace kivo::collision {
 
 class RaycastVehicle;
 
-class BulletVehicle final : public ModelGuest<IVehicle> {
+class BulletVehicle final : public ModelPhysicsActor<IVehicle> {
 public:
     // Logs an error and returns null if there is no shape, or if a number cannot be simulated.
     static BulletVehicle *Create(world::IModel &model, const utils::XmlDoc &element);
@@ -50,13 +50,13 @@ private:
             if (node_) node_->AddListener(this);
         }
         WheelNode(const WheelNode &) = delete;
-        ~WheelNode() { Forget(); }
+        ~WheelNode() { Unlink(); }
         world::ISpaceNode *Get() const { return node_; }
 
     private:
-        void OnDetachObject(world::ISpaceNode &, world::ISpaceObject &) override { Forget(); }
-        void OnNodeRelease(world::ISpaceNode &) override { Forget(); }
-        void Forget() {
+        void OnDetachObject(world::ISpaceNode &, world::ISpaceObject &) override { Unlink(); }
+        void OnNodeRelease(world::ISpaceNode &) override { Unlink(); }
+        void Unlink() {
             if (node_) std::exchange(node_, nullptr)->RemoveListener(this);
         }
 
@@ -72,11 +72,11 @@ private:
     void Deactivate() override;
     void MoveWithScene(const Vector3 &offset) override;
 
-    bool StandsWhereShown(const world::ISpaceNode &node) const;
-    // Both wait for a running step, and return null if there is no scene. JoinWheel also logs an error and returns null
-    // for an invalid index.
-    RaycastVehicle *JoinVehicle() const;
-    btWheelInfo *JoinWheel(int wheel, const char *operation) const;
+    bool IsAtShownPose(const world::ISpaceNode &node) const;
+    // Both wait for a running step, and return null if there is no scene. WaitForWheel also logs an error and returns
+    // null for an invalid index.
+    RaycastVehicle *WaitForVehicle() const;
+    btWheelInfo *WaitForWheel(int wheel, const char *operation) const;
 
     std::vector<std::unique_ptr<btConvexShape>> shapes_;
     btCompoundShape shape_;

@@ -21,7 +21,7 @@ float Limit(float value, float most) { return std::clamp(value, -std::abs(most),
 RaycastVehicle::RaycastVehicle(btRigidBody &chassis, btDynamicsWorld &world)
     : btRaycastVehicle({}, &chassis, &finder_), finder_(chassis, world) {}
 
-void RaycastVehicle::StandStill() {
+void RaycastVehicle::ResetVelocities() {
     getRigidBody()->setLinearVelocity({0, 0, 0});
     getRigidBody()->setAngularVelocity({0, 0, 0});
     carrier_ = {};
@@ -55,7 +55,7 @@ void *RaycastVehicle::GroundFinder::castRay(const btVector3 &from, const btVecto
     } callback(from, to);
     callback.chassis = &chassis_;
     callback.dispatcher = world_.getDispatcher();
-    ForEachOnWay(world_, from, to, {0, 0, 0}, {0, 0, 0}, [&](btCollisionObject &body) {
+    ForEachAlongSweep(world_, from, to, {0, 0, 0}, {0, 0, 0}, [&](btCollisionObject &body) {
         if (callback.needsCollision(body.getBroadphaseHandle()))
             TestRay(from, to, body, body.getWorldTransform(), callback);
     });

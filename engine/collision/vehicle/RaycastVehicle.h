@@ -19,7 +19,7 @@ public:
     RaycastVehicle(btRigidBody &chassis, btDynamicsWorld &world);
 
     // Resets all velocities, because the vehicle has been teleported.
-    void StandStill();
+    void ResetVelocities();
     // Returns the pose of a wheel on the chassis as it is shown, `seconds` after the last substep.
     const btTransform &PlaceShownWheel(int wheel, float seconds);
 

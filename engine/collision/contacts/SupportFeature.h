@@ -13,7 +13,7 @@ using Polygon = boost::container::static_vector<btVector3, 8>; // or a line, or 
 // Returns the part of a shape that comes down first: the corners of a face, the ends of an edge, or one point. A round
 // face is replaced by the corners on which it would stand. `down` is a unit vector. All are in the shape's own space.
 // Hot path.
-Polygon FindSole(const btConvexShape &shape, const btVector3 &down);
+Polygon FindSupportFeature(const btConvexShape &shape, const btVector3 &down);
 
 // Cuts off what is beyond an edge by more than `tolerance`. `inwards` points to the side that is kept. Adds at most one
 // corner. Hot path.

@@ -1,4 +1,4 @@
-#include "engine/collision/contacts/Sole.h"
+#include "engine/collision/contacts/SupportFeature.h"
 
 #include <BulletCollision/CollisionShapes/btBoxShape.h>
 #include <BulletCollision/CollisionShapes/btCapsuleShape.h>
@@ -13,7 +13,7 @@ constexpr btScalar kStanding = 0.7f; // sine of the lean up to which a cylinder 
 // would rock.
 constexpr btScalar kUpright = 0.01f;
 
-Polygon FindSoleOfBox(btVector3 corner, const btVector3 &down) {
+Polygon FindBoxFeature(btVector3 corner, const btVector3 &down) {
     const int axis = down.absolute().maxAxis(), u = (axis + 1) % 3, v = (axis + 2) % 3;
     corner[axis] = std::copysign(corner[axis], down[axis]);
     Polygon face;
@@ -24,7 +24,7 @@ Polygon FindSoleOfBox(btVector3 corner, const btVector3 &down) {
     return face;
 }
 
-Polygon FindSoleOfCylinder(const btVector3 &half, const btVector3 &down) {
+Polygon FindCylinderFeature(const btVector3 &half, const btVector3 &down) {
     const btVector3 end(0, std::copysign(half.y(), down.y()), 0);
     btVector3 across(down.x(), 0, down.z());
     const btScalar lean = across.length();
@@ -36,12 +36,12 @@ Polygon FindSoleOfCylinder(const btVector3 &half, const btVector3 &down) {
 
 } // namespace
 
-Polygon FindSole(const btConvexShape &shape, const btVector3 &down) {
+Polygon FindSupportFeature(const btConvexShape &shape, const btVector3 &down) {
     switch (shape.getShapeType()) {
     case BOX_SHAPE_PROXYTYPE:
-        return FindSoleOfBox(static_cast<const btBoxShape &>(shape).getHalfExtentsWithMargin(), down);
+        return FindBoxFeature(static_cast<const btBoxShape &>(shape).getHalfExtentsWithMargin(), down);
     case CYLINDER_SHAPE_PROXYTYPE:
-        return FindSoleOfCylinder(static_cast<const btCylinderShape &>(shape).getHalfExtentsWithMargin(), down);
+        return FindCylinderFeature(static_cast<const btCylinderShape &>(shape).getHalfExtentsWithMargin(), down);
     case CAPSULE_SHAPE_PROXYTYPE: {
         const auto &capsule = static_cast<const btCapsuleShape &>(shape);
         const btVector3 end(0, capsule.getHalfHeight(), 0), side = down * capsule.getRadius();

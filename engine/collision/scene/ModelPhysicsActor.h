@@ -10,10 +10,10 @@
 
 namespace kivo::collision {
 
-// Base class of ragdolls and vehicles; `I` is their interface. A guest is bound to the collision scene of its model's
-// scene, and is simulated there while it is active. Model, scene, and guest may be destroyed in any order.
+// Base class of ragdolls and vehicles; `I` is their interface. An actor is bound to the collision scene of its model's
+// scene, and is simulated there while it is active. Model, scene, and actor may be destroyed in any order.
 template <class I>
-class ModelGuest : public I, private IGuest {
+class ModelPhysicsActor : public I, private IPhysicsActor {
 public:
     void Release() final {
         Bind(nullptr);
@@ -31,13 +31,13 @@ public:
     bool IsPhysicsActive() const final { return isActive_; }
     const world::IModel &GetModel() const { return model_; }
     const AABB &GetBounds() const final {
-        GetColSystem().JoinStep();
+        GetColSystem().WaitForStep();
         return bounds_;
     }
 
 protected:
-    explicit ModelGuest(world::IModel &model) : model_(model) { bounds_.SetEmpty(); }
-    virtual ~ModelGuest() = default;
+    explicit ModelPhysicsActor(world::IModel &model) : model_(model) { bounds_.SetEmpty(); }
+    virtual ~ModelPhysicsActor() = default;
 
     // No physics step is running when these four are called.
     virtual void OnBind() {}
@@ -46,7 +46,7 @@ protected:
     virtual void Deactivate() = 0;
     void MoveWithScene(const Vector3 &offset) override { bounds_ = Moved(bounds_, offset); }
 
-    // Binds it to the collision scene, which is created if necessary. For features that also work while the guest is
+    // Binds it to the collision scene, which is created if necessary. For features that also work while the actor is
     // not active.
     void NeedColScene() {
         if (world::IScene *scene = FindScene()) BindTo(*scene, true);
@@ -68,21 +68,21 @@ private:
     void LeaveSceneCol() final { Bind(nullptr); }
 
     void Bind(SceneCol *scene) {
-        GetColSystem().JoinStep();
+        GetColSystem().WaitForStep();
         if (scene_ && scene != scene_) {
             Simulate(false);
             OnUnbind();
-            std::exchange(scene_, nullptr)->GetGuests().Remove(*this);
+            std::exchange(scene_, nullptr)->GetActors().Remove(*this);
         }
         if (scene && !scene_) {
-            (scene_ = scene)->GetGuests().Add(*this);
+            (scene_ = scene)->GetActors().Add(*this);
             OnBind();
         }
         Simulate(scene_ && isActive_);
     }
 
     void Simulate(bool isWanted) {
-        GetColSystem().JoinStep();
+        GetColSystem().WaitForStep();
         if (std::exchange(isSimulated_, isWanted) != isWanted) isWanted ? Activate() : Deactivate();
     }
 

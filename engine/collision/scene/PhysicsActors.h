@@ -12,7 +12,7 @@ class BulletVehicle;
 class Ragdoll;
 
 // A ragdoll or a vehicle that is bound to a scene, whether it is simulated or not.
-class IGuest {
+class IPhysicsActor {
 public:
     // Must remove its bodies from the scene, and itself from the list.
     virtual void LeaveSceneCol() = 0;
@@ -20,19 +20,19 @@ public:
     virtual void MoveWithScene(const math3d::Vector3 &offset) = 0;
 
 protected:
-    ~IGuest() = default;
+    ~IPhysicsActor() = default;
 };
 
 // The guests of one scene, and the work that an update does for them in addition to the simulation.
-class Guests {
+class PhysicsActors {
 public:
-    void Add(IGuest &guest) { all_.push_back(&guest); }
-    void Remove(IGuest &guest) { std::erase(all_, &guest); }
-    void Dismiss();
+    void Add(IPhysicsActor &actor) { all_.push_back(&actor); }
+    void Remove(IPhysicsActor &actor) { std::erase(all_, &actor); }
+    void RemoveAll();
     void MoveWithScene(const math3d::Vector3 &offset) {
-        for (IGuest *guest : all_) guest->MoveWithScene(offset);
+        for (IPhysicsActor *actor : all_) actor->MoveWithScene(offset);
     }
-    // Guests that are simulated.
+    // Actors that are simulated.
     void Add(Ragdoll &ragdoll) { ragdolls_.push_back(&ragdoll); }
     void Remove(Ragdoll &ragdoll) { std::erase(ragdolls_, &ragdoll); }
     void Add(BulletVehicle &vehicle) { vehicles_.push_back(&vehicle); }
@@ -47,7 +47,7 @@ public:
     void FinishStep();
 
 private:
-    std::vector<IGuest *> all_;
+    std::vector<IPhysicsActor *> all_;
     std::vector<Ragdoll *> ragdolls_;
     std::vector<BulletVehicle *> vehicles_;
     ImpactSounds impacts_;
