@@ -107,7 +107,7 @@ bool SceneDetour::LoadMeshConfig(const char *name, const char *path) {
 bool SceneDetour::Rebuild(const std::string &name) {
     const DetourMesh *mesh = FindMesh(name);
     if (!mesh || !scene_) return false;
-    TellMissingShapes();
+    LogMissingShapes();
     DetourSegment segment;
     segment.SetBuildBox(kEverywhere); // also removes the old tiles where nothing is left
     segment.CollectTriangles(kEverywhere, *scene_, scene_->GetDetourColor());
@@ -117,11 +117,11 @@ bool SceneDetour::Rebuild(const std::string &name) {
 }
 
 // Logs the models that are marked for navigation but have no shape: their author expects them to be in the way.
-void SceneDetour::TellMissingShapes() {
+void SceneDetour::LogMissingShapes() {
     world::ObjectQuery query([&](world::ISpaceObject &object, int) {
         if (!LacksNavShape(object)) return;
         const std::string name = world::AsModel(&object)->GetResName().c_str();
-        if (toldModels_.insert(name).second)
+        if (loggedModels_.insert(name).second)
             LogError("detour: %s has no shape for collisions, so nothing is built from it", name.c_str());
     });
     if (world::IObjectMgr *models = scene_->GetObjectMgr(world::TypeId::kModel)) models->QueryObjects(query);
@@ -143,7 +143,7 @@ void SceneDetour::AddSegment(DetourSegment &segment) {
 }
 
 void SceneDetour::BuildTileAt(std::string_view name, const Vector3 &position) {
-    if (scene_) TellMissingShapes();
+    if (scene_) LogMissingShapes();
     if (DetourMesh *mesh = FindMesh(name)) mesh->BuildTileAt(position);
     isDebugStale_ = true;
 }

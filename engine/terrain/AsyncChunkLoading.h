@@ -10,7 +10,7 @@ class AsyncChunkLoading final : public common::AsyncRecordTask {
 public:
     // Values of GetProgress().
     static constexpr int32_t kQueued = 0xFFFF, kRunning = 0xFFFE, kDone = 0, kFailed = -1,
-                             kPassedOver = -2; // it was cancelled before it began
+                             kCancelled = -2; // before it began
 
     AsyncChunkLoading(ChunkId chunk, const std::string &path, int dimension);
 

@@ -130,7 +130,7 @@ void ChunkLod::UpdateLod(const Vector3 &eye, std::span<const float> ends) {
     wanted_.own = GetResolution(data_.ground->GetDimension(), int(level - ends.begin()));
 }
 
-void ChunkLod::MeetNeighbour(size_t border, const ChunkLod *neighbour) {
+void ChunkLod::MatchNeighbour(size_t border, const ChunkLod *neighbour) {
     wanted_.borders[border] = std::max(wanted_.own, neighbour ? neighbour->wanted_.own : 0);
 }
 

@@ -36,7 +36,7 @@ public:
     // detail.
     void UpdateLod(const math3d::Vector3 &eye, std::span<const float> ends);
     // Gives a border the finer resolution of the two chunks that meet there. `neighbour` may be null.
-    void MeetNeighbour(size_t border, const ChunkLod *neighbour);
+    void MatchNeighbour(size_t border, const ChunkLod *neighbour);
     const Resolutions &GetResolutions() const { return wanted_; }
 
     // --- Queries in world space, only while the chunk has a node

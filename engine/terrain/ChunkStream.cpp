@@ -70,7 +70,7 @@ bool ChunkStream::MoveViewer(Viewer &viewer, std::optional<ChunkId> cell, float 
     viewer.cell = cell;
     viewer.radius = radius;
     // First take the needed chunks from the cache: the chunks that leave would push them out.
-    isStale_ ? AskAgain() : RequestAround(Viewer(viewer));
+    isStale_ ? RequestChunksAgain() : RequestAround(Viewer(viewer));
     DropUncovered();
     return true;
 }
@@ -134,7 +134,7 @@ bool ChunkStream::CompleteLoads() {
         if (data) {
             Held<ChunkLod> chunk(new ChunkLod(id, file_.GetChunkSize(), std::move(data)));
             IsCovered(id, 1) ? Activate(std::move(chunk)) : Cache(std::move(chunk));
-        } else if (progress == AsyncChunkLoading::kPassedOver && IsCovered(id, 0)) {
+        } else if (progress == AsyncChunkLoading::kCancelled && IsCovered(id, 0)) {
             // The viewer has come back, but the loader had already skipped the cancelled task.
             Request(id, AsyncPriority::High);
         }
@@ -197,7 +197,7 @@ void ChunkStream::UnloadAll() {
     isStale_ = true;
 }
 
-void ChunkStream::AskAgain() {
+void ChunkStream::RequestChunksAgain() {
     isStale_ = false;
     for (size_t i = 0; i < viewers_.size(); ++i) RequestAround(Viewer(viewers_[i]));
 }

@@ -65,9 +65,9 @@ public:
     bool CompleteLoads();
     float GetProgress() const { return requested_ ? float(requested_ - loads_.size()) / float(requested_) : 1; }
 
-    // After UnloadAll, chunks are requested again when a viewer moves, or by AskAgain.
+    // After UnloadAll, chunks are requested again when a viewer moves, or by RequestChunksAgain.
     void UnloadAll();
-    void AskAgain();
+    void RequestChunksAgain();
 
 private:
     enum class State : uint8_t { Absent, Pending, Active, Cached };

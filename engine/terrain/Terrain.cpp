@@ -76,7 +76,7 @@ bool Terrain::Load(const std::string &path) {
 
 void Terrain::Release() {
     link_.Detach();
-    TerrainSystem::Instance().Forget(*this);
+    TerrainSystem::Instance().Remove(*this);
     stream_.UnloadAll();
     scene_.GetFiles().SetStreamedTerrain(nullptr);
     scene_.UnregisterObjectMgr(this);
@@ -112,11 +112,11 @@ void Terrain::Update() {
 }
 
 void Terrain::SelectLevels() {
-    if (GetEye() != eye_) SelectLevelsAnew();
+    if (GetEye() != eye_) UpdateAllLevels();
 }
 
 void Terrain::OnChunksChanged() {
-    SelectLevelsAnew();
+    UpdateAllLevels();
     scene_.GetFiles().RefreshChunkModels();
 }
 
@@ -125,13 +125,13 @@ std::optional<Vector3> Terrain::GetEye() const {
     return camera ? std::optional(camera->GetSpaceNode()->GetWorldPosition()) : std::nullopt;
 }
 
-void Terrain::SelectLevelsAnew() {
+void Terrain::UpdateAllLevels() {
     if ((eye_ = GetEye()))
         for (ChunkLod *chunk : stream_.GetActive()) chunk->UpdateLod(*eye_, std::span(lodEnds_).first(kLevelCount));
     for (ChunkLod *chunk : stream_.GetActive())
         for (size_t border = 0; const auto [column, row] : Resolutions::kNeighbours)
-            chunk->MeetNeighbour(border++,
-                                 stream_.FindActive({chunk->GetId().column + column, chunk->GetId().row + row}));
+            chunk->MatchNeighbour(border++,
+                                  stream_.FindActive({chunk->GetId().column + column, chunk->GetId().row + row}));
 }
 
 // --- The grid
@@ -286,7 +286,7 @@ std::optional<AABB> Terrain::Streamed::GetChunkBox(int32_t x, int32_t z) const {
 
 void Terrain::Streamed::Refresh() {
     terrain_.stream_.UnloadAll();
-    terrain_.stream_.AskAgain();
+    terrain_.stream_.RequestChunksAgain();
     terrain_.OnChunksChanged();
 }
 
@@ -321,7 +321,7 @@ void Terrain::SetWaterTechnique(uint32_t kind) {
 
 void Terrain::SetLodDistance(uint32_t level, float distance) {
     if (level < lodEnds_.size()) lodEnds_[level] = distance;
-    SelectLevelsAnew();
+    UpdateAllLevels();
 }
 
 } // namespace kivo::terrain

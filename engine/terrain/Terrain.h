@@ -104,7 +104,7 @@ private:
     const ChunkLod *Locate(const math3d::Vector2 &place, HeightField::Spot &spot) const;
     void MoveViewer(ChunkStream::Viewer &viewer, std::optional<ChunkId> cell, float distance);
     void OnChunksChanged();
-    void SelectLevelsAnew();
+    void UpdateAllLevels();
     std::optional<math3d::Vector3> GetEye() const;
     void Restyle();
 

@@ -16,7 +16,7 @@ public:
     void SetWaterTechnique(uint32_t kind) override;
     bool IsUsable(const char *path) const override;
     // Called when a terrain is deleted.
-    void Forget(Terrain &terrain) { std::erase(terrains_, &terrain); }
+    void Remove(Terrain &terrain) { std::erase(terrains_, &terrain); }
 
 private:
     TerrainSystem();

@@ -29,7 +29,7 @@ void DetourMesh::Clear() {
     config_.recast = {};
     volumes_.clear();
     lastBuild_ = {};
-    told_.reset();
+    loggedErrors_.reset();
 }
 
 bool DetourMesh::SetBuildConfig(const RecastConfig &config) {
@@ -50,14 +50,14 @@ void DetourMesh::SetDetourConfig(const DetourConfig &config) {
 
 // --- Queries
 
-bool DetourMesh::IsReady(Complaint kind) const {
+bool DetourMesh::IsReady(ErrorKind kind) const {
     if (query_) return true;
-    if (told_[size_t(kind)]) return false;
-    told_.set(size_t(kind));
+    if (loggedErrors_[size_t(kind)]) return false;
+    loggedErrors_.set(size_t(kind));
     switch (kind) {
-    case Complaint::Nearest:
+    case ErrorKind::Nearest:
         return LogError("mesh %s is not initialized!", name_.c_str()), false;
-    case Complaint::Height:
+    case ErrorKind::Height:
         return LogError("Getheight() failed! Detour mesh %s is not inited!", name_.c_str()), false;
     default:
         return LogError("DetourMesh::%s QueryPolys before init mesh", name_.c_str()), false;
@@ -72,7 +72,7 @@ std::optional<Vector3> DetourMesh::InWorld(std::optional<Vector3> place) const {
 }
 
 std::optional<Vector3> DetourMesh::FindNearestPoly(const Vector3 &center, const Vector3 &half) const {
-    if (!IsReady(Complaint::Nearest)) return {};
+    if (!IsReady(ErrorKind::Nearest)) return {};
     return InWorld(query_->FindNearestPoly(center - GetOrigin(), half));
 }
 
@@ -98,7 +98,7 @@ std::optional<Vector3> DetourMesh::HitByRay(const Vector3 &start, const Vector3 
 }
 
 std::optional<float> DetourMesh::GetHeight(float x, float z) const {
-    if (!IsReady(Complaint::Height)) return {};
+    if (!IsReady(ErrorKind::Height)) return {};
     const Vector3 origin = GetOrigin();
     std::optional<float> height = query_->GetHeight(x - origin.x, z - origin.z);
     if (height) *height += origin.y;

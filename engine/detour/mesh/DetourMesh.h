@@ -99,8 +99,8 @@ private:
     bool Init(const dtNavMeshParams &params, const NavConfig &config, int searchNodes);
     void Clear();
     // If the mesh is not initialized, logs an error of this kind, but only once.
-    enum class Complaint { Polys, Nearest, Height, Count };
-    bool IsReady(Complaint kind = Complaint::Polys) const;
+    enum class ErrorKind { Polys, Nearest, Height, Count };
+    bool IsReady(ErrorKind kind = ErrorKind::Polys) const;
     std::optional<Vector3> InWorld(std::optional<Vector3> place) const;
     std::pair<const dtMeshTile *, const dtPoly *> FindPoly(dtPolyRef reference) const;
     bool LoadTiles(const NavFile &file, const std::string &path, const Vector3 &offset);
@@ -114,7 +114,7 @@ private:
     std::unique_ptr<TileSet> tiles_;
     std::unique_ptr<NavQuery> query_;
     std::unique_ptr<TileStream> stream_;
-    mutable std::bitset<size_t(Complaint::Count)> told_;
+    mutable std::bitset<size_t(ErrorKind::Count)> loggedErrors_;
     Path path_;
     std::vector<ConvexVolume> volumes_;
     NavBuildResults lastBuild_;

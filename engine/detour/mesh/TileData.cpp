@@ -57,7 +57,7 @@ bool AreWithinLimits(std::span<const Vector3> places) {
     return !unsound;
 }
 
-bool IsHeaderSound(const Layout &tile) {
+bool IsHeaderValid(const Layout &tile) {
     const dtMeshHeader &header = tile.header;
     const auto isCell = [](int number) { return number >= -Cell::kFarthest && number <= Cell::kFarthest; };
     return tile.fits && !tile.links.empty() && isCell(header.x) && isCell(header.y) && header.offMeshBase > 0 &&
@@ -67,7 +67,7 @@ bool IsHeaderSound(const Layout &tile) {
            IsWithinLimits(header.bvQuantFactor);
 }
 
-bool IsGroundSound(const Layout &tile, const dtPoly &poly) {
+bool IsPolyValid(const Layout &tile, const dtPoly &poly) {
     if (poly.getType() != DT_POLYTYPE_GROUND || poly.vertCount < 3 || poly.vertCount > DT_VERTS_PER_POLYGON)
         return false;
     for (int corner = 0; corner < poly.vertCount; ++corner) {
@@ -91,7 +91,7 @@ bool IsDetailSound(const Layout &tile, const dtPoly &poly, const dtPolyDetail &d
     return highest < poly.vertCount + detail.vertCount && (edges & kOnRim);
 }
 
-bool IsConnectionSound(const Layout &tile, size_t index) {
+bool IsConnectionValid(const Layout &tile, size_t index) {
     const dtOffMeshConnection &connection = tile.connections[index];
     const dtPoly &poly = tile.polys[tile.GetGroundCount() + index];
     return connection.poly == tile.GetGroundCount() + index && poly.getType() == DT_POLYTYPE_OFFMESH_CONNECTION &&
@@ -100,13 +100,13 @@ bool IsConnectionSound(const Layout &tile, size_t index) {
            IsWithinLimits(connection.rad);
 }
 
-bool IsTileSound(const Layout &tile) {
-    if (!IsHeaderSound(tile) || !AreWithinLimits(tile.vertices) || !AreWithinLimits(tile.detailVertices)) return false;
+bool IsTileValid(const Layout &tile) {
+    if (!IsHeaderValid(tile) || !AreWithinLimits(tile.vertices) || !AreWithinLimits(tile.detailVertices)) return false;
     const std::span ground = tile.polys.first(tile.GetGroundCount());
     for (size_t i = 0; i < ground.size(); ++i)
-        if (!IsGroundSound(tile, ground[i]) || !IsDetailSound(tile, ground[i], tile.details[i])) return false;
+        if (!IsPolyValid(tile, ground[i]) || !IsDetailSound(tile, ground[i], tile.details[i])) return false;
     for (size_t i = 0; i < tile.connections.size(); ++i)
-        if (!IsConnectionSound(tile, i)) return false;
+        if (!IsConnectionValid(tile, i)) return false;
     // `i` is the index of a polygon, or if it is negative, the number of nodes in the subtree.
     return std::ranges::all_of(tile.nodes, [&](const dtBVNode &node) {
         return node.i < int(ground.size()) && node.i >= -int(tile.nodes.size());
@@ -115,7 +115,7 @@ bool IsTileSound(const Layout &tile) {
 
 // Marks the nodes after the tree as unused. The library leaves a node of zeros there, which queries would take for
 // polygon 0 in the tile's smallest corner.
-void EndTree(std::span<dtBVNode> nodes) {
+void MarkUnusedNodes(std::span<dtBVNode> nodes) {
     for (size_t i = nodes.empty() ? 0 : size_t(std::max(-nodes[0].i, 1)); i < nodes.size(); ++i) nodes[i].i = -1;
 }
 
@@ -134,8 +134,8 @@ std::optional<TileData> TileData::Check(std::span<const uint8_t> bytes, const st
         return LogError("detour version error, please update .nav file, %s", source.c_str()), std::nullopt;
 
     const Layout layout({tile.bytes_.get(), bytes.size()});
-    if (!IsTileSound(layout)) return refuse();
-    EndTree(layout.nodes);
+    if (!IsTileValid(layout)) return refuse();
+    MarkUnusedNodes(layout.nodes);
     Vector3 min = layout.vertices[0], max = min;
     for (const Vector3 &vertex : layout.vertices) min = Min(min, vertex), max = Max(max, vertex);
     tile.min_ = min, tile.max_ = max;
