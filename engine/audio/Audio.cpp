@@ -57,7 +57,7 @@ void Audio::Update() {
     const auto lock = Lock();
     if (!system_) return;
     if (mixerCountdown_ > 0 && --mixerCountdown_ == 0) system_->SetSuspended(false);
-    ledger_.BeginFrame();
+    eventHistory_.BeginFrame();
     system_->Update();
     for (const auto &[key, project] : projects_) project->Update(system_->GetListener().position);
     system_->EndFrame();
@@ -65,7 +65,7 @@ void Audio::Update() {
 
 void Audio::EndFrame() {
     const auto lock = Lock();
-    EndLeftCues();
+    StopUnusedCues();
     if (system_) system_->EndFrame();
 }
 

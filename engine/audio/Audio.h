@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/audio/EventLedger.h"
+#include "engine/audio/EventHistory.h"
 #include "engine/audio/FModResult.h"
 #include "engine/audio/FModSound.h"
 #include "engine/audio/IAudio.h"
@@ -53,7 +53,7 @@ public:
     IAudioEvent *CreateEvent(const char *path, bool oneShot = false) override;
     bool PlayEvent(const char *path, float volume, const Vector3 &position, IAudioEvent **out = nullptr,
                    common::IEvent *endEvent = nullptr) override;
-    void LimitEvents(bool enable, int windowFrames) override { ledger_.LimitRepeats(enable, windowFrames); }
+    void LimitEvents(bool enable, int windowFrames) override { eventHistory_.LimitRepeats(enable, windowFrames); }
 
     bool StopGroup(const char *category) override;
     bool SetGroupVolume(const char *category, float volume) override;
@@ -65,7 +65,7 @@ public:
     bool PlayCue(const char *name) override;
     void StopCue(const char *name) override;
     void StopAllCues() override;
-    void EndLeftCues() override;
+    void StopUnusedCues() override;
     void EnumerateCues(const std::function<bool(const char *name, int id)> &visitor) override;
     void SetMusicVolume(float volume) override;
     float GetMusicVolume() override;
@@ -94,15 +94,15 @@ public:
     IVoiceRecorder *CreateVoiceRecorder() override;
     sound::System *GetFModSystem() override { return system_.get(); }
 
-    void RecordSoundPath(bool record) override { ledger_.RecordPaths(record); }
-    uint32_t GetSoundPathCount() const override { return ledger_.GetPathCount(); }
-    const char *GetSoundPathPlayed(uint32_t index) const override { return ledger_.GetPath(index); }
+    void RecordSoundPath(bool record) override { eventHistory_.RecordPaths(record); }
+    uint32_t GetSoundPathCount() const override { return eventHistory_.GetPathCount(); }
+    const char *GetSoundPathPlayed(uint32_t index) const override { return eventHistory_.GetPath(index); }
     bool PrintPlayingEvents(int minimum) override;
     void PrintMemoryStatus() override;
 
     // Used by the audio objects that this service creates.
     common::ScopedLock Lock() { return common::ScopedLock(lock_); }
-    EventLedger &GetLedger() { return ledger_; }
+    EventHistory &GetEventHistory() { return eventHistory_; }
     // Returns whether there is a channel for an event with this priority. If all are in use, the event will replace the
     // least important sound.
     bool CanStartEvent(int priority) const;
@@ -111,7 +111,7 @@ public:
     void ReleaseSound(Sound &sound);
     // Call when a user of the cue turns it off. The cue stops at the end of the frame, unless something else has turned
     // it on by then.
-    void LeaveCue(const std::string &name) { leftCues_.push_back(name); }
+    void ReleaseCue(const std::string &name) { releasedCues_.push_back(name); }
     void RemoveCue(const CueMusic &cue); // destroys it
 
 private:
@@ -141,7 +141,7 @@ private:
     int channelBudget_ = 0;
     int mixerCountdown_ = 0; // number of updates until the mixer runs again
     std::unique_ptr<utils::ITimer> frameTimer_;
-    EventLedger ledger_;
+    EventHistory eventHistory_;
 
     // Either both are set, or both are null.
     std::unique_ptr<sound::System> system_;
@@ -155,7 +155,7 @@ private:
     std::vector<Sound *> liveSounds_;
     Table<EventProject> projects_;
     std::vector<std::unique_ptr<CueMusic>> cues_;
-    std::vector<std::string> leftCues_;
+    std::vector<std::string> releasedCues_;
     std::map<int32_t, common::Held<ICueMusic>> ownCues_; // cues that PlayCue has created
 };
 

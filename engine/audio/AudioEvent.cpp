@@ -24,8 +24,8 @@ void AudioEvent::SetAutoRelease() {
 }
 
 bool AudioEvent::Play(int priority, std::optional<float> volume) {
-    EventLedger &ledger = service_.GetLedger();
-    if (priority < 0 && instance_ && ledger.IsRepeat(hash_)) return false;
+    EventHistory &history = service_.GetEventHistory();
+    if (priority < 0 && instance_ && history.IsRepeat(hash_)) return false;
     if (!service_.CanStartEvent(priority < 0 ? GetPriority() : priority)) return false;
     if (!instance_ && !GetResource()) return false;
 
@@ -33,7 +33,7 @@ bool AudioEvent::Play(int priority, std::optional<float> volume) {
     if (volume) SetVolume(*volume);
     if (instance_->Start() != sound::Result::Ok) return false;
     instance_->SetPaused(false);
-    ledger.NotePlayed(hash_, fullName_);
+    history.NotePlayed(hash_, fullName_);
     return true;
 }
 
@@ -43,7 +43,7 @@ bool AudioEvent::GetResource() {
         if (!Succeeds(kWhere, info_.Load(), GetName())) return false;
         CheckFModResult(kWhere, instance_.emplace(info_, oneShot_).Set3DAttributes(position_, velocity_), GetName());
     }
-    service_.GetLedger().NoteInstance(hash_);
+    service_.GetEventHistory().NoteInstance(hash_);
     return true;
 }
 

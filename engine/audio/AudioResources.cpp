@@ -247,20 +247,20 @@ void Audio::StopCue(const char *name) {
     if (!name) return;
     const std::string normal = Normalize(name);
     for (const auto &cue : cues_)
-        if (cue->HasOn(normal)) cue->SetActive(false);
+        if (cue->IsCueOn(normal)) cue->SetActive(false);
     if (sound::Cue *cue = FindCue(normal)) cue->End();
 }
 
 void Audio::StopAllCues() {
     const auto lock = Lock();
     for (const auto &cue : cues_) cue->SetActive(false);
-    EndLeftCues();
+    StopUnusedCues();
 }
 
-void Audio::EndLeftCues() {
+void Audio::StopUnusedCues() {
     const auto lock = Lock();
-    for (const std::string &name : std::exchange(leftCues_, {}))
-        if (std::ranges::none_of(cues_, [&](const auto &cue) { return cue->HasOn(name); })) StopCue(name.c_str());
+    for (const std::string &name : std::exchange(releasedCues_, {}))
+        if (std::ranges::none_of(cues_, [&](const auto &cue) { return cue->IsCueOn(name); })) StopCue(name.c_str());
 }
 
 void Audio::RemoveCue(const CueMusic &cue) {

@@ -11,7 +11,7 @@ void CueMusic::Release() {
 
 void CueMusic::SetActive(bool active) {
     isOn_ = active;
-    if (!active) return service_.LeaveCue(name_);
+    if (!active) return service_.ReleaseCue(name_);
     sound::Cue *cue = service_.FindCue(name_);
     if (!cue) return;
     cue->Follow(LookAt(cue->GetData().file.name.c_str()));

@@ -20,7 +20,7 @@ public:
     void SetActive(bool active) override;
     bool IsActive() const override;
     const char *GetName() const override { return name_.c_str(); }
-    bool HasOn(const std::string &name) const { return isOn_ && name_ == name; }
+    bool IsCueOn(const std::string &name) const { return isOn_ && name_ == name; }
 
 private:
     Audio &service_;

@@ -82,7 +82,7 @@ public:
     virtual void StopCue(const char *name) = 0;
     virtual void StopAllCues() = 0;
     // Stops all cues that no user has turned on anymore. EndFrame also does this.
-    virtual void EndLeftCues() = 0;
+    virtual void StopUnusedCues() = 0;
     // Stops when `visitor` returns false.
     virtual void EnumerateCues(const std::function<bool(const char *name, int id)> &visitor) = 0;
     virtual void SetMusicVolume(float volume) = 0;

@@ -244,7 +244,7 @@ public:
     bool PlayCue(const char *name) override { return GetCue(name) && cues.back().Start(); }
     void StopCue(const char *name) override { calls.push_back(std::string("stop ") + name); }
     void StopAllCues() override { calls.push_back("stop all cues"); }
-    void EndLeftCues() override { calls.push_back("end left cues"); }
+    void StopUnusedCues() override { calls.push_back("end left cues"); }
     void EnumerateCues(const std::function<bool(const char *, int)> &) override {}
     void SetMusicVolume(float) override {}
     float GetMusicVolume() override { return 1; }

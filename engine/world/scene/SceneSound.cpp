@@ -26,7 +26,7 @@ const char *Scene::GetDefaultBgm(uint32_t slot, bool &isCue) const {
 void Scene::StopSounds() {
     EnableSound(false);
     managers_.speakers->ClearSounds();
-    if (audio::IAudio *audio = GetReadyAudio()) audio->EndLeftCues(); // because a load may follow in the same frame
+    if (audio::IAudio *audio = GetReadyAudio()) audio->StopUnusedCues(); // because a load may follow in the same frame
 }
 
 bool Scene::IsHeard() const { return isActive_ && managers_.speakers->IsEnabled(); }

@@ -452,7 +452,7 @@ TEST_F(EventTest, CuesAreSharedAndLieUnderTheMusicVolume) {
     audio.EndFrame();
     EXPECT_TRUE(other->IsActive());
     other->Release();
-    audio.EndLeftCues();
+    audio.StopUnusedCues();
     EXPECT_EQ(HearSettled().Peak(), 0);
 
     audio.SetCueParameter("level", 7);

@@ -7,7 +7,7 @@
 namespace kivo::audio {
 
 // Records which events were started. Identifies them by the hash of their full name.
-class EventLedger {
+class EventHistory {
 public:
     static constexpr size_t kMostPaths = 100;
 
