@@ -130,8 +130,8 @@ void RenderQueue2D::BeginBatch(const Look &look) {
     look_ = look;
 }
 
-void RenderQueue2D::WriteWaiting() {
-    const uint32_t count = std::exchange(waitingCount_, 0);
+void RenderQueue2D::FlushQuads() {
+    const uint32_t count = std::exchange(pendingCount_, 0);
     if (!GetDynamicPool().pool->ExtendDraw(batch_.record, 4 * count, 2 * count)) {
         batch_ = SubmitQuads(count, look_, math3d::kIdentity);
         batchSize_ = 0;
@@ -139,12 +139,12 @@ void RenderQueue2D::WriteWaiting() {
     }
     WriteIndices(batch_.indices, batchSize_, count);
     Vertex2D *vertices = batch_.vertices + 4 * batchSize_;
-    for (uint32_t i = 0; i < count; ++i) WriteVertices(*waiting_[i], vertices + 4 * i);
+    for (uint32_t i = 0; i < count; ++i) WriteVertices(*pendingQuads_[i], vertices + 4 * i);
     batchSize_ += count;
 }
 
 void RenderQueue2D::Flush() {
-    if (waitingCount_) WriteWaiting();
+    if (pendingCount_) FlushQuads();
     batch_ = {};
 }
 

@@ -53,9 +53,9 @@ public:
     void AddQuad(const Quad &quad, const Look &look) {
         if (look != look_ || look.material) [[unlikely]]
             BeginBatch(look);
-        waiting_[waitingCount_++] = &quad;
-        if (waitingCount_ == waiting_.size()) [[unlikely]]
-            WriteWaiting();
+        pendingQuads_[pendingCount_++] = &quad;
+        if (pendingCount_ == pendingQuads_.size()) [[unlikely]]
+            FlushQuads();
     }
     // Adds one draw call with as many of the quads as fit, and returns their vertices, which the caller has to write.
     // Returns nothing if there is no room.
@@ -77,7 +77,7 @@ private:
     };
 
     void BeginBatch(const Look &look);
-    void WriteWaiting();
+    void FlushQuads();
     void BeginPass();
     void PlaceCamera();
     void Submit(render::IRenderContext &context, const math3d::Matrix &world);
@@ -86,8 +86,8 @@ private:
     Room SubmitQuads(uint32_t count, const Look &look, const math3d::Matrix &world);
 
     Look look_;
-    std::array<const Quad *, 32> waiting_;
-    uint32_t waitingCount_ = 0;
+    std::array<const Quad *, 32> pendingQuads_;
+    uint32_t pendingCount_ = 0;
     Room batch_;             // the current draw call, if any
     uint32_t batchSize_ = 0; // in quads
 

@@ -74,18 +74,18 @@ Ref ToTupleOrNone(const Canvas::Objects &objects) {
 
 // --- The tree
 
-bool HoldIf(bool wasAdded, PyCanvas &self, PyObject *value) {
+bool KeepReferenceIf(bool wasAdded, PyCanvas &self, PyObject *value) {
     if (wasAdded) self.held.try_emplace(value, Ref::Share(value));
     return wasAdded;
 }
 
 bool AddObject(Self<PyCanvas> self, PyObject *value) {
     SpaceObject2D *object = ReadObject(value);
-    return HoldIf(object && self->AddObject(*object), self.Held(), value);
+    return KeepReferenceIf(object && self->AddObject(*object), self.Held(), value);
 }
 
 bool AddObjectAsChild(Self<PyCanvas> self, PyObject *child, PyObject *parent) {
-    return HoldIf(self->AddObjectAsChild(ReadRelative(child), ReadRelative(parent)), self.Held(), child);
+    return KeepReferenceIf(self->AddObjectAsChild(ReadRelative(child), ReadRelative(parent)), self.Held(), child);
 }
 
 bool RemoveObject(Self<PyCanvas> self, Arguments arguments) {

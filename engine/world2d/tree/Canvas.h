@@ -84,7 +84,7 @@ private:
 
     Nodes &GetSiblings(const SpaceNode2D &node);
     void Relink(SpaceNode2D &node, SpaceNode2D *parent);
-    void ForgetOrder();
+    void InvalidateOrder();
     void RebuildDrawList();
     template <class Test>
     Objects Select(uint32_t mask, Test test) const;

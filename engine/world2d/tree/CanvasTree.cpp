@@ -67,7 +67,7 @@ bool Canvas::RemoveObject(ISpaceObject2D &removed) {
         LogError("remove obj is not in the canvas, %s", object.GetNameOrBlank());
         return false;
     }
-    ForgetOrder();
+    InvalidateOrder();
     Relink(*object.GetNode(), nullptr);
     Nodes subtree = {roots_.back()};
     roots_.pop_back();
@@ -77,7 +77,7 @@ bool Canvas::RemoveObject(ISpaceObject2D &removed) {
 }
 
 void Canvas::Clear() {
-    ForgetOrder();
+    InvalidateOrder();
     roots_.clear();
     nodes_.clear();
 }
@@ -140,7 +140,7 @@ std::span<SpaceObject2D *const> Canvas::GetDrawList() {
     return drawList_;
 }
 
-void Canvas::ForgetOrder() {
+void Canvas::InvalidateOrder() {
     updateList_.clear();
     drawList_.clear();
     InvalidateDrawList();
@@ -148,7 +148,7 @@ void Canvas::ForgetOrder() {
 
 void Canvas::RebuildDrawList() {
     if (!isOrderStale_) return;
-    ForgetOrder();
+    InvalidateOrder();
     const auto list = [this](SpaceNode2D &node) {
         SortSiblings(node.children_);
         if (node.NeedsUpdate()) updateList_.push_back(&node);
@@ -183,7 +183,7 @@ Canvas::Objects Canvas::SelectWithRect(bool inside, const math3d::Rect &rect, ui
 }
 
 Canvas::Objects Canvas::SelectWithSegment(const math3d::Vector2 &a, const math3d::Vector2 &b, uint32_t mask) const {
-    return Select(mask, [&](const SpaceObject2D &object) { return MeetsBorder(object.GetBounds(), a, b); });
+    return Select(mask, [&](const SpaceObject2D &object) { return IntersectsBorder(object.GetBounds(), a, b); });
 }
 
 Canvas::Objects Canvas::Pick(float x, float y, bool hitAlpha, uint32_t mask) const {

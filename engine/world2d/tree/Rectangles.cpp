@@ -22,16 +22,16 @@ bool Separates(Vector2 from, Vector2 to, Vector2 a, Vector2 b) {
 
 } // namespace
 
-bool SegmentsMeet(Vector2 p, Vector2 q, Vector2 r, Vector2 s) {
+bool SegmentsIntersect(Vector2 p, Vector2 q, Vector2 r, Vector2 s) {
     return (Separates(r, s, p, q) && Separates(p, q, r, s)) || IsOnSegment(r, s, p) || IsOnSegment(r, s, q) ||
            IsOnSegment(p, q, r) || IsOnSegment(p, q, s);
 }
 
-bool MeetsBorder(const math3d::Rect &rect, Vector2 a, Vector2 b) {
+bool IntersectsBorder(const math3d::Rect &rect, Vector2 a, Vector2 b) {
     const Vector2 corners[] = {
         {rect.left, rect.top}, {rect.left, rect.bottom}, {rect.right, rect.bottom}, {rect.right, rect.top}};
     for (size_t i = 0; i < 4; ++i)
-        if (SegmentsMeet(a, b, corners[i], corners[(i + 1) % 4])) return true;
+        if (SegmentsIntersect(a, b, corners[i], corners[(i + 1) % 4])) return true;
     return false;
 }
 

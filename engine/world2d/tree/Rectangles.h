@@ -22,8 +22,8 @@ inline bool Overlaps(const math3d::Rect &a, const math3d::Rect &b) {
 }
 
 // Segments on one line count as meeting, however far apart they are.
-bool SegmentsMeet(math3d::Vector2 p, math3d::Vector2 q, math3d::Vector2 r, math3d::Vector2 s);
+bool SegmentsIntersect(math3d::Vector2 p, math3d::Vector2 q, math3d::Vector2 r, math3d::Vector2 s);
 // False for a segment that is completely inside.
-bool MeetsBorder(const math3d::Rect &rect, math3d::Vector2 a, math3d::Vector2 b);
+bool IntersectsBorder(const math3d::Rect &rect, math3d::Vector2 a, math3d::Vector2 b);
 
 } // namespace kivo::world2d

@@ -65,7 +65,7 @@ void SpaceNode2D::SetVisible(bool on) {
 
 // --- The world matrix
 
-void SpaceNode2D::SpreadDirt() {
+void SpaceNode2D::MarkDescendantsDirty() {
     ForEachDescendant([](SpaceNode2D &node) {
         if (node.dirty_) return false;
         node.dirty_ = Reshaped;

@@ -100,9 +100,9 @@ private:
         const bool wasClean = !dirty_;
         dirty_ |= dirt;
         InvalidateBounds();
-        if (wasClean && !children_.empty()) SpreadDirt();
+        if (wasClean && !children_.empty()) MarkDescendantsDirty();
     }
-    void SpreadDirt();
+    void MarkDescendantsDirty();
     void RefreshWorldMatrix();
     void UpdateWorldMatrix();
 

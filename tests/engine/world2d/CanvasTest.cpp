@@ -267,7 +267,8 @@ TEST(Rectangles, ASegmentMeetsTheBorder) {
         {{0, 0}, {10, 10}, true}, {{6, 6}, {7, 7}, false},  {{0, 12}, {30, 12}, true},
         {{0, 0}, {4, 30}, false}, {{0, 12}, {5, 12}, true}, {{5, 30}, {5, 40}, true},
     };
-    for (const auto &[a, b, meets] : cases) EXPECT_EQ(MeetsBorder({5, 5, 20, 20}, a, b), meets) << b.x << ' ' << b.y;
+    for (const auto &[a, b, meets] : cases)
+        EXPECT_EQ(IntersectsBorder({5, 5, 20, 20}, a, b), meets) << b.x << ' ' << b.y;
 }
 
 } // namespace
