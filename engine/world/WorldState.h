@@ -14,8 +14,8 @@ class ISpaceNode;
 enum class TransparentSort : int32_t { ByDistance = 0, ByDepth = 1 }; // any other value sorts by distance
 
 // Whether kivo.xml or a script has switched shadow maps on or off (Made). If neither has, but a script wants a light to
-// cast shadows (NoneButWanted), the engine warns about it.
-enum class ShadowMapChoice : uint8_t { None, NoneButWanted, Made };
+// cast shadows (NoneButRequested), the engine warns about it.
+enum class ShadowMapChoice : uint8_t { None, NoneButRequested, Made };
 
 // From the section "world" of kivo.xml, and from scripts.
 struct WorldSettings {

@@ -20,16 +20,16 @@ using BoneWeights = std::array<float, 4>;
 
 // Leaves new items uninitialized when the vector grows, because the file reader fills them right away.
 template <class T>
-struct UnfilledAllocator : std::allocator<T> {
+struct DefaultInitAllocator : std::allocator<T> {
     template <class Other>
     struct rebind {
-        using other = UnfilledAllocator<Other>;
+        using other = DefaultInitAllocator<Other>;
     };
     void construct(T *) {}
     void construct(T *place, const T &value) { *place = value; }
 };
 template <class T>
-using MeshArray = std::vector<T, UnfilledAllocator<T>>;
+using MeshArray = std::vector<T, DefaultInitAllocator<T>>;
 
 // The vertices and triangles that belong to a sub-mesh.
 struct SubMeshRange {

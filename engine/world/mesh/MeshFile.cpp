@@ -19,7 +19,7 @@ constexpr uint32_t kLastVersionWithKeyBounds = 0x50001;
 // Older tools stored bounds for keys, bones, and animations. The reader skips them.
 constexpr uint64_t kBoundsSize = 28;
 
-bool FormsTrees(std::span<const uint8_t> parents) {
+bool AreParentsValid(std::span<const uint8_t> parents) {
     for (uint8_t bone : parents)
         for (size_t depth = 0; bone != kNoBone; bone = parents[bone])
             if (bone >= parents.size() || ++depth > parents.size()) return false;
@@ -91,7 +91,7 @@ private:
         }
         if (in_.Read<uint8_t>()) in_.Skip(count * kBoundsSize);
         AppendArray(in_, count, skeleton.bindMatrices);
-        if (!FormsTrees(skeleton.parents)) return in_.Fail();
+        if (!AreParentsValid(skeleton.parents)) return in_.Fail();
 
         skeleton.inverseBindMatrices = skeleton.bindMatrices;
         for (math3d::Matrix &matrix : skeleton.inverseBindMatrices) matrix.Inverse();

@@ -79,7 +79,7 @@ void Mirror::OnReflectModeChanged() {
     ShowInAll();
 }
 
-void Mirror::ShowIn(render::IMaterialGroup &group) const {
+void Mirror::ApplyTo(render::IMaterialGroup &group) const {
     render::IMaterialController &overrides = *group.GetController(kMirrorController);
     if (planar_) {
         if (IsReflecting())
@@ -96,12 +96,12 @@ void Mirror::ShowIn(render::IMaterialGroup &group) const {
 }
 
 void Mirror::ShowInAll() const {
-    for (const render::MaterialGroupPtr &group : groups_) ShowIn(*group);
+    for (const render::MaterialGroupPtr &group : groups_) ApplyTo(*group);
 }
 
 bool Mirror::AddMaterialGroup(render::IMaterialGroup *group) {
     if (!group || std::ranges::count(groups_, group, &render::MaterialGroupPtr::get)) return false;
-    ShowIn(*groups_.emplace_back(render::Hold(group)));
+    ApplyTo(*groups_.emplace_back(render::Hold(group)));
     return true;
 }
 

@@ -51,7 +51,7 @@ private:
     // Sets the plane of the planar mirror. False if the reflection would not be visible.
     bool PrepareReflection();
     bool IsReflecting() const;
-    void ShowIn(render::IMaterialGroup &group) const;
+    void ApplyTo(render::IMaterialGroup &group) const;
     void ShowInAll() const;
 
     std::unique_ptr<render::IPlanarMirror> planar_; // null if created with `asReflection`

@@ -79,7 +79,7 @@ ModelCache &ModelCache::Instance() {
 }
 
 ISpaceObject *ModelCache::Take(const BoundObjectKey &key) {
-    TakeInLoaded();
+    AddLoaded();
     const auto found =
         std::ranges::find_if(entries_, [&](const Entry &entry) { return entry.object && entry.key == key; });
     if (found == entries_.end()) return nullptr;
@@ -117,7 +117,7 @@ void ModelCache::Put(ISpaceObject &object, BoundObjectKey key) {
     entries_.emplace_back(std::move(key)).object.Watch(&object);
 }
 
-void ModelCache::TakeInLoaded() {
+void ModelCache::AddLoaded() {
     // MakeObject may call this function again.
     for (Pending &pending : std::exchange(pending_, {})) {
         if (pending.task->GetProgress() > 0)

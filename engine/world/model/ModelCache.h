@@ -65,7 +65,7 @@ private:
 
     ModelCache();
     ~ModelCache();
-    void TakeInLoaded();
+    void AddLoaded();
     void KeepNewest(size_t count);
 
     std::list<Entry> entries_; // the oldest first

@@ -29,7 +29,7 @@ void Place(IColObject &object, const ISpaceNode &node) {
     object.SetPosition(node.GetWorldPosition());
 }
 
-void PutInto(IColObject &object, IScene &scene) {
+void AddToColScene(IColObject &object, IScene &scene) {
     if (collision::ISceneCol *into = scene.GetColScene(true)) into->AddColObject(&object);
 }
 
@@ -46,7 +46,7 @@ void TakeOut(IColObject &object, IScene &scene) {
 
 void ModelCollision::EnterScene(IScene &scene) {
     PlaceBoundObjects();
-    for (const Bound &bound : bound_) PutInto(*bound.object, scene);
+    for (const Bound &bound : bound_) AddToColScene(*bound.object, scene);
     ShowMesh();
 }
 
@@ -93,7 +93,7 @@ void ModelCollision::ShowMesh() {
     IColObject &object = *mesh_->GetColObject();
     if (!isActive_ || model_.IsPhysicsEnable()) return TakeOut(object, *scene);
     PlaceMesh();
-    PutInto(object, *scene);
+    AddToColScene(object, *scene);
 }
 
 // Instances stay where they are when the node moves.
@@ -116,7 +116,7 @@ bool ModelCollision::Bind(IColObject &object, const char *boneName) {
     bound_.push_back({common::Hold(&object), boneName});
     if (IScene *scene = model_.GetScene()) {
         PlaceBoundObjects();
-        PutInto(object, *scene);
+        AddToColScene(object, *scene);
     }
     return true;
 }

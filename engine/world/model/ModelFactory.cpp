@@ -79,7 +79,7 @@ Model *ModelFactory::CreateEmptyModel() {
 }
 
 void ModelFactory::Destroy(Model &model) {
-    Forget(model);
+    Unregister(model);
     released_.push_back(&model);
 }
 

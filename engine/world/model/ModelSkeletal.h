@@ -85,7 +85,7 @@ public:
     // Sets the cache mode of the animation's keys, and creates the objects of its triggers in advance.
     void CacheAnimation(AnimIndex anim, AnimCacheMode mode);
     void PauseSound(bool paused);
-    void AddRuntimeTrigger(TriggerOrder order);
+    void AddRuntimeTrigger(TriggerRequest order);
     // Removes triggers of scripts. Without `event`, removes all of the animation. If `socket` is ModelBinding::kNone,
     // removes the triggers of all sockets. Their effects keep playing.
     void ClearTrigger(AnimIndex anim, const char *event, uint16_t socket);

@@ -63,7 +63,7 @@ void ModelSkeletal::StepTriggers() {
         ForEachRuntimeTrigger([&](TriggerEx &trigger) {
             if (!trigger.isArmed || trigger.order.anim != event.anim || trigger.order.eventHash != event.nameHash)
                 return;
-            trigger.isArmed = !(trigger.order.flags & TriggerOrder::kPlayOnce);
+            trigger.isArmed = !(trigger.order.flags & TriggerRequest::kPlayOnce);
             trigger.Fire();
         });
 }
@@ -177,7 +177,7 @@ void ModelSkeletal::PauseSound(bool paused) {
 
 // --- Triggers of scripts
 
-void ModelSkeletal::AddRuntimeTrigger(TriggerOrder order) {
+void ModelSkeletal::AddRuntimeTrigger(TriggerRequest order) {
     // The new trigger replaces the one for the same event and socket, and ends what an earlier one has left playing
     // there.
     ForEachRuntimeTrigger([&](TriggerEx &trigger) {
@@ -193,7 +193,7 @@ void ModelSkeletal::AddRuntimeTrigger(TriggerOrder order) {
 void ModelSkeletal::ClearTrigger(AnimIndex anim, const char *event, uint16_t socket) {
     const bool clearsAll = !event || !*event;
     ForEachRuntimeTrigger([&](TriggerEx &trigger) {
-        const TriggerOrder &order = trigger.order;
+        const TriggerRequest &order = trigger.order;
         const bool isNamed = clearsAll || (order.eventHash == common::HashString(event) &&
                                            (socket == ModelBinding::kNone || socket == order.socket));
         if (order.anim == anim && isNamed) trigger.isArmed = false;

@@ -35,7 +35,7 @@ bool SkyBox::LoadMesh(const char *path) {
     }
 
     model_->GetMaterialGroup().EnableCopy();
-    PutBehindAll();
+    DrawInBackground();
     ApplyParams();
     return true;
 }
@@ -45,10 +45,10 @@ void SkyBox::LoadMaterial(const utils::XmlDoc &element) {
     if (!material) return;
     const auto serializer = g_interfaces.renderer->CreateSerializer(render::SerializerKind::Xml);
     serializer->Attach(element);
-    if (material->Load(*serializer)) PutBehindAll();
+    if (material->Load(*serializer)) DrawInBackground();
 }
 
-void SkyBox::PutBehindAll() {
+void SkyBox::DrawInBackground() {
     const render::StatesPtr &noDepth = g_interfaces.renderer->GetStatesCache().GetDepthPreset(render::DepthPreset::Off);
     for (RenderOrder *record : model_->GetMeshRenderer().GetRenderRecords()) {
         if (record->material) record->material->SetDepthState(noDepth);

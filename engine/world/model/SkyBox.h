@@ -42,7 +42,7 @@ public:
     void Render(render::ISceneContext &context);
 
 private:
-    void PutBehindAll();
+    void DrawInBackground();
 
     common::Held<Model> model_;
 };

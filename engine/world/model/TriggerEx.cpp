@@ -22,25 +22,25 @@ auto &g_pool = *new common::ObjectPool<TriggerEx, 300>;
 
 } // namespace
 
-TriggerEx::Pointer TriggerEx::Create(TriggerOrder order, Model &owner) {
+TriggerEx::Pointer TriggerEx::Create(TriggerRequest order, Model &owner) {
     return Pointer(g_pool.Alloc(std::move(order), owner));
 }
 
 void TriggerEx::Free::operator()(TriggerEx *trigger) const { g_pool.Free(trigger); }
 
-TriggerEx::TriggerEx(TriggerOrder given, Model &owner)
+TriggerEx::TriggerEx(TriggerRequest given, Model &owner)
     : order(std::move(given)), owner_(owner), effectLevel_(owner.GetEffectLevel()) {
-    if (order.flags & TriggerOrder::kEffect) SfxCache::Instance().Prefetch(order.path.c_str(), effectLevel_);
+    if (order.flags & TriggerRequest::kEffect) SfxCache::Instance().Prefetch(order.path.c_str(), effectLevel_);
 }
 
 bool TriggerEx::Follows() const {
-    return order.socket != ModelBinding::kNone && !(order.flags & TriggerOrder::kDoNotAttach);
+    return order.socket != ModelBinding::kNone && !(order.flags & TriggerRequest::kDoNotAttach);
 }
 
 void TriggerEx::Fire() {
     const ISpaceNode *node = owner_.GetSpaceNode();
     if (!node) return;
-    if (order.flags & TriggerOrder::kSound) {
+    if (order.flags & TriggerRequest::kSound) {
         if (audio::IAudio *audio = common::g_interfaces.audio)
             audio->PlayEvent(order.path.c_str(), GetTriggerVolume(owner_), node->GetWorldPosition());
         return;
@@ -95,14 +95,14 @@ void TriggerEx::KeepAlive() {
 
 void TriggerEx::StopOnSwitch() {
     if (!GetEffect() || effect_->GetState() == SfxState::Shutdown || fadeTime_ >= 0) return;
-    if (order.flags & TriggerOrder::kSmoothStop) {
+    if (order.flags & TriggerRequest::kSmoothStop) {
         if (effect_->GetState() == SfxState::ShuttingDown) return; // otherwise it would start to fade out again
         if (!effect_->IsLoop()) return effect_->SetState(SfxState::ShuttingDown);
         common::LogWarning("Can not use TRIGGER_SMOOTH_STOP for sfx trigger which is looping!");
         effect_->Shutdown();
-    } else if (order.flags & TriggerOrder::kFadeOutStop) {
+    } else if (order.flags & TriggerRequest::kFadeOutStop) {
         fadeTime_ = 0;
-    } else if (!(order.flags & TriggerOrder::kAutoStop)) {
+    } else if (!(order.flags & TriggerRequest::kAutoStop)) {
         effect_->Shutdown();
     }
 }
@@ -110,16 +110,16 @@ void TriggerEx::StopOnSwitch() {
 void TriggerEx::DropEffect() {
     ISfxBase *effect = GetEffect();
     if (!effect) return;
-    Forget();
+    DetachEffect();
     effect->Shutdown();
     SfxCache::Instance().Put(effect, effectLevel_);
 }
 
 ISfxBase *TriggerEx::GetEffect() {
-    if (effect_ && effect_->GetSpaceNode()->GetParent() != effectParent_) Forget();
+    if (effect_ && effect_->GetSpaceNode()->GetParent() != effectParent_) DetachEffect();
     return effect_;
 }
 
-void TriggerEx::Forget() { std::exchange(effect_, nullptr)->GetSpaceNode()->RemoveListener(this); }
+void TriggerEx::DetachEffect() { std::exchange(effect_, nullptr)->GetSpaceNode()->RemoveListener(this); }
 
 } // namespace kivo::world

@@ -12,7 +12,7 @@ class ISfxBase;
 class Model;
 
 // An effect or a sound that a script wants whenever an animation passes an event.
-struct TriggerOrder {
+struct TriggerRequest {
     // Scripts use these bits. Without one of the three stop flags, the effect ends immediately when the animation
     // changes.
     static constexpr uint32_t kEffect = 1, kSound = 2;
@@ -28,7 +28,7 @@ struct TriggerOrder {
     uint32_t inheritFlags = Inherit::kPlacement; // which parts of the socket's transform the effect takes
 };
 
-// A TriggerOrder on one model, with the effect that it has started. The caller must have a GraphOperation open.
+// A TriggerRequest on one model, with the effect that it has started. The caller must have a GraphOperation open.
 class TriggerEx final : ISpaceNode::IListener {
 public:
     struct Free {
@@ -36,9 +36,9 @@ public:
     };
     using Pointer = std::unique_ptr<TriggerEx, Free>;
     // Allocates from a pool, and starts to load the effect.
-    static Pointer Create(TriggerOrder order, Model &owner);
+    static Pointer Create(TriggerRequest order, Model &owner);
 
-    TriggerEx(TriggerOrder order, Model &owner);
+    TriggerEx(TriggerRequest order, Model &owner);
     ~TriggerEx() { DropEffect(); }
 
     void Fire();
@@ -50,7 +50,7 @@ public:
     void DropEffect();
     bool IsSpent() const { return !isArmed && !effect_; }
 
-    TriggerOrder order;
+    TriggerRequest order;
     bool isArmed = true; // if false, it only waits for its effect to end
 
 private:
@@ -59,10 +59,10 @@ private:
     void PlaceEffect();
     // Null if there is none, or if a script has attached it elsewhere.
     ISfxBase *GetEffect();
-    void Forget();
+    void DetachEffect();
 
-    void OnDetachObject(ISpaceNode &, ISpaceObject &) override { Forget(); }
-    void OnNodeRelease(ISpaceNode &) override { Forget(); }
+    void OnDetachObject(ISpaceNode &, ISpaceObject &) override { DetachEffect(); }
+    void OnNodeRelease(ISpaceNode &) override { DetachEffect(); }
 
     Model &owner_;
     const int effectLevel_;

@@ -19,7 +19,7 @@ public:
 
     int GetLiveCount() const { return liveCount_; }
     // Called by every object when it is released.
-    void Forget(ISpaceObject &object);
+    void Unregister(ISpaceObject &object);
 
 protected:
     // If `namePrefix` is null, new objects keep their default name.

@@ -120,9 +120,9 @@ struct SegmentShape {
     }
 };
 
-class ComingShape {
+class SweptFrustum {
 public:
-    ComingShape(const ViewFrustum &frustum, const AABB &box, const Vector3 &direction) : frustum_(frustum) {
+    SweptFrustum(const ViewFrustum &frustum, const AABB &box, const Vector3 &direction) : frustum_(frustum) {
         size_t count = 0;
         const auto add = [&](const math3d::Plane &plane) {
             const float gain = plane.normal.Dot(direction);
@@ -281,8 +281,8 @@ void BSHierarchy::TestSegment(const math3d::Line3 &segment, Hits &hits) {
     Test(SegmentShape{segment.start, segment.vector.Normalized(), segment.vector.Length()}, hits);
 }
 
-void BSHierarchy::TestComing(const ViewFrustum &frustum, const AABB &box, const Vector3 &direction, Hits &hits) {
-    Test(ComingShape(frustum, box, direction), hits);
+void BSHierarchy::TestSwept(const ViewFrustum &frustum, const AABB &box, const Vector3 &direction, Hits &hits) {
+    Test(SweptFrustum(frustum, box, direction), hits);
 }
 
 void BSHierarchy::Report(const Hits &hits, IObjectQuery &query) {

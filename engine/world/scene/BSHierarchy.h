@@ -60,7 +60,7 @@ public:
     void TestSegment(const math3d::Line3 &segment, Hits &hits);
     // Finds spheres that are outside the frustum, but would enter the part of it inside the box if they moved along
     // `direction`.
-    void TestComing(const ViewFrustum &frustum, const AABB &box, const math3d::Vector3 &direction, Hits &hits);
+    void TestSwept(const ViewFrustum &frustum, const AABB &box, const math3d::Vector3 &direction, Hits &hits);
 
     // The same with a visitor. It may change the hierarchy, and start other queries.
     void QueryFrustum(const ViewFrustum &frustum, IObjectQuery &query);

@@ -42,7 +42,7 @@ EnvBlend::EnvBlend(Scene &scene, const XmlDoc &target, const EnvBlendOptions &op
     Fade(environment.shadowColor, RoundToBytes(options.shadowColor),
          [&environment](const Color &color) { environment.shadowColor = color; });
     FadeLights(ReadLights(target));
-    RejectLostLights(scene, target);
+    RejectMissingLights(scene, target);
     const XmlDoc fog = target.FindChild("Fog");
     fog ? FadeFog(fog) : Fade(environment.fog.share, 1);
     if (const XmlDoc pbr = target.FindChild("AmbientLight/PBR")) {

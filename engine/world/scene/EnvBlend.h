@@ -33,7 +33,7 @@ public:
     // Moves height fog along with the ground.
     void RaiseFog(float height);
     // Call when the scene has been given another fog during the blend.
-    void LeaveFog() { hasFog_ = false; }
+    void StopFog() { hasFog_ = false; }
 
 private:
     template <class Value, class Show>

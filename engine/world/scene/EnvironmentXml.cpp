@@ -233,7 +233,7 @@ void WarnOfEnvironmentSlips(const XmlDoc &element, const char *path, bool isForB
     xml::WarnOfSlips("Environment", path, element, notNeeded);
 }
 
-void RejectLostLights(const Scene &scene, const XmlDoc &element) {
+void RejectMissingLights(const Scene &scene, const XmlDoc &element) {
     xml::ForEachChild(element, "Lights", [&](const XmlDoc &light) {
         const bool isLeftOut = g_worldSettings.ignoreStaticLight && xml::Int(light, "Usage") & LightUse::kStatic;
         if (!isLeftOut && !FindLight(scene, xml::String(light, "Name"))) light->Reject({}, "Name");
@@ -291,7 +291,7 @@ void Scene::LoadEnv(const XmlDoc &element, const char *path, bool withLights, co
     LoadDynamicGi(*this, element, place);
     if (withLights) {
         xml::ForEachChild(element, "Lights", [&](const XmlDoc &child) { ChangeLight(*this, child); });
-        RejectLostLights(*this, element);
+        RejectMissingLights(*this, element);
     }
     WarnOfEnvironmentSlips(element, path, false);
 }

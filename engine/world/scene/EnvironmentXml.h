@@ -26,7 +26,7 @@ void ReadReflection(const utils::XmlDoc &pbr, SceneEnvironment &environment);
 void WarnOfEnvironmentSlips(const utils::XmlDoc &element, const char *path, bool isForBlend);
 ILight *FindLight(const Scene &scene, const std::string &name);
 // Rejects lights in the element that the scene does not have.
-void RejectLostLights(const Scene &scene, const utils::XmlDoc &element);
+void RejectMissingLights(const Scene &scene, const utils::XmlDoc &element);
 
 // The one parameter of the sky that a blend changes.
 inline constexpr const char *kSkyTint = "SkyboxTintColor";

@@ -32,7 +32,7 @@ void ModelFader::Aim(const ICamera &camera, const math3d::Vector3 &target, const
     options_.minAlpha = std::clamp(options.minAlpha, 0, kFullAlpha);
 }
 
-bool ModelFader::IsInTheWay(const AABB &box) const {
+bool ModelFader::BlocksView(const AABB &box) const {
     // If the target is at the camera's position, the frustum is empty and contains NaN.
     return std::isfinite(frustum_.corners[7].x) && !frustum_.CullBox(box.GetCenter(), box.half, true);
 }
@@ -61,7 +61,7 @@ void ModelFader::Step(std::span<ObjectGroup *const> groups, double now) {
     const auto step = float(std::clamp(passed * options_.speed * 0.5 / kFullAlpha, 0., 1.));
     const float least = float(options_.minAlpha) / kFullAlpha;
     const auto fade = [&](float opacity, const AABB &box) {
-        if (IsInTheWay(box)) return std::max(opacity - step, least);
+        if (BlocksView(box)) return std::max(opacity - step, least);
         return options_.restore ? std::min(opacity + step, 1.f) : opacity;
     };
     for (ObjectGroup *group : groups) {

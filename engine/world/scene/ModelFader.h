@@ -29,7 +29,7 @@ private:
     };
 
     static const SceneNode *GetLayer(const IModel &model);
-    bool IsInTheWay(const AABB &box) const;
+    bool BlocksView(const AABB &box) const;
     void CollectParts(ObjectGroup &group);
 
     ViewFrustum frustum_;

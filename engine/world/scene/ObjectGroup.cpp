@@ -12,14 +12,14 @@ void ObjectGroup::Release() {
     Clear();
     all_.Drop(index_);
     // This may have been called from a loop over the group.
-    GraphOperation::Later([](void *group) { delete static_cast<ObjectGroup *>(group); }, this);
+    GraphOperation::Defer([](void *group) { delete static_cast<ObjectGroup *>(group); }, this);
 }
 
 bool ObjectGroup::AddObject(ISpaceObject *object) {
     const ISpaceNode *node = object ? object->GetSpaceNode() : nullptr;
     if (!node || node->GetScene() != &all_.GetScene() || !objects_.Add(object)) return false;
     object->SetGroupMask(object->GetGroupMask().With(GetMask()));
-    if (visibility_) ImposeVisibility(*object);
+    if (visibility_) ApplyVisibility(*object);
     if (IModel *model = AsModel(object)) model->SetOpacity(this, GetOpacity());
     return true;
 }
@@ -46,11 +46,11 @@ void ObjectGroup::ForEach(IObjectQuery &query) {
 void ObjectGroup::SetProperty(int index, uint8_t value) {
     if (index != kVisibility) return;
     visibility_ = value;
-    ObjectQuery impose([&](ISpaceObject &object, int) { ImposeVisibility(object); });
+    ObjectQuery impose([&](ISpaceObject &object, int) { ApplyVisibility(object); });
     ForEach(impose);
 }
 
-void ObjectGroup::ImposeVisibility(ISpaceObject &object) const {
+void ObjectGroup::ApplyVisibility(ISpaceObject &object) const {
     if (IVisibleObject *visible = object.GetVisibleObject()) visible->SetVisible(*visibility_);
 }
 

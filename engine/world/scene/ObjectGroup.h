@@ -48,7 +48,7 @@ public:
     float GetMemberOpacity(const IModel &model) const { return model.GetFading().Get(&objects_); }
 
 private:
-    void ImposeVisibility(ISpaceObject &object) const;
+    void ApplyVisibility(ISpaceObject &object) const;
 
     ObjectGroups &all_;
     std::string name_;

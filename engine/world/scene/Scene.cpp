@@ -62,14 +62,14 @@ void Scene::Release() {
     SetActive(false);
     link_.Detach();
     SceneFactory::Instance().RemoveScene(*this);
-    GraphOperation::Later([](void *scene) { static_cast<Scene *>(scene)->Destroy(); }, this);
+    GraphOperation::Defer([](void *scene) { static_cast<Scene *>(scene)->Destroy(); }, this);
 }
 
 void Scene::Destroy() {
     if (game::IGame *game = common::g_interfaces.game) game->RemoveEvents(static_cast<IScene *>(this));
     files_->StopStreaming();
     ground_.End();
-    triggers_.Forget();
+    triggers_.Clear();
     view_.reset();
     look_.RemoveSkyBox();
     if (ISpaceNode *added = root_->FindChild(SceneNode::kDefaultName)) added->Release();
@@ -159,7 +159,7 @@ bool Scene::OnObjectLeave(ISpaceObject &object) {
     updatedObjects_.Remove(node.GetDepth(), node.sceneListIndex);
     groups_.RemoveObject(object);
     managers_.cameras->OnCameraLeave(object);
-    if (view_) view_->Forget(object, isRendering_);
+    if (view_) view_->Remove(object, isRendering_);
     if (IModel *model = AsModel(&object)) lodGroup_.RemoveModel(model);
 
     if (IObjectMgr *manager = GetObjectMgr(object.GetTypeId())) return manager->RemoveObject(&object);

@@ -26,7 +26,7 @@ void SceneLook::SetFog(const FogDesc &fog) {
 }
 
 void SceneLook::SetFogParams(const FogParams &params) {
-    if (blend_) blend_->LeaveFog();
+    if (blend_) blend_->StopFog();
     FogDesc fog = {.mode = params.mode,
                    .type = params.type,
                    .color = ColorTransition(params.color),

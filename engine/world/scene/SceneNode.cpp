@@ -119,7 +119,7 @@ void SceneNode::OnRemoveFromScene(Scene &scene) {
     for (const auto &part : parts_) part->OnRemoveFromScene(scene);
     scene.GetPointClouds().Remove(pointCloud_.get());
     for (const auto &trigger : triggers_) scene.RemoveTrigger(trigger.get());
-    RememberGroups(scene);
+    SaveGroups(scene);
     for (ITrack *sceneTrack : std::exchange(sceneTracks_, {}))
         if (TrackPtr track = scene.TakeTrack(sceneTrack)) AddTrack(std::move(track));
     EnableSound(false);
@@ -137,7 +137,7 @@ void SceneNode::JoinGroups(Scene &scene) {
     }
 }
 
-void SceneNode::RememberGroups(const Scene &scene) {
+void SceneNode::SaveGroups(const Scene &scene) {
     groups_.clear();
     ForEachChildObject(*this, [&](ISpaceObject &object) {
         object.GetGroupMask().ForEachGroup([&](uint32_t index) {

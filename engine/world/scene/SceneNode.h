@@ -87,7 +87,7 @@ private:
     void OnRemoveFromScene(Scene &scene);
     void OnMoved();
     void JoinGroups(Scene &scene);
-    void RememberGroups(const Scene &scene);
+    void SaveGroups(const Scene &scene);
     void EnableSound(bool enable);
 
     std::map<int32_t, Group> groups_; // by the hash of the name; empty in a scene

@@ -25,7 +25,7 @@ public:
     void Add(SceneTrigger &trigger) { triggers_.push_back(&trigger); }
     void Remove(ISceneTrigger *trigger);
     // Removes all triggers without undoing what they have done, because the scene ends.
-    void Forget() { triggers_.clear(); }
+    void Clear() { triggers_.clear(); }
 
     void Reset();
     void UpdatePosition(const math3d::Vector3 &position);

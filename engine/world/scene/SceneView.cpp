@@ -264,7 +264,7 @@ void SceneView::RenderCollected() {
     context_->SetCollectMode(mode);
 }
 
-void SceneView::Forget(ISpaceObject &object, bool isRendering) {
+void SceneView::Remove(ISpaceObject &object, bool isRendering) {
     const uint32_t typeId = object.GetTypeId();
     if (typeId == TypeId::kCamera && context_->GetCamera() == &static_cast<ICamera &>(object).GetRenderCamera()) {
         context_->SetCamera(nullptr);

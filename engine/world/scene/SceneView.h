@@ -57,7 +57,7 @@ public:
 
     // Also necessary between two calls of Scene::Render. The context is read when the frame is drawn, and must not
     // refer to deleted cameras and lights.
-    void Forget(ISpaceObject &object, bool isRendering);
+    void Remove(ISpaceObject &object, bool isRendering);
 
 private:
     // The light sets of the scene context.

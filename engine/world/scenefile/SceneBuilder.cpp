@@ -26,7 +26,7 @@ namespace {
 
 // True if a model has nothing but its look. Anything else, such as physics or sockets with objects, would exist only
 // once for all instances.
-bool IsOnlyAPicture(const Model &model) {
+bool CanBeInstanced(const Model &model) {
     for (uint32_t i = 0; i < model.GetSubmeshCount(); ++i) {
         const render::IMaterial *material = model.GetSubMaterial(i);
         const int mode = material ? int(material->GetTransparentMode()) : 0;
@@ -152,17 +152,16 @@ void SceneBuilder::ApplyModelLod(IModel &model, const LodRecord &lod) const {
 
 bool SceneBuilder::MakeModel(size_t index) {
     const EntityRecord &entity = records_.models[index];
-    const std::optional<Likeness> likeness = GetLikeness(index);
-    if (const auto like = likeness ? clonesByLikeness_.find(*likeness) : clonesByLikeness_.end();
-        like != clonesByLikeness_.end()) {
-        clones_[like->second].instances.push_back(ReadClonePlacement(entity));
+    const std::optional<InstanceKey> key = GetInstanceKey(index);
+    if (const auto known = key ? clonesByKey_.find(*key) : clonesByKey_.end(); known != clonesByKey_.end()) {
+        clones_[known->second].instances.push_back(ReadClonePlacement(entity));
         models_.push_back(nullptr);
         ++cloneCount_;
         return true;
     }
     Model *model = Model::Of(models_.emplace_back(CreateEntity(entity)));
-    if (likeness && model && IsOnlyAPicture(*model)) {
-        clonesByLikeness_[*likeness] = clones_.size();
+    if (key && model && CanBeInstanced(*model)) {
+        clonesByKey_[*key] = clones_.size();
         clones_.push_back({model, {ReadClonePlacement(entity)}});
     }
     return true;
@@ -216,7 +215,7 @@ void SceneBuilder::SortIntoGroups() {
 }
 
 // Returns nothing if the entity needs its own model.
-std::optional<SceneBuilder::Likeness> SceneBuilder::GetLikeness(size_t model) const {
+std::optional<SceneBuilder::InstanceKey> SceneBuilder::GetInstanceKey(size_t model) const {
     const EntityRecord &entity = records_.models[model];
     const OwnTraits &own = entity, usual = {.lod = entity.lod && !HasLevels(*entity.lod) ? entity.lod : std::nullopt};
     const size_t lightMapCount = entity.lightMaps ? entity.lightMaps->size() : 0;
@@ -224,8 +223,8 @@ std::optional<SceneBuilder::Likeness> SceneBuilder::GetLikeness(size_t model) co
         (entity.flags & (EntityFlag::kUnique | EntityFlag::kPlant)) ||
         (entity.modelFlags & (IModel::kEnablePhysics | IModel::kCollected)))
         return {};
-    return Likeness{entity, groupsOf_[model], entity.transform.IsMirrored(),
-                    lightMapCount == 1 && file_.GetLightmapTexture(entity.lightMaps->front().texture)};
+    return InstanceKey{entity, groupsOf_[model], entity.transform.IsMirrored(),
+                       lightMapCount == 1 && file_.GetLightmapTexture(entity.lightMaps->front().texture)};
 }
 
 render::InstanceRecord SceneBuilder::ReadClonePlacement(const EntityRecord &entity) const {

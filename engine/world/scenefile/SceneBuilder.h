@@ -40,11 +40,11 @@ private:
         bool (SceneBuilder::*make)(size_t index);
     };
     // What models must have in common to become instances of one model.
-    struct Likeness {
+    struct InstanceKey {
         SharedTraits traits;
         std::vector<uint32_t> groups;
         bool isMirrored, hasLightMap;
-        auto operator<=>(const Likeness &) const = default;
+        auto operator<=>(const InstanceKey &) const = default;
     };
     struct Clones {
         Model *model;
@@ -74,7 +74,7 @@ private:
     void ApplyModelLightmaps(IModel &model, const EntityRecord &entity) const;
     void ApplyModelLod(IModel &model, const LodRecord &lod) const;
     void SortIntoGroups();
-    std::optional<Likeness> GetLikeness(size_t model) const;
+    std::optional<InstanceKey> GetInstanceKey(size_t model) const;
     render::InstanceRecord ReadClonePlacement(const EntityRecord &entity) const;
 
     SceneUnserializer &file_;
@@ -87,7 +87,7 @@ private:
 
     std::vector<ISpaceObject *> models_, effects_; // null if a record has no object
     std::vector<std::vector<uint32_t>> groupsOf_;  // for each model; empty if models are not merged
-    std::map<Likeness, size_t> clonesByLikeness_;
+    std::map<InstanceKey, size_t> clonesByKey_;
     std::vector<Clones> clones_;
     int cloneCount_ = 0;
     bool hasLostSpeaker_ = false;

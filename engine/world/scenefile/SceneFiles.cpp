@@ -51,7 +51,7 @@ void SceneFiles::MoveWithScene(const Vector3 &offset) {
     if (loader_) loader_->MoveWithScene(offset);
 }
 
-bool SceneFiles::CanBearLand(const Matrix &placement, const char *path) {
+bool SceneFiles::IsValidForGrid(const Matrix &placement, const char *path) {
     const Vector3 place = placement.GetRow(3);
     if (!std::isfinite(place.Dot(place))) return LogError("The terrain is too far away: %s", path), false;
     Matrix moved;
@@ -103,7 +103,7 @@ ISpaceNode *SceneFiles::Load(SharedObject *data, int32_t *id, const Matrix *plac
     const Matrix place = placement ? *placement : math3d::kIdentity;
     const bool isFirst = !HasLayers();
     bool bringsLand = isFirst && settings.terrain;
-    if (bringsLand && !CanBearLand(place, file->GetPath().c_str())) return nullptr;
+    if (bringsLand && !IsValidForGrid(place, file->GetPath().c_str())) return nullptr;
     SceneBuilder builder(*file, place);
     if (builder.Build() == SceneBuilder::Result::Failed) return nullptr;
     common::Held<SceneNode> node = builder.TakeNode();

@@ -30,7 +30,7 @@ public:
     int32_t TakeId() { return nextId_++; }
     // Terrain and chunks are in a grid, which can be moved, but not rotated or scaled. Logs an error if that is not the
     // case.
-    static bool CanBearLand(const math3d::Matrix &placement, const char *path);
+    static bool IsValidForGrid(const math3d::Matrix &placement, const char *path);
     // Call before a layer with settings is created. `land` is the position in the scene of the terrain or chunks that
     // the layer brings. For the first layer of a scene, this is also the position in the world, even if the scene has
     // been moved.

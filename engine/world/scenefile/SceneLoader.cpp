@@ -77,7 +77,7 @@ bool SceneLoader::AddSceneFile(const std::string &path, int32_t *id, const Matri
 
     const bool isFirst = !HasFiles();
     const auto terrain = isFirst && !scene_.GetTerrain() ? ReadTerrain(element) : std::nullopt;
-    if (terrain && !SceneFiles::CanBearLand(placement, path.c_str())) return false;
+    if (terrain && !SceneFiles::IsValidForGrid(placement, path.c_str())) return false;
     const int32_t fileId = files_.TakeId();
     if (id) *id = fileId;
     if (isFirst) {
@@ -108,7 +108,7 @@ bool SceneLoader::AddHeader(const XmlDoc &root, const std::string &path, int32_t
         WarnOfSlips(root, path);
         return LogError("No scene contect output path was found!"), false;
     }
-    if (!SceneFiles::CanBearLand(placement, path.c_str())) return false;
+    if (!SceneFiles::IsValidForGrid(placement, path.c_str())) return false;
     if (header_) files_.Unload(*header_);
     auto terrain = ReadTerrain(header);
     if (terrain && !files_.MakeRoomFor(*terrain)) terrain.reset();
@@ -163,7 +163,7 @@ void SceneLoader::ReplacePreload(common::Held<SceneNode> node) {
 void SceneLoader::RemoveSceneFile(int32_t id) {
     std::erase(environmentFiles_, id);
     std::erase_if(sceneFiles_, [&](const NodeSource &file) { return file.fileId == id; });
-    nodes_.Forget(GetSceneFileName(id));
+    nodes_.Discard(GetSceneFileName(id));
     if (id == header_) {
         header_.reset();
         grid_ = {};

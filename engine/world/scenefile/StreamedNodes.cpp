@@ -161,7 +161,7 @@ void StreamedNodes::MoveWithScene(const math3d::Vector3 &offset) {
 }
 
 void StreamedNodes::ReleaseChunkNode(const std::string &name) {
-    if (scene_.GetFiles().GetCacheSize() <= 0) return Forget(name);
+    if (scene_.GetFiles().GetCacheSize() <= 0) return Discard(name);
     Entry &entry = entries_.at(name);
     const AABB box = entry.node->GetBounding(BoundsSpace::World);
     entry.state = State::Cached;
@@ -191,7 +191,7 @@ void StreamedNodes::DestroySome(double deadline) {
     }
 }
 
-void StreamedNodes::Forget(const std::string &name) {
+void StreamedNodes::Discard(const std::string &name) {
     const auto found = entries_.find(name);
     if (found == entries_.end()) return;
     if (SceneNode *node = found->second.node) {
@@ -209,12 +209,12 @@ void StreamedNodes::ClearChunks() {
     GraphOperation operation;
     for (const std::string &name : ListNames())
         if (const auto found = entries_.find(name); found != entries_.end() && found->second.kind != StreamKind::File)
-            Forget(name);
+            Discard(name);
 }
 
 void StreamedNodes::ClearAll() {
     GraphOperation operation;
-    for (const std::string &name : ListNames()) Forget(name);
+    for (const std::string &name : ListNames()) Discard(name);
 }
 
 void StreamedNodes::DropNavigationTasks() {

@@ -52,7 +52,7 @@ public:
     // Moves everything that is not in the scene: cached nodes, and those that are being loaded.
     void MoveWithScene(const math3d::Vector3 &offset);
     // After these three functions, the nodes are absent, regardless of their previous state.
-    void Forget(const std::string &name);
+    void Discard(const std::string &name);
     void ClearChunks(); // of both levels
     void ClearAll();
     // Reduces the cache to the size that the scene has set. The oldest nodes go first.

@@ -71,7 +71,7 @@ void EnableShadow(ILight &self, Flag on) {
     if (on && self.GetType() == LightType::Spot)
         WarnAuthor("spot lights cannot cast shadows: use another light type");
     else if (on && choice == ShadowMapChoice::None)
-        choice = ShadowMapChoice::NoneButWanted;
+        choice = ShadowMapChoice::NoneButRequested;
     SetUse(self, LightUse::kShadow, on);
     self.SetShadowMapEnable(on);
 }

@@ -23,18 +23,18 @@ bool AddTrigger(ModelSkeletal &self, uint32_t kind, const char *path, PyObject *
     if (anim == kNoAnim || !*path || !*event) return false;
     if (GetPlayer(self).GetAnim(anim)) ExpectKey(self, anim, event, false); // triggers ignore event groups
     self.AddRuntimeTrigger({path, anim, common::HashString(event), ResolveOptionalSocket(self, socket),
-                            (uint32_t(flags) & ~(TriggerOrder::kEffect | TriggerOrder::kSound)) | kind,
+                            (uint32_t(flags) & ~(TriggerRequest::kEffect | TriggerRequest::kSound)) | kind,
                             uint32_t(inheritFlags)});
     return true;
 }
 
 bool PlaySfxOnTrigger(ModelSkeletal &self, const char *path, PyObject *anim, const char *event, Opt<PyObject *> socket,
                       Opt<int> flags, Opt<int, int(Inherit::kPlacement)> inheritFlags) {
-    return AddTrigger(self, TriggerOrder::kEffect, path, anim, event, socket, flags, inheritFlags);
+    return AddTrigger(self, TriggerRequest::kEffect, path, anim, event, socket, flags, inheritFlags);
 }
 
 bool PlaySoundOnTrigger(ModelSkeletal &self, const char *path, PyObject *anim, const char *event, Opt<int> flags) {
-    return AddTrigger(self, TriggerOrder::kSound, path, anim, event, nullptr, flags, 0);
+    return AddTrigger(self, TriggerRequest::kSound, path, anim, event, nullptr, flags, 0);
 }
 
 bool ClearTrigger(ModelSkeletal &self, PyObject *animValue, PyObject *event, Opt<PyObject *> socket) {

@@ -110,7 +110,7 @@ utils::XmlDoc FindEnvironment(const utils::XmlDoc &document) {
     return xml::FindTop(document, "DefaultSceneConfig").FindChild("Env");
 }
 
-void MissEnvironment(const utils::XmlDoc &document, const char *path) {
+void WarnOfMissingEnvironment(const utils::XmlDoc &document, const char *path) {
     WarnOfEnvironmentSlips(document, path, false);
     WarnAuthor("%s has no environment", path);
 }
@@ -120,14 +120,14 @@ bool LoadEnv(IScene &self, const char *path) {
     if (element)
         self.LoadEnv(element, path, true);
     else
-        MissEnvironment(document, path);
+        WarnOfMissingEnvironment(document, path);
     return bool(element);
 }
 
 bool BlendEnv(Self<PyScene> self, const char *path, PyObject *weights, PyObject *shadow, float milliseconds) {
     const utils::XmlDoc document = game::LoadXmlDocument(path);
     if (!document) {
-        MissEnvironment(document, path);
+        WarnOfMissingEnvironment(document, path);
         return false;
     }
     EnvBlendOptions options = {.shadowColor = ReadValue<ScriptColor>(shadow).value, .duration = milliseconds};
@@ -142,7 +142,7 @@ bool BlendEnv(Self<PyScene> self, const char *path, PyObject *weights, PyObject 
         self->BlendEnv(element, options);
         WarnOfEnvironmentSlips(element, path, true);
     } else {
-        MissEnvironment(document, path);
+        WarnOfMissingEnvironment(document, path);
     }
     return bool(element);
 }

@@ -66,7 +66,7 @@ void SfxFactory::Stop() {
 }
 
 bool SfxFactory::ReloadSharedResources() {
-    SfxSharedRes::Instance().Forget();
+    SfxSharedRes::Instance().ReleaseShaders();
     SfxSharedRes::Instance().Init();
     ForEachLive([&](ISpaceObject &effect) { static_cast<SfxGroup &>(effect).SetPassKind(passKind); });
     InitCamera();
@@ -129,7 +129,7 @@ ISfxBase *SfxFactory::CreateGroup(SfxFileData &data, const SfxOptions &options) 
 // --- Release
 
 void SfxFactory::Unregister(SfxGroup &group) {
-    Forget(group);
+    Unregister(group);
     released_.push_back(&group);
 }
 

@@ -56,7 +56,8 @@ AABB TurnedBox(AABB box, const Matrix &turn) {
 
 // Adds the part of `area` that a box can cover while it moves along `direction`, in light space. It is never wider than
 // the box, whatever the distance.
-void AddWay(PointBounds &bounds, const AABB &box, const Vector3 &direction, const AABB &area, const Matrix &toLight) {
+void AddSweptBounds(PointBounds &bounds, const AABB &box, const Vector3 &direction, const AABB &area,
+                    const Matrix &toLight) {
     float from = 0, to = std::numeric_limits<float>::max();
     for (float Vector3::*axis : {&Vector3::x, &Vector3::y, &Vector3::z}) {
         const float toNear = area.min.*axis - box.max.*axis, toFar = area.max.*axis - box.min.*axis;
@@ -80,7 +81,7 @@ void ShadowCasters::Clear() {
     chunks_.clear();
 }
 
-void ShadowCasters::TakeFlagged(const BSHierarchy &hierarchy, bool withTerrain) {
+void ShadowCasters::AddFlagged(const BSHierarchy &hierarchy, bool withTerrain) {
     for (const SphereHandle hit : hits_) {
         const BSHierarchy::Entry &entry = hierarchy.GetEntry(hit);
         if (withTerrain && IsChunk(entry)) chunks_.push_back(entry.object->GetVisibleObject());
@@ -90,7 +91,7 @@ void ShadowCasters::TakeFlagged(const BSHierarchy &hierarchy, bool withTerrain) 
     }
 }
 
-AABB ShadowCasters::FindComing(BSHierarchy &hierarchy, const ViewFrustum &view, const Vector3 &direction) {
+AABB ShadowCasters::FindOffScreenCasters(BSHierarchy &hierarchy, const ViewFrustum &view, const Vector3 &direction) {
     PointBounds receivers;
     for (const SphereHandle hit : hits_) {
         const BSHierarchy::Entry &entry = hierarchy.GetEntry(hit);
@@ -102,7 +103,7 @@ AABB ShadowCasters::FindComing(BSHierarchy &hierarchy, const ViewFrustum &view, 
     hits_.clear();
     PointBounds area(view.corners);
     area.min = Max(area.min, receivers.min), area.max = Min(area.max, receivers.max);
-    if (!area.IsEmpty()) hierarchy.TestComing(view, area.ToBox(), direction, hits_);
+    if (!area.IsEmpty()) hierarchy.TestSwept(view, area.ToBox(), direction, hits_);
     return area.ToBox();
 }
 
@@ -113,7 +114,7 @@ AABB ShadowCasters::FindForView(Scene &scene, const ViewFrustum &view, const Mat
     BSHierarchy &hierarchy = scene.GetHierarchy();
     size_t model = 0, chunk = 0;
     const auto take = [&](auto addBox) {
-        TakeFlagged(hierarchy, withTerrain);
+        AddFlagged(hierarchy, withTerrain);
         for (; model < models_.size(); ++model) addBox(GetBox(*models_[model].model, models_[model].instance));
         for (; chunk < chunks_.size(); ++chunk) addBox(GetWorldBox(*chunks_[chunk]->GetSpaceNode()));
     };
@@ -121,15 +122,15 @@ AABB ShadowCasters::FindForView(Scene &scene, const ViewFrustum &view, const Mat
     Clear();
     hierarchy.TestFrustum(view, hits_);
     take([&](const AABB &box) { Add(bounds, TurnedBox(box, toLight)); });
-    const AABB area = FindComing(hierarchy, view, direction);
-    take([&](const AABB &box) { AddWay(bounds, box, direction, area, toLight); });
+    const AABB area = FindOffScreenCasters(hierarchy, view, direction);
+    take([&](const AABB &box) { AddSweptBounds(bounds, box, direction, area, toLight); });
     return bounds.ToBox();
 }
 
 void ShadowCasters::FindInBox(Scene &scene, const Vector3 &min, const Vector3 &max) {
     Clear();
     scene.GetHierarchy().TestBoxCorners(min, max, hits_);
-    TakeFlagged(scene.GetHierarchy(), false);
+    AddFlagged(scene.GetHierarchy(), false);
 }
 
 void ShadowCasters::FindInSpheres(Scene &scene, const ViewFrustum &view, const Vector3 &direction,
@@ -167,7 +168,7 @@ void ShadowCasters::FindInSpheres(Scene &scene, const ViewFrustum &view, const V
         forEachHit([&](Model &model, int32_t instance) {
             if (SharesDraws(model)) take(model, instance);
         });
-    FindComing(hierarchy, view, direction);
+    FindOffScreenCasters(hierarchy, view, direction);
     forEachHit([&](Model &model, int32_t instance) {
         const Vector3 place = GetPosition(model, instance);
         if (isIn(ahead, place) || isIn(around, place)) add(model, instance);

@@ -45,10 +45,10 @@ private:
         auto operator<=>(const Caster &) const = default;
     };
 
-    void TakeFlagged(const BSHierarchy &hierarchy, bool withTerrain);
+    void AddFlagged(const BSHierarchy &hierarchy, bool withTerrain);
     // Call after a search in the frustum. Replaces the hits with the objects outside of the frustum whose shadows fall
     // on what was found. Returns the box in which these shadows can fall.
-    AABB FindComing(BSHierarchy &hierarchy, const ViewFrustum &view, const math3d::Vector3 &direction);
+    AABB FindOffScreenCasters(BSHierarchy &hierarchy, const ViewFrustum &view, const math3d::Vector3 &direction);
 
     BSHierarchy::Hits hits_;
     std::vector<Caster> models_;

@@ -115,7 +115,7 @@ private:
 // A game may create its lights before it reads the player's settings. So the warning waits until such a light is drawn.
 void WarnOfNoMaps() {
     ShadowMapChoice &choice = g_worldSettings.shadowMapChoice;
-    if (choice != ShadowMapChoice::NoneButWanted) return;
+    if (choice != ShadowMapChoice::NoneButRequested) return;
     choice = ShadowMapChoice::Made;
     common::LogWarning("a light has shadows enabled, but kivo.xml has no <render EnableShadowMap=\"true\"/>");
 }

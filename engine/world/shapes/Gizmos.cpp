@@ -56,7 +56,7 @@ protected:
 private:
     int32_t GetVerticesOfAxis() const { return lines_->GetVertexCount() / 3; }
     int32_t GetPart(int32_t vertex) const { return 1 + vertex / GetVerticesOfAxis(); }
-    bool CanPull(int32_t part) const;
+    bool CanDrag(int32_t part) const;
     Vector3 GetCorner(int32_t vertex) const;
     float HitHead(const math3d::Line3 &ray, int32_t part) const;
     Vector3 GetForward() const { return scene_->GetActiveCamera()->GetSpaceNode()->GetWorldMatrix().GetRow(2); }
@@ -117,7 +117,7 @@ float AxisHandle::FindAlong(const Vector2 &pixel, const Vector3 &from, const Vec
 }
 
 // An arm that points at the camera cannot be dragged.
-bool AxisHandle::CanPull(int32_t part) const {
+bool AxisHandle::CanDrag(int32_t part) const {
     const Matrix &world = GetNode()->GetWorldMatrix();
     const Vector3 axis = world.GetRow(part - 1).Normalized();
     return !firstOfHead_ || axis.Cross(GetSight(world.GetRow(3)).Normalized()).Length() > kLeastSine;
@@ -154,7 +154,7 @@ bool AxisHandle::SnapTest(const Vector2 &pointer) {
         if (!camera->WorldToScreen(point, pixel, render::kBackBuffer)) return;
         const std::pair distance = {std::round((pixel - pointer).Length()),
                                     (point - camera->GetSpaceNode()->GetWorldPosition()).Length()};
-        if (!(distance < nearest) || !CanPull(part)) return;
+        if (!(distance < nearest) || !CanDrag(part)) return;
         nearest = distance;
         caught_ = point;
         hoverAxis_ = part;

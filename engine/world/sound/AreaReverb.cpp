@@ -7,7 +7,7 @@ namespace kivo::world {
 
 AreaReverb::AreaReverb() = default;
 
-AreaReverb::~AreaReverb() { ReverbFactory::Instance().Forget(*this); }
+AreaReverb::~AreaReverb() { ReverbFactory::Instance().Unregister(*this); }
 
 bool AreaReverb::Load(const char *preset) {
     audio::IAudio *audio = GetReadyAudio();

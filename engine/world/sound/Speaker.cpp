@@ -26,7 +26,7 @@ std::unique_ptr<GeoObject> NewArea(AreaType type) {
 
 Speaker::Speaker(bool standalone) : isStandalone_(standalone) {}
 
-Speaker::~Speaker() { SpeakerFactory::Instance().Forget(*this); }
+Speaker::~Speaker() { SpeakerFactory::Instance().Unregister(*this); }
 
 // --- Contents
 
@@ -155,7 +155,7 @@ void Speaker::Stop() {
     }
 }
 
-void Speaker::HandOver(Speaker &next) {
+void Speaker::TransferTo(Speaker &next) {
     if (sound_) sound_->Stop();
     for (uint32_t i = 0; i < kSlotCount; ++i) {
         Slot &own = slots_[i];

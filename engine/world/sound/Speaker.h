@@ -34,7 +34,7 @@ public:
     bool GetDistance(float &min, float &max) const;
 
     // Changes the ambience to `next`. If both have the same event or cue in a slot, it continues without interruption.
-    void HandOver(Speaker &next);
+    void TransferTo(Speaker &next);
 
     const char *GetTypeName() const override { return "Speaker"; }
     uint32_t GetTypeId() const override { return TypeId::kSpeaker; }

@@ -75,7 +75,7 @@ void SpeakerMgr::Update() {
     Speaker *before = std::exchange(current_, chosen);
     if (before == chosen) return;
     if (before && chosen)
-        before->HandOver(*chosen);
+        before->TransferTo(*chosen);
     else if (before)
         before->Stop();
     else

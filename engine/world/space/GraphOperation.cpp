@@ -9,43 +9,43 @@ namespace kivo::world {
 
 namespace {
 
-struct Chore {
+struct DeferredCall {
     void (*run)(void *);
     void *argument;
 };
 
 // Never destroyed, because nodes may still be released while the process exits.
-std::vector<Chore> &Chores() {
-    static auto &chores = *new std::vector<Chore>;
-    return chores;
+std::vector<DeferredCall> &DeferredCalls() {
+    static auto &calls = *new std::vector<DeferredCall>;
+    return calls;
 }
 
 } // namespace
 
-void GraphOperation::Later(void (*chore)(void *), void *argument) {
+void GraphOperation::Defer(void (*call)(void *), void *argument) {
     GraphOperation operation;
-    Chores().push_back({chore, argument});
-    s_hasChores = true;
+    DeferredCalls().push_back({call, argument});
+    s_hasDeferredCalls = true;
 }
 
 void GraphOperation::ReleaseLater(_object *reference) {
-    if (reference) Later([](void *object) { python::ScriptLink::Drop(static_cast<_object *>(object)); }, reference);
+    if (reference) Defer([](void *object) { python::ScriptLink::Drop(static_cast<_object *>(object)); }, reference);
 }
 
 void GraphOperation::ReleaseLater(IReachCallback &callback) {
-    Later([](void *argument) { static_cast<IReachCallback *>(argument)->Release(); }, &callback);
+    Defer([](void *argument) { static_cast<IReachCallback *>(argument)->Release(); }, &callback);
 }
 
-void GraphOperation::RunChores() {
-    // Count this loop as an operation, so that chores added by a chore join the list instead of running recursively.
+void GraphOperation::RunDeferred() {
+    // Count this loop as an operation, so that calls added by a call join the list instead of running recursively.
     ++s_depth;
-    std::vector<Chore> &chores = Chores();
-    for (size_t i = 0; i < chores.size(); ++i) {
-        const Chore chore = chores[i];
-        chore.run(chore.argument);
+    std::vector<DeferredCall> &calls = DeferredCalls();
+    for (size_t i = 0; i < calls.size(); ++i) {
+        const DeferredCall call = calls[i];
+        call.run(call.argument);
     }
-    chores.clear();
-    s_hasChores = false;
+    calls.clear();
+    s_hasDeferredCalls = false;
     --s_depth;
 }
 

@@ -15,22 +15,22 @@ class GraphOperation {
 public:
     GraphOperation() { ++s_depth; }
     ~GraphOperation() {
-        if (--s_depth == 0 && s_hasChores) RunChores();
+        if (--s_depth == 0 && s_hasDeferredCalls) RunDeferred();
     }
     GraphOperation(const GraphOperation &) = delete;
     GraphOperation &operator=(const GraphOperation &) = delete;
 
-    // Calls `chore` when the outermost operation ends, or immediately if none is running. Chores run in the order of
-    // the calls.
-    static void Later(void (*chore)(void *), void *argument);
+    // Runs `call` when the outermost operation ends, or immediately if none is running. Calls run in the order in which
+    // they were deferred.
+    static void Defer(void (*call)(void *), void *argument);
     static void ReleaseLater(_object *reference); // ignores null
     static void ReleaseLater(IReachCallback &callback);
 
 private:
-    static void RunChores();
+    static void RunDeferred();
 
     static inline int s_depth = 0;
-    static inline bool s_hasChores = false;
+    static inline bool s_hasDeferredCalls = false;
 };
 
 } // namespace kivo::world

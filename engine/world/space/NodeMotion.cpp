@@ -79,19 +79,19 @@ void NodeMotion::MoveTo(math3d::Vector3 target, const ISpaceNode::Move &move) {
     onReach_ = move.onReach;
     if (move.start) node_.SetWorldPosition(*move.start);
 
-    const math3d::Vector3 way = target - node_.GetWorldPosition();
-    const float length = way.Length();
+    const math3d::Vector3 displacement = target - node_.GetWorldPosition();
+    const float length = displacement.Length();
     if (!std::isfinite(length) || !node_.GetOwnerScene()) {
         LogError("Moveto() failed, there is no way to the target!");
         return Stop();
     }
-    if (way.IsZero()) {
+    if (displacement.IsZero()) {
         Halt();
         return NotifyReach();
     }
     if (!IsMoving()) node_.GetOwnerScene()->AddMovingNode(*this);
-    way_ = way;
-    owed_ = {};
+    displacement_ = displacement;
+    roundingError_ = {};
     length_ = length;
     travelled_ = 0;
     speed_ = move.speed;
@@ -109,9 +109,9 @@ void NodeMotion::StepMove(float milliseconds) {
     // Far from the origin, a step can be finer than the precision of a float. So the next step makes up for the
     // rounding.
     const math3d::Vector3 from = node_.GetWorldPosition();
-    const math3d::Vector3 stride = way_ * float(step / length_) + owed_;
+    const math3d::Vector3 stride = displacement_ * float(step / length_) + roundingError_;
     math3d::Vector3 to = from + stride;
-    owed_ = stride - (to - from);
+    roundingError_ = stride - (to - from);
     if (options_ & ISpaceNode::Move::kDetourHeight)
         if (const detour::ISceneDetour *navigation = node_.GetOwnerScene()->GetDetourScene(false))
             navigation->GetFirstMeshHeight(to.x, to.z, to.y);

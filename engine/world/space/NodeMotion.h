@@ -34,8 +34,8 @@ private:
     void ClearMoveEvent();
 
     SpaceNode &node_;
-    math3d::Vector3 way_;  // from the start to the target
-    math3d::Vector3 owed_; // accumulated rounding error, which the next step makes up for
+    math3d::Vector3 displacement_;  // from the start to the target
+    math3d::Vector3 roundingError_; // accumulated; the next step makes up for it
     double length_ = 0;
     double travelled_ = 0;
     float speed_ = 0; // units per millisecond

@@ -100,7 +100,7 @@ void NodeTracks::SyncOrigin() {
     shown_.CombineInverse(current_.track->GetOffset());
     const Transform origin = Transform::GetFrame(Kept(shown_, current_.channels), local_);
     shown_.Combine(origin);
-    current_.track->CarryTo(origin);
+    current_.track->SetCurrentOffset(origin);
 }
 
 bool NodeTracks::Update() {

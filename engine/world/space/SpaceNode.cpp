@@ -72,7 +72,7 @@ void SpaceNode::Release() {
     if (ISpaceObject *object = DetachObject()) object->Release();
     ListTracks(false);
     if (tracks_) tracks_->Clear();
-    GraphOperation::Later([](void *node) { delete static_cast<SpaceNode *>(node); }, this);
+    GraphOperation::Defer([](void *node) { delete static_cast<SpaceNode *>(node); }, this);
 }
 
 void SpaceNode::VisitScripts(python::Visitor &visit) const {

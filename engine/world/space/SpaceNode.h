@@ -215,10 +215,10 @@ private:
     Transform GetInheritedTransform() const;
     const Transform *GetTrackTransform() const;
     void TakeWorldPlacement();
-    void OnPlacementSet(const math3d::Vector3 &rest = {});
+    void OnPlacementSet(const math3d::Vector3 &roundingError = {});
     bool IsFarFromParent() const;
-    math3d::Vector3 GetRest() const;
-    math3d::Vector3 FindRest(const math3d::Vector3 &place) const;
+    math3d::Vector3 GetRoundingError() const;
+    math3d::Vector3 ComputeRoundingError(const math3d::Vector3 &place) const;
     void UpdateSubtree();
 
     void SetSceneRecursive(Scene *scene);
@@ -245,7 +245,7 @@ private:
     mutable uint8_t stale_ = kAllCaches;
     bool isBound_ = false; // to a socket or bone
     bool hasBounding_ = false;
-    bool hasRest_ = false;
+    bool hasRoundingError_ = false;
     bool isLeaving_ = false; // the parent's listeners have been told
     bool isDetaching_ = false;
     bool isReleased_ = false;

@@ -30,7 +30,7 @@ struct SpaceNode::Extras : SceneMemory {
     GroupMask identifier;
     // Rounding error of the local position, in world space. It matters if the node is far from its parent, for example
     // after a long way with Scene::TranslateAll, which leaves the parent behind.
-    math3d::Vector3 rest;
+    math3d::Vector3 roundingError;
     ISpaceNode *linkA = nullptr;
     ISpaceNode *linkB = nullptr;
 };

@@ -39,7 +39,7 @@ inline const Transform *SpaceNode::GetTrackTransform() const {
 
 // Sets the local transform that results in the current world transform.
 void SpaceNode::TakeWorldPlacement() {
-    hasRest_ = false;
+    hasRoundingError_ = false;
     local_ = world_;
     local_.CombineInverse(GetInheritedTransform());
     if (const Transform *track = GetTrackTransform()) local_ = Transform::GetFrame(*track, local_);
@@ -56,8 +56,8 @@ void SpaceNode::UpdateSubtree() {
             world_.Combine(parent_->world_);
         else
             world_.Combine(GetInheritedTransform());
-        if (hasRest_) [[unlikely]]
-            world_.position += extras_->rest;
+        if (hasRoundingError_) [[unlikely]]
+            world_.position += extras_->roundingError;
     }
     if (sphere_ != SphereHandle::None) scene_->GetHierarchy().MoveSphere(sphere_, GetWorldCenter(), GetWorldRadius());
     if (object_) object_->OnMoved();
@@ -70,10 +70,10 @@ void SpaceNode::OnTransformChanged() {
 }
 
 // The last step of every setter.
-void SpaceNode::OnPlacementSet(const Vector3 &rest) {
-    const float square = rest.Dot(rest);
-    hasRest_ = square > 0 && std::isfinite(square);
-    if (hasRest_) GetExtras().rest = rest;
+void SpaceNode::OnPlacementSet(const Vector3 &roundingError) {
+    const float square = roundingError.Dot(roundingError);
+    hasRoundingError_ = square > 0 && std::isfinite(square);
+    if (hasRoundingError_) GetExtras().roundingError = roundingError;
     if (tracks_) tracks_->OnNodeMoved();
     OnTransformChanged();
 }
@@ -85,30 +85,30 @@ void SpaceNode::SetPosition(const Vector3 &position) {
 
 void SpaceNode::SetRotation(const Matrix3 &rotation) {
     local_.SetRotation(rotation);
-    OnPlacementSet(GetRest());
+    OnPlacementSet(GetRoundingError());
 }
 
 void SpaceNode::SetScale(const Vector3 &scale) {
     local_.scale = scale;
-    OnPlacementSet(GetRest());
+    OnPlacementSet(GetRoundingError());
 }
 
 void SpaceNode::SetLocalTransform(const Transform &transform) {
-    const Vector3 rest = transform.position == local_.position ? GetRest() : Vector3();
+    const Vector3 roundingError = transform.position == local_.position ? GetRoundingError() : Vector3();
     local_ = transform;
-    OnPlacementSet(rest);
+    OnPlacementSet(roundingError);
 }
 
-// Close to the parent, the rounding error (Extras::rest) is too small to matter.
+// Close to the parent, the rounding error (Extras::roundingError) is too small to matter.
 bool SpaceNode::IsFarFromParent() const {
     constexpr float far = 10000;
     return local_.position.Dot(local_.position) > far * far;
 }
 
 // Valid until the local position changes.
-Vector3 SpaceNode::GetRest() const { return hasRest_ ? extras_->rest : Vector3(); }
+Vector3 SpaceNode::GetRoundingError() const { return hasRoundingError_ ? extras_->roundingError : Vector3(); }
 
-Vector3 SpaceNode::FindRest(const Vector3 &place) const {
+Vector3 SpaceNode::ComputeRoundingError(const Vector3 &place) const {
     return IsFarFromParent() ? place - GetInheritedTransform().TransformPoint(local_.position) : Vector3();
 }
 
@@ -118,7 +118,7 @@ void SpaceNode::Slide(const Vector3 &offset) {
     const Transform turn = {{}, local_.scale, local_.rotation, local_.flags};
     Transform parent = GetInheritedTransform();
     parent.position = {};
-    const Vector3 step = turn.TransformPoint(offset) + parent.InverseTransformPoint(GetRest());
+    const Vector3 step = turn.TransformPoint(offset) + parent.InverseTransformPoint(GetRoundingError());
     local_.position = from + step;
     OnPlacementSet(parent.TransformPoint(step - (local_.position - from)));
 }
@@ -133,7 +133,7 @@ void SpaceNode::RotateAround(const math3d::Line3 &line, float angle) {
     if (!staysInPlace) local_.position = line.start + Turned(local_.position - line.start, turn);
     local_.rotation.PostMultiply(turn);
     local_.UpdateRotationFlag();
-    OnPlacementSet(staysInPlace ? GetRest() : Vector3());
+    OnPlacementSet(staysInPlace ? GetRoundingError() : Vector3());
 }
 
 void SpaceNode::RotateAxisInWorld(const math3d::Line3 &line, float angle) {
@@ -146,18 +146,18 @@ void SpaceNode::RotateAxisInWorld(const math3d::Line3 &line, float angle) {
     axes.position = {};
     Matrix3 turn;
     turn.MakeAxisAngle(direction, angle);
-    const Vector3 arm = parent.TransformPoint(local_.position) + GetRest() - line.start;
+    const Vector3 arm = parent.TransformPoint(local_.position) + GetRoundingError() - line.start;
     const Vector3 place = line.start + axes.TransformPoint(Turned(axes.InverseTransformPoint(arm), turn));
     RotateAxis(direction, angle);
     local_.position = parent.InverseTransformPoint(place);
-    OnPlacementSet(FindRest(place));
+    OnPlacementSet(ComputeRoundingError(place));
 }
 
 void SpaceNode::SetWorldPosition(const Vector3 &position) {
     world_.position = position;
     if (GetTrackTransform()) return SetWorldTransform(world_);
     local_.position = GetInheritedTransform().InverseTransformPoint(position);
-    OnPlacementSet(FindRest(position));
+    OnPlacementSet(ComputeRoundingError(position));
 }
 
 void SpaceNode::SetWorldRotation(const Matrix3 &rotation) {
@@ -183,7 +183,7 @@ void SpaceNode::SetWorldOrientation(const Vector3 &position, const Vector3 &forw
 void SpaceNode::SetWorldTransform(const Transform &transform) {
     world_ = transform;
     TakeWorldPlacement();
-    OnPlacementSet(GetTrackTransform() ? Vector3() : FindRest(transform.position));
+    OnPlacementSet(GetTrackTransform() ? Vector3() : ComputeRoundingError(transform.position));
 }
 
 const Matrix &SpaceNode::GetInverseWorldMatrix() const {

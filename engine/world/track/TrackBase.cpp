@@ -77,10 +77,10 @@ bool TrackBase::Step() {
     if (accumulate_ && beginsAnew) {
         Transform next = loopDelta_;
         next.Combine(offset_);
-        CarryTo(next);
+        SetCurrentOffset(next);
     }
     if (!orientation_.facesForward) return true;
-    if (beginsAnew && !accumulate_ && !GetWay(clock_.GetRangeStart(), clock_.GetRangeEnd()).IsZero())
+    if (beginsAnew && !accumulate_ && !GetDisplacement(clock_.GetRangeStart(), clock_.GetRangeEnd()).IsZero())
         FaceAhead();
     else
         FaceForward(current_.position - before);
@@ -90,10 +90,10 @@ bool TrackBase::Step() {
 void TrackBase::FaceAhead() {
     if (!orientation_.facesForward) return;
     const double now = clock_.GetPosition();
-    FaceForward(GetWay(now, now + (clock_.reverse ? -kFrame : kFrame)));
+    FaceForward(GetDisplacement(now, now + (clock_.reverse ? -kFrame : kFrame)));
 }
 
-Vector3 TrackBase::GetWay(double from, double to) {
+Vector3 TrackBase::GetDisplacement(double from, double to) {
     const double now = clock_.GetPosition();
     SetTime(from);
     const Vector3 start = current_.position;
@@ -209,10 +209,10 @@ bool TrackBase::GetMatrix(math3d::Matrix &out, bool withoutOffset) const {
 
 void TrackBase::SetOffset(const Transform &offset) {
     givenOffset_ = offset;
-    CarryTo(offset);
+    SetCurrentOffset(offset);
 }
 
-void TrackBase::CarryTo(const Transform &offset) {
+void TrackBase::SetCurrentOffset(const Transform &offset) {
     offset_ = offset;
     hasOffset_ = true;
     Recompute();

@@ -38,7 +38,7 @@ public:
     // previous position yet.
     void FaceAhead();
     // Sets an offset that is valid until the next start.
-    void CarryTo(const Transform &offset);
+    void SetCurrentOffset(const Transform &offset);
     // The return value of GetTransformParts.
     bool IsFresh() const { return isFresh_; }
     int GetRefCount() const { return references_; }
@@ -123,7 +123,7 @@ private:
     bool Advance();
     void FaceForward(const math3d::Vector3 &way);
     // Returns the vector between the positions at two times.
-    math3d::Vector3 GetWay(double from, double to);
+    math3d::Vector3 GetDisplacement(double from, double to);
     void ComputeLoopDelta();
     Transform GetWithoutOffset() const;
     template <class Visit>

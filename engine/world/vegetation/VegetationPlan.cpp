@@ -68,7 +68,7 @@ void PlantGroup::Place(const math3d::Matrix &placement) {
 
 void VegetationPlan::Reserve(IMeshData &mesh, render::ITexture *lightMap, uint32_t count) {
     const Key key = {&mesh, lightMap};
-    const auto [entry, isNew] = bedOf_.try_emplace(key, beds_.size());
+    const auto [entry, isNew] = bedIndices_.try_emplace(key, beds_.size());
     (isNew ? beds_.emplace_back() : beds_[entry->second]) = {key, count};
 }
 
@@ -76,8 +76,8 @@ bool VegetationPlan::AddInstance(IMeshData &mesh, render::ITexture *lightMap, co
                                  const LightMapPlace &place, uint32_t flags) {
     // Plants with the same mesh usually follow each other.
     if (const Key key = {&mesh, lightMap}; lastBed_ >= beds_.size() || beds_[lastBed_].key != key) {
-        const auto found = bedOf_.find(key);
-        if (found == bedOf_.end()) return false;
+        const auto found = bedIndices_.find(key);
+        if (found == bedIndices_.end()) return false;
         lastBed_ = found->second;
     }
     auto &[key, capacity, plants] = beds_[lastBed_];

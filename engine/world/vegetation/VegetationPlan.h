@@ -60,7 +60,7 @@ private:
     static void Divide(const Bed &bed, std::vector<PlantGroup> &groups);
 
     std::vector<Bed> beds_;
-    std::map<Key, size_t> bedOf_;
+    std::map<Key, size_t> bedIndices_;
     size_t lastBed_ = 0;
 };
 

@@ -27,7 +27,7 @@ static float GetShare(const LayerNodeChildState &layer, const PoseBuffer &pose, 
 
 // Goes from the top layer down. Each layer computes its pose, and overriding layers take their share of what is still
 // free.
-void LayerNode::ShareOutBones(const float *phase) {
+void LayerNode::DistributeBoneWeights(const float *phase) {
     const uint32_t boneCount = GetBoneCount();
     std::fill_n(GetLayer(children_.size() - 1).openMask_.begin(), boneCount, 1.f);
     for (size_t index = children_.size() - 1; index > 0; --index) {
@@ -60,7 +60,7 @@ void LayerNode::EvaluateLayer(LayerNodeChildState &layer, PoseBuffer &out) {
 void LayerNode::Evaluate(PoseBuffer &out, const float *phase) {
     const uint32_t boneCount = GetBoneCount();
     if (children_.empty() || boneCount == 0) return out.weights.fill(0);
-    ShareOutBones(phase);
+    DistributeBoneWeights(phase);
 
     const LayerNodeChildState &bottom = GetLayer(0);
     if (bottom.weight > 0) bottom.node->Evaluate(out, phase);

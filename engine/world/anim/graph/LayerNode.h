@@ -40,7 +40,7 @@ public:
 private:
     BlendNodeChildState *NewChildState(python::ObjectRef<IAnimationNode> child) override;
     LayerNodeChildState &GetLayer(size_t index) const;
-    void ShareOutBones(const float *phase);
+    void DistributeBoneWeights(const float *phase);
     void EvaluateLayer(LayerNodeChildState &layer, PoseBuffer &out);
 };
 

@@ -68,7 +68,7 @@ void SfxSharedRes::Release() {
     gpuTechniques_.clear();
 }
 
-void SfxSharedRes::Forget() {
+void SfxSharedRes::ReleaseShaders() {
     Release();
     for (const auto &technique : kTechniques) g_interfaces.renderer->InvalidateEffect(technique.file);
 }

@@ -24,7 +24,7 @@ public:
     void Init();
     void Release();
     // Like Release, but the shader files are read again.
-    void Forget();
+    void ReleaseShaders();
 
     // With `wantsHsv`, the vertex color shifts the texture's hue, saturation and value.
     render::ITechnique *GetOneTexTechnique(bool wantsHsv) { return Get(wantsHsv && hasHsv ? kOneTexHsv : kOneTex); }

@@ -63,8 +63,8 @@ protected:
         return child ? AsSfx(child->GetObject()) : nullptr;
     }
     static float X(const ISpaceObject *object) { return std::round(object->GetSpaceNode()->GetWorldPosition().x); }
-    static TriggerOrder Spark(uint32_t flags, const char *event = "draw", const char *path = "spark.sfx") {
-        return {path, kReach, common::HashString(event), 0, flags | TriggerOrder::kEffect};
+    static TriggerRequest Spark(uint32_t flags, const char *event = "draw", const char *path = "spark.sfx") {
+        return {path, kReach, common::HashString(event), 0, flags | TriggerRequest::kEffect};
     }
 
     FakeAudio audio;
@@ -303,9 +303,9 @@ TEST_F(Triggers, AChangeOfAnimationEndsAScriptsEffectAsItsFlagsSay) {
         uint32_t flags;
         const char *alphas; // opacity in sevenths, every 1/30 second
     } cases[] = {{0, "-"},
-                 {TriggerOrder::kAutoStop, "7777777777"},
-                 {TriggerOrder::kFadeOutStop, "76543210-"},
-                 {TriggerOrder::kFadeOutStop | TriggerOrder::kPlayOnce, "76543210-"}};
+                 {TriggerRequest::kAutoStop, "7777777777"},
+                 {TriggerRequest::kFadeOutStop, "76543210-"},
+                 {TriggerRequest::kFadeOutStop | TriggerRequest::kPlayOnce, "76543210-"}};
     for (const auto &[flags, alphas] : cases) {
         ModelSkeletal &hero = Reach({Sockets({})}, 0);
         hero.AddRuntimeTrigger(Spark(flags));
@@ -324,7 +324,7 @@ TEST_F(Triggers, AChangeOfAnimationEndsAScriptsEffectAsItsFlagsSay) {
 
         hero.PlayAnimation(kReach, {{0}});
         Frames(2);
-        EXPECT_EQ(hero.GetSpaceNode()->GetChildCount(), flags & TriggerOrder::kPlayOnce ? 0 : 1);
+        EXPECT_EQ(hero.GetSpaceNode()->GetChildCount(), flags & TriggerRequest::kPlayOnce ? 0 : 1);
     }
 }
 
@@ -333,7 +333,7 @@ TEST_F(Triggers, AScriptsEffectEndsWithTheMemberThatHasStartedIt) {
     anims.AddEvents("swing", {{"done", 100}});
     ModelSkeletal &hero = Reach({Sockets({})}, 0);
     hero.AddRuntimeTrigger(Spark(0));
-    TriggerOrder last = Spark(0, "done");
+    TriggerRequest last = Spark(0, "done");
     last.anim = kSwing;
     hero.AddRuntimeTrigger(last);
     const AnimPlayRequest both[] = {{.anim = kSwing, .loop = false, .startTime = 0, .isMain = true},
@@ -414,7 +414,7 @@ TEST_F(Triggers, AScriptsEffectGoesOnAsLongAsTheMemberThatHasStartedIt) {
 
 TEST_F(Triggers, ALoopCannotStopSmoothly) {
     ModelSkeletal &hero = Reach({Sockets({})}, 0);
-    hero.AddRuntimeTrigger(Spark(TriggerOrder::kSmoothStop, "draw", SaveSfx(Lasting(1, true)).c_str()));
+    hero.AddRuntimeTrigger(Spark(TriggerRequest::kSmoothStop, "draw", SaveSfx(Lasting(1, true)).c_str()));
     Frames(2);
     hero.StopAnimation();
     EXPECT_EQ(Carried(hero)->GetState(), SfxState::Shutdown);
@@ -438,12 +438,12 @@ TEST_F(Triggers, AScriptsEffectLeavesPostProcessingWithItsModelAlone) {
 
 TEST_F(Triggers, ASecondOrderReplacesTheFirstButNotOneForAnotherEvent) {
     ModelSkeletal &hero = Reach({Sockets({})}, 0);
-    hero.AddRuntimeTrigger(Spark(TriggerOrder::kAutoStop));
+    hero.AddRuntimeTrigger(Spark(TriggerRequest::kAutoStop));
     Frames(2);
-    hero.AddRuntimeTrigger(Spark(TriggerOrder::kAutoStop, "drop"));
+    hero.AddRuntimeTrigger(Spark(TriggerRequest::kAutoStop, "drop"));
     Frames(1);
     EXPECT_EQ(hero.GetSpaceNode()->GetChildCount(), 2);
-    hero.AddRuntimeTrigger(Spark(TriggerOrder::kAutoStop));
+    hero.AddRuntimeTrigger(Spark(TriggerRequest::kAutoStop));
     EXPECT_EQ(hero.GetSpaceNode()->GetChildCount(), 1);
 }
 
@@ -456,7 +456,7 @@ TEST_F(Triggers, AnOrderKeepsItsSocketWhenAMeshIsRemoved) {
         ASSERT_TRUE(hero.AddMeshFile(Save(stem, part).c_str()));
     }
     for (const uint16_t socket : {1, 2}) {
-        TriggerOrder order = Spark(0);
+        TriggerRequest order = Spark(0);
         order.socket = socket;
         hero.AddRuntimeTrigger(order);
     }
@@ -469,7 +469,7 @@ TEST_F(Triggers, AnOrderKeepsItsSocketWhenAMeshIsRemoved) {
 TEST_F(Triggers, AScriptsSoundPlaysEachTimeUntilItIsCleared) {
     ModelSkeletal &hero = Reach({}, 0);
     hero.AddRuntimeTrigger(
-        {"game/step", kReach, common::HashString("draw"), ModelBinding::kNone, TriggerOrder::kSound});
+        {"game/step", kReach, common::HashString("draw"), ModelBinding::kNone, TriggerRequest::kSound});
     hero.SetAnimLoop(true);
     Frames(3);
     hero.GetSpaceNode()->SetFlag(0x10000000);
@@ -484,7 +484,7 @@ TEST_F(Triggers, AScriptsSoundPlaysEachTimeUntilItIsCleared) {
 
 TEST_F(Triggers, AnEffectThatIsNotAttachedStaysBehindAndGoesWithItsModel) {
     ModelSkeletal &hero = Reach({Sockets({})}, 0);
-    hero.AddRuntimeTrigger(Spark(TriggerOrder::kDoNotAttach | TriggerOrder::kAutoStop));
+    hero.AddRuntimeTrigger(Spark(TriggerRequest::kDoNotAttach | TriggerRequest::kAutoStop));
     Frames(3);
     const ISpaceNode &all = *hero.GetSpaceNode()->GetParent();
     const ISfxBase *effect = AsSfx(all.GetChild(uint32_t(all.GetChildCount() - 1))->GetObject());

@@ -114,7 +114,7 @@ TEST_F(HierarchyTest, FindsWhatWouldComeIntoView) {
         const Vector3 way = within(1).Normalized();
 
         BSHierarchy::Hits hits;
-        fresh.TestComing(view, area, way, hits);
+        fresh.TestSwept(view, area, way, hits);
         found += int(hits.size());
         for (int i = 0; i < 300; ++i) {
             const auto comes = [&](float radius) {
