@@ -88,7 +88,7 @@ private:
 
     world::IScene *const scene_;
     std::map<std::string, std::unique_ptr<DetourMesh>, std::less<>> meshes_;
-    std::set<std::string> loggedModels_;                               // already logged, because they lack a shape
+    std::set<std::string> loggedModels_;                               // because they lack a shape
     std::map<uint32_t, std::optional<NavViewer>> viewers_ = {{0, {}}}; // empty until the viewer is first moved
 
     DetourDebugRenderer debug_;

@@ -68,8 +68,8 @@ void ScriptDebugging::DumpStack(PyThreadState &scripts) {
     for (int tries = 0; tries < 50 && isOpen; ++tries) sys::Sleep(10);
     if (!isOpen.exchange(false)) return;
     LogScriptStack(&scripts);
-    const bool hasGivenLockBack = host_.HasLock() && _PyThreadState_Current != &scripts;
-    if (hasGivenLockBack) LogOtherThreads(scripts);
+    const bool hasReleasedLock = host_.HasLock() && _PyThreadState_Current != &scripts;
+    if (hasReleasedLock) LogOtherThreads(scripts);
 }
 
 // Another thread may hold what the scripts are waiting for, such as the import lock.

@@ -38,13 +38,13 @@ Ref GetReduce(PyObject *type) { return Checked(PyObject_GetAttrString(type, "__r
 Ref Reduce(PyObject *self, PyObject *) {
     auto *type = reinterpret_cast<PyObject *>(Py_TYPE(self)), *base = reinterpret_cast<PyObject *>(&PyBaseObject_Type);
     const ValueType *own = FindValueType(type);
-    const bool hasOwnWay = GetReduce(type).Get() != GetReduce(base).Get();
-    if (!own && !hasOwnWay && !PyObject_HasAttrString(type, "__getstate__"))
+    const bool hasOwnReduce = GetReduce(type).Get() != GetReduce(base).Get();
+    if (!own && !hasOwnReduce && !PyObject_HasAttrString(type, "__getstate__"))
         Raise(PyExc_TypeError, "%s objects cannot be copied or pickled", Py_TYPE(self)->tp_name);
     // Protocol 2 includes everything that a class can add, even __slots__. Older protocols can write its result.
     Ref usual =
         Checked(PyObject_CallMethod(base, const_cast<char *>("__reduce_ex__"), const_cast<char *>("Oi"), self, 2));
-    if (!own || hasOwnWay) return usual;
+    if (!own || hasOwnReduce) return usual;
     const Ref restore = Checked(PyObject_GetAttrString(PyImport_AddModule(kModule), kRestore));
     const Ref parts = Checked(own->parts.get(self)), attributes = Checked(PySequence_GetItem(usual.Get(), 2));
     return MakeTuple(restore, MakeTuple(Ref::Share(type), parts), attributes);

@@ -108,8 +108,8 @@ private:
     btVector3 min_, max_;                              // bounds of the body during the substep
     btVector3 half_;                                   // half extents of the body along its own axes
     SupportFeature feature_; // the last one, because adjacent triangles often have the same normal
-    Few<Contact> cornerContacts_,
-        cutContacts_;               // contacts at corners of features, and where triangle edges cut features
+    // Contacts at corners of features, and where triangle edges cut features.
+    Few<Contact> cornerContacts_, cutContacts_;
     btScalar leastCutPriority_ = 0; // of the cuts, once there is no room for more
     Few<Triangle> edges_;           // triangles that it does not stand on, but may touch at an edge
     bool isWhole_ = false;          // it stands on all corners of a feature

@@ -75,8 +75,8 @@ private:
     std::vector<btVector3> places_; // a member only to reuse its memory
     unsigned substeps_ = 0;
     btScalar kinematicTime_ = 0; // seconds since the last substep, in which kinematic bodies moved
-    btScalar kinematicDuration_ = 0,
-             kinematicTimeLeft_ = 0;            // seconds of substeps that replay this movement, and how many are left
+    // Seconds of substeps that replay this movement, and how many are left.
+    btScalar kinematicDuration_ = 0, kinematicTimeLeft_ = 0;
     std::vector<ColObject *> movingKinematics_; // kinematic bodies that move; only during a step
     bool areBoundsExtended_ = true;
 };

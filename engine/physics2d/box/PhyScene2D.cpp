@@ -155,14 +155,14 @@ void PhyScene2D::StepPart(float seconds) {
 // of them is a bullet, so a ball would pass through a flipper. Each hit of a bullet costs a search through all
 // contacts. So if many sparks fly, only the fastest are marked, because marking all of them took seconds.
 void PhyScene2D::MarkBullets(float seconds) {
-    constexpr size_t kLooks = 100'000;
+    constexpr size_t kMaxContactChecks = 100'000;
     fastBodies_.clear();
     for (const auto &[id, object] : objects_) {
         object->GetBody()->SetBullet(false);
         if (const float distance = object->GetTunnelingDistance(seconds); distance > 0)
             fastBodies_.emplace_back(distance, object->GetBody());
     }
-    const size_t most = kLooks / (fastBodies_.size() + size_t(world_.GetContactCount()) + 1);
+    const size_t most = kMaxContactChecks / (fastBodies_.size() + size_t(world_.GetContactCount()) + 1);
     if (fastBodies_.size() > most) {
         std::ranges::nth_element(fastBodies_, fastBodies_.begin() + ptrdiff_t(most), std::greater(), &FastBody::first);
         fastBodies_.resize(most);

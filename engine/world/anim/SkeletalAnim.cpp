@@ -25,9 +25,9 @@ SkeletalAnim::SkeletalAnim() = default;
 SkeletalAnim::~SkeletalAnim() = default;
 
 void SkeletalAnim::SetRig(std::shared_ptr<const Rig> rig) {
-    const bool playsOn = GetRig().GetSetCount() > 0 && GetRig().GetSets().files == rig->GetSets().files;
-    const std::shared_ptr<const Rig> old = ChangeRig(std::move(rig), playsOn);
-    if (!playsOn) {
+    const bool continues = GetRig().GetSetCount() > 0 && GetRig().GetSets().files == rig->GetSets().files;
+    const std::shared_ptr<const Rig> old = ChangeRig(std::move(rig), continues);
+    if (!continues) {
         current_ = previous_ = {};
         currentPose_.clear();
         previousPose_.clear();

@@ -159,14 +159,14 @@ void SkeletalAnim::BeginPlay() {
 void SkeletalAnim::Start(SkelPlayState &state, const Part &part) {
     const AnimPlace place = part.place;
     float startTime = part.startTime;
-    const SkelPlayState *goesOnFrom = nullptr;
+    const SkelPlayState *continued = nullptr;
     if (!(startTime >= -kTolerance)) {
         const auto layer = std::ranges::find(previous_.layers, place, &SkelPlayState::place);
         const SkelPlayState *old = previous_.main.place == place     ? &previous_.main
                                    : layer != previous_.layers.end() ? &*layer
                                                                      : nullptr;
-        if (old && !old->HasEnded()) goesOnFrom = old;
-        startTime = goesOnFrom ? old->GetTime() : 0;
+        if (old && !old->HasEnded()) continued = old;
+        startTime = continued ? old->GetTime() : 0;
     }
     state = {};
     state.place = place;
@@ -187,9 +187,10 @@ void SkeletalAnim::Start(SkelPlayState &state, const Part &part) {
     if (state.isPose) QueueEvents(state, clock); // events at the very end
 
     const utils::PlayClock &before = previous_.main.clock;
-    const bool goesOn = goesOnFrom == &previous_.main && !state.isPose && before.reverse == clock.reverse &&
-                        before.GetRangeStart() == clock.GetRangeStart() && before.GetRangeEnd() == clock.GetRangeEnd();
-    if (&state == &current_.main && !goesOn) {
+    const bool continues = continued == &previous_.main && !state.isPose && before.reverse == clock.reverse &&
+                           before.GetRangeStart() == clock.GetRangeStart() &&
+                           before.GetRangeEnd() == clock.GetRangeEnd();
+    if (&state == &current_.main && !continues) {
         ++startCount_;
         isEndPending_ = state.isPose; // a pose has ended as soon as it is visible
         isLoopEndReported_ = false;

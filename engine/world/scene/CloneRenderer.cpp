@@ -134,7 +134,7 @@ void CloneRenderer::FormGroups(std::span<const Clone> clones, const DrawNotes &n
             groups_.push_back({i});
         }
         Group &group = groups_[place.group];
-        group.isNoted &= entry != nullptr;
+        group.hasAllNotes &= entry != nullptr;
         ++group.count;
         members_.push_back({place.group, entry});
     }
@@ -143,7 +143,7 @@ void CloneRenderer::FormGroups(std::span<const Clone> clones, const DrawNotes &n
 void CloneRenderer::CollectInstances(std::span<const Clone> clones) {
     uint32_t entryCount = 0, recordCount = 0;
     for (Group &group : groups_) {
-        uint32_t &total = group.isNoted ? entryCount : recordCount;
+        uint32_t &total = group.hasAllNotes ? entryCount : recordCount;
         group.end = std::exchange(total, total + group.count);
     }
     if (entries_.size() < entryCount) entries_.resize(entryCount);
@@ -151,7 +151,7 @@ void CloneRenderer::CollectInstances(std::span<const Clone> clones) {
     for (size_t i = 0; i < clones.size(); ++i) {
         if (members_[i].group == kNoGroup) continue;
         Group &group = groups_[members_[i].group];
-        if (group.isNoted)
+        if (group.hasAllNotes)
             entries_[group.end++] = members_[i].entry;
         else
             clones[i].model->GetInstanceRecord(clones[i].instance, records_[group.end++]);
@@ -165,14 +165,14 @@ void CloneRenderer::RenderGroup(const Group &group, std::span<const Clone> clone
     if (group.count == 1 && leader.instance < 0) return Draw(leader, context, lights, nullptr);
     std::span<const render::InstanceEntry *const> entries;
     std::span<const render::InstanceRecord> records;
-    if (group.isNoted)
+    if (group.hasAllNotes)
         entries = std::span(entries_).subspan(group.end - group.count, group.count);
     else
         records = std::span(records_).subspan(group.end - group.count, group.count);
 
     AABB box;
     if (lights.ChoosesPerObject() && leader.model)
-        box = group.isNoted
+        box = group.hasAllNotes
                   ? GetBoxAround(*leader.model, entries, [](const auto *entry) { return entry->ToRecord().world; })
                   : GetBoxAround(*leader.model, records, [](const auto &record) { return record.world; });
     {
@@ -181,7 +181,7 @@ void CloneRenderer::RenderGroup(const Group &group, std::span<const Clone> clone
     }
     if (!leader.model) return;
     for (render::IRenderContext *item : captured_) {
-        if (!group.isNoted) {
+        if (!group.hasAllNotes) {
             item->SetInstances(records);
         } else if (!item->SetInstanceEntries(entries)) {
             std::vector<render::InstanceRecord> &own = ownRecords_.emplace_back();

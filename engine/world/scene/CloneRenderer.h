@@ -49,8 +49,8 @@ private:
         uint32_t group = kNoGroup;
     };
     struct Group {
-        uint32_t leader;     // index of its first clone
-        bool isNoted = true; // all members have notes, so it has entries instead of records
+        uint32_t leader;         // index of its first clone
+        bool hasAllNotes = true; // all members have notes, so it has entries instead of records
         uint32_t count = 0;
         uint32_t end = 0; // end of what has been collected so far
     };

@@ -132,9 +132,9 @@ void EnvBlend::FadeSkyTint(const XmlDoc &tint) {
 }
 
 bool EnvBlend::Step(double now) {
-    const bool goesOn = progress_.Advance(now);
+    const bool continues = progress_.Advance(now);
     for (const auto &fade : fades_) fade(progress_.current);
-    return goesOn;
+    return continues;
 }
 
 } // namespace kivo::world

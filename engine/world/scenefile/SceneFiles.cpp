@@ -211,7 +211,7 @@ void SceneFiles::ApplySettings(const SceneSettings &settings, const char *path, 
 }
 
 // A level that still exists keeps its models, because they may not come from files.
-void SceneFiles::ApplyLodLevels(const SceneSettings &settings, bool dropsOthers) {
+void SceneFiles::ApplyLodLevels(const SceneSettings &settings, bool replacesOthers) {
     ILODGroup &levels = scene_.GetLODGroup();
     std::set<std::string> old = std::exchange(lodLevels_, {});
     for (const auto &[name, distances] : settings.lodLevels) {
@@ -219,7 +219,7 @@ void SceneFiles::ApplyLodLevels(const SceneSettings &settings, bool dropsOthers)
         if ((isOld && levels.SetLevel(name.c_str(), distances)) || levels.AddLevel(name.c_str(), distances))
             lodLevels_.insert(name);
     }
-    if (!dropsOthers) return lodLevels_.merge(old);
+    if (!replacesOthers) return lodLevels_.merge(old);
     for (const std::string &name : old)
         if (!lodLevels_.contains(name)) levels.RemoveLevel(name.c_str());
 }

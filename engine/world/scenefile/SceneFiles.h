@@ -95,7 +95,7 @@ private:
     ISpaceNode &AddSettingsNode(const char *name, const math3d::Matrix &placement);
     void DropSettingsNodes(const char *name);
     void DropGround();
-    void ApplyLodLevels(const SceneSettings &settings, bool dropsOthers);
+    void ApplyLodLevels(const SceneSettings &settings, bool replacesOthers);
     void ApplyDefaultSounds(const SceneSettings &settings);
 
     Scene &scene_;

@@ -285,12 +285,12 @@ void SceneLoader::MoveCompanions(const Viewer &viewer) const {
         terrain->MoveViewer(viewer.terrainViewer, *viewer.position, viewer.terrainRange);
 }
 
-void SceneLoader::Serve(Viewer &viewer, bool anew) {
+void SceneLoader::Serve(Viewer &viewer, bool isForced) {
     if (!viewer.position) return;
     GraphOperation operation;
     MoveCompanions(viewer);
     const std::optional<ChunkId> chunk = grid_.WorldToChunk(*viewer.position, 0);
-    const bool isElsewhere = std::exchange(viewer.chunk, chunk) != chunk || anew;
+    const bool isElsewhere = std::exchange(viewer.chunk, chunk) != chunk || isForced;
     if (!isElsewhere && sceneFiles_.empty()) return;
 
     const auto keep = [&](StreamKind kind, const AABB &region) { viewer.kept[size_t(kind)] = region; };

@@ -25,8 +25,8 @@ StreamKind GetKind(const SceneNode &node) {
 } // namespace
 
 StreamedNodes::StreamedNodes(Scene &scene, std::function<void(SceneNode &)> onAttached,
-                             std::function<void(const AABB &)> onLeft)
-    : scene_(scene), onAttached_(std::move(onAttached)), onLeft_(std::move(onLeft)) {}
+                             std::function<void(const AABB &)> onDetached)
+    : scene_(scene), onAttached_(std::move(onAttached)), onDetached_(std::move(onDetached)) {}
 
 StreamedNodes::~StreamedNodes() {
     for (const auto &task : tasks_) task->cancelled = true;
@@ -168,7 +168,7 @@ void StreamedNodes::ReleaseChunkNode(const std::string &name) {
     cached_.push_back(name);
     entry.node->RemoveFromParent();
     TrimCache();
-    onLeft_(box);
+    onDetached_(box);
 }
 
 void StreamedNodes::TrimCache() {
@@ -198,7 +198,7 @@ void StreamedNodes::Discard(const std::string &name) {
         const bool isInUse = found->second.state == State::InUse;
         const AABB box = node->GetBounding(BoundsSpace::World);
         node->Release();
-        if (isInUse) onLeft_(box);
+        if (isInUse) onDetached_(box);
         return;
     }
     found->second.task->cancelled = true;

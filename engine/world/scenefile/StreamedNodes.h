@@ -31,9 +31,10 @@ public:
     // Returns true if a viewer needs something that has this box in world space.
     using IsNeeded = std::function<bool(const AABB &box, StreamKind kind)>;
 
-    // `onAttached` is called with each node that comes into use, and `onLeft` with the box of each node that is no
+    // `onAttached` is called with each node that comes into use, and `onDetached` with the box of each node that is no
     // longer in use.
-    StreamedNodes(Scene &scene, std::function<void(SceneNode &)> onAttached, std::function<void(const AABB &)> onLeft);
+    StreamedNodes(Scene &scene, std::function<void(SceneNode &)> onAttached,
+                  std::function<void(const AABB &)> onDetached);
     // The nodes that are in use stay in the scene.
     ~StreamedNodes();
 
@@ -83,7 +84,7 @@ private:
 
     Scene &scene_;
     std::function<void(SceneNode &)> onAttached_;
-    std::function<void(const AABB &)> onLeft_;
+    std::function<void(const AABB &)> onDetached_;
     std::map<std::string, Entry> entries_;
     std::deque<std::string> cached_;               // the oldest first
     std::vector<common::Held<SceneNode>> evicted_; // to be destroyed

@@ -37,14 +37,14 @@ bool HasLifeSpan(const SfxBaseData &record) {
 } // namespace
 
 template <class Operation, class... Arguments>
-void SfxGroup::PassOn(int reach, Operation operation, const Arguments &...arguments) const {
-    const auto tell = [&](auto &&effects) {
+void SfxGroup::ForEachEffect(int reach, Operation operation, const Arguments &...arguments) const {
+    const auto apply = [&](auto &&effects) {
         for (SfxBase *effect : effects)
             if (!effect->isReleased_) std::invoke(operation, *effect, arguments...);
     };
-    if (reach & kAttached) tell(attached_);
-    if (reach & kAttachedFromLast) tell(std::views::reverse(attached_));
-    if (reach & kControls) tell(controls_);
+    if (reach & kAttached) apply(attached_);
+    if (reach & kAttachedFromLast) apply(std::views::reverse(attached_));
+    if (reach & kControls) apply(controls_);
 }
 
 template <class Test>
@@ -71,8 +71,8 @@ bool SfxGroup::InitFromFile(SfxFileData &file, const SfxOptions &options) {
         common::WarnOnce(std::string("Sfx file ") + fileName_.c_str() +
                          " never plays: none of its elements has an FxLifeSpan");
 
-    PassOn(kAttached, &SfxBase::TakeDefaults);
-    PassOn(kAll, &SfxBase::UpdateForces);
+    ForEachEffect(kAttached, &SfxBase::TakeDefaults);
+    ForEachEffect(kAll, &SfxBase::UpdateForces);
     if (!RollDisplayChance()) Shutdown();
     return true;
 }
@@ -84,7 +84,7 @@ void SfxGroup::Renew() {
     SetAffectByCamera(true);
     SetPostProcessEnable(true);
     SetRenderLevel(0);
-    PassOn(kAttached, &SfxBase::TakeDefaults);
+    ForEachEffect(kAttached, &SfxBase::TakeDefaults);
 }
 
 bool SfxGroup::InitFromData(const SfxBaseData &record, int level) {
@@ -118,7 +118,7 @@ void SfxGroup::OnAttach(ISpaceNode &node) {
 
 // The sub-effects keep their nodes until Destroy, but scripts can no longer reach them.
 void SfxGroup::DetachChildNodes() {
-    PassOn(kAttachedFromLast, [](SfxBase &effect) {
+    ForEachEffect(kAttachedFromLast, [](SfxBase &effect) {
         if (ISpaceNode *node = effect.GetSpaceNode()) node->RemoveFromParent();
         effect.GetScriptLink().Detach();
         effect.DropEvents();
@@ -127,7 +127,7 @@ void SfxGroup::DetachChildNodes() {
 
 void SfxGroup::OnDetach(ISpaceNode &node) {
     node.RemoveListener(&releaseListener_);
-    PassOn(kAll, &SfxBase::DetachTargets);
+    ForEachEffect(kAll, &SfxBase::DetachTargets);
     SfxBase::OnDetach(node);
 }
 
@@ -142,7 +142,7 @@ void SfxGroup::Destroy() {
         GraphOperation operation;
         for (SfxBase *effect : std::views::reverse(attached_)) effect->ReleaseResources();
         for (SfxBase *effect : controls_) effect->ReleaseResources();
-        PassOn(kAttachedFromLast | kControls, SafeReleaseWithChildren);
+        ForEachEffect(kAttachedFromLast | kControls, SafeReleaseWithChildren);
     }
     for (const SfxBase *effect : std::views::reverse(attached_)) delete effect;
     for (const SfxBase *effect : controls_) delete effect;
@@ -153,7 +153,7 @@ void SfxGroup::Destroy() {
 
 void SfxGroup::OnUnlinked(ISpaceNode &parent) {
     SfxBase::OnUnlinked(parent);
-    PassOn(kAll, &SfxBase::DetachTargetsAtExit);
+    ForEachEffect(kAll, &SfxBase::DetachTargetsAtExit);
 }
 
 void SfxGroup::OnEnterScene(IScene &scene) {
@@ -169,7 +169,7 @@ void SfxGroup::OnLeaveScene(IScene &scene) {
         Shutdown();
     else
         ShutdownByType(SfxType::CameraShake, false);
-    PassOn(kAll, &SfxBase::DetachTargetsAtExit);
+    ForEachEffect(kAll, &SfxBase::DetachTargetsAtExit);
 }
 
 // --- Every frame
@@ -227,19 +227,19 @@ void SfxGroup::Restart() {
     clock_ = 0;
     hasLastPosition_ = false;
     SfxBase::Restart();
-    PassOn(kAll, &SfxBase::Restart);
+    ForEachEffect(kAll, &SfxBase::Restart);
     RecordSfxPath(fileName_.c_str());
 }
 
 void SfxGroup::Shutdown() {
     SfxBase::SetState(SfxState::Shutdown);
-    PassOn(kAttachedFromLast | kControls, &SfxBase::Shutdown);
+    ForEachEffect(kAttachedFromLast | kControls, &SfxBase::Shutdown);
     velocity_ = {};
 }
 
 void SfxGroup::SetState(SfxState state) {
     SfxBase::SetState(state);
-    PassOn(kAttachedFromLast | kControls, &SfxBase::SetState, state);
+    ForEachEffect(kAttachedFromLast | kControls, &SfxBase::SetState, state);
 }
 
 void SfxGroup::SetLoop(bool loop) {
@@ -249,7 +249,7 @@ void SfxGroup::SetLoop(bool loop) {
 void SfxGroup::SetPlayRate(float rate) {
     if (!std::isfinite(rate)) return;
     playRate_ = rate;
-    PassOn(kAttachedFromLast | kControls, &SfxBase::SetPlayRate, rate);
+    ForEachEffect(kAttachedFromLast | kControls, &SfxBase::SetPlayRate, rate);
 }
 
 void SfxGroup::SetCurTime(float time) {
@@ -257,13 +257,13 @@ void SfxGroup::SetCurTime(float time) {
     if (!std::isfinite(time)) return;
     clock_ = time;
     SfxBase::SetCurTime(std::max(0.f, time - startTime_));
-    PassOn(kAll, [&](SfxBase &effect) { effect.SetCurTime(std::max(0.f, time - effect.startTime_)); });
+    ForEachEffect(kAll, [&](SfxBase &effect) { effect.SetCurTime(std::max(0.f, time - effect.startTime_)); });
 }
 
 void SfxGroup::SetCurTimeDirectly(float time) {
     if (!std::isfinite(time)) return;
     clock_ = curTime_ = time;
-    PassOn(kAll, &SfxBase::SetCurTimeDirectly, time);
+    ForEachEffect(kAll, &SfxBase::SetCurTimeDirectly, time);
 }
 
 // --- Sub-effects
@@ -283,7 +283,7 @@ ISfxBase *SfxGroup::GetSubSfxByName(const char *name) const {
 void SfxGroup::DisableSubSfxByType(SfxType type) { ShutdownByType(type, true); }
 
 void SfxGroup::ShutdownByType(SfxType type, bool disables) const {
-    PassOn(kAll, [&](SfxBase &effect) {
+    ForEachEffect(kAll, [&](SfxBase &effect) {
         if (effect.GetSfxType() != type) return;
         effect.isDisabled_ |= disables;
         effect.Shutdown();
@@ -296,13 +296,13 @@ utils::XmlDoc SfxGroup::WriteDebugInfo(const utils::XmlDoc &parent) const {
     element->SetAttributeString({}, "FileName", root_->fileName_.View());
     const IScene *scene = GetScene();
     element->SetAttributeUInt({}, "scene_id", scene ? uint16_t(scene->GetSerial()) : kNoScene);
-    PassOn(kAll, &SfxBase::WriteDebugInfo, element);
+    ForEachEffect(kAll, &SfxBase::WriteDebugInfo, element);
     return element;
 }
 
 int SfxGroup::GetParticleMaxCount() const {
     int64_t sum = 0;
-    PassOn(kAttached, [&](const SfxBase &effect) { sum += effect.GetParticleMaxCount(); });
+    ForEachEffect(kAttached, [&](const SfxBase &effect) { sum += effect.GetParticleMaxCount(); });
     return int(std::min<int64_t>(sum, INT32_MAX));
 }
 
@@ -324,53 +324,55 @@ float SfxGroup::GetVolume() const {
 
 void SfxGroup::SetAlphaPercent(float share) {
     SfxBase::SetAlphaPercent(share);
-    PassOn(kAll, &SfxBase::SetAlphaPercent, share);
+    ForEachEffect(kAll, &SfxBase::SetAlphaPercent, share);
 }
 
 void SfxGroup::SetCanMergeRender(bool canMerge) {
     SfxBase::SetCanMergeRender(canMerge);
-    PassOn(kAttached, &SfxBase::SetCanMergeRender, canMerge);
+    ForEachEffect(kAttached, &SfxBase::SetCanMergeRender, canMerge);
 }
 
-void SfxGroup::SetPassKind(int kind) { PassOn(kAttached, &SfxBase::SetPassKind, kind); }
+void SfxGroup::SetPassKind(int kind) { ForEachEffect(kAttached, &SfxBase::SetPassKind, kind); }
 
 void SfxGroup::Set2D(bool is2D) {
     SfxBase::Set2D(is2D);
-    PassOn(kAttached, &SfxBase::Set2D, is2D);
+    ForEachEffect(kAttached, &SfxBase::Set2D, is2D);
 }
 
 void SfxGroup::UpdateGeometry(const math3d::Matrix &view, const math3d::Matrix &cameraWorld) {
-    if (!IsFinished(this) && GetScene()) PassOn(kAttachedFromLast, &SfxBase::UpdateGeometry, view, cameraWorld);
+    if (!IsFinished(this) && GetScene()) ForEachEffect(kAttachedFromLast, &SfxBase::UpdateGeometry, view, cameraWorld);
 }
 
-void SfxGroup::SetPostProcessEnable(bool enable) { PassOn(kAttached, &SfxBase::SetPostProcessEnable, enable); }
-void SfxGroup::FreezeTransform(bool on) { PassOn(kAttachedFromLast, &SfxBase::FreezeTransform, on); }
-void SfxGroup::SetFogEnable(bool enable) { PassOn(kAttachedFromLast, &SfxBase::SetFogEnable, enable); }
-void SfxGroup::SetEmitterSpeed(const Vector3 &speed) { PassOn(kAttached, &SfxBase::SetEmitterSpeed, speed); }
-void SfxGroup::SetSpritePercent(float share) { PassOn(kAttached, &SfxBase::SetSpritePercent, share); }
-void SfxGroup::SetCollisionPlaneY(float y) { PassOn(kAttached, &SfxBase::SetCollisionPlaneY, y); }
-void SfxGroup::SetEndPos(const Vector3 &position) { PassOn(kAttached, &SfxBase::SetEndPos, position); }
-void SfxGroup::DetachEndPos() { PassOn(kAttached, &SfxBase::DetachEndPos); }
-void SfxGroup::SetShakePercent(float share) { PassOn(kAll, &SfxBase::SetShakePercent, share); }
-void SfxGroup::SetCustomShakeOffset(const Vector3 &offset) { PassOn(kAll, &SfxBase::SetCustomShakeOffset, offset); }
-void SfxGroup::SetControlFlag(bool forbidsShakes) { PassOn(kAll, &SfxBase::SetControlFlag, forbidsShakes); }
-void SfxGroup::SetSoundPriority(int priority) { PassOn(kAttached, &SfxBase::SetSoundPriority, priority); }
-void SfxGroup::SetVolume(float volume) { PassOn(kAttached, &SfxBase::SetVolume, volume); }
+void SfxGroup::SetPostProcessEnable(bool enable) { ForEachEffect(kAttached, &SfxBase::SetPostProcessEnable, enable); }
+void SfxGroup::FreezeTransform(bool on) { ForEachEffect(kAttachedFromLast, &SfxBase::FreezeTransform, on); }
+void SfxGroup::SetFogEnable(bool enable) { ForEachEffect(kAttachedFromLast, &SfxBase::SetFogEnable, enable); }
+void SfxGroup::SetEmitterSpeed(const Vector3 &speed) { ForEachEffect(kAttached, &SfxBase::SetEmitterSpeed, speed); }
+void SfxGroup::SetSpritePercent(float share) { ForEachEffect(kAttached, &SfxBase::SetSpritePercent, share); }
+void SfxGroup::SetCollisionPlaneY(float y) { ForEachEffect(kAttached, &SfxBase::SetCollisionPlaneY, y); }
+void SfxGroup::SetEndPos(const Vector3 &position) { ForEachEffect(kAttached, &SfxBase::SetEndPos, position); }
+void SfxGroup::DetachEndPos() { ForEachEffect(kAttached, &SfxBase::DetachEndPos); }
+void SfxGroup::SetShakePercent(float share) { ForEachEffect(kAll, &SfxBase::SetShakePercent, share); }
+void SfxGroup::SetCustomShakeOffset(const Vector3 &offset) {
+    ForEachEffect(kAll, &SfxBase::SetCustomShakeOffset, offset);
+}
+void SfxGroup::SetControlFlag(bool forbidsShakes) { ForEachEffect(kAll, &SfxBase::SetControlFlag, forbidsShakes); }
+void SfxGroup::SetSoundPriority(int priority) { ForEachEffect(kAttached, &SfxBase::SetSoundPriority, priority); }
+void SfxGroup::SetVolume(float volume) { ForEachEffect(kAttached, &SfxBase::SetVolume, volume); }
 
 void SfxGroup::AttachEndPos(IModel *model, int socket, bool resetsEndPos) {
-    PassOn(kAttached, &SfxBase::AttachEndPos, model, socket, resetsEndPos);
+    ForEachEffect(kAttached, &SfxBase::AttachEndPos, model, socket, resetsEndPos);
 }
 
 void SfxGroup::AttachToBone(IModel *model, int startBone, int endBone) {
-    PassOn(kAttached, &SfxBase::AttachToBone, model, startBone, endBone);
+    ForEachEffect(kAttached, &SfxBase::AttachToBone, model, startBone, endBone);
 }
 
 void SfxGroup::SetClusterTarget(IModel *model, int socket) {
-    PassOn(kAttached, &SfxBase::SetClusterTarget, model, socket);
+    ForEachEffect(kAttached, &SfxBase::SetClusterTarget, model, socket);
 }
 
 void SfxGroup::SetPortal(int index, const Vector3 &normal, const Vector3 &point, bool followsModel) {
-    PassOn(kAttached, &SfxBase::SetPortal, index, normal, point, followsModel);
+    ForEachEffect(kAttached, &SfxBase::SetPortal, index, normal, point, followsModel);
 }
 
 } // namespace kivo::world

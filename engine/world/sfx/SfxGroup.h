@@ -100,7 +100,7 @@ public:
     void UpdateGeometry(const math3d::Matrix &view, const math3d::Matrix &cameraWorld) override;
 
 private:
-    // Which sub-effects PassOn calls, in this order.
+    // Which sub-effects ForEachEffect calls, in this order.
     enum Reach { kAttached = 1, kAttachedFromLast = 2, kControls = 4, kAll = kAttached | kControls };
 
     struct ReleaseListener final : ISpaceNode::IListener {
@@ -118,7 +118,7 @@ private:
     void OnStateChanged(SfxState old) override;
 
     template <class Operation, class... Arguments>
-    void PassOn(int reach, Operation operation, const Arguments &...arguments) const;
+    void ForEachEffect(int reach, Operation operation, const Arguments &...arguments) const;
     template <class Test>
     SfxBase *FindAttached(Test test) const;
     // Sub-effects that are not disabled start again in the next round of a loop.

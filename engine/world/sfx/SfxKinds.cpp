@@ -34,8 +34,8 @@ SfxBase *NewParticleSystem() { return g_worldSettings.gpuParticles ? new GpuPart
 
 // Not supported: an invisible stand-in, so that the rest of the file still plays.
 SfxBase *NewVoxelParticles() {
-    static bool isTold = false;
-    if (!std::exchange(isTold, true)) common::LogWarning("Effects of the kind GpuParticle are not drawn");
+    static bool isLogged = false;
+    if (!std::exchange(isLogged, true)) common::LogWarning("Effects of the kind GpuParticle are not drawn");
     return new SfxBase(SfxType::GpuParticle);
 }
 

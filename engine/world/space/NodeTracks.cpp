@@ -44,8 +44,8 @@ bool NodeTracks::Attach(ITrack *newTrack, const ISpaceNode::TrackOptions &option
     }
 
     const bool blends = options.blendTime >= math3d::kTolerance && (track || isRelative_ || !IsBlending());
-    const bool breaksOffBlend = IsBlending() && GetTrackTransform();
-    leftOfBlend_ = breaksOffBlend ? Transform::GetFrame(current_.GetAbsoluteResult(), shown_) : Transform{};
+    const bool interruptsBlend = IsBlending() && GetTrackTransform();
+    interruptedOffset_ = interruptsBlend ? Transform::GetFrame(current_.GetAbsoluteResult(), shown_) : Transform{};
     Player old = std::exchange(current_, {});
     EndBlend();
     if (blends) {
@@ -148,7 +148,7 @@ Transform NodeTracks::Player::GetAbsoluteResult() const {
 
 void NodeTracks::ShowAbsoluteBlend(float weight) {
     Transform from = previous_.GetAbsoluteResult();
-    from.Combine(leftOfBlend_);
+    from.Combine(interruptedOffset_);
     shown_ = Mix(from, current_.GetAbsoluteResult(), weight);
 }
 

@@ -70,7 +70,8 @@ private:
     Player previous_;
     float blendDuration_ = 0;
     Transform previousShown_;
-    Transform leftOfBlend_; // offset between the previous track and the node, if the current track interrupted a blend
+    // Offset between the previous track and the node, if the current track interrupted a blend.
+    Transform interruptedOffset_;
 };
 
 } // namespace kivo::world

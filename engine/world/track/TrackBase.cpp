@@ -73,14 +73,14 @@ bool TrackBase::Step() {
     const int32_t loops = clock_.GetLoopCount();
     if (!Advance()) return false;
     // Do not use the clock's event for this, because it stays set while the clock is paused.
-    const bool beginsAnew = clock_.GetLoopCount() != loops;
-    if (accumulate_ && beginsAnew) {
+    const bool hasLooped = clock_.GetLoopCount() != loops;
+    if (accumulate_ && hasLooped) {
         Transform next = loopDelta_;
         next.Combine(offset_);
         SetCurrentOffset(next);
     }
     if (!orientation_.facesForward) return true;
-    if (beginsAnew && !accumulate_ && !GetDisplacement(clock_.GetRangeStart(), clock_.GetRangeEnd()).IsZero())
+    if (hasLooped && !accumulate_ && !GetDisplacement(clock_.GetRangeStart(), clock_.GetRangeEnd()).IsZero())
         FaceAhead();
     else
         FaceForward(current_.position - before);

@@ -43,8 +43,8 @@ void ShaderCtrlSfx::OnStateChanged(SfxState old) {
 void ShaderCtrlSfx::AdvanceTime() {
     ModelCtrlSfx::AdvanceTime();
     fade_.Step(*this);
-    const bool leavesItsValues = state_ == SfxState::Shutdown && !GetRecord<Record>().isParamRestore;
-    Model *model = IsPlaying() || leavesItsValues ? FindHost() : nullptr;
+    const bool keepsValues = state_ == SfxState::Shutdown && !GetRecord<Record>().isParamRestore;
+    Model *model = IsPlaying() || keepsValues ? FindHost() : nullptr;
     if (!model || !model->IsPresent()) return;
 
     // Once the fade has begun, keep using its parameters, even in the last frame.

@@ -233,8 +233,8 @@ bool GeometrySfxBase::IsOrderIndependent() const {
 
 bool GeometrySfxBase::CanMergeRender() const {
     const Record &record = GetRecord<Record>();
-    const bool isBiasItsOwn = roundRadius_ != 0 && record.depthBiasWorld == 0;
-    return mayMerge_ && record.canMergeRender && !shaderParams_.IsAnimated() && !changesPicture_ && !isBiasItsOwn;
+    const bool hasOwnBias = roundRadius_ != 0 && record.depthBiasWorld == 0;
+    return mayMerge_ && record.canMergeRender && !shaderParams_.IsAnimated() && !changesPicture_ && !hasOwnBias;
 }
 
 void GeometrySfxBase::InvalidateBatchKey() { batchKey_ = 0; }

@@ -75,8 +75,8 @@ bool Emitter::InitFromData(const SfxBaseData &base, int level) {
 // Returns the factor for the emission rate, which is below 1 if emitterParticleCap applies.
 float Emitter::ChooseCapacity() {
     const auto &record = GetRecord<EmitterData>();
-    const bool worksForGood = root_->IsLoop() || isEndless_;
-    const double wanted = EmissionSchedule::EstimateCapacity(record, worksForGood ? FLT_MAX : lifeSpan_);
+    const bool neverEnds = root_->IsLoop() || isEndless_;
+    const double wanted = EmissionSchedule::EstimateCapacity(record, neverEnds ? FLT_MAX : lifeSpan_);
     const int cap = SfxFactory::Instance().emitterParticleCap;
     if (record.renderLevel == 0 && WorldController::Instance().GetSfxLevel() == 0 && cap > 0 && cap < wanted) {
         capacity_ = std::min(uint32_t(cap), mostParticles_);

@@ -109,8 +109,8 @@ Vector3 LeadingFxBase::FindEnd() const {
 
 void LeadingFxBase::OnSceneMoved(const Vector3 &offset) {
     end_ += offset;
-    const bool isPlaceOfItsOwn = !target_ && GetRecord<LeadingFxBaseData>().endPosType == kInWorld;
-    if (isPlaceOfItsOwn && !endOffset_.IsZero()) endOffset_ += offset;
+    const bool isFixedInWorld = !target_ && GetRecord<LeadingFxBaseData>().endPosType == kInWorld;
+    if (isFixedInWorld && !endOffset_.IsZero()) endOffset_ += offset;
 }
 
 void LeadingFxBase::FindEnds() {
