@@ -153,8 +153,8 @@ float Audio::GetMusicVolume() {
 }
 
 static bool HasDirection(const math3d::Vector3 &v) {
-    constexpr float kLeast = 0.0001f;
-    return std::abs(v.x) > kLeast || std::abs(v.y) > kLeast || std::abs(v.z) > kLeast;
+    constexpr float kMin = 0.0001f;
+    return std::abs(v.x) > kMin || std::abs(v.y) > kMin || std::abs(v.z) > kMin;
 }
 
 // If the length is 0, the result is not a number, and HasDirection returns false for it.

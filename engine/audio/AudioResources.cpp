@@ -66,13 +66,13 @@ FModSound *Audio::ShareData(const char *name, uint32_t flags, const FileState &f
 // Ogg takes half a frame. Identifies files by their contents, because a script may have saved the file again, or a
 // patch may have replaced it.
 sound::SoundPtr Audio::Decode(const char *path, uint32_t flags) {
-    constexpr size_t kMostKept = 16 << 20, kLargest = kMostKept / 8;
+    constexpr size_t kMaxKept = 16 << 20, kMaxSize = kMaxKept / 8;
     const sound::SoundMode mode{.isLooped = (flags & kSoundLooped) != 0,
                                 .is3D = (flags & kSound3D) != 0,
                                 .longestKept = flags & kSoundStream ? 0 : INFINITY};
     game::IResFileSystem *resources = common::g_interfaces.resFileSystem;
     game::FilePtr file = resources && mode.longestKept > 0 ? resources->Open(path) : nullptr;
-    if (file && file->GetSize() > kLargest) file.reset();
+    if (file && file->GetSize() > kMaxSize) file.reset();
     const std::string_view bytes(file ? file->GetData() : "", file ? file->GetSize() : 0);
     for (const Decoded &known : decoded_)
         if (known.modeFlags == (flags & kModeFlags) && known.file == bytes) return known.sound;
@@ -80,11 +80,11 @@ sound::SoundPtr Audio::Decode(const char *path, uint32_t flags) {
     sound::SoundPtr loaded;
     if (!Succeeds("Audio::CreateFModSound", system_->CreateSound({path}, mode, loaded)))
         LogPrint(kNoteLevel, "FMOD error! fail to load %s", path);
-    if (!file || !loaded || !loaded->samples || loaded->GetMemorySize() > kLargest) return loaded;
+    if (!file || !loaded || !loaded->samples || loaded->GetMemorySize() > kMaxSize) return loaded;
     decoded_.push_back({std::string(bytes), flags & kModeFlags, loaded});
     size_t size = 0;
     for (const Decoded &known : decoded_) size += known.GetSize();
-    for (; size > kMostKept; decoded_.pop_front()) size -= decoded_.front().GetSize();
+    for (; size > kMaxKept; decoded_.pop_front()) size -= decoded_.front().GetSize();
     return loaded;
 }
 

@@ -31,7 +31,7 @@ void EventHistory::RecordPaths(bool record) {
 }
 
 void EventHistory::NotePlayed(uint32_t key, const std::string &fullName) {
-    if (!recordsPaths_ || played_.size() >= kMostPaths) return;
+    if (!recordsPaths_ || played_.size() >= kMaxPaths) return;
     if (std::ranges::find(played_, key, &Played::key) == played_.end()) played_.push_back({key, fullName});
 }
 

@@ -9,7 +9,7 @@ namespace kivo::audio {
 // Records which events were started. Identifies them by the hash of their full name.
 class EventHistory {
 public:
-    static constexpr size_t kMostPaths = 100;
+    static constexpr size_t kMaxPaths = 100;
 
     // Clears the list of started events after the last frame of each window.
     void BeginFrame();

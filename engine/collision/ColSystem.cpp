@@ -26,9 +26,9 @@ IColObject *Refuse(const char *warning) {
 }
 
 // Bullet subtracts the margin from the size of a shape, and a shape thinner than its margin would let balls through. So
-// the margin is at most half of `leastHalf`.
-IColObject *WithDefaultMargin(std::unique_ptr<btConvexShape> shape, float leastHalf) {
-    shape->setMargin(std::min<float>(GetColSystem().GetDefaults().margin, leastHalf / 2));
+// the margin is at most half of `minHalf`.
+IColObject *WithDefaultMargin(std::unique_ptr<btConvexShape> shape, float minHalf) {
+    shape->setMargin(std::min<float>(GetColSystem().GetDefaults().margin, minHalf / 2));
     return new ColObject(std::move(shape));
 }
 

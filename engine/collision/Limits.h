@@ -8,9 +8,9 @@
 // number whose square is infinite.
 namespace kivo::collision {
 
-inline constexpr float kLargestNumber = 1e18f;
+inline constexpr float kMaxNumber = 1e18f;
 
-constexpr bool IsWithinLimits(float value) { return value >= -kLargestNumber && value <= kLargestNumber; }
+constexpr bool IsWithinLimits(float value) { return value >= -kMaxNumber && value <= kMaxNumber; }
 constexpr bool IsWithinLimits(const math3d::Vector3 &v) {
     return IsWithinLimits(v.x) && IsWithinLimits(v.y) && IsWithinLimits(v.z);
 }

@@ -30,7 +30,7 @@ using Point = Arg<Vector3, error>;
 using PathPoint = Point<"Check getpath input parameters, please!">;
 using Switch = Arg<bool, "a bool is required!">;
 
-constexpr size_t kMostPolys = 2048;
+constexpr size_t kMaxPolys = 2048;
 
 void Create(PySceneDetour &self, Arguments) {
     if (self.IsAlive()) return;
@@ -169,7 +169,7 @@ using Corner = Point<"Check GetPolyRef input parameters: bmin, bmax, vector3 req
 
 Ref GetPolyRef(SceneDetour &self, Name name, Corner min, Corner max, int flags) {
     const DetourMesh *mesh = Find(self, name);
-    return mesh ? MakeReferences(mesh->QueryPolys(min, max, uint16_t(flags), kMostPolys)) : Ref();
+    return mesh ? MakeReferences(mesh->QueryPolys(min, max, uint16_t(flags), kMaxPolys)) : Ref();
 }
 
 bool SetPolyArea(SceneDetour &self, Name name, int reference, int area) {

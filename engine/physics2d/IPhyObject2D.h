@@ -17,8 +17,8 @@ using math3d::Vector2;
 enum class ShapeType { Circle = 0, Polygon = 2 };
 enum class BodyType { Static = 0, Kinematic = 1, Dynamic = 2 };
 
-inline constexpr size_t kFewestPoints = 2; // of a polygon; two make a thin box
-inline constexpr size_t kMostPoints = 8;
+inline constexpr size_t kMinPoints = 2; // of a polygon; two make a thin box
+inline constexpr size_t kMaxPoints = 8;
 
 // A rigid body. The object keeps its settings, and has a simulated body only while it is in a scene. What the
 // simulation changes is lost when the object leaves the scene. Main thread only. Angles are in radians; the caller

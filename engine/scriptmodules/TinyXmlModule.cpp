@@ -16,7 +16,7 @@ namespace {
 using Document = utils::TextXmlTree;
 
 // Largest depth of a tree, because the library prints and destroys trees recursively.
-constexpr int kDeepest = 500;
+constexpr int kMaxDepth = 500;
 
 struct Element : AnyThread {
     void VisitScripts(Visitor &visit) { visit.Show(document.Get()); }
@@ -117,7 +117,7 @@ Ref GetNextSibling(const Element &self, Name name) {
 Ref AddElement(const Element &self, const char *name) {
     int depth = 0;
     for (const TiXmlNode *node = self.node; node; node = node->Parent()) ++depth;
-    if (depth > kDeepest) Raise(PyExc_RuntimeError, "Elements are nested too deep");
+    if (depth > kMaxDepth) Raise(PyExc_RuntimeError, "Elements are nested too deep");
     return MakeElement(self.document, self.node->LinkEndChild(new TiXmlElement(name))->ToElement());
 }
 

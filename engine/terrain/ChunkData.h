@@ -52,7 +52,7 @@ struct ChunkWater {
 // What the loader thread creates from a chunk's file. The main thread only has to put it on the device. Colors are
 // 0xAARRGGBB until the loading task has converted them for the device.
 struct ChunkData {
-    static constexpr int kMostLayers = 4;
+    static constexpr int kMaxLayers = 4;
 
     std::shared_ptr<const HeightField> ground;
     AABB bounds;
@@ -64,7 +64,7 @@ struct ChunkData {
     bool hasHoles = false;
 
     int layerCount = 0;
-    std::array<NamedTexture, kMostLayers> layerColors, layerNormals;
+    std::array<NamedTexture, kMaxLayers> layerColors, layerNormals;
     BlendPicture blend;
     std::string effect; // empty: the engine's default
     NamedTexture lightMap;

@@ -33,9 +33,9 @@ enum class Tag : uint32_t {
 // Blocks that older editors wrote, and their sizes; 0 for those that begin with their length.
 constexpr std::pair<uint32_t, uint32_t> kSkippedBlocks[] = {{6, 0}, {11, 4}, {16, 12}, {17, 16}, {18, 4}, {21, 0}};
 
-constexpr uint32_t kLongestHeader = 544, kLongestName = 259, kHasColors = 0x40;
+constexpr uint32_t kMaxHeaderSize = 544, kMaxNameLength = 259, kHasColors = 0x40;
 constexpr int kMaskSide = 64; // of the maps of holes and of water
-constexpr int kDefaultTexels = 4, kLargestBlendSide = 2048;
+constexpr int kDefaultTexels = 4, kMaxBlendSide = 2048;
 constexpr float kTangentLength = 10;
 
 class ChunkReader {
@@ -74,7 +74,7 @@ private:
     }
     std::string ReadName(uint32_t length) {
         const std::string_view field = in_.ReadText(length), name = field.substr(0, field.find('\0'));
-        if (name.size() > kLongestName) Refuse("a name is too long");
+        if (name.size() > kMaxNameLength) Refuse("a name is too long");
         return std::string(name);
     }
     std::string ReadName() { return ReadName(in_.Read<uint32_t>()); }
@@ -134,7 +134,7 @@ private:
 
     void ReadHeader() {
         const auto size = in_.Read<uint32_t>();
-        if (size < 4 || size > kLongestHeader) return Refuse("invalid header size");
+        if (size < 4 || size > kMaxHeaderSize) return Refuse("invalid header size");
         // Fields that a short header lacks are read as zeros.
         ByteReader header(in_.ReadBytes(size - 4));
         header.Skip(4);
@@ -148,15 +148,15 @@ private:
 
     void ReadLayers() {
         const auto count = in_.Read<uint32_t>();
-        if (count < 1 || count > ChunkData::kMostLayers) return Refuse("invalid number of layers");
+        if (count < 1 || count > ChunkData::kMaxLayers) return Refuse("invalid number of layers");
         out_.layerCount = int(count);
         for (uint32_t layer = 0; layer < count; ++layer) out_.layerColors[layer].path = ReadName();
     }
 
     void ReadLayerNormals() {
         const auto length = in_.Read<uint32_t>();
-        for (NamedTexture &normals : out_.layerNormals) normals.path = ReadName(length / ChunkData::kMostLayers);
-        in_.Skip(length % ChunkData::kMostLayers);
+        for (NamedTexture &normals : out_.layerNormals) normals.path = ReadName(length / ChunkData::kMaxLayers);
+        in_.Skip(length % ChunkData::kMaxLayers);
     }
 
     void ReadGround(Tag tag) {
@@ -191,11 +191,11 @@ private:
     // --- Blend maps
 
     void ReadBlendMaps(uint32_t texels, bool isPacked) {
-        if (texels < 1 || texels > uint32_t(kLargestBlendSide / dimension_)) return Refuse("invalid blend map size");
+        if (texels < 1 || texels > uint32_t(kMaxBlendSide / dimension_)) return Refuse("invalid blend map size");
         const int side = int(texels) * dimension_;
         for (uint32_t left = in_.Read<uint32_t>(); left > 0 && in_.Ok(); --left) {
             const auto layer = in_.Read<uint32_t>();
-            if (layer >= ChunkData::kMostLayers) return Refuse("invalid blend map layer");
+            if (layer >= ChunkData::kMaxLayers) return Refuse("invalid blend map layer");
             if (out_.blend.side != 0 && out_.blend.side != side) return Refuse("the blend maps differ in size");
             out_.blend.side = side;
             BlendMap &map = blendMaps_[layer];
@@ -316,7 +316,7 @@ private:
     std::vector<uint64_t> holes_ = std::vector<uint64_t>(kMaskSide);
     std::vector<float> heights_;
     std::vector<uint32_t> masks_;
-    std::array<BlendMap, ChunkData::kMostLayers> blendMaps_;
+    std::array<BlendMap, ChunkData::kMaxLayers> blendMaps_;
 };
 
 } // namespace

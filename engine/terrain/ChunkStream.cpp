@@ -14,7 +14,7 @@ namespace {
 int g_lastViewerId = 0;
 
 // Larger than any grid, but a cell plus a radius still fits into an int.
-constexpr float kLargestRadius = 1e9f;
+constexpr float kMaxRadius = 1e9f;
 
 } // namespace
 
@@ -65,7 +65,7 @@ ChunkStream::Viewer *ChunkStream::FindViewer(int id) {
 
 bool ChunkStream::MoveViewer(Viewer &viewer, std::optional<ChunkId> cell, float distance) {
     viewer.distance = distance;
-    const int radius = distance > 0 ? int(std::min(std::ceil(distance / file_.GetChunkSize()), kLargestRadius)) : 0;
+    const int radius = distance > 0 ? int(std::min(std::ceil(distance / file_.GetChunkSize()), kMaxRadius)) : 0;
     if (cell == viewer.cell && radius == viewer.radius && !isStale_) return false;
     viewer.cell = cell;
     viewer.radius = radius;
@@ -123,7 +123,7 @@ bool ChunkStream::CompleteLoads() {
     const auto start = Clock::now();
     if (loads_.empty() || common::AnswerAsRecorded(start < restEnd_)) return false;
     bool isAnyTaken = false;
-    while (!loads_.empty() && !(isAnyTaken && common::AnswerAsRecorded(Clock::now() >= start + kLongestWork))) {
+    while (!loads_.empty() && !(isAnyTaken && common::AnswerAsRecorded(Clock::now() >= start + kMaxWork))) {
         const int32_t progress = loads_.front()->GetProgress();
         if (progress > AsyncChunkLoading::kDone) break;
         isAnyTaken = true;

@@ -23,7 +23,7 @@ public:
     // How long an update may take to add loaded chunks. At least one is always added. Then there is a pause of kRest
     // times that duration, so that this takes at most a third of the time: a game that has fallen behind makes several
     // updates per drawn frame.
-    static constexpr std::chrono::milliseconds kLongestWork{4};
+    static constexpr std::chrono::milliseconds kMaxWork{4};
     static constexpr int kRest = 2; // relative to the duration of the work before
 
     // Both must outlive this. The file is not used before Open.

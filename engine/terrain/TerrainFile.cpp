@@ -22,7 +22,7 @@ enum Offset : size_t {
     kTransposed = 10120,
     kFlagA = 10136,
     kFlagB = 10137,
-    kLongestBlockEnd = 10140,
+    kMaxBlockEndSize = 10140,
 };
 
 constexpr const char *kCut = "the file is truncated";
@@ -60,7 +60,7 @@ const char *TerrainFile::Read(std::span<const uint8_t> bytes) {
     file.layerScales.fill(version == 1 ? float(in.Read<int32_t>()) : in.Read<float>());
     const uint64_t blockEnd = kBlock + in.Read<uint32_t>();
     if (!in.Seek(blockEnd)) return kCut;
-    if (blockEnd < kGridSize || blockEnd > kLongestBlockEnd) return "invalid header size";
+    if (blockEnd < kGridSize || blockEnd > kMaxBlockEndSize) return "invalid header size";
 
     const ByteReader head = in.Part(0, blockEnd);
     file.gridSize = ReadField<int32_t>(head, kGridSize, file.gridSize);
@@ -75,9 +75,9 @@ const char *TerrainFile::Read(std::span<const uint8_t> bytes) {
     if (!in.Ok()) return kCut;
     file.waterEffect = name.substr(0, name.find('\0'));
 
-    if (file.dimension < 1 || file.dimension > kLargestDimension) return "invalid chunk dimension";
+    if (file.dimension < 1 || file.dimension > kMaxDimension) return "invalid chunk dimension";
     if (!IsUnitSize(file.unitSize)) return "invalid unit size";
-    if (file.gridSize < 0 || file.gridSize > kLargestGrid) return "invalid grid size";
+    if (file.gridSize < 0 || file.gridSize > kMaxGridSize) return "invalid grid size";
     const auto isFinite = [](float scale) { return std::isfinite(scale); };
     if (!isFinite(file.waterScale) || !std::ranges::all_of(file.layerScales, isFinite)) return "a scale is not finite";
     *this = std::move(file);
@@ -92,7 +92,7 @@ ChunkRange TerrainFile::GetGridRange() const {
 bool TerrainFile::IsPresent(ChunkId chunk) const {
     const int64_t column = int64_t(chunk.column) + gridSize / 2, row = int64_t(chunk.row) + gridSize / 2;
     return column >= 0 && column < gridSize && row >= 0 && row < gridSize &&
-           presence[size_t(row * kLargestGrid + column)];
+           presence[size_t(row * kMaxGridSize + column)];
 }
 
 } // namespace kivo::terrain

@@ -11,12 +11,12 @@ namespace kivo::terrain {
 // The content of a .ter file, which describes a whole terrain (see docs/terrain.md). The default is an empty terrain.
 struct TerrainFile {
     static constexpr uint32_t kVersion = 12; // also for chunk files
-    static constexpr int kLargestGrid = 100, kLargestDimension = 80;
+    static constexpr int kMaxGridSize = 100, kMaxDimension = 80;
 
     int dimension = 32;
     float unitSize = 20;
-    int gridSize = kLargestGrid; // chunk (0, 0) is at index gridSize / 2
-    std::bitset<kLargestGrid * kLargestGrid> presence;
+    int gridSize = kMaxGridSize; // chunk (0, 0) is at index gridSize / 2
+    std::bitset<kMaxGridSize * kMaxGridSize> presence;
     std::array<float, 8> layerScales = {1, 1, 1, 1, 1, 1, 1, 1}; // texture repeats per cell
     float waterScale = 0.25f;                                    // the same
     std::string waterEffect;

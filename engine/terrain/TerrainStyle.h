@@ -56,7 +56,7 @@ private:
 
     int dimension_ = 0;
     bool isTransposed_ = false;
-    std::array<float, ChunkData::kMostLayers> tilings_ = {};
+    std::array<float, ChunkData::kMaxLayers> tilings_ = {};
     render::IVertexFormat *groundFormat_ = nullptr, *waterFormat_ = nullptr;
     Buffer grid_, whiteColors_, waterGrid_;
     render::MaterialPtr water_;

@@ -22,7 +22,7 @@ uint32_t WorldController::NextSfxSeed(SeedStream stream) { return seeds_[int(str
 
 void WorldController::SetSpritesPercent(float share) { spritesPercent_ = share > 0 ? std::min(share, 1.f) : 0; }
 
-void WorldController::SetSfxLevel(int level) { sfxLevel_ = std::clamp(level, 0, kHighestSfxLevel); }
+void WorldController::SetSfxLevel(int level) { sfxLevel_ = std::clamp(level, 0, kMaxSfxLevel); }
 
 void WorldController::SetSamplerFilter(uint32_t filter, uint32_t maxAnisotropy) {
     sampler_.minFilter = sampler_.magFilter = sampler_.mipFilter = filter ? fx::FilterLinear : fx::FilterNearest;

@@ -39,11 +39,11 @@ public:
     float GetSkeletonDistanceSq(int index) const override { return skeletonDistancesSq_[index != 0]; }
 
 private:
-    static constexpr int kHighestSfxLevel = 4;
+    static constexpr int kMaxSfxLevel = 4;
 
     utils::Random seeds_[2];
     float spritesPercent_ = 1;
-    int sfxLevel_ = kHighestSfxLevel;
+    int sfxLevel_ = kMaxSfxLevel;
     bool sfxMergeRender_ = true;
     math3d::Vector3 shakeRecvPos_;
     float shakeWorkDist_ = 300;

@@ -110,9 +110,9 @@ private:
     SupportFeature feature_; // the last one, because adjacent triangles often have the same normal
     // Contacts at corners of features, and where triangle edges cut features.
     Few<Contact> cornerContacts_, cutContacts_;
-    btScalar leastCutPriority_ = 0; // of the cuts, once there is no room for more
-    Few<Triangle> edges_;           // triangles that it does not stand on, but may touch at an edge
-    bool isWhole_ = false;          // it stands on all corners of a feature
+    btScalar minCutPriority_ = 0; // of the cuts, once there is no room for more
+    Few<Triangle> edges_;         // triangles that it does not stand on, but may touch at an edge
+    bool isWhole_ = false;        // it stands on all corners of a feature
 };
 
 ContactFinder::ContactFinder(const btCollisionObjectWrapper &body, const btCollisionObjectWrapper &mesh,
@@ -338,14 +338,14 @@ void ContactFinder::AddCutContact(const Contact &cut) {
         return known.height < -same_ ? BT_LARGE_FLOAT * (1 - known.height) : known.place.distance2(pose_.getOrigin());
     };
     const btScalar priority = getPriority(cut);
-    if (cutContacts_.size() == cutContacts_.capacity() && priority <= leastCutPriority_) return;
+    if (cutContacts_.size() == cutContacts_.capacity() && priority <= minCutPriority_) return;
     if (MergeWithKnown(cutContacts_, cut)) return; // triangles share their corners
     if (cutContacts_.size() < cutContacts_.capacity())
         cutContacts_.push_back(cut);
     else
         *std::ranges::min_element(cutContacts_, {}, getPriority) = cut;
     if (cutContacts_.size() == cutContacts_.capacity())
-        leastCutPriority_ = getPriority(*std::ranges::min_element(cutContacts_, {}, getPriority));
+        minCutPriority_ = getPriority(*std::ranges::min_element(cutContacts_, {}, getPriority));
 }
 
 void ContactFinder::Add(const Contact &contact, PairManifolds::Part part) {

@@ -10,7 +10,7 @@ using common::ByteReader;
 namespace {
 
 // Bullet extends the bounds of the hierarchy by 1. For larger coordinates than this, rounding would undo that.
-constexpr float kLargestPreciseNumber = 1e6f;
+constexpr float kMaxPreciseNumber = 1e6f;
 
 // Reads a count, then that many numbers. The reader fails if the file has fewer.
 template <class T>
@@ -51,8 +51,7 @@ bool ColMeshData::BuildShape() {
     usesStoredHierarchy_ = hierarchy_ && hierarchy_->Fits(vertices, indices);
     if (!usesStoredHierarchy_) {
         const float reach = std::max(min.length(), max.length());
-        const btVector3 slack =
-            btVector3(1, 1, 1) * (reach > kLargestPreciseNumber ? reach / kLargestPreciseNumber : 0);
+        const btVector3 slack = btVector3(1, 1, 1) * (reach > kMaxPreciseNumber ? reach / kMaxPreciseNumber : 0);
         hierarchy_ = std::make_unique<MeshHierarchy>();
         hierarchy_->build(&interface_, true, min - slack, max + slack);
     }

@@ -10,8 +10,8 @@ namespace {
 
 constexpr float kFriction = 0.5f;
 constexpr int kHeld = btCollisionObject::CF_STATIC_OBJECT | btCollisionObject::CF_KINEMATIC_OBJECT;
-constexpr float kLongestPause = 0.25f; // seconds; after a longer pause, a new movement begins
-constexpr float kMostAcceleration = 4; // largest ratio between two successive speeds of a movement
+constexpr float kMaxPause = 0.25f;    // seconds; after a longer pause, a new movement begins
+constexpr float kMaxAcceleration = 4; // largest ratio between two successive speeds of a movement
 
 std::atomic<int> g_liveCount = 0;
 std::atomic<uint16_t> g_nextSerial = 0;
@@ -237,12 +237,12 @@ Vector3 ColObject::GetAngularVelocity() const {
 // character that gets up elsewhere.
 bool ColObject::MotionTracker::IsContinuous(const btVector3 &velocity, float seconds) {
     if (velocity.isZero()) {
-        if ((pause_ += seconds) > kLongestPause) velocity_.setZero();
+        if ((pause_ += seconds) > kMaxPause) velocity_.setZero();
         return true;
     }
     pause_ = 0;
     const btVector3 last = std::exchange(velocity_, velocity);
-    return velocity.dot(last) > 0 && velocity.length() <= kMostAcceleration * last.length();
+    return velocity.dot(last) > 0 && velocity.length() <= kMaxAcceleration * last.length();
 }
 
 void ColObject::BeginMotion(float seconds) {

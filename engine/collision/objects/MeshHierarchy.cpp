@@ -22,7 +22,7 @@ namespace {
 constexpr std::string_view kHeader = "BULLETf_v284";
 constexpr size_t kCheckedHeaderSize = 7;
 constexpr uint32_t kRecordSize = 84, kPlainNodeSize = 48, kNodeSize = 16, kSubtreeSize = 20;
-constexpr float kLargestQuantum = 65534;
+constexpr float kMaxQuantum = 65534;
 
 // Returns the chunk's data. The reader fails if the chunk has another code.
 std::span<const uint8_t> ReadChunk(ByteReader &reader, std::string_view code) {
@@ -133,7 +133,7 @@ bool MeshHierarchy::Fits(std::span<const btVector3> vertices, std::span<const in
         return false;
     const btVector3 extent = (m_bvhAabbMax - m_bvhAabbMin) * m_bvhQuantization;
     for (int axis = 0; axis < 3; ++axis)
-        if (!(m_bvhQuantization[axis] > 0 && extent[axis] >= 1 && extent[axis] < kLargestQuantum + 1)) return false;
+        if (!(m_bvhQuantization[axis] > 0 && extent[axis] >= 1 && extent[axis] < kMaxQuantum + 1)) return false;
 
     std::vector<bool> isFound(size_t(triangleCount), false);
     for (int i = 0; i < count; ++i) {

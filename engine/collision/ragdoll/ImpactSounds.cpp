@@ -14,7 +14,7 @@ using common::g_interfaces;
 
 namespace {
 
-constexpr float kLeastDepth = 1, kLeastSquaredSpeed = 80;
+constexpr float kMinDepth = 1, kMinSquaredSpeed = 80;
 
 // The impact on one part in a substep, over all its contacts: the corners of a face share an impact, and so do two
 // floors below one part.
@@ -32,7 +32,7 @@ struct Blow {
         }
     }
     // A contact that was found before the bodies touched counts by how deep it would have become in the substep.
-    bool IsHard() const { return std::max(depth, spared) >= kLeastDepth; }
+    bool IsHard() const { return std::max(depth, spared) >= kMinDepth; }
 };
 
 } // namespace
@@ -50,7 +50,7 @@ void ImpactSounds::Gather(btDispatcher &dispatcher) {
         const RagdollPart *part = RagdollPart::Of(*body);
         const ColUserData *met = ColUserData::Of(*object);
         if (!part || !met || !met->IsObject() || part->GetSound().empty() ||
-            part->getLinearVelocity().length2() < kLeastSquaredSpeed)
+            part->getLinearVelocity().length2() < kMinSquaredSpeed)
             continue;
         auto blow = std::ranges::find(blows, part, &Blow::part);
         if (blow == blows.end()) blow = blows.insert(blow, {part});

@@ -13,17 +13,17 @@ namespace kivo::collision {
 namespace {
 
 constexpr float kHingeSoftness = 0.9f, kConeSoftness = 1, kBias = 0.3f, kRelaxation = 1;
-constexpr float kShortestArm = 1e-6f;
+constexpr float kMinArmLength = 1e-6f;
 
 } // namespace
 
 float GetHingeAngle(const btTransform &frameB) {
     const btVector3 body = frameB.inverse().getOrigin();
-    return std::hypot(body.x(), body.y()) < kShortestArm ? 0 : std::atan2(body.y() + 0.f, body.x()); // + 0: never -pi
+    return std::hypot(body.x(), body.y()) < kMinArmLength ? 0 : std::atan2(body.y() + 0.f, body.x()); // + 0: never -pi
 }
 
 btTransform AimConeFrame(const btTransform &frameB) {
-    if (frameB.getOrigin().length() < kShortestArm) return frameB;
+    if (frameB.getOrigin().length() < kMinArmLength) return frameB;
     const btVector3 x = -frameB.getOrigin().normalized(), across = x.cross(frameB.getBasis().getColumn(1));
     if (across.length() < math3d::kTolerance) return frameB;
     const btVector3 z = across.normalized();

@@ -17,7 +17,7 @@ using world::kNoBone;
 
 namespace {
 
-constexpr float kLeastScale = 1e-4f;
+constexpr float kMinScale = 1e-4f;
 
 float Smallest(const Vector3 &v) { return std::min({v.x, v.y, v.z}); }
 
@@ -54,7 +54,7 @@ bool Ragdoll::AddPart(BodyRecord record) {
         bones->GetBoneMatrix(uint8_t(bone), BoundsSpace::Local).GetScale(scale);
         scale = Scaled(Abs(scale), record.scale);
     } else if (const world::ISpaceNode *node = model_.GetSpaceNode();
-               node && Smallest(node->GetWorldScale()) >= kLeastScale) {
+               node && Smallest(node->GetWorldScale()) >= kMinScale) {
         // Use only the proportions of the node's scale. Rescale applies its size, each time the ragdoll is activated.
         scale = node->GetWorldScale() / Smallest(node->GetWorldScale());
     }
@@ -77,7 +77,7 @@ bool Ragdoll::AddJoint(const ConstraintRecord &record) {
 
 void Ragdoll::Rescale() {
     const float scale = Smallest(model_.GetSpaceNode()->GetWorldScale());
-    if (!IsWithinLimits(scale) || scale < kLeastScale || std::abs(scale - builtScale_) < kLeastScale) return;
+    if (!IsWithinLimits(scale) || scale < kMinScale || std::abs(scale - builtScale_) < kMinScale) return;
     builtScale_ = scale;
     for (const auto &part : parts_) part->Resize(scale);
     joints_.clear();

@@ -11,7 +11,7 @@ namespace kivo::collision {
 
 namespace {
 
-constexpr float kLeastInverseMass = 1e-4f;
+constexpr float kMinInverseMass = 1e-4f;
 constexpr float kShareOfLooseBodies = 0.7f;
 constexpr float kDrawSizePerGravity = 0.2f / 9.8f;
 constexpr float kStuckProbeGrowth = 1.2f;
@@ -117,7 +117,7 @@ void Ragdoll::ApplyLinearVelocity(const Vector3 &velocity) {
 void Ragdoll::ApplyImpulse(const Vector3 &impulse) {
     if (!IsWithinLimits(impulse)) return;
     for (const auto &part : WaitForParts()) part->Wake();
-    if (std::ranges::none_of(parts_, [](const auto &part) { return part->getInvMass() >= kLeastInverseMass; })) return;
+    if (std::ranges::none_of(parts_, [](const auto &part) { return part->getInvMass() >= kMinInverseMass; })) return;
 
     RagdollPart &root = **std::ranges::max_element(parts_, {}, &RagdollPart::getNumConstraintRefs);
     root.applyCentralImpulse(ToPhysics(impulse));
@@ -154,7 +154,7 @@ Vector3 Ragdoll::GetCenterOfMass() const {
     btVector3 moment(0, 0, 0);
     float mass = 0;
     for (const auto &part : WaitForParts()) {
-        if (part->getInvMass() < kLeastInverseMass) continue;
+        if (part->getInvMass() < kMinInverseMass) continue;
         moment += ToPhysics(GetModelFrame(*part)) * part->GetOffset().getOrigin() / part->getInvMass();
         mass += 1 / part->getInvMass();
     }

@@ -24,10 +24,10 @@ public:
     float radius = 200;
 
 private:
-    static constexpr size_t kMostLines = 400000;
+    static constexpr size_t kMaxLines = 400000;
 
     int mode_ = DBG_DrawWireframe | DBG_DrawConstraints | DBG_DrawConstraintLimits;
-    render::LineDrawer lines_{kMostLines};
+    render::LineDrawer lines_{kMaxLines};
 };
 
 } // namespace kivo::collision

@@ -99,10 +99,10 @@ void PhysicsWorld::ExtendBoundsToShownPoses() {
     }
 }
 
-int PhysicsWorld::stepSimulation(btScalar seconds, int mostSubsteps, btScalar substep) {
+int PhysicsWorld::stepSimulation(btScalar seconds, int maxSubsteps, btScalar substep) {
     areBoundsExtended_ = false;
-    kinematicTime_ = std::min(kinematicTime_ + seconds, btScalar(mostSubsteps + 1) * substep); // a long frame is cut
-    return btDiscreteDynamicsWorld::stepSimulation(seconds, mostSubsteps, substep);
+    kinematicTime_ = std::min(kinematicTime_ + seconds, btScalar(maxSubsteps + 1) * substep); // a long frame is cut
+    return btDiscreteDynamicsWorld::stepSimulation(seconds, maxSubsteps, substep);
 }
 
 // Replaces Bullet's version, which uses the time of the substeps. That may be longer or shorter than the time of the

@@ -54,7 +54,7 @@ public:
     // Call before queries. Extends the bounding boxes to where the bodies are shown.
     void ExtendBoundsToShownPoses();
 
-    int stepSimulation(btScalar seconds, int mostSubsteps, btScalar substep) override;
+    int stepSimulation(btScalar seconds, int maxSubsteps, btScalar substep) override;
     using btDiscreteDynamicsWorld::addRigidBody;
     void addRigidBody(btRigidBody *body) override;
     void removeRigidBody(btRigidBody *body) override;

@@ -10,7 +10,7 @@ namespace kivo::collision {
 
 namespace {
 
-constexpr float kLongestUpdate = 1e6f; // so that the number of substeps fits into an int
+constexpr float kMaxUpdate = 1e6f; // so that the number of substeps fits into an int
 constexpr char kSimulating[] = "Physics is simulating!";
 
 } // namespace
@@ -174,7 +174,7 @@ void SceneCol::Update(float seconds) {
 
 bool SceneCol::BeginStep() {
     if (!std::exchange(isDue_, false)) return false;
-    stepTime_ = std::min(std::exchange(addedTime_, 0), kLongestUpdate);
+    stepTime_ = std::min(std::exchange(addedTime_, 0), kMaxUpdate);
     commands_.BeginStep();
     return hasBegun_ = true;
 }
@@ -184,7 +184,7 @@ void SceneCol::Step() {
     actors_.BeforeCommands();
     commands_.Run(*this, stepTime_);
     isSimulating_ = true;
-    world_.stepSimulation(stepTime_, kMostSubsteps, kSubstep);
+    world_.stepSimulation(stepTime_, kMaxSubsteps, kSubstep);
     isSimulating_ = false;
     actors_.AfterSimulation();
     hasResults_ = true;

@@ -12,7 +12,7 @@ namespace kivo::detour {
 
 namespace {
 
-constexpr int kMostCells = 1 << 16;
+constexpr int kMaxCells = 1 << 16;
 
 } // namespace
 
@@ -54,7 +54,7 @@ std::optional<std::vector<Cell>> DetourSegment::ListReachedCells(const CellRange
         const CellRange range = {{std::max(first.x, region.first.x), std::max(first.y, region.first.y)},
                                  {std::min(last.x, region.last.x), std::min(last.y, region.last.y)}};
         if (range.Count() == 0 || std::exchange(before, range) == range) continue;
-        if (range.Count() > kMostCells || reached.size() > kMostCells) return {};
+        if (range.Count() > kMaxCells || reached.size() > kMaxCells) return {};
         for (int y = range.first.y; y <= range.last.y; ++y)
             for (int x = range.first.x; x <= range.last.x; ++x) reached.emplace(y, x);
     }
@@ -72,7 +72,7 @@ bool DetourSegment::BuildTiles(const std::string &meshName, const RecastConfig &
                                        : CellRange::Under(geometry_.min, geometry_.max, size);
     const std::optional<std::vector<Cell>> cells = ListReachedCells(region, size);
     if (!cells)
-        return common::LogError("detour: mesh %s would have more than %d tiles", meshName.c_str(), kMostCells), false;
+        return common::LogError("detour: mesh %s would have more than %d tiles", meshName.c_str(), kMaxCells), false;
 
     if (!chunks_ && !cells->empty()) chunks_.emplace(geometry_);
     BuiltTiles &built = built_[meshName] = {size, region, gathering_};

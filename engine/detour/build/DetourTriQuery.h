@@ -48,7 +48,8 @@ private:
 };
 
 // Contains all valid positions.
-inline constexpr AABB kEverywhere = {
-    {kFarthest, kFarthest, kFarthest}, {-kFarthest, -kFarthest, -kFarthest}, {kFarthest, kFarthest, kFarthest}};
+inline constexpr AABB kEverywhere = {{kMaxCoordinate, kMaxCoordinate, kMaxCoordinate},
+                                     {-kMaxCoordinate, -kMaxCoordinate, -kMaxCoordinate},
+                                     {kMaxCoordinate, kMaxCoordinate, kMaxCoordinate}};
 
 } // namespace kivo::detour

@@ -46,7 +46,7 @@ std::vector<Vector3> FindConvexHull(std::vector<Vector3> points) {
     addSide(points);
     addSide(points | std::views::reverse);
 
-    const size_t count = std::min(hull.size(), ConvexVolume::kMostPoints);
+    const size_t count = std::min(hull.size(), ConvexVolume::kMaxPoints);
     for (size_t i = 0; i < count; ++i) hull[i] = hull[i * hull.size() / count];
     hull.resize(count);
     return hull;
@@ -66,7 +66,7 @@ ChunkyTriMesh::Node ChunkyTriMesh::Divide(const NavGeometry &geometry, std::span
     const auto include = [&](const Vector3 &min, const Vector3 &max) {
         node.min = Min(node.min, min), node.max = Max(node.max, max);
     };
-    if (triangles.size() <= kMostTriangles) {
+    if (triangles.size() <= kMaxTriangles) {
         for (const TriangleIndices &triangle : triangles) std::apply(include, geometry.GetBox(triangle));
     } else {
         const auto axis = extent.x > extent.z ? &Vector3::x : &Vector3::z;
@@ -89,7 +89,7 @@ std::vector<std::span<const TriangleIndices>> ChunkyTriMesh::GetChunks(const Vec
     for (size_t i = 0; i < nodes_.size();) {
         const Node &node = nodes_[i];
         const bool meets = node.min.x <= max.x && node.max.x >= min.x && node.min.z <= max.z && node.max.z >= min.z;
-        if (meets && node.count <= kMostTriangles)
+        if (meets && node.count <= kMaxTriangles)
             chunks.push_back(std::span(triangles_).subspan(node.first, node.count));
         i = meets ? i + 1 : node.next;
     }

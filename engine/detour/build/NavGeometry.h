@@ -10,7 +10,7 @@ namespace kivo::detour {
 
 // An upright prism that gives the ground in it an area type.
 struct ConvexVolume {
-    static constexpr size_t kMostPoints = 256;
+    static constexpr size_t kMaxPoints = 256;
 
     std::vector<Vector3> points;
     float lowest = 0, highest = 0;
@@ -25,7 +25,7 @@ struct NavGeometry {
     std::vector<Vector3> vertices;
     std::vector<TriangleIndices> triangles;
     std::vector<ConvexVolume> volumes;
-    Vector3 min = {kFarthest, kFarthest, kFarthest}, max = -min; // bounds of the vertices
+    Vector3 min = {kMaxCoordinate, kMaxCoordinate, kMaxCoordinate}, max = -min; // bounds of the vertices
 
     void AddVertex(const Vector3 &vertex);
     void Add(const NavGeometry &other);
@@ -33,13 +33,13 @@ struct NavGeometry {
 };
 
 // Returns the convex hull as seen from above, counter-clockwise from the smallest x. If points are above each other,
-// the lowest is used. A hull with more than ConvexVolume::kMostPoints corners is thinned out evenly.
+// the lowest is used. A hull with more than ConvexVolume::kMaxPoints corners is thinned out evenly.
 std::vector<Vector3> FindConvexHull(std::vector<Vector3> points);
 
 // A bounding volume hierarchy over x and z. Each leaf is a range of triangles.
 class ChunkyTriMesh {
 public:
-    static constexpr size_t kMostTriangles = 256; // per leaf
+    static constexpr size_t kMaxTriangles = 256; // per leaf
 
     explicit ChunkyTriMesh(const NavGeometry &geometry);
     // Returns the leaves whose boxes overlap this one in x and z.

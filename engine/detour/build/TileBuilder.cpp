@@ -13,7 +13,7 @@ using common::LogLevel;
 
 namespace {
 
-constexpr int kMostVoxels = 4096; // along a tile, and along an agent
+constexpr int kMaxVoxels = 4096; // along a tile, and along an agent
 
 class BuildContext final : public rcContext {
     void doLog(const rcLogCategory category, const char *message, const int) override {
@@ -85,7 +85,7 @@ private:
     // counted from height 0, and the triangles are sorted, because their order matters where they meet.
     std::vector<TriangleIndices> TakeTriangles() {
         std::vector<std::pair<uint64_t, TriangleIndices>> numbered;
-        bounds_.min.y = kFarthest, bounds_.max.y = -kFarthest;
+        bounds_.min.y = kMaxCoordinate, bounds_.max.y = -kMaxCoordinate;
         ForEachTriangleIn(bounds_, input_.geometry, input_.chunks.GetChunks(bounds_.min, bounds_.max),
                           [&](const Vector3 &min, const Vector3 &max, const TriangleIndices &triangle) {
                               bounds_.min.y = std::min(bounds_.min.y, min.y);
@@ -162,11 +162,11 @@ private:
     }
 
     std::optional<TileData> MakeTile() {
-        constexpr int kMostVertices = 0xFFFF;
+        constexpr int kMaxVertices = 0xFFFF;
         const rcPolyMesh &polys = *out_.polys;
         const rcPolyMeshDetail &details = *out_.details;
-        if (polys.nverts >= kMostVertices)
-            return context_.log(RC_LOG_ERROR, "Too many vertices per tile %d (max: %d).", polys.nverts, kMostVertices),
+        if (polys.nverts >= kMaxVertices)
+            return context_.log(RC_LOG_ERROR, "Too many vertices per tile %d (max: %d).", polys.nverts, kMaxVertices),
                    std::nullopt;
         for (int i = 0; i < polys.npolys; ++i) {
             if (polys.areas[i] == RC_WALKABLE_AREA) polys.areas[i] = 0;
@@ -218,11 +218,11 @@ private:
 } // namespace
 
 bool CanBuildWith(const RecastConfig &config) {
-    constexpr int kMostCorners = 64;
-    const auto isVoxels = [](float count) { return count >= 0 && count <= kMostVoxels; };
+    constexpr int kMaxCorners = 64;
+    const auto isVoxels = [](float count) { return count >= 0 && count <= kMaxVoxels; };
     const std::pair<const char *, bool> settings[] = {
-        {"CellSize, CellHeight or TileSize", config.IsUsable() && config.TileSize <= kMostVoxels},
-        {"VertsPerPoly", config.VertsPerPoly >= 3 && config.VertsPerPoly <= kMostCorners},
+        {"CellSize, CellHeight or TileSize", config.IsUsable() && config.TileSize <= kMaxVoxels},
+        {"VertsPerPoly", config.VertsPerPoly >= 3 && config.VertsPerPoly <= kMaxCorners},
         {"AgentRadius", isVoxels(config.AgentRadius / config.CellSize)},
         {"AgentHeight", isVoxels(config.AgentHeight / config.CellHeight)},
         {"AgentMaxClimb", isVoxels(config.AgentMaxClimb / config.CellHeight)},
@@ -242,8 +242,8 @@ float GetTileBorder(const RecastConfig &config) { return float(GetBorderSize(con
 
 AABB GetTileColumn(Cell cell, const RecastConfig &config) {
     const float size = config.GetTileWorldSize(), border = GetTileBorder(config);
-    return BoxBetween({float(cell.x) * size - border, -kFarthest, float(cell.y) * size - border},
-                      {float(cell.x + 1) * size + border, kFarthest, float(cell.y + 1) * size + border});
+    return BoxBetween({float(cell.x) * size - border, -kMaxCoordinate, float(cell.y) * size - border},
+                      {float(cell.x + 1) * size + border, kMaxCoordinate, float(cell.y + 1) * size + border});
 }
 
 uint64_t GetTileSource(const NavBuildInput &input, Cell cell, const RecastConfig &config) {

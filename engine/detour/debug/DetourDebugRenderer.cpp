@@ -10,7 +10,7 @@ namespace kivo::detour {
 namespace {
 
 constexpr uint32_t kBoxColor = 0xFF00FFC0, kMarkColor = 0xFF00FF00, kRibbonColor = 0xFF0000FF;
-constexpr size_t kMostShownSegments = 254;
+constexpr size_t kMaxShownSegments = 254;
 constexpr float kHalfWidth = 5, kArrowLength = 7;
 constexpr Vector3 kAboveRibbon = {0, 2, 0};
 
@@ -71,7 +71,7 @@ void DetourDebugRenderer::ShowPath(const DetourMesh &mesh) {
     for (const Vector3 &end : {path.start, path.end}) AddBox(boxes_, end, {2 * pick.x, pick.y, 2 * pick.z});
     if (path.count == 0) return;
 
-    for (size_t i = 0; i < std::min(path.count - 1, kMostShownSegments); ++i) {
+    for (size_t i = 0; i < std::min(path.count - 1, kMaxShownSegments); ++i) {
         const Vector3 &from = path.corners[i], &to = path.corners[i + 1], mark = from + kAboveRibbon;
         const Vector3 way = Vector3{to.x - from.x, 0, to.z - from.z}.Normalized(),
                       side = Vector3{way.z, 0, -way.x} * kHalfWidth;

@@ -22,7 +22,7 @@ public:
     // The last path: what was asked for, and what was found.
     struct Path {
         Vector3 start, end;
-        std::array<Vector3, NavQuery::kMostCorners> corners;
+        std::array<Vector3, NavQuery::kMaxCorners> corners;
         size_t count = 0;
     };
 

@@ -15,14 +15,14 @@ using common::LogError;
 namespace {
 
 constexpr uint32_t kMagic = 0x4D534554; // "TESM"
-constexpr uint32_t kTimeMarkSize = 16, kLongestName = 259;
+constexpr uint32_t kTimeMarkSize = 16, kMaxNameLength = 259;
 
 bool AreWithinLimits(const dtNavMeshParams &params) {
     // A reference has 22 bits for its tile and its polygon.
-    constexpr int kMostTiles = 1 << 16, kIndexBits = 22;
+    constexpr int kMaxTiles = 1 << 16, kIndexBits = 22;
     const auto countBits = [](int count) { return int(std::bit_width(unsigned(count) - 1)); };
     return IsWithinLimits(ToVector(params.orig)) && params.tileWidth > 0 && IsWithinLimits(params.tileWidth) &&
-           params.tileHeight > 0 && IsWithinLimits(params.tileHeight) && params.maxTiles <= kMostTiles &&
+           params.tileHeight > 0 && IsWithinLimits(params.tileHeight) && params.maxTiles <= kMaxTiles &&
            countBits(params.maxTiles) + countBits(params.maxPolys) <= kIndexBits;
 }
 
@@ -37,7 +37,7 @@ void ReadInnerTiles(ByteReader &in, NavFile &file) {
 void ReadTileNames(ByteReader &in, NavFile &file) {
     for (uint32_t left = in.Read<uint32_t>(); left > 0 && in.Ok(); --left) {
         const auto length = in.Read<uint32_t>();
-        if (length > kLongestName) in.Fail();
+        if (length > kMaxNameLength) in.Fail();
         file.tileNames.emplace_back(in.ReadText(length));
     }
 }

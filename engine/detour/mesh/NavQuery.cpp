@@ -12,8 +12,8 @@ namespace kivo::detour {
 
 namespace {
 
-constexpr int kLongestCorridor = 2048, kLongestRay = 1 << 15; // polygons
-constexpr int kLeastSearchNodes = 4;                          // the library's pool divides by a quarter of them
+constexpr int kMaxCorridorLength = 2048, kMaxRayLength = 1 << 15; // polygons
+constexpr int kMinSearchNodes = 4;                                // the library's pool divides by a quarter of them
 constexpr size_t kKeptBudgets = 8;
 
 utils::Random g_random = [] {
@@ -38,7 +38,7 @@ void NavQuery::Configure(const DetourConfig &config) {
     filter_.setIncludeFlags(config.Flag);
     // With negative costs, a search would go in circles.
     for (int area = 0; const float cost : config.AreaCost)
-        filter_.setAreaCost(area++, cost > 0 ? std::min(cost, kFarthest) : 0);
+        filter_.setAreaCost(area++, cost > 0 ? std::min(cost, kMaxCoordinate) : 0);
 }
 
 // --- Polygons in a box
@@ -46,9 +46,9 @@ void NavQuery::Configure(const DetourConfig &config) {
 // Whether the Detour library can search a box of this size. It visits every cell under the box, however few of them
 // have a tile. It even does so for a large box whose size is negative, because the index of the first cell overflows.
 bool NavQuery::IsSmall(const Vector3 &half) const {
-    constexpr float kMostCells = 8;
+    constexpr float kMaxCells = 8;
     const dtNavMeshParams &params = *tiles_.GetMesh().getParams();
-    return std::abs(half.x) <= kMostCells * params.tileWidth && std::abs(half.z) <= kMostCells * params.tileHeight;
+    return std::abs(half.x) <= kMaxCells * params.tileWidth && std::abs(half.z) <= kMaxCells * params.tileHeight;
 }
 
 template <class Visit>
@@ -65,10 +65,11 @@ void NavQuery::ForEachPoly(const Vector3 &center, const Vector3 &half, const dtQ
 
     const dtNavMeshParams &params = *tiles_.GetMesh().getParams();
     for (const TileSet::Entry &entry : tiles_.GetTiles()) {
-        const Vector3 corner = {params.orig[0] + float(entry.GetCell().x) * params.tileWidth, -kFarthest,
+        const Vector3 corner = {params.orig[0] + float(entry.GetCell().x) * params.tileWidth, -kMaxCoordinate,
                                 params.orig[2] + float(entry.GetCell().y) * params.tileHeight};
         const Vector3 min = Max(center - half, corner);
-        const Vector3 max = Min(center + half, corner + Vector3{params.tileWidth, 2 * kFarthest, params.tileHeight});
+        const Vector3 max =
+            Min(center + half, corner + Vector3{params.tileWidth, 2 * kMaxCoordinate, params.tileHeight});
         const Vector3 middle = (min + max) / 2, part = (max - min) / 2;
         visitor.only = entry.tile;
         if (part.x >= 0 && part.z >= 0) query_.queryPolygons(&middle.x, &part.x, &filter, &visitor);
@@ -81,7 +82,7 @@ std::vector<dtPolyRef> NavQuery::QueryPolys(const Vector3 &min, const Vector3 &m
     dtQueryFilter filter;
     filter.setIncludeFlags(flags);
     // Clip the box to the tiles: the center of a much larger box would be too imprecise for the side that is closer.
-    Vector3 low = {kFarthest, kFarthest, kFarthest}, high = -low;
+    Vector3 low = {kMaxCoordinate, kMaxCoordinate, kMaxCoordinate}, high = -low;
     for (const TileSet::Entry &entry : tiles_.GetTiles()) {
         low = Min(low, Min(entry.min, ToVector(entry.tile->header->bmin)));
         high = Max(high, Max(entry.max, ToVector(entry.tile->header->bmax)));
@@ -170,7 +171,7 @@ std::optional<Vector3> NavQuery::FindRandomReachablePoint(const Vector3 &positio
 
 const dtNavMeshQuery &NavQuery::GetSearch(int budget) {
     if (budget <= 0 || budget >= searchNodes_) return query_;
-    budget = std::max(budget, kLeastSearchNodes);
+    budget = std::max(budget, kMinSearchNodes);
     auto known = std::ranges::find(budgeted_, budget, &decltype(budgeted_)::value_type::first);
     if (known == budgeted_.end()) {
         auto search = std::make_unique<dtNavMeshQuery>();
@@ -182,16 +183,16 @@ const dtNavMeshQuery &NavQuery::GetSearch(int budget) {
     return *budgeted_.front().second;
 }
 
-size_t NavQuery::FindPath(const Vector3 &start, const Vector3 &end, std::span<Vector3, kMostCorners> corners,
+size_t NavQuery::FindPath(const Vector3 &start, const Vector3 &end, std::span<Vector3, kMaxCorners> corners,
                           int budget) {
     const dtPolyRef first = FindNearest(start, pickExtension_, filter_).poly,
                     last = FindNearest(end, pickExtension_, filter_).poly;
-    dtPolyRef corridor[kLongestCorridor];
+    dtPolyRef corridor[kMaxCorridorLength];
     int length = 0, count = 0;
-    GetSearch(budget).findPath(first, last, &start.x, &end.x, &filter_, corridor, &length, kLongestCorridor);
+    GetSearch(budget).findPath(first, last, &start.x, &end.x, &filter_, corridor, &length, kMaxCorridorLength);
     if (length == 0) return 0;
     const Vector3 goal = corridor[length - 1] == last ? end : GetClosest(corridor[length - 1], end);
-    query_.findStraightPath(&start.x, &goal.x, corridor, length, &corners[0].x, nullptr, nullptr, &count, kMostCorners);
+    query_.findStraightPath(&start.x, &goal.x, corridor, length, &corners[0].x, nullptr, nullptr, &count, kMaxCorners);
     return size_t(count);
 }
 
@@ -215,7 +216,7 @@ std::optional<NavQuery::RayHit> NavQuery::Raycast(const Vector3 &start, const Ve
     dtPolyRef next = FindNearest(start, pickExtension_, filter_).poly, last = 0;
     if (!next || !IsWithinLimits(end)) return {};
     RayHit hit = {start};
-    for (int steps = 0; next && steps < kLongestRay; ++steps) {
+    for (int steps = 0; next && steps < kMaxRayLength; ++steps) {
         const dtMeshTile *tile;
         const dtPoly *poly;
         tiles_.GetMesh().getTileAndPolyByRefUnsafe(next, &tile, &poly);

@@ -10,7 +10,7 @@ namespace kivo::detour {
 // Queries in a set of tiles. They find nothing for an invalid point. Only one thread at a time may use this.
 class NavQuery {
 public:
-    static constexpr int kMostCorners = 256;
+    static constexpr int kMaxCorners = 256;
 
     struct RayHit {
         Vector3 point;  // the end, or where a wall stops it
@@ -25,7 +25,7 @@ public:
     // Writes the corners of a path, beginning with the start, and returns their number. If there is no way to the end,
     // the path goes as close as possible. If `budget` is above 0, it limits the number of polygons that are searched.
     // Hot path: only allocates memory for a budget that has not been used lately.
-    size_t FindPath(const Vector3 &start, const Vector3 &end, std::span<Vector3, kMostCorners> corners, int budget);
+    size_t FindPath(const Vector3 &start, const Vector3 &end, std::span<Vector3, kMaxCorners> corners, int budget);
     // Follows the surface. Returns nothing if there is no polygon near the start.
     std::optional<RayHit> Raycast(const Vector3 &start, const Vector3 &end) const;
     // Goes through the air. Finds where the segment first enters the box of a polygon, widened by `reach`, and returns

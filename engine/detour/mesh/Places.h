@@ -13,9 +13,9 @@ using math3d::Vector3;
 
 // The largest valid coordinate. The Detour library squares distances, and finds no nearest edge if they become
 // infinite.
-inline constexpr float kFarthest = 1e9f;
+inline constexpr float kMaxCoordinate = 1e9f;
 
-inline bool IsWithinLimits(float number) { return std::abs(number) <= kFarthest; }
+inline bool IsWithinLimits(float number) { return std::abs(number) <= kMaxCoordinate; }
 inline bool IsWithinLimits(const Vector3 &v) {
     return IsWithinLimits(v.x) && IsWithinLimits(v.y) && IsWithinLimits(v.z);
 }
@@ -24,13 +24,13 @@ inline Vector3 ToVector(const float *xyz) { return {xyz[0], xyz[1], xyz[2]}; }
 
 // Index of a tile. Tile (x, y) covers x to x + 1 tile sizes along the x axis, and y to y + 1 along the z axis.
 struct Cell {
-    static constexpr int kFarthest = 1 << 29; // the sum of two still fits into an int
+    static constexpr int kMaxCoordinate = 1 << 29; // the sum of two still fits into an int
 
     int x = 0, y = 0;
 
     auto operator<=>(const Cell &) const = default;
     // Converts a whole number and limits it to this range. Returns 0 for NaN.
-    static int Cut(float whole) { return common::TruncateWithin(whole, -kFarthest, kFarthest); }
+    static int Cut(float whole) { return common::TruncateWithin(whole, -kMaxCoordinate, kMaxCoordinate); }
     static Cell At(const Vector3 &place, float tileSize) {
         return {Cut(std::floor(place.x / tileSize)), Cut(std::floor(place.z / tileSize))};
     }

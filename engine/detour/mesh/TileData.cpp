@@ -59,7 +59,7 @@ bool AreWithinLimits(std::span<const Vector3> places) {
 
 bool IsHeaderValid(const Layout &tile) {
     const dtMeshHeader &header = tile.header;
-    const auto isCell = [](int number) { return number >= -Cell::kFarthest && number <= Cell::kFarthest; };
+    const auto isCell = [](int number) { return number >= -Cell::kMaxCoordinate && number <= Cell::kMaxCoordinate; };
     return tile.fits && !tile.links.empty() && isCell(header.x) && isCell(header.y) && header.offMeshBase > 0 &&
            tile.GetGroundCount() + tile.connections.size() == tile.polys.size() &&
            tile.details.size() >= tile.GetGroundCount() && IsWithinLimits(ToVector(header.bmin)) &&

@@ -30,9 +30,9 @@ public:
     void DrawPoint(const b2Vec2 &, float, const b2Color &) override {}
 
 private:
-    static constexpr size_t kMostLines = 20000;
+    static constexpr size_t kMaxLines = 20000;
 
-    render::LineDrawer lines_{kMostLines};
+    render::LineDrawer lines_{kMaxLines};
 };
 
 } // namespace kivo::physics2d

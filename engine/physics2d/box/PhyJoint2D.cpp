@@ -18,7 +18,7 @@ namespace kivo::physics2d {
 namespace {
 
 // More than the length of any spring, but finite, because Box2D divides the remaining length by the time of the step.
-constexpr float kLongestSpring = 4 * kMaxCoordinate;
+constexpr float kMaxSpringLength = 4 * kMaxCoordinate;
 
 bool IsWithinLimits(const JointLimit &limit, const JointMotor &motor) {
     return IsWithin(limit.lower, kMaxCoordinate) && IsWithin(limit.upper, kMaxCoordinate) &&
@@ -45,14 +45,13 @@ struct JointMaker {
         auto def = Begin<b2DistanceJointDef>();
         def.length = joint.length;
         def.minLength = joint.frequency > 0 ? 0 : joint.length;
-        def.maxLength = joint.frequency > 0 ? kLongestSpring : joint.length;
+        def.maxLength = joint.frequency > 0 ? kMaxSpringLength : joint.length;
         b2LinearStiffness(def.stiffness, def.damping, joint.frequency, joint.dampingRatio, def.bodyA, def.bodyB);
         return world.CreateJoint(&def);
     }
 
     b2Joint *operator()(const RevoluteJoint &joint) const {
-        if (!IsWithin(joint.referenceAngle, kLargestFactor) || !IsWithinLimits(joint.limit, joint.motor))
-            return nullptr;
+        if (!IsWithin(joint.referenceAngle, kMaxFactor) || !IsWithinLimits(joint.limit, joint.motor)) return nullptr;
         auto def = Begin<b2RevoluteJointDef>();
         def.referenceAngle = joint.referenceAngle;
         def.enableLimit = joint.limit.isOn;
@@ -74,7 +73,7 @@ struct JointMaker {
 
     b2Joint *operator()(const PrismaticJoint &joint) const {
         const bool hasAxis = IsWithin(joint.axis, kMaxCoordinate) && ToBox(joint.axis).Length() > b2_epsilon;
-        if (!hasAxis || !IsWithin(joint.referenceAngle, kLargestFactor) || !IsWithinLimits(joint.limit, joint.motor) ||
+        if (!hasAxis || !IsWithin(joint.referenceAngle, kMaxFactor) || !IsWithinLimits(joint.limit, joint.motor) ||
             joint.limit.lower > joint.limit.upper)
             return nullptr;
         auto def = Begin<b2PrismaticJointDef>();
@@ -111,7 +110,7 @@ struct JointMaker {
 } // namespace
 
 std::unique_ptr<PhyJoint2D> PhyJoint2D::Create(PhyScene2D &scene, const JointDef &def) {
-    if (!IsWithin(def.anchorA, kLargestShape) || !IsWithin(def.anchorB, kLargestShape)) return nullptr;
+    if (!IsWithin(def.anchorA, kMaxShapeSize) || !IsWithin(def.anchorB, kMaxShapeSize)) return nullptr;
     auto joint = std::make_unique<PhyJoint2D>(scene, def);
     return joint->Make() ? std::move(joint) : nullptr;
 }

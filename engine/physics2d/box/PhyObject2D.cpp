@@ -76,7 +76,7 @@ void PhyObject2D::UpdateMass() {
     if (scene_->IsStepping()) return scene_->ApplyChangesAfterStep(*this);
     body_->SetFixedRotation(bodyDef_.fixedRotation);
     b2MassData sum{0, b2Vec2_zero, 0};
-    thickness_ = kLargestShape, reach_ = 0;
+    thickness_ = kMaxShapeSize, reach_ = 0;
     for (const Fixture &fixture : fixtures_) {
         const ShapeSize size = GetSize(*fixture.live->GetShape());
         thickness_ = std::min(thickness_, size.thickness);
@@ -183,7 +183,7 @@ bool PhyObject2D::SetPosition(const Vector2 &position) {
 }
 
 bool PhyObject2D::SetRotation(float angle) {
-    if (!IsWithin(angle, kLargestFactor)) return false;
+    if (!IsWithin(angle, kMaxFactor)) return false;
     bodyDef_.angle = angle;
     Place();
     return true;

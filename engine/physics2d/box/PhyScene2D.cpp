@@ -20,9 +20,9 @@ using common::LogError;
 
 constexpr int kVelocityIterations = 20;
 constexpr int kPositionIterations = 10;
-constexpr float kLongestPart = 1.f / 60; // of a step, in seconds; longer parts press heaps through the floor
-constexpr float kMostParts = 4;          // per step, so that a slow machine does not fall further behind
-constexpr float kDeepestPush = 0.08f;    // how far a driven body may push another out of itself in a part
+constexpr float kMaxPartDuration = 1.f / 60; // of a step, in seconds; longer parts press heaps through the floor
+constexpr float kMaxParts = 4;               // per step, so that a slow machine does not fall further behind
+constexpr float kMaxPushDepth = 0.08f;       // how far a driven body may push another out of itself in a part
 
 PhyScene2D::PhyScene2D(PhySys2D &system) : system_(system) {
     world_.SetContactFilter(this);
@@ -123,11 +123,11 @@ void PhyScene2D::DrawDebug() {
 // --- a step
 
 bool PhyScene2D::Step(float seconds) {
-    if (isStepping_ || isReleased_ || !IsWithin(seconds, kLongestStep)) return false;
+    if (isStepping_ || isReleased_ || !IsWithin(seconds, kMaxStep)) return false;
     const auto held = shared_from_this();
     // Steps of more than a second are not divided: such long parts press heaps into a lump, in which each further part
     // takes a minute.
-    const int parts = seconds > 1 ? 1 : int(std::clamp(std::ceil(seconds / kLongestPart - 0.1f), 1.f, kMostParts));
+    const int parts = seconds > 1 ? 1 : int(std::clamp(std::ceil(seconds / kMaxPartDuration - 0.1f), 1.f, kMaxParts));
     // Only once for all parts: otherwise a body that has stopped at a plank would be pushed through it by those behind.
     MarkBullets(seconds / float(parts));
     touched_.clear();
@@ -141,7 +141,7 @@ void PhyScene2D::StepPart(float seconds) {
     if (hasJoints)
         for (const auto &[id, object] : objects_) object->BeginStep();
     isStepping_ = true;
-    world_.Step(seconds < kShortestStep ? 0 : seconds, kVelocityIterations, kPositionIterations);
+    world_.Step(seconds < kMinStep ? 0 : seconds, kVelocityIterations, kPositionIterations);
     isStepping_ = false;
 
     const bool mustEnd = isReleased_;
@@ -258,13 +258,13 @@ static bool IsBlocked(const b2Body &pushed, const b2Vec2 &way) {
 }
 
 // If a body is squeezed between a driven body (the press) and the ground, the ground must be stronger, or it lets the
-// body through. So the solver pushes the body out of the press by no more than kDeepestPush. A body on a lift is
+// body through. So the solver pushes the body out of the press by no more than kMaxPushDepth. A body on a lift is
 // excluded: its weight presses it into the lift, and it has to come out.
 static void LimitPush(b2Contact &contact, const b2Body &press, const b2Body &pushed, const b2Vec2 &gravity) {
     b2Manifold &manifold = *contact.GetManifold();
     b2WorldManifold world;
     contact.GetWorldManifold(&world);
-    const float excess = -*std::min_element(world.separations, world.separations + manifold.pointCount) - kDeepestPush;
+    const float excess = -*std::min_element(world.separations, world.separations + manifold.pointCount) - kMaxPushDepth;
     const b2Vec2 way = GetNormal(contact, press);
     if (excess <= 0 || b2Dot(way, gravity) < -0.7f * gravity.Length() || !IsBlocked(pushed, way)) return;
     const bool isOfB = manifold.type == b2Manifold::e_faceB; // whether localPoint is on the surface of B

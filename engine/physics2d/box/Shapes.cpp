@@ -15,8 +15,8 @@ namespace {
 
 using Points = std::vector<b2Vec2>;
 
-constexpr float kSmallest = 1e-4f;  // radius or edge
-constexpr double kLeastArea = 1e-6; // relative to the square of the polygon's extent
+constexpr float kMinSize = 1e-4f; // radius or edge
+constexpr double kMinArea = 1e-6; // relative to the square of the polygon's extent
 
 // Twice the area of the triangle; positive counter-clockwise.
 double Turn(b2Vec2 a, b2Vec2 b, b2Vec2 c) {
@@ -36,13 +36,13 @@ Points ConvexHull(Points points) {
         hull.pop_back();
     }
     for (size_t i = 0; i < hull.size() && hull.size() > 1; ++i)
-        if (b2Distance(hull[i], hull[(i + 1) % hull.size()]) < kSmallest) hull.erase(hull.begin() + long(i--));
+        if (b2Distance(hull[i], hull[(i + 1) % hull.size()]) < kMinSize) hull.erase(hull.begin() + long(i--));
     return hull;
 }
 
 // Box2D's own function for hulls ends the process if the points are nearly collinear.
 ShapePtr MakeHull(const Points &points) {
-    if (!std::ranges::all_of(points, [](b2Vec2 point) { return IsWithin(FromBox(point), kLargestShape); }))
+    if (!std::ranges::all_of(points, [](b2Vec2 point) { return IsWithin(FromBox(point), kMaxShapeSize); }))
         return nullptr;
     const Points hull = ConvexHull(points);
     double area = 0, extent = 1, x = 0, y = 0;
@@ -53,7 +53,7 @@ ShapePtr MakeHull(const Points &points) {
         y += part * (double(hull[0].y) + hull[i].y + hull[i + 1].y) / 3;
     }
     for (b2Vec2 point : hull) extent = std::max<double>(extent, b2Distance(hull[0], point));
-    if (area < kLeastArea * extent * extent) return nullptr;
+    if (area < kMinArea * extent * extent) return nullptr;
 
     auto polygon = std::make_unique<b2PolygonShape>();
     polygon->m_count = int(hull.size());
@@ -80,7 +80,7 @@ ShapeSize GetSize(const b2Shape &shape) {
         return {shape.m_radius, shape.m_radius + static_cast<const b2CircleShape &>(shape).m_p.Length()};
     if (shape.GetType() != b2Shape::e_polygon) return {};
     const auto &polygon = static_cast<const b2PolygonShape &>(shape);
-    ShapeSize size = {kLargestShape, 0};
+    ShapeSize size = {kMaxShapeSize, 0};
     for (int32 i = 0; i < polygon.m_count; ++i) {
         const b2Vec2 corner = polygon.m_vertices[i];
         size.thickness = std::min(size.thickness, b2Dot(polygon.m_normals[i], corner - polygon.m_centroid));
@@ -90,7 +90,7 @@ ShapeSize GetSize(const b2Shape &shape) {
 }
 
 ShapePtr MakeCircle(float radius, const Vector2 &centre) {
-    if (!(radius >= kSmallest && radius <= kLargestShape) || !IsWithin(centre, kLargestShape)) return nullptr;
+    if (!(radius >= kMinSize && radius <= kMaxShapeSize) || !IsWithin(centre, kMaxShapeSize)) return nullptr;
     auto circle = std::make_unique<b2CircleShape>();
     circle->m_radius = radius;
     circle->m_p = ToBox(centre);
@@ -104,9 +104,9 @@ ShapePtr MakeBox(const Vector2 &halfSize, const Vector2 &centre) {
 }
 
 ShapePtr MakePolygon(std::span<const Vector2> points) {
-    if (points.size() < kFewestPoints || points.size() > kMostPoints) {
-        common::LogError("PhySys2D::CreatePolygon failed: max points %d, min points %d", int(kMostPoints),
-                         int(kFewestPoints));
+    if (points.size() < kMinPoints || points.size() > kMaxPoints) {
+        common::LogError("PhySys2D::CreatePolygon failed: max points %d, min points %d", int(kMaxPoints),
+                         int(kMinPoints));
         return nullptr;
     }
     Points corners(points.size());

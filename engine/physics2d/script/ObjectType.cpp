@@ -30,10 +30,10 @@ std::vector<Vector2> ReadPoints(PyObject *tuple) {
     for (size_t i = 0; i < size_t(PyTuple_GET_SIZE(tuple)); ++i)
         points.push_back(Value<Vector2>::Read(PyTuple_GET_ITEM(tuple, i), kShapeWanted));
     std::string mistake;
-    if (points.size() < kFewestPoints)
+    if (points.size() < kMinPoints)
         mistake = "You need at least 2 points to build a line, 3 points to build a triangle!";
-    if (points.size() > kMostPoints)
-        mistake = sys::Format("Too many points for polygon, max %d, you gave %d", int(kMostPoints), int(points.size()));
+    if (points.size() > kMaxPoints)
+        mistake = sys::Format("Too many points for polygon, max %d, you gave %d", int(kMaxPoints), int(points.size()));
     if (mistake.empty()) return points;
     common::LogError("%s", mistake.c_str());
     Raise(PyExc_ValueError, "%s", mistake.c_str());

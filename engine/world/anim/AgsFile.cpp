@@ -12,7 +12,7 @@ using utils::XmlDoc;
 
 namespace {
 
-constexpr float kLongestTransit = 65535;
+constexpr float kMaxTransit = 65535;
 
 float Finite(const XmlDoc &element, std::string_view name, float fallback = 0) {
     const float value = xml::Float(element, name, fallback);
@@ -79,7 +79,7 @@ std::optional<AnimTransit> ReadTransit(const XmlDoc &row, std::string_view name)
 AnimTransit ReadTransit(const XmlDoc &element) {
     const auto type =
         uint32_t(xml::Kind(element, "transit_type", 0, int32_t(TransitType::Morph), int32_t(TransitType::Cross)));
-    return {std::trunc(std::clamp(Finite(element, "transit_time", 300), 0.f, kLongestTransit)),
+    return {std::trunc(std::clamp(Finite(element, "transit_time", 300), 0.f, kMaxTransit)),
             type > uint32_t(TransitType::Morph) ? TransitType::None : TransitType(type)};
 }
 

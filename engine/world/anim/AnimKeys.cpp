@@ -37,7 +37,7 @@ std::unique_ptr<AnimKeys> AnimKeys::Make(std::span<const BoneKeyTrack> tracks, c
         if (!Tidy(track.constant)) return nullptr;
         keys->hasNonUniformScale_ |= std::ranges::any_of(source.scales.keys, IsUneven);
     }
-    if (keyCount * keys->rowSize_ * sizeof(float) > kMostBytes) return nullptr;
+    if (keyCount * keys->rowSize_ * sizeof(float) > kMaxBytes) return nullptr;
     keys->rows_.resize(keyCount * keys->rowSize_);
     keys->lastKey_ = std::max<size_t>(keyCount, 1) - 1;
 

@@ -49,10 +49,10 @@ public:
 
     // Either all tracks have their keys at `times`, or each track has key times of its own. In the second case, the
     // tracks are sampled at `times` along cubic curves. Returns null if a value is not finite, or if the keys need more
-    // than kMostBytes.
+    // than kMaxBytes.
     static std::unique_ptr<AnimKeys> Make(std::span<const BoneKeyTrack> tracks, const utils::KeyTimeList &times,
                                           std::span<const utils::KeyTimeList> ownTimes = {}, bool loop = false);
-    static constexpr size_t kMostBytes = 64 << 20;
+    static constexpr size_t kMaxBytes = 64 << 20;
 
     bool HasNonUniformScale() const { return hasNonUniformScale_; }
 

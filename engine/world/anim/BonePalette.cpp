@@ -86,7 +86,7 @@ struct Place {
 } // namespace
 
 bool ToPaletteBone(const Matrix &matrix, PaletteBone &out) {
-    constexpr float kLargestFault = 1e-5f;
+    constexpr float kMaxFault = 1e-5f;
     TransInfo parts;
     parts.SetFromMatrix(matrix);
     const float scale = parts.scale.x;
@@ -94,7 +94,7 @@ bool ToPaletteBone(const Matrix &matrix, PaletteBone &out) {
     Matrix even;
     parts.ToMatrix(even);
     for (int row = 0; row < 3; ++row)
-        if (!((even.GetRow(row) - matrix.GetRow(row)).Length() <= kLargestFault * scale)) return false;
+        if (!((even.GetRow(row) - matrix.GetRow(row)).Length() <= kMaxFault * scale)) return false;
     const auto &[x, y, z, w] = parts.rotation;
     out = {x, y, z, w, parts.position.x, parts.position.y, parts.position.z, scale};
     return true;
@@ -104,9 +104,9 @@ bool PlaceBones(std::span<const TransInfo> pose, std::span<const uint8_t> order,
                 std::span<PaletteBone> out) {
     constexpr Float4 kRoot = {0, 0, 0, 1};
     constexpr int kAxes = 7;
-    constexpr float kMostStretch = 1e-5f;
+    constexpr float kMaxStretch = 1e-5f;
     // For all bones together; checked at the end.
-    Float4 squares = {}, leastScale = {1, 1, 1, 1};
+    Float4 squares = {}, minScale = {1, 1, 1, 1};
     __m128 unevenness = {};
     uint32_t eulerOrders = 0;
 
@@ -116,7 +116,7 @@ bool PlaceBones(std::span<const TransInfo> pose, std::span<const uint8_t> order,
         const TransInfo &local = pose[bone];
         const Float4 turn = _mm_loadu_ps(&local.rotation.x), scale = _mm_loadu_ps(&local.scale.x);
         squares += turn * turn;
-        leastScale = _mm_min_ps(scale, leastScale);
+        minScale = _mm_min_ps(scale, minScale);
         unevenness = _mm_or_ps(unevenness, _mm_xor_ps(scale, Shuffled<1, 2, 0, 3>(scale)));
         eulerOrders |= local.eulerOrder;
 
@@ -135,9 +135,9 @@ bool PlaceBones(std::span<const TransInfo> pose, std::span<const uint8_t> order,
     const auto count = float(order.size());
     const float stretch = squares[0] + squares[1] + squares[2] + squares[3] - count;
     const __m128i isEven = _mm_cmpeq_epi32(_mm_castps_si128(unevenness), __m128i());
-    return !eulerOrders && std::abs(stretch) <= kMostStretch * count &&
+    return !eulerOrders && std::abs(stretch) <= kMaxStretch * count &&
            (_mm_movemask_ps(_mm_castsi128_ps(isEven)) & kAxes) == kAxes &&
-           (_mm_movemask_ps(_mm_cmpgt_ps(leastScale, Float4{})) & kAxes) == kAxes;
+           (_mm_movemask_ps(_mm_cmpgt_ps(minScale, Float4{})) & kAxes) == kAxes;
 }
 
 // Computes four bones at a time, one in each SIMD lane. The last ones may be computed twice.

@@ -189,7 +189,7 @@ std::span<const Matrix> BonePose::GetBoneMatrices() const {
 
 Matrix BonePose::GetBoneMatrix(uint8_t bone) const {
     if (!isDue_) return matrices_[bone];
-    uint8_t branch[Rig::kMostBones];
+    uint8_t branch[Rig::kMaxBones];
     size_t depth = 0;
     for (; bone != kNoBone; bone = rig_->GetLinks()[bone].parent) branch[depth++] = bone;
     Matrix matrix = kIdentity;
@@ -200,7 +200,7 @@ Matrix BonePose::GetBoneMatrix(uint8_t bone) const {
 void BonePose::FillPalette(std::span<PaletteBone> palette, std::span<const PaletteSlot> slots) {
     // These belong to the last pose that was requested. The meshes of one model follow each other, and memory that all
     // models share stays in the CPU cache.
-    static std::array<PaletteBone, Rig::kMostBones> places;
+    static std::array<PaletteBone, Rig::kMaxBones> places;
     static uint32_t version = 0;
     static bool isEven = false;
     const Skeleton &skeleton = rig_->GetSkeleton();

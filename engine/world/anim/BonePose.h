@@ -152,8 +152,8 @@ private:
     std::vector<TransInfo> pose_;
     std::vector<TransInfo> changedPose_;        // with manual changes; only valid if it is not empty
     mutable std::vector<TransInfo> placedPose_; // as physics has left it; filled on release or on demand
-    std::bitset<Rig::kMostBones> changedBones_; // by SetBonePrs since the last update
-    std::bitset<Rig::kMostBones> placedBones_;  // by SetBoneMatrix since the last update
+    std::bitset<Rig::kMaxBones> changedBones_;  // by SetBonePrs since the last update
+    std::bitset<Rig::kMaxBones> placedBones_;   // by SetBoneMatrix since the last update
     mutable std::vector<math3d::Matrix> matrices_;
     std::vector<math3d::Matrix> skinMatrices_;
     uint32_t poseVersion_ = MakeVersion(), skinVersion_ = 0;

@@ -12,7 +12,7 @@ using math3d::Vector3;
 namespace {
 
 constexpr float kGravity = -9.8f;
-constexpr float kLeastSine = 0.001f;
+constexpr float kMinSine = 0.001f;
 constexpr float kTeleportDistance = 1; // meters per frame above the normal speed
 
 } // namespace
@@ -82,7 +82,7 @@ void DynamicBone::Constrain(float fault, const Vector3 &gradient, float stiffnes
 
 void DynamicBone::UpdateAim() {
     const Vector3 particle = Transformed(current_, Inverted(parentWorld_));
-    const auto turn = TurnBetween(local_.GetRow(0), particle - local_.GetRow(3), kLeastSine);
+    const auto turn = TurnBetween(local_.GetRow(0), particle - local_.GetRow(3), kMinSine);
     math3d::QuaternionToMatrix(turn.value_or(math3d::Quaternion{}), turn_);
     corrected_ = Repeat(local_);
     world_ = Product(corrected_, parentWorld_);

@@ -16,7 +16,7 @@ using common::LogError;
 
 namespace {
 
-constexpr size_t kShortestFile = 40;
+constexpr size_t kMinFileSize = 40;
 constexpr size_t kOldBoneSize = 33; // bytes, none of which are used
 
 template <class Value>
@@ -51,7 +51,7 @@ void ReadLegacyRecords(ByteReader &reader, uint16_t boneCount, GisFile &file) {
 
 void ReadUpToMajor3(ByteReader &reader, GisFile &file) {
     const uint16_t boneCount = reader.Read<uint16_t>();
-    if (boneCount == 0 || boneCount > SkelAnimation::kMostBones) return reader.Fail();
+    if (boneCount == 0 || boneCount > SkelAnimation::kMaxBones) return reader.Fail();
     reader.Skip(kOldBoneSize * boneCount);
     if (file.version.word < 0x30004) ReadBindMatrices(reader, boneCount, file);
     if (file.version.word >= 0x30003) file.hasTransit = reader.Read<uint8_t>();
@@ -65,7 +65,7 @@ void ReadMajor4(ByteReader &reader, GisFile &file) {
 
 void ReadSkeleton(ByteReader &reader, GisFile &file) {
     const uint32_t count = reader.Read<uint32_t>();
-    if (count > SkelAnimation::kMostBones) return reader.Fail();
+    if (count > SkelAnimation::kMaxBones) return reader.Fail();
     for (uint32_t bone = 0; bone < count; ++bone) {
         const std::string name = sys::ToLowerCopy(TruncateAnimName(reader.ReadText(kAnimNameSize)));
         file.boneHashes.push_back(common::HashString(name.c_str()));
@@ -133,7 +133,7 @@ const char *FindFault(GisVersion version) {
 
 bool GisFile::Read(std::span<const uint8_t> bytes, const std::string &path) {
     ByteReader reader(bytes);
-    if (bytes.size() >= kShortestFile && reader.ReadText(4) == "RGIS") {
+    if (bytes.size() >= kMinFileSize && reader.ReadText(4) == "RGIS") {
         version = {reader.Read<uint32_t>()};
         if (const char *fault = FindFault(version)) {
             LogError("Skeletal animation file %s version %s!", path.c_str(), fault);

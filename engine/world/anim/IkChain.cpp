@@ -11,11 +11,11 @@ using math3d::Vector3;
 
 namespace {
 
-constexpr int kMostPasses = 1000;
+constexpr int kMaxPasses = 1000;
 // Fractions of the chain's length.
 constexpr float kNearEnough = 1e-3f;
 constexpr float kMinMovement = 1e-4f;
-constexpr float kLeastSine = 1e-6f;
+constexpr float kMinSine = 1e-6f;
 constexpr auto kOrder = math3d::EulerOrder::XZY;
 
 Vector3 AnglesOf(const Quaternion &rotation) {
@@ -32,7 +32,7 @@ void IkChain::Set(std::span<const IKBone> joints, const Vector3 &endOffset, int 
                   std::optional<float> nearEnough) {
     joints_.assign(joints.begin(), joints.end());
     endOffset_ = IsFinite(endOffset) ? endOffset : Vector3{};
-    passes_ = std::min(passes, kMostPasses);
+    passes_ = std::min(passes, kMaxPasses);
     nearEnough_ = nearEnough;
 }
 
@@ -92,7 +92,7 @@ float IkChain::GetLength() const {
 
 void IkChain::Turn(const Link &link) const {
     const auto seen = [&](const Vector3 &point) { return Conjugate(link.rotation).Rotate(point - link.position); };
-    const std::optional<Quaternion> turn = TurnBetween(seen(chain_.back().position), seen(*target_), kLeastSine);
+    const std::optional<Quaternion> turn = TurnBetween(seen(chain_.back().position), seen(*target_), kMinSine);
     if (!turn) return;
     const Quaternion rotation = link.local->GetQuaternion();
     const Vector3 before = AnglesOf(rotation);

@@ -38,7 +38,7 @@ void Add(TransInfo &value, const TransInfo &added) {
 bool MergeBone(Skeleton &to, const Skeleton &from, uint8_t bone, uint8_t parent) {
     uint8_t merged = IndexOf(to.nameHashes, from.nameHashes[bone]);
     if (merged == kNoBone) {
-        if (to.GetBoneCount() == Rig::kMostBones) return false;
+        if (to.GetBoneCount() == Rig::kMaxBones) return false;
         merged = uint8_t(to.GetBoneCount());
         to.parents.push_back(parent);
         to.names.push_back(from.names[bone]);

@@ -36,7 +36,7 @@ struct BoneBinding {
 // same meshes share a rig, and a shared rig never changes. Any thread may create one.
 class Rig {
 public:
-    static constexpr size_t kMostBones = 255;
+    static constexpr size_t kMaxBones = 255;
 
     Rig(Skeleton skeleton, const AnimSets &sets);
     // Adds the bones that `to` does not have. Each goes below the bone that has the name of its parent. Returns false

@@ -15,7 +15,7 @@ using utils::KeyTimeList;
 namespace {
 
 constexpr float kTicksPerMillisecond = 4.8f;
-constexpr float kLatestTime = 1e9f; // eleven days
+constexpr float kMaxTime = 1e9f; // eleven days
 
 enum class TimeUnit { Float, Milliseconds, Ticks };
 
@@ -25,7 +25,7 @@ std::string ReadBoneName(ByteReader &reader) {
 
 uint16_t ReadBoneCount(ByteReader &reader) {
     const uint16_t count = reader.Read<uint16_t>();
-    if (count > SkelAnimation::kMostBones) reader.Fail();
+    if (count > SkelAnimation::kMaxBones) reader.Fail();
     return reader.Ok() ? count : 0;
 }
 
@@ -35,7 +35,7 @@ std::vector<uint32_t> ReadBoneNames(ByteReader &reader) {
     return hashes;
 }
 
-bool IsTime(float time) { return std::abs(time) <= kLatestTime; }
+bool IsTime(float time) { return std::abs(time) <= kMaxTime; }
 
 KeyTimeList ReadTimes(ByteReader &reader, TimeUnit unit) {
     ByteReader bytes(reader.ReadBytes(4u * reader.Read<uint16_t>()));
@@ -86,7 +86,7 @@ void SkelAnimation::ReadHeader(ByteReader &reader) {
     pivotBoneName = ReadBoneName(reader);
     boneHashes.resize(ReadBoneCount(reader));
     for (uint32_t &hash : boneHashes) reader.Read(hash);
-    reader.Skip(4 * (kMostBones - boneHashes.size()));
+    reader.Skip(4 * (kMaxBones - boneHashes.size()));
     reader.Read(attribute);
     loop = reader.Read<uint8_t>();
     reader.Read(optionByte), reader.Read(channelMask), reader.Read(rootMotionFlags);

@@ -28,7 +28,7 @@ struct LoadedKeys {
 // One animation of an animation file, with functions that read its records. docs/characters.md describes those. If the
 // data is invalid, the reader fails. After the file is loaded, only the last group of members changes.
 struct SkelAnimation {
-    static constexpr size_t kMostBones = 255;
+    static constexpr size_t kMaxBones = 255;
     static constexpr size_t kHeaderSize = 1108;
     static constexpr uint16_t kNoPivotBone = 255;
     static constexpr uint32_t kPivotMoves = 0x800; // a root-motion flag

@@ -16,7 +16,7 @@ using common::g_interfaces;
 namespace {
 
 constexpr double kIdleTime = 10000;
-constexpr uint16_t kMostAnimsAlwaysKept = 3;
+constexpr uint16_t kMaxAnimsAlwaysKept = 3;
 constexpr int kTraceLevel = -20;
 
 std::atomic<uint32_t> g_nextSerial = 0;
@@ -110,7 +110,7 @@ void SkelAnimsData::EnsureAnimResident(uint16_t index, bool async) {
         else if (GisLoader::LoadGis(record))
             InstallAnimKeys(index, std::move(record.result));
     }
-    if (!isLazy || GetAnimCount() <= kMostAnimsAlwaysKept) return;
+    if (!isLazy || GetAnimCount() <= kMaxAnimsAlwaysKept) return;
     anim.lastUseTime = g_interfaces.frameClock->GetFrameClock();
     EvictIdleAnims(anim.lastUseTime);
 }

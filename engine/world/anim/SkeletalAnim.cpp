@@ -181,7 +181,7 @@ bool SkeletalAnim::Evaluate(Play &play, std::span<TransInfo> pose) {
 // Each layer is blended with its share of the weights so far, which results in the weighted average of all. A layer
 // with a higher priority starts new sums.
 void SkeletalAnim::BlendLayers(Play &play, std::span<TransInfo> pose) {
-    static std::vector<TransInfo> sampled(Rig::kMostBones);
+    static std::vector<TransInfo> sampled(Rig::kMaxBones);
     static std::vector<Vector3> sums;
     sums.assign(GetBoneCount(), {});
     const auto weightsOf = [&](const SkelPlayState &state) {

@@ -9,7 +9,7 @@ namespace kivo::world {
 // its pose. The model owns it. If an animation does not exist, functions return null, 0, or false, and change nothing.
 class SkeletalAnim : public BonePose {
 public:
-    static constexpr float kMostRate = 20;
+    static constexpr float kMaxRate = 20;
 
     SkeletalAnim();
     virtual ~SkeletalAnim();

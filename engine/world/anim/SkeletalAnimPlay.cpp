@@ -121,13 +121,13 @@ void SkeletalAnim::SetAnimRate(float rate, AnimIndex anim) {
         if (const SkelPlayState *state = FindState(anim)) const_cast<SkelPlayState *>(state)->speedFactor = rate;
         return;
     }
-    if (rate > kMostRate) {
+    if (rate > kMaxRate) {
         const AnimPlace place = current_.main.place;
         LogWarning("the speed rate of animation [%s : %s] exceed the limit of %f",
                    GetRig().GetSetCount() > 0 ? GetRig().GetSet(place.set).GetName().c_str() : "",
-                   place ? GetRig().GetAnim(place).name.c_str() : "", double(kMostRate));
+                   place ? GetRig().GetAnim(place).name.c_str() : "", double(kMaxRate));
     }
-    rate_ = std::min(rate, kMostRate);
+    rate_ = std::min(rate, kMaxRate);
 }
 
 float SkeletalAnim::GetAnimRate(AnimIndex anim) const {

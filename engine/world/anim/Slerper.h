@@ -28,7 +28,7 @@ public:
                      dot = pairs + __builtin_shufflevector(pairs, pairs, 2, 3, 0, 1);
         const Lanes sign = Lanes(dot) & INT32_MIN;
         const Float4 x = Float4(Lanes(dot) ^ sign) - 1;
-        if (x[0] < kFarthest) [[unlikely]] {
+        if (x[0] < kMinCosine) [[unlikely]] {
             math3d::Quaternion result;
             result.Slerp(from, to, t_, true);
             return result;
@@ -42,7 +42,7 @@ public:
 private:
     typedef float Float4 __attribute__((vector_size(16)));
     typedef int32_t Lanes __attribute__((vector_size(16)));
-    static constexpr float kFarthest = -0.1f; // rotations that differ by 52 degrees
+    static constexpr float kMinCosine = -0.1f; // rotations that differ by 52 degrees
 
     Float4 terms_[4]; // for the weights of `from` and of `to`
     float t_;

@@ -8,12 +8,12 @@
 namespace kivo::world {
 
 // Returns the shortest rotation from one direction to another. Returns nothing if the sine of their angle is not above
-// `leastSine`, because parallel directions have no rotation axis.
+// `minSine`, because parallel directions have no rotation axis.
 inline std::optional<math3d::Quaternion> TurnBetween(const math3d::Vector3 &from, const math3d::Vector3 &to,
-                                                     float leastSine) {
+                                                     float minSine) {
     const math3d::Vector3 a = from.Normalized(), b = to.Normalized(), axis = a.Cross(b);
     const float sine = axis.Length();
-    if (!(sine > leastSine)) return {};
+    if (!(sine > minSine)) return {};
     return math3d::Quaternion().SetAxisAngle(axis / sine, std::atan2(sine, a.Dot(b)));
 }
 

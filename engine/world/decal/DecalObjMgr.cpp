@@ -34,11 +34,11 @@ void DecalObjMgr::BuildVertexDecals(std::span<IDecalObject *const> inView) {
     built_.clear();
     if (!isEnabled_) return;
     for (IDecalObject *decal : inView)
-        if (built_.size() < kMostVertexDecals && !static_cast<DecalObjectBase *>(decal)->IsPixelDecal())
+        if (built_.size() < kMaxVertexDecals && !static_cast<DecalObjectBase *>(decal)->IsPixelDecal())
             built_.push_back(static_cast<VertexDecalObject *>(decal));
 
     if (!built_.empty() && !pool_) {
-        constexpr uint32_t kBytes = kMostVertexDecals * VertexDecalObject::kVertexCount * sizeof(render::DecalVertex);
+        constexpr uint32_t kBytes = kMaxVertexDecals * VertexDecalObject::kVertexCount * sizeof(render::DecalVertex);
         render::IRenderer &renderer = *common::g_interfaces.renderer;
         format_ = renderer.GetVertexFormat({device::GetPosColorTexStreamAssignment()});
         pool_.reset(renderer.CreateDynamicVertexPool(kBytes, 0, "DecalObjMgr - m_vertex"));

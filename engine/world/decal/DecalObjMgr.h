@@ -21,7 +21,7 @@ class VertexDecalObject;
 class DecalObjMgr final : public SimpleMgr {
 public:
     static constexpr uint32_t kTypeId = TypeId::kDecal;
-    static constexpr uint32_t kMostVertexDecals = 5000; // in one view; the others are not drawn
+    static constexpr uint32_t kMaxVertexDecals = 5000; // in one view; the others are not drawn
 
     explicit DecalObjMgr(Scene &);
     ~DecalObjMgr() override;

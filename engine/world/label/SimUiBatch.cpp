@@ -43,7 +43,7 @@ void SimUiBatch::End() {
 }
 
 void SimUiBatch::AddQuad(ITexture &texture, bool isGrey, const Quad &quad) {
-    if (&texture != texture_ || isGrey != isGrey_ || quadCount_ == kMostQuads ||
+    if (&texture != texture_ || isGrey != isGrey_ || quadCount_ == kMaxQuads ||
         !pool_->ExtendDraw(record_, kQuadVertices, kQuadTriangles))
         BeginDraw(texture, isGrey);
     if (record_ < 0) return;
@@ -66,7 +66,7 @@ void SimUiBatch::BeginDraw(ITexture &texture, bool isGrey) {
     IRenderer &renderer = *g_interfaces.renderer;
     if (!pool_) {
         format_ = renderer.GetVertexFormat({MakeLayout()});
-        pool_.reset(renderer.CreateDynamicVertexPool(kMostQuads * sizeof(TextQuad), 0, "SimUiObjectMgr"));
+        pool_.reset(renderer.CreateDynamicVertexPool(kMaxQuads * sizeof(TextQuad), 0, "SimUiObjectMgr"));
     }
     TechniquePtr &technique = techniques_[isGrey];
     if (!technique)

@@ -20,7 +20,7 @@ namespace kivo::world {
 // they have the same texture and are all grayscale or all not. Hot path: a steady frame allocates nothing.
 class SimUiBatch {
 public:
-    static constexpr uint32_t kMostQuads = 1999; // per draw
+    static constexpr uint32_t kMaxQuads = 1999; // per draw
 
     struct Quad {
         math3d::Vector2 topLeft, topRight, bottomLeft, bottomRight; // pixels

@@ -10,11 +10,11 @@ namespace kivo::world {
 
 // Rounds to nearest, ties to even. A value that is too large, or NaN, becomes the largest number with its sign.
 constexpr uint16_t FloatToFiniteHalf(float value) {
-    constexpr uint32_t kLargest = 0x47FFEFFF, kLeastNormal = 0x38800000, kRebase = 112u << 23;
+    constexpr uint32_t kMax = 0x47FFEFFF, kMinNormal = 0x38800000, kRebase = 112u << 23;
     const uint32_t bits = std::bit_cast<uint32_t>(value), sign = bits >> 16 & 0x8000, magnitude = bits & 0x7FFFFFFF;
-    if (magnitude > kLargest) return uint16_t(sign | 0x7FFF);
+    if (magnitude > kMax) return uint16_t(sign | 0x7FFF);
     uint32_t wide = magnitude - kRebase;
-    if (magnitude < kLeastNormal) {
+    if (magnitude < kMinNormal) {
         const uint32_t shift = 113 - (magnitude >> 23);
         wide = shift < 24 ? (0x800000 | (magnitude & 0x7FFFFF)) >> shift : 0;
     }

@@ -18,7 +18,7 @@ render::ILightUsage &LightSetCache::Add(uint32_t mask, std::span<render::ILightB
     if (4 * used_ >= table_.size())
         for (const Entry &entry : std::exchange(table_, std::vector<Entry>(2 * table_.size())))
             if (entry.set) Find(entry.mask) = entry;
-    if (used_ == sets_.size()) sets_.push_back(common::g_interfaces.renderer->CreateLightUsage(kMostLights));
+    if (used_ == sets_.size()) sets_.push_back(common::g_interfaces.renderer->CreateLightUsage(kMaxLights));
 
     render::ILightUsage &set = *sets_[used_++];
     for (uint32_t bits = mask; bits; bits &= bits - 1)

@@ -12,7 +12,7 @@ namespace kivo::world {
 // any frame before.
 class LightSetCache {
 public:
-    static constexpr int32_t kMostLights = 20; // per set
+    static constexpr int32_t kMaxLights = 20; // per set
 
     // Makes all sets available again. If the next frame requests them in the same order, it gets the same sets.
     void Clear();

@@ -46,7 +46,7 @@ void AddLight(DynamicGiMap::Cube &cube, const render::ILightBase &light, const V
 } // namespace
 
 ObjectLights::ObjectLights(const DynamicGiMap &giMap, const PointCloudMgr &pointClouds)
-    : all_(common::g_interfaces.renderer->CreateLightUsage(LightSetCache::kMostLights)), giMap_(giMap),
+    : all_(common::g_interfaces.renderer->CreateLightUsage(LightSetCache::kMaxLights)), giMap_(giMap),
       pointClouds_(pointClouds) {}
 
 // --- The lights of a frame
@@ -66,10 +66,10 @@ void ObjectLights::SetLights(std::span<ILight *const> lights, const Vector3 &eye
     cache_.Clear();
     all_->ClearLights();
     for (const Ranked &entry : order_) all_->AddLight(&lights[entry.index]->GetRenderLight());
-    choosesPerObject_ = lights.size() >= size_t(LightSetCache::kMostLights);
+    choosesPerObject_ = lights.size() >= size_t(LightSetCache::kMaxLights);
     present_ = unbounded_ = 0;
     choices_ = {};
-    for (size_t i = 0; choosesPerObject_ && i < std::min(lights.size(), kMostChoices); ++i)
+    for (size_t i = 0; choosesPerObject_ && i < std::min(lights.size(), kMaxChoices); ++i)
         AddChoice(i, *lights[order_[i].index]);
 }
 
@@ -97,7 +97,7 @@ uint32_t ObjectLights::Choose(const AABB &box) const {
     using math3d::detail::Float4;
     typedef int32_t Int4 __attribute__((vector_size(16)));
     Int4 met = {}, bits = {1, 2, 4, 8};
-    for (size_t i = 0; i < kMostChoices; i += 4, bits <<= 4) {
+    for (size_t i = 0; i < kMaxChoices; i += 4, bits <<= 4) {
         const auto meets = [&](size_t axis, float from, float to) {
             return (*reinterpret_cast<const Float4 *>(&low_[axis][i]) <= to) &
                    (*reinterpret_cast<const Float4 *>(&high_[axis][i]) >= from);
@@ -105,7 +105,7 @@ uint32_t ObjectLights::Choose(const AABB &box) const {
         met |= bits & meets(0, box.min.x, box.max.x) & meets(1, box.min.y, box.max.y) & meets(2, box.min.z, box.max.z);
     }
     uint32_t mask = box.valid ? (uint32_t(met[0] | met[1] | met[2] | met[3]) | unbounded_) & present_ : present_;
-    while (std::popcount(mask) > LightSetCache::kMostLights) mask ^= std::bit_floor(mask);
+    while (std::popcount(mask) > LightSetCache::kMaxLights) mask ^= std::bit_floor(mask);
     return mask;
 }
 

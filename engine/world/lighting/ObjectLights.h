@@ -36,7 +36,7 @@ public:
     void Apply(IModel &model, const AABB *box = nullptr);
 
 private:
-    static constexpr size_t kMostChoices = 32; // the bits of a mask
+    static constexpr size_t kMaxChoices = 32; // the bits of a mask
 
     // If all else is equal, the index decides, so that runs are reproducible.
     struct Ranked {
@@ -51,8 +51,8 @@ private:
     void ApplyBakedLight(IModel &model, const render::ILightUsage &lights) const;
 
     // The lights to choose from, and their boxes axis by axis.
-    std::array<render::ILightBase *, kMostChoices> choices_ = {};
-    alignas(16) float low_[3][kMostChoices] = {}, high_[3][kMostChoices] = {};
+    std::array<render::ILightBase *, kMaxChoices> choices_ = {};
+    alignas(16) float low_[3][kMaxChoices] = {}, high_[3][kMaxChoices] = {};
     uint32_t present_ = 0, unbounded_ = 0; // masks
     bool choosesPerObject_ = false;
     LightSetCache cache_;

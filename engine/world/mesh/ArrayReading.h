@@ -27,11 +27,11 @@ void AppendArray(common::ByteReader &in, uint64_t count, std::vector<T, Allocato
 // Copies the part that is already filled, which is several times as fast as storing 12 bytes at a time.
 template <class T>
 void FillArray(MeshArray<T> &out, size_t count, const T &value) {
-    constexpr size_t kLongestCopy = 1024; // fits into the L1 cache
+    constexpr size_t kMaxCopy = 1024; // fits into the L1 cache
     out.resize(count);
     if (count > 0) out[0] = value;
     for (size_t done = 1, step; done < count; done += step)
-        std::copy_n(out.begin(), step = std::min({done, count - done, kLongestCopy}), out.begin() + ptrdiff_t(done));
+        std::copy_n(out.begin(), step = std::min({done, count - done, kMaxCopy}), out.begin() + ptrdiff_t(done));
 }
 
 struct IndexLimits {

@@ -13,7 +13,7 @@ using utils::XmlDoc;
 
 namespace {
 
-constexpr size_t kLongestPropertyText = 259;
+constexpr size_t kMaxPropertyTextLength = 259;
 
 // Valid entries that are not always read: some only matter for skeletal meshes, some only for an old version, and some
 // only in the description that belongs to the geometry file.
@@ -35,7 +35,7 @@ void ReadBounds(const XmlDoc &element, math3d::BoxSphere &bounds) {
 }
 
 SubMeshInfo ReadSubMesh(const XmlDoc &element, bool &namesSlot) {
-    SubMeshInfo info = {.name = xml::String(element, "Name").substr(0, SubMeshInfo::kLongestName)};
+    SubMeshInfo info = {.name = xml::String(element, "Name").substr(0, SubMeshInfo::kMaxNameLength)};
     namesSlot = element->HasAttribute({}, "MtlSlotIdx");
     info.materialSlot = xml::UInt(element, namesSlot ? "MtlSlotIdx" : "MtlIdx");
     const std::string id = xml::String(element, "UniqueMtlValue");
@@ -53,7 +53,7 @@ LogicProperty ReadProperty(const XmlDoc &element) {
     case 1:
         return xml::Int(element, "value");
     case 2:
-        return xml::String(element, "value").substr(0, kLongestPropertyText);
+        return xml::String(element, "value").substr(0, kMaxPropertyTextLength);
     default:
         return false;
     }
@@ -82,7 +82,7 @@ bool GimFile::Read(const XmlDoc &document, const XmlDoc &meshOwner, bool isSkele
     });
 
     xml::ForEachChild(document, "LogicProperties", [&](const XmlDoc &child) {
-        char name[kLongestPropertyText + 1];
+        char name[kMaxPropertyTextLength + 1];
         child->GetName(name, {});
         properties.emplace_back(name, ReadProperty(child));
     });

@@ -17,7 +17,7 @@ using utils::XmlDoc;
 
 namespace {
 
-constexpr int kMostFiles = 2;
+constexpr int kMaxFiles = 2;
 
 uint32_t Hash(const std::string &name) { return common::HashString(name.c_str()); }
 
@@ -37,7 +37,7 @@ std::vector<uint16_t> ReadNumbers(const XmlDoc &element, std::string_view name) 
 AnimSets ReadSets(const XmlDoc &list, const char *meshName) {
     const int count = list->GetChildCount();
     if (!list) LogError("%s lost gis file!", meshName);
-    if (count > kMostFiles) LogError("Only support %d gis in one gim %s", kMostFiles, meshName);
+    if (count > kMaxFiles) LogError("Only support %d gis in one gim %s", kMaxFiles, meshName);
     const auto load = [&](int i) {
         return i < count ? SkelAnimsDataMgr::Instance().Load(xml::String(list.GetChild({}, i), "value").c_str())
                          : nullptr;

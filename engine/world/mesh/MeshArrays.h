@@ -43,7 +43,7 @@ struct SubMeshRange {
 
 // The geometry to draw, with one array per vertex attribute, as in the file.
 struct MeshVertexData {
-    static constexpr uint32_t kMostUVChannels = 8;
+    static constexpr uint32_t kMaxUVChannels = 8;
 
     std::vector<SubMeshRange> ranges;
     uint32_t vertexCount = 0;

@@ -19,7 +19,7 @@ using common::LogError;
 namespace {
 
 // With fewer triangles, testing all of them is as fast as searching an octree.
-constexpr uint32_t kFewestTrianglesForOctree = 256;
+constexpr uint32_t kMinTrianglesForOctree = 256;
 
 std::atomic<int> g_liveCount = 0;
 std::atomic<int64_t> g_totalMemory = 0;
@@ -177,7 +177,7 @@ std::shared_ptr<SharedMeshBuffer> MeshData::GetSharedBuffer() {
 
 const TriangleOctree *MeshData::GetOctree(uint32_t subMesh) {
     const SubMeshRange &range = mesh_.vertices.ranges[subMesh];
-    if (range.triangleCount < kFewestTrianglesForOctree) return nullptr;
+    if (range.triangleCount < kMinTrianglesForOctree) return nullptr;
     octrees_.resize(GetSubMeshCount());
     std::unique_ptr<TriangleOctree> &tree = octrees_[subMesh];
     if (tree) return tree.get();

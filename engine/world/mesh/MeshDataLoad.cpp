@@ -23,7 +23,7 @@ using utils::XmlDoc;
 
 namespace {
 
-constexpr size_t kDeepestNesting = 64;
+constexpr size_t kMaxNesting = 64;
 
 // The meshes that this thread is loading. Each one is needed for a socket of the one before.
 thread_local std::vector<std::string_view> t_loading;
@@ -44,7 +44,7 @@ bool HasNoExtent(const math3d::BoxSphere &bounds) { return bounds.half.Length() 
 
 int32_t MeshData::Load() {
     const common::TraceLogScope trace("Loading gim file: %s", GetName().c_str());
-    if (std::ranges::count(t_loading, GetName().View()) || t_loading.size() >= kDeepestNesting) {
+    if (std::ranges::count(t_loading, GetName().View()) || t_loading.size() >= kMaxNesting) {
         common::DumpTraceLog();
         LogError("Resource [%s] needs itself to load", GetName().c_str());
         return -1;

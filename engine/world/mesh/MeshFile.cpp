@@ -80,7 +80,7 @@ private:
     void ReadSkeleton() {
         if (!IsSkeletal()) return;
         const uint16_t count = in_.Read<uint16_t>();
-        if (count == 0 || count > Skeleton::kMostBones) return; // both mean that there is no skeleton
+        if (count == 0 || count > Skeleton::kMaxBones) return; // both mean that there is no skeleton
 
         Skeleton &skeleton = out_.skeleton;
         AppendArray(in_, count, skeleton.parents);

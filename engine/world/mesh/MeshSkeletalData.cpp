@@ -16,7 +16,7 @@ namespace kivo::world {
 namespace {
 
 constexpr uint32_t kUniformsPerBone = 2;
-constexpr int kMostPreloadedAnims = 4;
+constexpr int kMaxPreloadedAnims = 4;
 
 } // namespace
 
@@ -93,7 +93,7 @@ void MeshSkeletalData::MergeSockets(const utils::XmlDoc &music) {
 // first use.
 void MeshSkeletalData::PreloadSocketObjects() {
     const std::vector<SkelAnimsDataPtr> &files = animEntries_.sets.files;
-    const bool loadsAll = files.empty() || files[0]->GetAnimCount() <= kMostPreloadedAnims;
+    const bool loadsAll = files.empty() || files[0]->GetAnimCount() <= kMaxPreloadedAnims;
     for (SocketData &socket : gim_.sockets)
         if (loadsAll || socket.animationName.empty()) socket.LoadActiveBoundObjects();
 }

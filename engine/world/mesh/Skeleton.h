@@ -10,7 +10,7 @@ namespace kivo::world {
 // The bones of a mesh, with one array per property. They form one or more trees. A parent may have a higher index than
 // its child.
 struct Skeleton {
-    static constexpr uint32_t kMostBones = 254, kNameSize = 32;
+    static constexpr uint32_t kMaxBones = 254, kNameSize = 32;
 
     std::vector<uint8_t> parents;   // kNoBone for a root
     std::vector<std::string> names; // in lower case

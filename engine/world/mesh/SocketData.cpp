@@ -16,11 +16,11 @@ using utils::XmlDoc;
 
 namespace {
 
-constexpr size_t kLongestName = 32, kLongestPath = 259;
+constexpr size_t kMaxNameLength = 32, kMaxPathLength = 259;
 constexpr int kVersionWithList = 2, kVersionWithoutLink = 3, kVersionWithRefSocket = 4;
 
 std::string ReadName(const XmlDoc &element, std::string_view attribute) {
-    return xml::String(element, attribute).substr(0, kLongestName);
+    return xml::String(element, attribute).substr(0, kMaxNameLength);
 }
 
 SocketObjectData MakeObject(std::string_view path, bool active) {
@@ -138,7 +138,7 @@ void SocketData::SetBoundObjectActive(uint32_t index, bool active) {
 void SocketData::SetBoundObject(uint16_t index, std::string_view path, bool active) {
     if (index >= boundObjects.size()) boundObjects.resize(index + 1u);
     SocketObjectData &object = boundObjects[index];
-    if (path.empty() || path.size() > kLongestPath) {
+    if (path.empty() || path.size() > kMaxPathLength) {
         common::LogError("invalid file path for socket object %s", std::string(path).c_str());
     } else if (path != object.path) {
         const uint16_t refSocket = object.refSocketIdx;

@@ -10,7 +10,7 @@ namespace kivo::world {
 
 // A part of a mesh that has one material.
 struct SubMeshInfo {
-    static constexpr size_t kLongestName = 31;
+    static constexpr size_t kMaxNameLength = 31;
 
     std::string name;
     math3d::BoxSphere bounds;

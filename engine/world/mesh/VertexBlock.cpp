@@ -66,9 +66,9 @@ private:
         triangleCount_ = in_.Read<uint32_t>();
         out_.frameCount = std::max<uint32_t>(file_.keyTimes ? file_.keyTimes->GetCount() : 0, 1);
         // Everything that is allocated from here on is a small multiple of this size.
-        const uint64_t leastSize = uint64_t(out_.vertexCount) * out_.frameCount * 2 * sizeof(Vector3);
+        const uint64_t minSize = uint64_t(out_.vertexCount) * out_.frameCount * 2 * sizeof(Vector3);
         return Require(usedVertices_ <= out_.vertexCount && usedTriangles_ <= triangleCount_ &&
-                       out_.uvChannelCount <= MeshVertexData::kMostUVChannels && leastSize <= in_.Remaining());
+                       out_.uvChannelCount <= MeshVertexData::kMaxUVChannels && minSize <= in_.Remaining());
     }
 
     // A block has the same size for half floats, which fill only its first half.

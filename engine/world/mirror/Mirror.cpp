@@ -22,7 +22,7 @@ namespace {
 
 constexpr int32_t kMirrorController = 3;
 constexpr std::string_view kNamePrefix = "mirror_";
-constexpr float kLeastEyeHeight = 0.0001f;
+constexpr float kMinEyeHeight = 0.0001f;
 
 int64_t g_nextNumber = 0;
 
@@ -154,7 +154,7 @@ bool Mirror::PrepareReflection() {
 
     const render::ICameraBase &camera = viewer->GetRenderCamera();
     const Vector3 normal = node.GetWorldRotation().GetRow(1).Normalized();
-    if (!(normal.Dot(camera.GetWorldMatrix().GetRow(3) - position) > kLeastEyeHeight)) return false;
+    if (!(normal.Dot(camera.GetWorldMatrix().GetRow(3) - position) > kMinEyeHeight)) return false;
     // Materials read the reflection at their position on the screen, so it needs the same camera shake and zoom.
     planar_->SetPlane({normal, normal.Dot(position)}, camera.GetFinalViewMatrix(), camera.GetFinalProjectionMatrix());
     return true;

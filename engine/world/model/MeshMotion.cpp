@@ -11,7 +11,7 @@ using math3d::Vector3;
 
 namespace {
 
-constexpr auto kShortestLength = float(utils::PlayClock::kShortestRange);
+constexpr auto kMinLength = float(utils::PlayClock::kShortestRange);
 
 TrackPtr MakeTrack(TrackData &data) {
     common::Held<TrackSampled> track = TrackFactory::Instance().CreateSampledTrack();
@@ -39,7 +39,7 @@ std::unique_ptr<MeshMotion> MeshMotion::Make(MeshData &data) {
     if (data.GetMeshFile().skeleton.GetBoneCount() == 0 && data.IsAnimated()) {
         const MeshFile &file = data.GetMeshFile();
         if (file.vertices.frameCount > 1 && file.keyTimes)
-            motion.frames_.SetLength(std::max(float(file.keyTimes->GetLength()), kShortestLength));
+            motion.frames_.SetLength(std::max(float(file.keyTimes->GetLength()), kMinLength));
         motion.frames_.loop = file.loopsFrames;
         for (const std::shared_ptr<TrackData> &track : file.tracks) {
             motion.subMeshTracks_.push_back(MakeTrack(*track));

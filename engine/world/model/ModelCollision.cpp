@@ -16,7 +16,7 @@ using math3d::Vector3;
 
 namespace {
 
-constexpr int kMostCarriers = 32; // a limit, because two models may follow each other
+constexpr int kMaxCarriers = 32; // a limit, because two models may follow each other
 
 void Place(IColObject &object, math3d::Matrix matrix) {
     matrix.RemoveScale();
@@ -58,7 +58,7 @@ void ModelCollision::LeaveScene(IScene &scene) {
 const std::vector<const ISpaceObject *> &ModelCollision::FindCarriers() {
     carriers_.clear();
     const ISpaceNode *node = model_.GetSpaceNode();
-    for (int i = 0; node && i < kMostCarriers; ++i) {
+    for (int i = 0; node && i < kMaxCarriers; ++i) {
         ISpaceObject *object = node->GetObject();
         if (object && object->GetPhysicsListener()) carriers_.push_back(object);
         const Model *model = Model::Of(object), *leader = model ? FindLeader(*model) : nullptr;

@@ -14,7 +14,7 @@ namespace kivo::world {
 namespace {
 
 constexpr const char *kCoarseNode = "LOD1";
-constexpr size_t kLongestGroupName = 49;
+constexpr size_t kMaxGroupNameLength = 49;
 constexpr uint8_t kLevels = HiddenBy::kLod | HiddenBy::kCoarse;
 
 bool IsAlwaysShown(const LodDistances &distances) { return distances.farAway < 0 && distances.invisible < 0; }
@@ -67,7 +67,7 @@ void ModelLod::SetGroup(const char *name) {
             return;
         }
     }
-    group_ = text.substr(0, kLongestGroupName);
+    group_ = text.substr(0, kMaxGroupNameLength);
 }
 
 void ModelLod::SetCoarseModel(const char *path) {

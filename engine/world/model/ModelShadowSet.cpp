@@ -10,7 +10,7 @@ namespace kivo::world {
 
 void ModelShadowSet::AddShadow(const math3d::Plane &plane, int32_t lightId, uint32_t mode) {
     constexpr float kSame = 1e-4f;
-    if (shadows_.size() >= kMostShadows) return;
+    if (shadows_.size() >= kMaxShadows) return;
     const auto found = std::ranges::find_if(planes_, [&](const Plane &known) {
         return known.mode == mode && known.plane.normal.IsEqual(plane.normal, kSame) &&
                std::abs(known.plane.distance - plane.distance) <= kSame;

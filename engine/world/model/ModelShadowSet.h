@@ -11,7 +11,7 @@ namespace kivo::world {
 // The planar shadows that scripts have added to a model. They are only stored, and not drawn.
 class ModelShadowSet {
 public:
-    static constexpr size_t kMostShadows = 8;
+    static constexpr size_t kMaxShadows = 8;
 
     struct Plane {
         math3d::Plane plane;

@@ -12,7 +12,7 @@ namespace {
 struct Place {
     float columns[3][4];
 };
-constexpr size_t kMostPlaces = 1 << 16; // in one stream
+constexpr size_t kMaxPlaces = 1 << 16; // in one stream
 
 // The result is only valid for this frame.
 render::IInstanceInfo *WritePlaces(const IModel &model, std::span<const int32_t> instances) {
@@ -39,8 +39,8 @@ void Model::RenderShadow(render::ISceneContext &map, std::span<const int32_t> in
     PrepareRender();
     const std::span<const MeshBatch> batches = renderer_.GetBatches();
     const bool hasPlaces = GetInstanceCount() > 0 || std::ranges::any_of(batches, &MeshBatch::isInstancing);
-    for (size_t done = 0; done < instances.size(); done += kMostPlaces) {
-        const auto run = instances.subspan(done, std::min(instances.size() - done, kMostPlaces));
+    for (size_t done = 0; done < instances.size(); done += kMaxPlaces) {
+        const auto run = instances.subspan(done, std::min(instances.size() - done, kMaxPlaces));
         render::IInstanceInfo *places = hasPlaces ? WritePlaces(*this, run) : nullptr;
         for (const MeshBatch &batch : batches) map.AddRenderContextEx(*batch.item, places, true);
     }

@@ -126,7 +126,7 @@ public:
         size_t count = 0;
         const auto add = [&](const math3d::Plane &plane) {
             const float gain = plane.normal.Dot(direction);
-            planes_[count++] = {plane, std::abs(gain) < kLeastGain ? 0 : gain};
+            planes_[count++] = {plane, std::abs(gain) < kMinGain ? 0 : gain};
         };
         for (int i = 0; i < ViewFrustum::PlaneCount; ++i) add(frustum.GetPlane(ViewFrustum::PlaneIndex(i)));
         for (const Vector3 &axis : {Vector3{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}) {
@@ -147,7 +147,7 @@ public:
     }
 
 private:
-    static constexpr float kLeastGain = 1e-6f;
+    static constexpr float kMinGain = 1e-6f;
 
     struct MovedPlane {
         math3d::Plane plane; // its normal points inwards

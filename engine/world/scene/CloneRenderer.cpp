@@ -25,7 +25,7 @@ public:
     ~ContextHooker() override { context_.SetHooker(nullptr); }
 
     bool OnRenderContext(render::IRenderContext &item) override {
-        if (captured_.size() < kMostItems)
+        if (captured_.size() < kMaxItems)
             captured_.push_back(&item);
         else
             common::LogError("Too many rendercontext to hook, clone render failed");
@@ -33,7 +33,7 @@ public:
     }
 
 private:
-    static constexpr size_t kMostItems = 1024;
+    static constexpr size_t kMaxItems = 1024;
 
     render::ISceneContext &context_;
     std::vector<render::IRenderContext *> &captured_;
@@ -88,9 +88,9 @@ void CloneRenderer::Note(IModel &model, SphereHandle sphere, DrawNotes &notes) {
 // The meshes and materials of many batches may not exist any more.
 bool CloneRenderer::ForgetOldBatches() {
     constexpr size_t kFewBatches = 1024;
-    mostBatches_ = std::max(mostBatches_, groups_.size());
-    if (batches_.size() <= kFewBatches + 4 * mostBatches_) return false;
-    mostBatches_ = 0;
+    maxBatches_ = std::max(maxBatches_, groups_.size());
+    if (batches_.size() <= kFewBatches + 4 * maxBatches_) return false;
+    maxBatches_ = 0;
     numbers_.clear();
     batches_.clear();
     return true;

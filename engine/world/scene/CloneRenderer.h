@@ -64,7 +64,7 @@ private:
     std::unordered_map<InstanceBatch, uint32_t, BatchHash> numbers_;
     InstanceBatch lastBatch_; // last one requested; neighbors usually belong together
     uint32_t lastNumber_ = 0;
-    size_t mostBatches_ = 0;
+    size_t maxBatches_ = 0;
     std::vector<BatchGroup> batches_; // by their numbers
     uint64_t frame_ = 0;
 

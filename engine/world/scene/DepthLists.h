@@ -49,7 +49,7 @@ public:
     }
 
 private:
-    static constexpr size_t kLongestSparseList = 50;
+    static constexpr size_t kMaxSparseListSize = 50;
 
     struct Slot {
         T *item = nullptr;
@@ -61,7 +61,7 @@ private:
     };
 
     static void CompactIfSparse(List &list) {
-        if (list.slots.size() <= kLongestSparseList || 2 * list.empty.size() <= list.slots.size()) return;
+        if (list.slots.size() <= kMaxSparseListSize || 2 * list.empty.size() <= list.slots.size()) return;
         std::erase_if(list.slots, [](const Slot &slot) { return !slot.item; });
         for (size_t i = 0; i < list.slots.size(); ++i) *list.slots[i].ownersIndex = int32_t(i);
         list.empty.clear();

@@ -16,7 +16,7 @@ using utils::XmlDoc;
 
 namespace {
 
-constexpr size_t kMostLights = 2;
+constexpr size_t kMaxLights = 2;
 
 Color RoundToBytes(const Color &color) { return math3d::ToColor(color.ToARGB32()); }
 
@@ -53,7 +53,7 @@ EnvBlend::EnvBlend(Scene &scene, const XmlDoc &target, const EnvBlendOptions &op
 }
 
 void EnvBlend::FadeLights(std::span<const LightRecord> lights) {
-    for (const LightRecord &record : lights.first(std::min(lights.size(), kMostLights))) {
+    for (const LightRecord &record : lights.first(std::min(lights.size(), kMaxLights))) {
         const std::string &name = record.info.name;
         const ILight *light = record.diffuse ? FindLight(scene_, name) : nullptr;
         if (!light) continue;

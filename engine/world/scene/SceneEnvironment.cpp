@@ -7,8 +7,8 @@
 namespace kivo::world {
 
 float FogDesc::GetShownEnd() const {
-    constexpr float kLeastShare = 1e-4f; // not visible
-    return share < 1 ? start.current + (end - start.current) / std::max(share, kLeastShare) : end;
+    constexpr float kMinShare = 1e-4f; // not visible
+    return share < 1 ? start.current + (end - start.current) / std::max(share, kMinShare) : end;
 }
 
 void FogDesc::Raise(float height) {

@@ -17,7 +17,7 @@ namespace {
 
 constexpr int32_t kReach = ChunkGrid::kReach;
 // The largest chunk index and number of rings. The sum of two of them fits into an int.
-constexpr float kFarthest = 1e8f;
+constexpr float kMaxCoordinate = 1e8f;
 
 std::optional<size_t> GetBit(const ChunkId &chunk) {
     if (chunk.x < -kReach || chunk.x >= kReach || chunk.z < -kReach || chunk.z >= kReach) return {};
@@ -81,7 +81,7 @@ void ChunkGrid::SetChunkFlag(const ChunkId &chunk, bool on) {
 std::optional<ChunkId> ChunkGrid::WorldToChunk(const Vector3 &position, int32_t lod) const {
     const Vector3 place = (position - origin) / GetSize(lod);
     const float x = std::floor(place.x + 0.5f), z = std::floor(place.z + 0.5f);
-    if (!(std::abs(x) <= kFarthest && std::abs(z) <= kFarthest)) return {};
+    if (!(std::abs(x) <= kMaxCoordinate && std::abs(z) <= kMaxCoordinate)) return {};
     return ChunkId{int32_t(x), int32_t(z), lod};
 }
 
@@ -92,7 +92,7 @@ Vector3 ChunkGrid::GetCenter(const ChunkId &chunk) const {
 // The viewer's own chunk is the first ring. On level 0, it is needed at any range.
 int32_t ChunkGrid::CountRings(int32_t lod, float range) const {
     const float rings = std::ceil(range / GetSize(lod));
-    return rings >= 1 ? int32_t(std::min(rings, kFarthest)) : lod == 0;
+    return rings >= 1 ? int32_t(std::min(rings, kMaxCoordinate)) : lod == 0;
 }
 
 std::vector<ChunkId> ChunkGrid::ListAround(const ChunkId &center, float range) const {

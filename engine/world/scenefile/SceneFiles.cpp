@@ -28,7 +28,7 @@ namespace {
 // settings.
 constexpr const char *kLightsName = "SettingsLights", *kMirrorsName = "SettingsMirrors",
                      *kLandMirrorsName = "LandMirrors";
-constexpr float kFarthest = 1e8f; // covers all terrain and all models
+constexpr float kMaxCoordinate = 1e8f; // covers all terrain and all models
 
 } // namespace
 
@@ -70,7 +70,7 @@ void SceneFiles::BeginLayer(const std::optional<Vector3> &land) {
     if (navigation_) navigation_->Clear();
     if (loader_) loader_->OnOriginChanged();
     // Rebuild the navigation for everything that has not moved.
-    if (loader_ && !isFirst) loader_->RebuildNavigation(CubeAround(origin_, kFarthest));
+    if (loader_ && !isFirst) loader_->RebuildNavigation(CubeAround(origin_, kMaxCoordinate));
 }
 
 const ChunkGrid *SceneFiles::GetGrid() const { return loader_ && loader_->HasLand() ? &loader_->GetGrid() : nullptr; }

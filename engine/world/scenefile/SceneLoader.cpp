@@ -384,7 +384,7 @@ void SceneLoader::OnAttached(SceneNode &node) {
 
 // A coarse model has a sub-mesh for each chunk that it replaces, with the name of that chunk.
 void SceneLoader::UpdateLodParts() {
-    constexpr uint32_t kMostParts = 9;
+    constexpr uint32_t kMaxParts = 9;
     if (!grid_.HasCoarseLevel()) return;
     const IStreamedTerrain *terrain = files_.GetLandTerrain();
     const auto isPresent = [&](const ChunkId &chunk) {
@@ -394,7 +394,7 @@ void SceneLoader::UpdateLodParts() {
     static_cast<SceneRoot *>(scene_.GetRootNode())->ForEachSceneNode([&](const SceneNode &node) {
         for (uint32_t i = 0; node.lod == 1 && node.GetChild(i); ++i) {
             IModel *model = AsModel(node.GetChild(i)->GetObject());
-            if (!model || model->GetSubmeshCount() > kMostParts) continue;
+            if (!model || model->GetSubmeshCount() > kMaxParts) continue;
             for (uint32_t part = 0; part < model->GetSubmeshCount(); ++part)
                 if (const std::optional<ChunkId> chunk = ChunkId::ParseChunkName(model->GetSubmeshName(part)))
                     model->SetSubmeshVisible(part, !isPresent(*chunk));

@@ -101,11 +101,11 @@ void SetSkeletonDistances(double nearDistance, Opt<double> farDistance) {
 }
 
 void SetHighPriorityNames(PyObject *tuple) {
-    constexpr size_t kLongestName = 31; // of an animation in its file
+    constexpr size_t kMaxNameLength = 31; // of an animation in its file
     constexpr char kError[] = "invalid name tuple";
     if (!PyTuple_Check(tuple)) Raise(PyExc_TypeError, kError);
     std::vector<std::string> names = ReadValue<std::vector<std::string>>(tuple, kError);
-    for (std::string &name : names) name.resize(std::min(name.size(), kLongestName));
+    for (std::string &name : names) name.resize(std::min(name.size(), kMaxNameLength));
     g_worldSettings.highPriorityAnimNames = std::move(names);
 }
 Ref GetHighPriorityNames() { return TupleOf(std::vector(g_worldSettings.highPriorityAnimNames)); }

@@ -10,7 +10,7 @@ namespace kivo::world {
 namespace {
 
 constexpr uint32_t kMuted = 0x10000000; // flag of the group's node
-constexpr float kShortestLife = 0.1f;   // seconds; for events of length 0
+constexpr float kMinLife = 0.1f;        // seconds; for events of length 0
 
 // Null unless the audio service is running.
 audio::IAudio *GetAudio() {
@@ -106,7 +106,7 @@ void FxSoundFmod::CreateEvent() {
     if (project_) event_.reset(GetAudio()->CreateEvent(record.eventName.c_str()));
     if (!event_) return;
     if (!record.useFmodSetting) event_->Set3DMinMaxDistance(record.minDis, record.maxDis);
-    if (const float length = event_->GetLength(); length >= 0) lifeSpan_ = length > 0 ? length : kShortestLife;
+    if (const float length = event_->GetLength(); length >= 0) lifeSpan_ = length > 0 ? length : kMinLife;
 }
 
 void FxSoundFmod::OnStateChanged(SfxState) {

@@ -103,6 +103,6 @@ void SfxCache::Poll() {
 
 void SfxCache::Clear() { KeepNewest(0); }
 void SfxCache::CancelPending() { pending_.clear(); }
-void SfxCache::SetCapacity(uint32_t capacity) { capacity_ = std::max(capacity, kLeastCapacity); }
+void SfxCache::SetCapacity(uint32_t capacity) { capacity_ = std::max(capacity, kMinCapacity); }
 
 } // namespace kivo::world

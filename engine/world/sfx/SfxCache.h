@@ -16,7 +16,7 @@ class SpaceObjectCreationTask;
 // up to capacity + 1 effects and drops the oldest first. Main thread only.
 class SfxCache {
 public:
-    static constexpr uint32_t kLeastCapacity = 10;
+    static constexpr uint32_t kMinCapacity = 10;
 
     static SfxCache &Instance();
     // The same key for every spelling of a path.

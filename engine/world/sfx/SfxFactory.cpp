@@ -94,7 +94,7 @@ ISfxBase *SfxFactory::CreateFromData(SharedObject *resource, const SfxOptions &o
 bool SfxFactory::MayCreate(const SfxFileData &data) const {
     const char *name = data.GetName().c_str();
     const auto isLeaking = [&] {
-        return data.GetRefCount() - std::min(data.shuttingDownEffects, kMostShuttingDown) > kReferenceLimit;
+        return data.GetRefCount() - std::min(data.shuttingDownEffects, kMaxShuttingDown) > kReferenceLimit;
     };
     if (isLeaking()) World::Instance().ClearGarbage(); // destroyed effects must not count
     if (isLeaking())

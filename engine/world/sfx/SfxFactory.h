@@ -22,10 +22,10 @@ class SfxGroup;
 // garbage, because a frame may still draw it. Main thread only.
 class SfxFactory final : public ObjectFactory {
 public:
-    // Effects that may live at once from one file; more look like a leak. Up to kMostShuttingDown that are dying out do
+    // Effects that may live at once from one file; more look like a leak. Up to kMaxShuttingDown that are dying out do
     // not count, because they end by themselves.
     static constexpr int kReferenceLimit = 1000;
-    static constexpr int kMostShuttingDown = 10'000;
+    static constexpr int kMaxShuttingDown = 10'000;
 
     static SfxFactory &Instance();
     static bool Start();

@@ -10,8 +10,8 @@ namespace kivo::world {
 class SfxFileChain {
 public:
     enum Work { kLoading, kMaking };
-    static constexpr int kLongest = 16;
-    static constexpr uint32_t kMostParts = 100'000;
+    static constexpr int kMaxLength = 16;
+    static constexpr uint32_t kMaxParts = 100'000;
 
     // The name must outlive the object.
     SfxFileChain(Work work, const char *name) : work_(work), name_(name), outer_(t_innermost[work]) {
@@ -27,7 +27,7 @@ public:
         int length = 0;
         for (const SfxFileChain *link = t_innermost[work]; link; link = link->outer_) {
             const bool isRepeat = sys::EqualsNoCase(link->name_, name);
-            if (!isRepeat && ++length < kLongest) continue;
+            if (!isRepeat && ++length < kMaxLength) continue;
             common::LogError(isRepeat ? "Sfx file %s contains itself!" : "Sfx file %s lies within too many others!",
                              name);
             return false;
@@ -41,9 +41,9 @@ public:
     // Counts what one request creates: sub-effects, models, and anything that takes as much memory. False if that is
     // too much, with one error in the log. Needed because the counts of nested files multiply.
     static bool Affords(uint32_t parts) {
-        const bool wasWithin = s_parts <= kMostParts;
-        if ((s_parts += parts) <= kMostParts) return true;
-        if (wasWithin) common::LogError("An effect of more than %u parts is not made!", kMostParts);
+        const bool wasWithin = s_parts <= kMaxParts;
+        if ((s_parts += parts) <= kMaxParts) return true;
+        if (wasWithin) common::LogError("An effect of more than %u parts is not made!", kMaxParts);
         return false;
     }
 

@@ -6,7 +6,7 @@ namespace kivo::world {
 
 // What all effects share within a frame. Reset by SfxFactory::BeginFrame. Main thread only.
 struct SfxFrame {
-    static constexpr int kMostEffectParticles = 1000; // at this number, records that emit effects are skipped
+    static constexpr int kMaxEffectParticles = 1000; // at this number, records that emit effects are skipped
 
     // Length of the frame in seconds, at the game's speed. Groups multiply it by their own play rate.
     static float GetTime() { return float(FrameTimeControl::GetFrameTime() / 1000); }

@@ -15,10 +15,10 @@ using math3d::Vector3;
 
 namespace {
 
-constexpr Vector3 kThinnestHalf = {1e-3f, 1e-3f, 1e-3f}; // a flat caster seen from its edge still has a map
-constexpr float kLeastSine = 1e-3f;
-constexpr float kFewestTexels = 512; // smallest size of a map; other sizes are multiples of it
-constexpr float kLeastViewDistance = 20;
+constexpr Vector3 kMinHalfThickness = {1e-3f, 1e-3f, 1e-3f}; // a flat caster seen from its edge still has a map
+constexpr float kMinSine = 1e-3f;
+constexpr float kMinTexels = 512; // smallest size of a map; other sizes are multiples of it
+constexpr float kMinViewDistance = 20;
 
 // After the perspective, the light shines down the y axis. This turns it to the z axis, where depths go from 0.5 to
 // 2.5.
@@ -33,7 +33,7 @@ Matrix MakeView(Matrix orientation, const Vector3 &position) {
 // Transforms a box from light space to the space with that orientation.
 AABB SeenFrom(const Matrix &orientation, AABB box, const Matrix &light) {
     box.TransformRotation(Product(light, MakeView(orientation, {})));
-    box.half = Max(box.half, kThinnestHalf);
+    box.half = Max(box.half, kMinHalfThickness);
     return box;
 }
 
@@ -43,7 +43,7 @@ AABB SeenFrom(const Matrix &orientation, AABB box, const Matrix &light) {
 // world, the same rotation would move them much further.
 
 Vector3 ToWholeTexels(const Vector3 &wanted, const Vector3 &last, const Matrix &orientation, const Vector3 &half) {
-    const double texels[] = {2.0 * half.x / kFewestTexels, 2.0 * half.y / kFewestTexels, 2.0 * half.z / kFewestTexels};
+    const double texels[] = {2.0 * half.x / kMinTexels, 2.0 * half.y / kMinTexels, 2.0 * half.z / kMinTexels};
     const Vector3 way = wanted - last;
     if (!std::isfinite(way.Dot(way))) return wanted;
     Vector3 center = last;
@@ -73,11 +73,11 @@ public:
         orientation_.SetRow(2, forward);
     }
 
-    bool IsPossible() const { return sine_ >= kLeastSine; }
+    bool IsPossible() const { return sine_ >= kMinSine; }
     const Matrix &GetOrientation() const { return orientation_; }
     // Distance of the near plane, for casters that begin at `fromViewer` from the viewer and are `depth` deep.
     float GetDistance(float fromViewer, float depth, float rate) const {
-        const float n = std::max(fromViewer, kLeastViewDistance);
+        const float n = std::max(fromViewer, kMinViewDistance);
         return (n + std::sqrt(n * (n + depth * sine_))) / sine_ * rate;
     }
     // `beyond` extends the map along the light. 1 is half the height of the perspective.
@@ -106,7 +106,7 @@ Matrix MakeLightOrient(const Vector3 &direction, const Vector3 &up) {
 }
 
 ShadowCamera FitBox(const AABB &casters, const Matrix &light, const ShadowDepths &depths, const Vector3 &last) {
-    const Vector3 half = ToWholeSteps(Max(casters.half, kThinnestHalf));
+    const Vector3 half = ToWholeSteps(Max(casters.half, kMinHalfThickness));
     const Vector3 center = ToWholeTexels(Turned(casters.GetCenter(), light), last, light, half);
     return {MakeView(light, center - light.GetRow(2) * std::abs(depths.lightDistanceOffset + half.z)),
             MakeOrtho(2 * half.x, 2 * half.y, depths.nearClip, 2 * half.z + depths.farClip), center};

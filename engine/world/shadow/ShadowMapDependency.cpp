@@ -36,8 +36,8 @@ public:
     explicit DirLightShadowMapDependency(ILight &light) : ShadowMapDependency(light) {}
 
 private:
-    static constexpr float kLeastRadius = 1e-4f;
-    static constexpr size_t kMostViews = 8; // of a split screen
+    static constexpr float kMinRadius = 1e-4f;
+    static constexpr size_t kMaxViews = 8; // of a split screen
 
     void OnSceneMoved(const Vector3 &offset) override {
         for (Vector3 &center : lastCenters_) center += offset;
@@ -49,7 +49,7 @@ private:
         float ahead, radius;
         light_.GetShadowCasterInfo(ahead, radius);
         const ShadowCamera fit =
-            std::abs(radius) < kLeastRadius ? FitToView(scene, *viewer) : FitAhead(scene, *viewer, ahead, radius);
+            std::abs(radius) < kMinRadius ? FitToView(scene, *viewer) : FitAhead(scene, *viewer, ahead, radius);
         if (casters_.IsEmpty()) return false;
         std::shift_right(lastCenters_.begin(), lastCenters_.end(), 1);
         lastCenters_.front() = fit.center;
@@ -88,7 +88,7 @@ private:
         return warped ? *warped : FitSphere(sphere, direction, FindLastCenter(sphere.center));
     }
 
-    std::array<Vector3, kMostViews> lastCenters_{}; // of the maps that were drawn last
+    std::array<Vector3, kMaxViews> lastCenters_{}; // of the maps that were drawn last
 };
 
 // The map covers all directions, so the camera only sets the position.

@@ -19,8 +19,8 @@ using math3d::Vector3;
 namespace {
 
 constexpr float kPixelsPerScale = 25;
-constexpr float kReach = 6;         // pixels; the pointer catches a line within this distance
-constexpr float kLeastSine = 0.05f; // of the angle between an axis and the view; below it, a pixel is a long way
+constexpr float kReach = 6;       // pixels; the pointer catches a line within this distance
+constexpr float kMinSine = 0.05f; // of the angle between an axis and the view; below it, a pixel is a long way
 
 // Base class of the three handles. The parts are the three axes, numbered from 1, with a third of the vertices each.
 // The lines have the size 1, and their node scales them. The point that the pointer has caught follows it on the
@@ -111,7 +111,7 @@ float AxisHandle::FindAlong(const Vector2 &pixel, const Vector3 &from, const Vec
     const math3d::Line3 ray = GetRay(pixel);
     const Vector3 view = intoPlane(ray.vector).Normalized(), offset = intoPlane(ray.start - from);
     // Limit the result for pixels beyond the vanishing point of the line.
-    const float along = view.Dot(direction), approach = std::max(view.Dot(across), kLeastSine * std::abs(along));
+    const float along = view.Dot(direction), approach = std::max(view.Dot(across), kMinSine * std::abs(along));
     const float place = offset.Dot(direction) - offset.Dot(across) * along / approach;
     return std::isfinite(place) ? place : 0;
 }
@@ -120,7 +120,7 @@ float AxisHandle::FindAlong(const Vector2 &pixel, const Vector3 &from, const Vec
 bool AxisHandle::CanDrag(int32_t part) const {
     const Matrix &world = GetNode()->GetWorldMatrix();
     const Vector3 axis = world.GetRow(part - 1).Normalized();
-    return !firstOfHead_ || axis.Cross(GetSight(world.GetRow(3)).Normalized()).Length() > kLeastSine;
+    return !firstOfHead_ || axis.Cross(GetSight(world.GetRow(3)).Normalized()).Length() > kMinSine;
 }
 
 Vector3 AxisHandle::GetCorner(int32_t vertex) const {
@@ -223,9 +223,9 @@ class TurnHandle final : public AxisHandle {
         change.SetRow(3, GetOrigin() - Transformed(GetOrigin(), change));
     }
     float GetAngle(const Vector2 &pixel, const Vector3 &axis) const {
-        constexpr float kLeastOpening = 0.1f; // ratio of the axes of the ellipse on the screen
+        constexpr float kMinOpening = 0.1f; // ratio of the axes of the ellipse on the screen
         const Vector3 sight = GetSight(GetOrigin()).Normalized(), radius = caught_ - GetOrigin();
-        if (std::abs(sight.Dot(axis)) < kLeastOpening) { // seen from the side, the circle rolls with the pointer
+        if (std::abs(sight.Dot(axis)) < kMinOpening) { // seen from the side, the circle rolls with the pointer
             const Vector3 way = sight.Cross(axis).Normalized() * (radius.Dot(sight) > 0 ? -1.f : 1.f);
             return FindAlong(pixel, caught_, way) / GetSize();
         }
@@ -268,9 +268,9 @@ private:
         }
     }
     void Pull(const Vector2 &pixel, const Vector3 &axis, Matrix &change) override {
-        constexpr float kLeast = 0.01f;
+        constexpr float kMin = 0.01f;
         const float caught = std::max(axis.Dot(caught_ - GetOrigin()), GetSize() / 4);
-        const float more = std::max(FindAlong(pixel, caught_, axis) / caught, kLeast - 1);
+        const float more = std::max(FindAlong(pixel, caught_, axis) / caught, kMin - 1);
         const float parts[] = {axis.x, axis.y, axis.z};
         for (int row = 0; row < 3; ++row) change.SetRow(row, change.GetRow(row) + axis * (parts[row] * more));
         change.SetRow(3, axis * (-axis.Dot(GetOrigin()) * more));

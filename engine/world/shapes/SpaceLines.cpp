@@ -34,8 +34,8 @@ void SpaceLines::OnAttach(ISpaceNode &node) {
 // --- Allocation
 
 bool SpaceLines::Init(int32_t lines, int32_t vertices) {
-    constexpr int32_t kMost = 1 << 24;
-    if (lines < 0 || vertices < 0 || lines > kMost || vertices > kMost) return false;
+    constexpr int32_t kMax = 1 << 24;
+    if (lines < 0 || vertices < 0 || lines > kMax || vertices > kMax) return false;
     if (type_ == LineType::List || type_ == LineType::Strip) {
         const bool isList = type_ == LineType::List;
         if (lines > 0) vertices = isList ? 2 * lines : lines + 1;

@@ -27,7 +27,7 @@ struct HiddenBy {
 // A space object that can be shown and hidden. Implementations derive from VisibleObject<I>.
 class IVisibleObject : public ISpaceObject {
 public:
-    static constexpr int kLowestRenderLevel = -8, kHighestRenderLevel = 7;
+    static constexpr int kMinRenderLevel = -8, kMaxRenderLevel = 7;
 
     // The last call wins, whoever makes it.
     virtual void SetVisible(bool visible) = 0;

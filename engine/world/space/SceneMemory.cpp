@@ -16,7 +16,7 @@ namespace kivo::world {
 
 namespace {
 
-constexpr size_t kStep = 16, kLargest = 2048, kSizes = kLargest / kStep + 1;
+constexpr size_t kStep = 16, kMaxSize = 2048, kSizes = kMaxSize / kStep + 1;
 constexpr size_t kBlockSize = platform::kLargePage;
 // The first block is for games with few objects. It consists of small pages, which the system provides as they are
 // used.
@@ -147,11 +147,11 @@ Blocks &GetBlocks() {
 } // namespace
 
 void *SceneMemory::operator new(size_t size) {
-    return size <= kLargest && !kTakesHeap ? GetBlocks().Take(size) : ::operator new(size);
+    return size <= kMaxSize && !kTakesHeap ? GetBlocks().Take(size) : ::operator new(size);
 }
 
 void SceneMemory::operator delete(void *object, size_t size) {
-    if (size <= kLargest && !kTakesHeap)
+    if (size <= kMaxSize && !kTakesHeap)
         GetBlocks().Give(object, size);
     else
         ::operator delete(object);

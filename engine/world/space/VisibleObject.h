@@ -68,7 +68,7 @@ public:
         if (fading_ && fading_->End()) OnOpacityChanged();
     }
     void SetRenderLevel(int level) override {
-        if (level < I::kLowestRenderLevel || level > I::kHighestRenderLevel) return;
+        if (level < I::kMinRenderLevel || level > I::kMaxRenderLevel) return;
         renderLevel_ = int8_t(level);
         Propagate<int>({&IVisibleObject::SetRenderLevel, Inherit::kRenderLevel, false}, level);
     }
@@ -114,8 +114,8 @@ private:
     }
     void OnOpacityChanged() {
         const uint8_t before = hiddenBy_;
-        constexpr float kLeast = 0.5f / 255; // lower opacities do not show in an image with 8 bits per channel
-        hiddenBy_ = uint8_t(this->GetOpacity() >= kLeast ? before & ~HiddenBy::kFading : before | HiddenBy::kFading);
+        constexpr float kMin = 0.5f / 255; // lower opacities do not show in an image with 8 bits per channel
+        hiddenBy_ = uint8_t(this->GetOpacity() >= kMin ? before & ~HiddenBy::kFading : before | HiddenBy::kFading);
         UpdateVisibility(before);
     }
     void UpdateVisibility(uint8_t before) {

@@ -13,7 +13,7 @@ using math3d::Vector3;
 namespace {
 
 // With fewer keys, cubic interpolation falls back to linear.
-constexpr size_t kFewestCubicKeys = 5;
+constexpr size_t kMinCubicKeys = 5;
 
 // The two keys around a sample, and their neighbors.
 template <class Value>
@@ -118,7 +118,7 @@ template <class Kind, class Value>
     const auto rests = [&] { return std::is_same_v<Kind, Vectors> && AreAlike(keys[key], keys[key + 1]); };
     if (key + 1 >= keys.size() || place.t <= 0 || rests())
         out = channel[key];
-    else if (place.mode == Interpolation::Cubic && keys.size() >= kFewestCubicKeys) [[unlikely]]
+    else if (place.mode == Interpolation::Cubic && keys.size() >= kMinCubicKeys) [[unlikely]]
         out = SampleCubic<Kind>(keys, key, place.t, place.loop);
     else if (place.mode == Interpolation::Linear || place.mode == Interpolation::Cubic)
         Kind::Linear(keys[key], keys[key + 1], place.t, out);

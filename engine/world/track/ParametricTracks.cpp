@@ -13,7 +13,7 @@ using math3d::Vector3;
 namespace {
 
 constexpr int kVerbose = common::LogLevel::FrameTrace;
-constexpr float kSmallestScale = 1e-5f;
+constexpr float kMinScale = 1e-5f;
 
 // Effects move at a steady speed.
 MotionTiming EffectTiming(float seconds, PlayMode mode) { return {.duration = seconds * 1000, .playMode = mode}; }
@@ -112,7 +112,7 @@ void TrackScale::GetMotion(float time, Transform &motion) {
     const auto sample = [&](const KeyCurve &curve) { return curve.GetKeyCount() ? curve.Sample(along) : 1; };
     const auto &[x, y, z] = *curves_;
     motion.scale = {sample(x), sample(y), sample(z)};
-    if (motion.scale.IsZero()) motion.scale = {kSmallestScale, kSmallestScale, kSmallestScale};
+    if (motion.scale.IsZero()) motion.scale = {kMinScale, kMinScale, kMinScale};
 }
 
 // --- Rotation

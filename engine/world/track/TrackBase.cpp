@@ -12,10 +12,10 @@ using math3d::Vector3;
 
 namespace {
 
-constexpr size_t kLongestName = 259;
+constexpr size_t kMaxNameLength = 259;
 constexpr double kFrame = 1000. / 60; // about a frame in milliseconds, even while the game's time is stopped
 
-std::string_view TruncateName(const char *name) { return std::string_view(name ? name : "").substr(0, kLongestName); }
+std::string_view TruncateName(const char *name) { return std::string_view(name ? name : "").substr(0, kMaxNameLength); }
 
 } // namespace
 

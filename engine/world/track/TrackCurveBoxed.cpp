@@ -10,9 +10,9 @@ using math3d::Vector3;
 
 namespace {
 
-constexpr int kMostDraws = 20;
+constexpr int kMaxDraws = 20;
 // If the clock jumps further than this, the rest of the path is skipped.
-constexpr int kMostSteps = 100000;
+constexpr int kMaxSteps = 100000;
 
 // Shared by all tracks, so that no two take the same path.
 utils::Random &GetRandom() {
@@ -59,7 +59,7 @@ Vector3 TrackCurveBoxed::RandomPointInBox() const {
 Vector3 TrackCurveBoxed::RandomPointAhead(const Vector3 &behind, const Vector3 &from) const {
     const Vector3 back = (behind - from).Normalized();
     Vector3 point;
-    for (int draw = 0; draw < kMostDraws; ++draw) {
+    for (int draw = 0; draw < kMaxDraws; ++draw) {
         point = RandomPointInBox();
         if ((point - from).Normalized().Dot(back) < 0.5f) break;
     }
@@ -88,7 +88,7 @@ void TrackCurveBoxed::TakeStep() {
 void TrackCurveBoxed::GetMotion(float time, Transform &motion) {
     if (path_.step == 0) return;
     for (int steps = 0; time > pieceEndTime_; ++steps) {
-        if (steps == kMostSteps) pieceEndTime_ = time;
+        if (steps == kMaxSteps) pieceEndTime_ = time;
         TakeStep();
     }
     const Vector3 direction = (pieceEnd_ - pieceStart_).Normalized();

@@ -112,7 +112,7 @@ bool TrackData::ParseBody(ByteReader &reader) {
     for (ByteReader list(reader.ReadBytes(keyCount * sizeof(float))); list.Remaining();)
         times.push_back(list.Read<float>());
     const uint16_t segmentCount = reader.Read<uint16_t>();
-    if (segmentCount > kMostSegments || !AreKeyTimes(times)) reader.Fail();
+    if (segmentCount > kMaxSegments || !AreKeyTimes(times)) reader.Fail();
 
     std::vector<BoneKeyTrack> segments;
     while (reader.Ok() && segments.size() < segmentCount) segments.emplace_back().ReadBinary(reader, keyCount);

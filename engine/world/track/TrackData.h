@@ -37,7 +37,7 @@ struct TrackSettings {
 // animation is a plain member of its owner. Any thread can parse it, but only the main thread edits it.
 class TrackData final : public SharedObject {
 public:
-    static constexpr size_t kMostSegments = 255;
+    static constexpr size_t kMaxSegments = 255;
 
     uint32_t version = TrackFileHeader::kVersion; // set it before calling ParseBody for embedded data
     std::string trackName;                        // at most 31 bytes are stored

@@ -10,7 +10,7 @@ namespace kivo::world {
 
 namespace {
 
-constexpr float kLeastStep = 0.0001f;
+constexpr float kMinStep = 0.0001f;
 
 common::ObjectPool<VegHitter> &GetPool() {
     static auto &pool = *new common::ObjectPool<VegHitter>;
@@ -31,7 +31,7 @@ void VegHitter::Leave() {
 
 bool VegHitter::SetPosition(const math3d::Vector3 &position) {
     const auto [x, y, z] = position - position_;
-    if (std::abs(x) <= kLeastStep && std::abs(y) <= kLeastStep && std::abs(z) <= kLeastStep) return false;
+    if (std::abs(x) <= kMinStep && std::abs(y) <= kMinStep && std::abs(z) <= kMinStep) return false;
     position_ = position;
     MarkMoved();
     return true;

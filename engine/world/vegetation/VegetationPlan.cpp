@@ -13,7 +13,7 @@ using math3d::Vector3;
 
 namespace {
 
-constexpr size_t kLongestAdvance = 1 << 16; // reserve no more than this, because a file's count is only a limit
+constexpr size_t kMaxAdvance = 1 << 16; // reserve no more than this, because a file's count is only a limit
 
 // Sort key of a plant as one number: whether it is a detail, its x as an integer, and its index.
 struct SortKey {
@@ -82,7 +82,7 @@ bool VegetationPlan::AddInstance(IMeshData &mesh, render::ITexture *lightMap, co
     }
     auto &[key, capacity, plants] = beds_[lastBed_];
     if (plants.size() >= capacity) return true;
-    if (plants.empty() && capacity <= kLongestAdvance) plants.reserve(capacity);
+    if (plants.empty() && capacity <= kMaxAdvance) plants.reserve(capacity);
 
     render::InstanceRecord record = {.lightMapRect = place.rect, .lightMapScale = place.scale};
     transform.ToMatrix(record.world);
@@ -98,7 +98,7 @@ void VegetationPlan::Divide(const Bed &bed, std::vector<PlantGroup> &groups) {
 
     for (auto next = order.begin(); next != order.end();) {
         PlantGroup &group = groups.emplace_back(bed.key.first, bed.key.second, 0);
-        const auto end = next + std::min(order.end() - next, ptrdiff_t(PlantGroup::kMostPlants));
+        const auto end = next + std::min(order.end() - next, ptrdiff_t(PlantGroup::kMaxPlants));
         group.vertices.reserve(size_t(end - next));
         for (const bool isDetail = SortKey::IsDetail(*next); next != end && SortKey::IsDetail(*next) == isDetail;
              ++next) {

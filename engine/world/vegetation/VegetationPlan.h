@@ -20,7 +20,7 @@ static_assert(sizeof(PlantVertex) == 84);
 
 // The plants of one draw.
 struct PlantGroup {
-    static constexpr size_t kMostPlants = 200;
+    static constexpr size_t kMaxPlants = 200;
 
     IMeshData *mesh;
     render::ITexture *lightMap; // may be null

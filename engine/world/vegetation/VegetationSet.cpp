@@ -66,7 +66,7 @@ common::Held<render::IInstanceInfo> MakeInstances(std::span<const PlantVertex> v
 }
 
 void WriteHits(render::IMaterialController &values, const VegetationBatch &batch) {
-    std::array<float, 4 *PlantGroup::kMostPlants> rows = {};
+    std::array<float, 4 *PlantGroup::kMaxPlants> rows = {};
     for (float *row = rows.data(); const auto &[time, direction] : batch.hits)
         for (const float value : {float(time - batch.clockStart), direction.x, direction.y, direction.z})
             *row++ = value;

@@ -24,13 +24,13 @@ using math3d::Matrix;
 namespace {
 
 constexpr float kCameraDistance = 2500;
-constexpr size_t kMostQuads = VertexPoolMgr::kMostIndices / 6; // per draw call
+constexpr size_t kMaxQuads = VertexPoolMgr::kMaxIndices / 6; // per draw call
 
 // Writes the indices of these quads of a draw call.
 void WriteIndices(uint16_t *draw, size_t first, size_t count) {
     static const std::vector<uint16_t> indices = [] {
         std::vector<uint16_t> all;
-        for (size_t quad = 0; quad < kMostQuads; ++quad)
+        for (size_t quad = 0; quad < kMaxQuads; ++quad)
             for (size_t corner : {0, 3, 1, 3, 2, 1}) all.push_back(uint16_t(4 * quad + corner));
         return all;
     }();
@@ -150,7 +150,7 @@ void RenderQueue2D::Flush() {
 
 std::span<Vertex2D> RenderQueue2D::DrawQuads(size_t count, const Look &look, const Matrix &world) {
     Flush();
-    const auto taken = uint32_t(std::min(count, kMostQuads));
+    const auto taken = uint32_t(std::min(count, kMaxQuads));
     const Room room = SubmitQuads(taken, look, world);
     if (!room.vertices) return {};
     WriteIndices(room.indices, 0, taken);

@@ -27,7 +27,7 @@ const std::shared_ptr<render::IVertexPool> &VertexPoolMgr::GetStaticPool(Primiti
 const VertexPoolMgr::DynamicPool &VertexPoolMgr::GetDynamicPool() {
     if (dynamicPool_.pool) return dynamicPool_;
     dynamicPool_.format = renderer_.GetVertexFormat({device::GetPosColorTexStreamAssignment(), true});
-    dynamicPool_.pool.reset(renderer_.CreateDynamicVertexPool(kMostVertices * sizeof(Vertex2D), kMostIndices,
+    dynamicPool_.pool.reset(renderer_.CreateDynamicVertexPool(kMaxVertices * sizeof(Vertex2D), kMaxIndices,
                                                               "VertexPoolMgr - m_dynamic_map"));
     return dynamicPool_;
 }

@@ -22,8 +22,8 @@ namespace kivo::world2d {
 // The vertex pools that all 2D objects share. Each is created when it is first needed.
 class VertexPoolMgr {
 public:
-    static constexpr uint32_t kMostVertices = 65536; // per draw call
-    static constexpr uint32_t kMostIndices = 65536;
+    static constexpr uint32_t kMaxVertices = 65536; // per draw call
+    static constexpr uint32_t kMaxIndices = 65536;
 
     struct DynamicPool {
         common::Held<render::IVertexPoolDynamic> pool;

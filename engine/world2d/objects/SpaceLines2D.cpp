@@ -14,9 +14,9 @@ using device::PrimitiveType;
 // Returns false if the shape must not be written.
 bool SpaceLines2D::AllocateVertices(PrimitiveType type, uint64_t lineCount) {
     const uint64_t vertexCount = type == PrimitiveType::LineList ? 2 * lineCount : lineCount + 1;
-    if (vertexCount > VertexPoolMgr::kMostVertices) {
+    if (vertexCount > VertexPoolMgr::kMaxVertices) {
         common::LogError("spacelines %s cannot have more than %u vertices", GetNameOrBlank(),
-                         VertexPoolMgr::kMostVertices);
+                         VertexPoolMgr::kMaxVertices);
         return false;
     }
     if (!block_ && lineCount > 0) {

@@ -7,7 +7,7 @@ namespace kivo::world2d {
 
 // Lines of one color around the node. The first shape permanently determines how many vertices there are, and whether
 // they are a list or a strip. Later shapes only write as many vertices as fit. A shape with more than
-// VertexPoolMgr::kMostVertices logs an error and changes nothing.
+// VertexPoolMgr::kMaxVertices logs an error and changes nothing.
 class SpaceLines2D final : public SpaceObject2D {
 public:
     explicit SpaceLines2D(const char *name) : SpaceObject2D(name, ObjectKind::Lines) {}

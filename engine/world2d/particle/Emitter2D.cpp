@@ -106,7 +106,7 @@ void Emitter2D::Emit(double time) {
                                .xAxis = {axes.m[0][0], axes.m[0][1]},
                                .yAxis = {axes.m[1][0], axes.m[1][1]},
                                .scale = {place.scale.x, place.scale.y}};
-    for (auto count = size_t(std::min(due, double(kMostParticles - particles_.size()))); count > 0; --count)
+    for (auto count = size_t(std::min(due, double(kMaxParticles - particles_.size()))); count > 0; --count)
         particles_.push_back(MakeParticle(origin));
 }
 

@@ -24,7 +24,7 @@ struct Particle2D {
 // but are in the space of the canvas, so the emitter's parents have no effect on them.
 class Emitter2D final : public SpaceObject2D {
 public:
-    static constexpr size_t kMostParticles = 16384; // further ones are not spawned
+    static constexpr size_t kMaxParticles = 16384; // further ones are not spawned
 
     explicit Emitter2D(const char *name);
 

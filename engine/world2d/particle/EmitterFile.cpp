@@ -11,7 +11,7 @@ using common::g_interfaces;
 using utils::XmlDoc;
 
 static constexpr char kElement[] = "Emiter";
-static constexpr size_t kLongestTextureName = 259;
+static constexpr size_t kMaxTextureNameLength = 259;
 
 bool Emitter2D::ReadDocument(const XmlDoc &element, const char *path) {
     ClearParticles();
@@ -21,7 +21,7 @@ bool Emitter2D::ReadDocument(const XmlDoc &element, const char *path) {
     }
     const std::string textureName = xml::String(element, "Texture");
     const EmitterSettings settings = EmitterSettings::Read(element);
-    const render::TexturePtr texture = textureName.size() <= kLongestTextureName
+    const render::TexturePtr texture = textureName.size() <= kMaxTextureNameLength
                                            ? render::LoadRealTexture(textureName.c_str(), {.mipLevels = 1})
                                            : nullptr;
     if (!texture) element->Reject({}, "Texture");

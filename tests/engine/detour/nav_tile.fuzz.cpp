@@ -31,7 +31,7 @@ void FuzzOne(std::span<const uint8_t> input) {
     Add(*tiles, {reinterpret_cast<const uint8_t *>(neighbour.data()), neighbour.size()});
 
     const auto query = NavQuery::Create(*tiles, 64);
-    std::array<Vector3, NavQuery::kMostCorners> corners;
+    std::array<Vector3, NavQuery::kMaxCorners> corners;
     constexpr Vector3 kPlaces[] = {{1, 0, 1}, {5, 0, 5}, {3, 0, 3}, {11, 0, 1}, {-1, 0, 4}};
     for (const Vector3 &from : kPlaces) {
         for (const Vector3 &to : kPlaces) query->FindPath(from, to, corners, int(to.x)), query->Raycast(from, to);

@@ -49,7 +49,7 @@ protected:
 
 TEST_F(TerrainStreaming, ChunksAreAskedForRingByRingAndLeaveTimeForAllElse) {
     struct : world::IScene::IListener {
-        void OnObjectAdded(world::ISpaceObject &) override { std::this_thread::sleep_for(ChunkStream::kLongestWork); }
+        void OnObjectAdded(world::ISpaceObject &) override { std::this_thread::sleep_for(ChunkStream::kMaxWork); }
     } slow;
     ITerrain &terrain = Open(-3, 3, 3);
     EXPECT_EQ(terrain.GetRange(), (ChunkRange{-3, 3, -3, 3}));
@@ -73,7 +73,7 @@ TEST_F(TerrainStreaming, ChunksAreAskedForRingByRingAndLeaveTimeForAllElse) {
             rig.renderer.UpdateFrameTime(), scene->Update(0);
         EXPECT_FLOAT_EQ(terrain.GetLoadingProgress(), float(count) / 9);
     }
-    EXPECT_GE(ChunkStream::Clock::now() - start, 8 * (1 + ChunkStream::kRest) * ChunkStream::kLongestWork);
+    EXPECT_GE(ChunkStream::Clock::now() - start, 8 * (1 + ChunkStream::kRest) * ChunkStream::kMaxWork);
     scene->SetListener(nullptr);
     EXPECT_EQ(terrain.GetViewRange(), (ChunkRange{0, 2, -1, 1}));
 }

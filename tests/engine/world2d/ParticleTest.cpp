@@ -51,7 +51,7 @@ TEST_F(Particles, AreBornAtTheirRateForAsLongAsItEmits) {
     EXPECT_EQ(late.GetParticles().size(), 64u) << "time without a rate is kept";
     late.SetSettings({.particlePerSec = ~0u, .lifeTimeMin = 1e9, .lifeTimeMax = 1e9});
     RunFrames(2, {1e7});
-    EXPECT_EQ(late.GetParticles().size(), Emitter2D::kMostParticles);
+    EXPECT_EQ(late.GetParticles().size(), Emitter2D::kMaxParticles);
 }
 
 TEST_F(Particles, TakeNineRandomNumbersInTheirOrder) {

@@ -16,12 +16,12 @@ BlendNodeChildState::BlendNodeChildState(BlendNode &parent, ObjectRef<IAnimation
 }
 
 void BlendNodeChildState::SetTargetWeight(float target) {
-    constexpr float kMostWeight = 1e9f; // so that sums stay finite
-    constexpr float kShortestGlide = 1e-5f;
+    constexpr float kMaxWeight = 1e9f; // so that sums stay finite
+    constexpr float kMinGlide = 1e-5f;
     if (!(target >= 0)) Raise(PyExc_ValueError, "targetWeight cannot be smaller than zero.");
-    targetWeight_ = std::min(target, kMostWeight);
+    targetWeight_ = std::min(target, kMaxWeight);
     if (!parent_) return;
-    const bool glides = parent_->smoothWeightsDuration >= kShortestGlide;
+    const bool glides = parent_->smoothWeightsDuration >= kMinGlide;
     if (!glides) startWeight_ = targetWeight_;
     weightRate_ = glides ? (targetWeight_ - startWeight_) / parent_->smoothWeightsDuration : 0;
 }
@@ -75,8 +75,8 @@ BlendNodeChildState *BlendNode::NewChildState(ObjectRef<IAnimationNode> child) {
 
 BlendNode::StateRef BlendNode::AddChild(ObjectRef<IAnimationNode> child) {
     Levels up, down;
-    if (CountLevelsUp(*this, *child.Get(), up) + CountLevelsDown(*child.Get(), down) > kMostDepth)
-        Raise(PyExc_ValueError, "An animation tree cannot be more than %d nodes deep.", kMostDepth);
+    if (CountLevelsUp(*this, *child.Get(), up) + CountLevelsDown(*child.Get(), down) > kMaxDepth)
+        Raise(PyExc_ValueError, "An animation tree cannot be more than %d nodes deep.", kMaxDepth);
     child->parents_.push_back(this);
     return children_.emplace_back(StateRef::Take(NewChildState(std::move(child))));
 }

@@ -45,7 +45,7 @@ private:
 class BlendNode : public IAnimationNode {
 public:
     using StateRef = python::ObjectRef<BlendNodeChildState>;
-    static constexpr int kMostDepth = 64;
+    static constexpr int kMaxDepth = 64;
 
     explicit BlendNode(Animator *animator, Type *type = &python::g_objectType<BlendNode>)
         : IAnimationNode(animator, type) {}

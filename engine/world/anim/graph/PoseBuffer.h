@@ -9,12 +9,12 @@
 namespace kivo::world {
 
 // A value from 0 to 1 for each bone. Entries beyond the skeleton's bones are not used.
-using BoneShares = std::array<float, Rig::kMostBones>;
+using BoneShares = std::array<float, Rig::kMaxBones>;
 
 // The result of an animation node: the transform of each bone relative to its parent, and how much of it the node has
 // written.
 struct PoseBuffer {
-    std::array<TransInfo, Rig::kMostBones> bones;
+    std::array<TransInfo, Rig::kMaxBones> bones;
     BoneShares weights{};
 };
 

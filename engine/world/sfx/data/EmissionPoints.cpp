@@ -16,7 +16,7 @@ using math3d::Vector2;
 namespace {
 
 constexpr float kCellsPerDensity = 20;
-constexpr float kMostEdgeTests = 1 << 24; // finer grids are coarsened to stay below this
+constexpr float kMaxEdgeTests = 1 << 24; // finer grids are coarsened to stay below this
 
 TrackPtr LoadSampledTrack(const std::string &path) {
     TrackPtr track = TrackFactory::Instance().LoadTrack(path.c_str());
@@ -85,7 +85,7 @@ ShapeSamples BuildShapeSamples(const std::string &trackFile, int density) {
     const auto [width, height] = shape.size;
     float cells = height * width * float(density) * kCellsPerDensity / shape.area;
     if (!(cells >= 1 && std::isfinite(cells))) return {};
-    const float most = std::min<float>(kMostEmissionPoints, kMostEdgeTests / float(shape.corners.size()));
+    const float most = std::min<float>(kMaxEmissionPoints, kMaxEdgeTests / float(shape.corners.size()));
     if (cells > most) cells = float(ClampCount(cells, most));
     const int columns = ClampCount(std::sqrt(cells * width / height), most);
     const int rows = ClampCount(std::sqrt(cells * height / width), most);
@@ -105,7 +105,7 @@ ShapeSamples BuildShapeSamples(const std::string &trackFile, int density) {
 TrackPoints SampleTrackPoints(const std::string &trackFile, const TrackSampling &sampling) {
     const TrackPtr track = LoadSampledTrack(trackFile);
     if (!track) return {};
-    const int count = ClampCount(sampling.count, kMostEmissionPoints);
+    const int count = ClampCount(sampling.count, kMaxEmissionPoints);
     if (count == 0) LogError("error : trk samplenum < 1");
     TrackPoints points;
     for (int i = 0; i < count; ++i) {

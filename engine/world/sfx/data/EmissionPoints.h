@@ -10,7 +10,7 @@
 
 namespace kivo::world {
 
-inline constexpr int kMostEmissionPoints = 16384;
+inline constexpr int kMaxEmissionPoints = 16384;
 
 // Centers of the grid cells inside the outline that the x and y of the track's keys describe, column by column.
 struct ShapeSamples {

@@ -10,9 +10,9 @@ using utils::XmlDoc;
 
 namespace {
 
-constexpr float kHighestRate = 10'000'000;
-constexpr float kShortestBurstTime = 0.001f;
-constexpr float kLongestPreEmitTime = 3;
+constexpr float kMaxRate = 10'000'000;
+constexpr float kMinBurstTime = 0.001f;
+constexpr float kMaxPreEmitTime = 3;
 constexpr float kNoLifespan = 0.01f; // particles with less live for one run of their sheet
 
 // Every run of digits is a bone index, of which only the low 16 bits are kept.
@@ -43,9 +43,9 @@ bool EmitterData::Load(const XmlDoc &element) {
                             {"EmissionDirDegreeFrame", emissionDirDegreeFrame},
                         });
     ReadFields(element, {
-                            {"ParticlesPerSecond", particlesPerSecond, Within(0, kHighestRate)},
+                            {"ParticlesPerSecond", particlesPerSecond, Within(0, kMaxRate)},
                             {"EmitEven", emitEven},
-                            {"EmitUnevenTime", emitUnevenTime, Within(kShortestBurstTime, FLT_MAX)},
+                            {"EmitUnevenTime", emitUnevenTime, Within(kMinBurstTime, FLT_MAX)},
                             {"EmitEvenRandom", emitEvenRandom},
                             {"PreEmitTime", preEmitTime},
                             {"EarlierTime", earlierTime},
@@ -76,7 +76,7 @@ bool EmitterData::Load(const XmlDoc &element) {
                             {"RebondAttenuation", reboundAttenuation},
                         });
     ReadFields(element, {{"ColorType", colorType}, {"DisableBB", disableBB}, {"RandomOrigRotate", randomOrigRotate}});
-    preEmitTime = std::min(preEmitTime, kLongestPreEmitTime);
+    preEmitTime = std::min(preEmitTime, kMaxPreEmitTime);
     if (const float sheetTime = texture ? texture->GetTimeLength() / 1000 : 0; sheetTime > 0) {
         if (minSpriteLifespan < kNoLifespan) minSpriteLifespan = sheetTime;
         if (maxSpriteLifespan < kNoLifespan) maxSpriteLifespan = sheetTime;

@@ -27,7 +27,7 @@ void TextureTrimInfo::Load(const utils::XmlDoc &element) {
     }
 
     const auto count = uint32_t(vertices.size());
-    if (!isSound || (insideTrimming ? count != kRingVertices : count < 3 || count > kMostVertices)) {
+    if (!isSound || (insideTrimming ? count != kRingVertices : count < 3 || count > kMaxVertices)) {
         if (count > 0)
             common::LogWarning("Sfx file %s: a texture outline of %u points is not used",
                                SfxFileChain::GetInnermost(SfxFileChain::kLoading), count);

@@ -9,7 +9,7 @@ namespace kivo::world {
 
 // Outline of the opaque part of a texture, which is drawn instead of the full quad. Either valid or empty.
 struct TextureTrimInfo {
-    static constexpr size_t kMostVertices = 17, kRingVertices = 8;
+    static constexpr size_t kMaxVertices = 17, kRingVertices = 8;
 
     void Load(const utils::XmlDoc &element);
 

@@ -47,7 +47,7 @@ bool ClusterSfxBaseData::Load(const XmlDoc &element) {
     SfxBaseData::Load(element);
     ReadFields(element, {
                             {"ModelName", modelName},
-                            {"ModelCount", modelCount, Within(0, kMostModels)},
+                            {"ModelCount", modelCount, Within(0, kMaxModels)},
                             {"ModelSizeRandom", modelSizeRandom},
                             {"RegionType", regionType},
                             {"RegionSize", regionSize},

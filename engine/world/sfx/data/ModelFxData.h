@@ -40,7 +40,7 @@ private:
 // Base class of the records of swarms: many copies of a model that move about in a region.
 class ClusterSfxBaseData : public SfxBaseData {
 public:
-    static constexpr int32_t kMostModels = 2000;
+    static constexpr int32_t kMaxModels = 2000;
 
     std::string modelName;
     int32_t modelCount = 10;

@@ -98,7 +98,7 @@ bool ParticleResData::Load(const XmlDoc &element) {
 bool ParticlePolyTubeFxData::Load(const XmlDoc &element) {
     if (!EmitterData::Load(element)) return false;
     ReadFields(element, {
-                            {"Steps", steps, Within(0, kMostSteps)},
+                            {"Steps", steps, Within(0, kMaxSteps)},
                             {"StepFrameCount", stepFrameCount},
                             {"MinRadius", minRadius},
                             {"MaxRadius", maxRadius},

@@ -83,7 +83,7 @@ private:
 // Particles that draw a ribbon behind them.
 class ParticlePolyTubeFxData final : public EmitterData {
 public:
-    static constexpr uint32_t kMostSteps = 1000;
+    static constexpr uint32_t kMaxSteps = 1000;
 
     ParticlePolyTubeFxData() : EmitterData(SfxType::ParticlePolyTube) {}
 

@@ -19,7 +19,7 @@ protected:
 // A beam.
 class LeadingFxData final : public LeadingFxBaseData {
 public:
-    static constexpr int32_t kMostPieces = 32, kMostSegments = 1000;
+    static constexpr int32_t kMaxPieces = 32, kMaxSegments = 1000;
 
     LeadingFxData() : LeadingFxBaseData(SfxType::Leading) {}
 
@@ -48,8 +48,8 @@ private:
 // Ribbons that fly along a track to the end point.
 class LeadingExFxData final : public LeadingFxBaseData {
 public:
-    static constexpr float kUvUnit = 0.02f, kHighestRate = 10'000;
-    static constexpr int32_t kMostPoints = 1000, kMostRepeats = 10'000;
+    static constexpr float kUvUnit = 0.02f, kMaxRate = 10'000;
+    static constexpr int32_t kMaxPoints = 1000, kMaxRepeats = 10'000;
 
     LeadingExFxData() : LeadingFxBaseData(SfxType::LeadingEx) {}
 
@@ -91,7 +91,7 @@ private:
 // A trail.
 class PolytubeFxData final : public GeometrySfxBaseData {
 public:
-    static constexpr int32_t kMostSamples = 100; // between two nodes
+    static constexpr int32_t kMaxSamples = 100; // between two nodes
 
     PolytubeFxData() : GeometrySfxBaseData(SfxType::PolyTube) {}
 

@@ -28,8 +28,8 @@ BasicKeyCurve<Value> ConstantCurve(Value value) {
 
 class SfxBaseData {
 public:
-    static constexpr int kDeepest = 64;         // below the root
-    static constexpr int kMostRecords = 10'000; // of a file
+    static constexpr int kMaxDepth = 64;       // below the root
+    static constexpr int kMaxRecords = 10'000; // of a file
 
     virtual ~SfxBaseData();
     SfxBaseData(const SfxBaseData &) = delete;

@@ -99,10 +99,10 @@ public:
 
 private:
     bool HasRoom(int parentDepth) {
-        if (parentDepth < SfxBaseData::kDeepest && records_ < SfxBaseData::kMostRecords) return ++records_;
+        if (parentDepth < SfxBaseData::kMaxDepth && records_ < SfxBaseData::kMaxRecords) return ++records_;
         if (!std::exchange(hasDropped_, true))
-            common::LogError("Sfx records deeper than %d, or more than %d, are dropped!", SfxBaseData::kDeepest,
-                             SfxBaseData::kMostRecords);
+            common::LogError("Sfx records deeper than %d, or more than %d, are dropped!", SfxBaseData::kMaxDepth,
+                             SfxBaseData::kMaxRecords);
         return false;
     }
 

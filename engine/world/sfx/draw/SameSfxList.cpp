@@ -21,7 +21,7 @@ size_t SameSfxList::FindOrBegin(const Label &label) {
 void SameSfxList::Add(const SfxDraw &draw, const SfxBatchRule &rule, uint64_t key, render::ISceneContext &context) {
     size_t index = FindOrBegin({key, &rule});
     if (Batch &found = batches_[index];
-        uint64_t(found.count) + draw.count > rule.mostShapes || found.members.size() == rule.mostEffects) {
+        uint64_t(found.count) + draw.count > rule.maxShapes || found.members.size() == rule.maxEffects) {
         if (rule.waitsWhenFull) {
             labels_[index].rule = nullptr;
             index = FindOrBegin({key, &rule});

@@ -19,9 +19,9 @@ struct SfxDraw {
 
 // How effects of one kind are batched. There is one object for each kind, and its address identifies the kind.
 struct SfxBatchRule {
-    const char *name = nullptr;       // of the batches, for the log; null: their errors are not logged
-    uint32_t mostShapes = UINT32_MAX; // per batch; an effect that would exceed it starts a new one
-    uint32_t mostEffects = UINT32_MAX;
+    const char *name = nullptr;      // of the batches, for the log; null: their errors are not logged
+    uint32_t maxShapes = UINT32_MAX; // per batch; an effect that would exceed it starts a new one
+    uint32_t maxEffects = UINT32_MAX;
     bool waitsWhenFull = false;            // otherwise a full batch is drawn at once, among the sorted effects
     bool isDivisible = false;              // FillVertices can start at any shape, so one effect may fill several blocks
     const char *tooLarge = "vertex count"; // named in the error message if a block is refused

@@ -10,7 +10,7 @@ using device::Semantic;
 
 namespace {
 
-constexpr uint32_t kBlockBytes = SfxGeometryPool::kMostVertices * sizeof(SfxVertex);
+constexpr uint32_t kBlockBytes = SfxGeometryPool::kMaxVertices * sizeof(SfxVertex);
 
 // Vertex layout: a position, `colors` colors, and `uvs` texture coordinates.
 device::SharedAssignment MakeLayout(uint32_t colors, uint32_t uvs) {
@@ -37,7 +37,7 @@ SfxGeometryPool &SfxGeometryPool::Instance() {
 }
 
 uint32_t SfxGeometryPool::GetMostShapes(const SfxShape &shape) {
-    return std::min(kBlockBytes / shape.GetBytes(), kMostIndices / uint32_t(shape.indices.size()));
+    return std::min(kBlockBytes / shape.GetBytes(), kMaxIndices / uint32_t(shape.indices.size()));
 }
 
 void SfxGeometryPool::Build() {
@@ -46,7 +46,7 @@ void SfxGeometryPool::Build() {
                                                 MakeLayout(1, 4)};
     for (size_t i = 0; i < std::size(layouts); ++i)
         formats_[i] = renderer.GetVertexFormat({.layout = layouts[i], .indexed = true});
-    pool_.reset(renderer.CreateDynamicVertexPool(kBlockBytes, kMostIndices, "SfxVertexPool-m_vert_pool"));
+    pool_.reset(renderer.CreateDynamicVertexPool(kBlockBytes, kMaxIndices, "SfxVertexPool-m_vert_pool"));
 
     constexpr SfxShape quad = SfxShape::Quad();
     quadIndices_.resize(GetMostShapes(quad) * quad.indices.size());

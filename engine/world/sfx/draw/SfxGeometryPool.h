@@ -17,8 +17,8 @@ namespace kivo::world {
 // The vertex buffers that all effects write to. Created on first use, and kept until the world stops. Main thread only.
 class SfxGeometryPool {
 public:
-    static constexpr uint32_t kMostVertices = 8000; // per block, in the plain layout
-    static constexpr uint32_t kMostIndices = 23994;
+    static constexpr uint32_t kMaxVertices = 8000; // per block, in the plain layout
+    static constexpr uint32_t kMaxIndices = 23994;
 
     // The vertices of one draw. Valid only in this frame.
     struct Block {

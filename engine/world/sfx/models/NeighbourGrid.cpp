@@ -15,17 +15,17 @@ void NeighbourGrid::Build(std::span<const Vector3> points, float reach) {
     for (const Vector3 &point : points) min = Min(min, point), max = Max(max, point);
 
     // Cells are at least as wide as the reach, and wider where there would be many more of them than points.
-    const size_t mostCells = 8 * points.size();
+    const size_t maxCells = 8 * points.size();
     const auto place = [&](const Vector3 &point, double width) {
         return std::array{std::floor((double(point.x) - min.x) / width), std::floor((double(point.y) - min.y) / width),
                           std::floor((double(point.z) - min.z) / width)};
     };
     double width = std::max(math3d::kTolerance, reach);
     std::array<double, 3> last = place(max, width);
-    while ((last[0] + 1) * (last[1] + 1) * (last[2] + 1) > double(mostCells)) last = place(max, width *= 1.26);
+    while ((last[0] + 1) * (last[1] + 1) * (last[2] + 1) > double(maxCells)) last = place(max, width *= 1.26);
     size_ = {int(last[0]) + 1, int(last[1]) + 1, int(last[2]) + 1};
 
-    starts_.reserve(mostCells + 1);
+    starts_.reserve(maxCells + 1);
     starts_.assign(Number({0, 0, size_[2]}) + 1, 0);
     cells_.clear();
     for (const Vector3 &point : points) {

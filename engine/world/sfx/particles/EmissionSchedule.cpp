@@ -11,7 +11,7 @@ using math3d::kTolerance;
 
 namespace {
 
-constexpr float kLargestWholeBurst = 3; // larger bursts are scaled by `share`
+constexpr float kMaxWholeBurst = 3; // larger bursts are scaled by `share`
 constexpr float kJitterPeriod = 0.5f;
 
 uint32_t ToCount(float value) { return value > 0 ? uint32_t(std::min(value, 1e9f)) : 0; }
@@ -73,7 +73,7 @@ uint32_t EmissionSchedule::Count(float step, float share, SkippingRandom &random
         // Keep the remainder, or a low frame rate would give fewer bursts.
         if (isDue) accumulator_ = std::fmod(accumulator_, record_->emitUnevenTime);
         accumulator_ += step;
-        return isDue ? ToCount(rate_ > kLargestWholeBurst ? rate : rate_) : 0;
+        return isDue ? ToCount(rate_ > kMaxWholeBurst ? rate : rate_) : 0;
     }
     if (record_->emitEvenRandom > kTolerance) Waver(step, rate, random);
     const float awake = PassPhases(step, random);

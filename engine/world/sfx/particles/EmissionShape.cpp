@@ -17,7 +17,7 @@ using utils::Random;
 namespace {
 
 constexpr Vector3 kDown = {0, -1, 0};
-constexpr float kFewestSamples = 128, kMostSamples = 16384; // for the bounds
+constexpr float kMinSamples = 128, kMaxSamples = 16384; // for the bounds
 
 // Roughly how far a particle gets in the longest life.
 Vector3 EstimateDisplacement(const EmitterData &record, const Vector3 &velocity) {
@@ -167,7 +167,7 @@ uint32_t EmissionShape::CountNumbersOfOne() const {
 
 EmissionReach EmissionShape::EstimateReach() const {
     const float wanted = record_->particlesPerSecond * record_->maxSpriteLifespan * 2;
-    const auto samples = uint32_t(std::clamp(wanted, kFewestSamples, kMostSamples));
+    const auto samples = uint32_t(std::clamp(wanted, kMinSamples, kMaxSamples));
     Random random = SeededRandom(1);
     EmissionShape trial = *this;
     AABB box;

@@ -79,11 +79,11 @@ float Emitter::ChooseCapacity() {
     const double wanted = EmissionSchedule::EstimateCapacity(record, neverEnds ? FLT_MAX : lifeSpan_);
     const int cap = SfxFactory::Instance().emitterParticleCap;
     if (record.renderLevel == 0 && WorldController::Instance().GetSfxLevel() == 0 && cap > 0 && cap < wanted) {
-        capacity_ = std::min(uint32_t(cap), mostParticles_);
+        capacity_ = std::min(uint32_t(cap), maxParticles_);
         return float(cap / wanted);
     }
-    capacity_ = uint32_t(std::min(wanted, double(mostParticles_)));
-    if (wanted > mostParticles_)
+    capacity_ = uint32_t(std::min(wanted, double(maxParticles_)));
+    if (wanted > maxParticles_)
         common::LogWarning("An emitter is cut to %u particles, sfx:%s : %s", capacity_, root_->GetFileName().c_str(),
                            record.name.c_str());
     return 1;
@@ -284,8 +284,8 @@ void Emitter::Simulate(Stride stride) {
     const auto [step, frames] = stride;
     // The record changes their direction in each frame. One long step would carry them too far.
     if (frames > 1 && !record.randomSum.IsZero()) {
-        constexpr int kMostParts = 60; // in slow motion a step may take thousands of frames
-        const int parts = std::min(frames, kMostParts);
+        constexpr int kMaxParts = 60; // in slow motion a step may take thousands of frames
+        const int parts = std::min(frames, kMaxParts);
         for (int part = 0; part < parts; ++part) Simulate({step / float(parts)});
         return;
     }

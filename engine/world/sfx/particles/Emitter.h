@@ -26,7 +26,7 @@ enum class EmitterSpace : uint8_t { World, Local, Group };
 // screen and does not move.
 class Emitter : public GeometrySfxBase, public ISceneListener {
 public:
-    static constexpr uint32_t kMostParticles = 100'000;
+    static constexpr uint32_t kMaxParticles = 100'000;
 
     bool InitFromData(const SfxBaseData &record, int level) override;
     void ReleaseResources() override;
@@ -94,8 +94,8 @@ protected:
     virtual void OnStepped(float /*step*/) {}
 
     Particles particles_;
-    uint32_t mostParticles_ = kMostParticles; // subclasses may lower it before InitFromData
-    bool keepsPrevious_ = false;              // fill Particles::previous
+    uint32_t maxParticles_ = kMaxParticles; // subclasses may lower it before InitFromData
+    bool keepsPrevious_ = false;            // fill Particles::previous
 
 private:
     static constexpr float kCountedTime = 1000; // seconds; in longer times a float loses single frames

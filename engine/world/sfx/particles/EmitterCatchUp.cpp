@@ -9,9 +9,9 @@ namespace kivo::world {
 namespace {
 
 // The steps are about as long as normal frames, because the motion of particles depends on the step.
-constexpr float kShortestStep = 1.f / 60, kLongestStep = 1.f / 30;
-constexpr float kMostMissedSteps = 100;
-constexpr float kShortestFrame = 1.f / 240; // the first frame may have no length
+constexpr float kMinStep = 1.f / 60, kMaxStep = 1.f / 30;
+constexpr float kMaxMissedSteps = 100;
+constexpr float kMinFrame = 1.f / 240; // the first frame may have no length
 
 // Converts steps into whole frames when the two differ in length.
 class FrameCount {
@@ -35,7 +35,7 @@ private:
 // Simulates everything except the last step, which it returns.
 Emitter::Stride Emitter::CatchUp() {
     if (HasMissedTime()) return SimulateMissedTime();
-    if (NeedsPrewarm()) Prewarm(std::max(unspentTime_, kShortestStep), std::max(unspentTime_, kShortestFrame));
+    if (NeedsPrewarm()) Prewarm(std::max(unspentTime_, kMinStep), std::max(unspentTime_, kMinFrame));
     return {unspentTime_};
 }
 
@@ -52,7 +52,7 @@ uint32_t Emitter::EstimateWork() const {
     return uint32_t(std::min((missed + ahead) * float(capacity_), 1e9f));
 }
 
-float Emitter::GetUsualStep() const { return std::clamp(root_->GetTimeStep(), kShortestStep, kLongestStep); }
+float Emitter::GetUsualStep() const { return std::clamp(root_->GetTimeStep(), kMinStep, kMaxStep); }
 
 // --- Before the effect began
 
@@ -74,13 +74,13 @@ void Emitter::Prewarm(float step, float frame) {
 // --- Time off screen
 
 // Not true for a single long frame, or for a few short ones that were not drawn.
-bool Emitter::HasMissedTime() const { return unspentTime_ > std::max(root_->GetTimeStep(), kLongestStep); }
+bool Emitter::HasMissedTime() const { return unspentTime_ > std::max(root_->GetTimeStep(), kMaxStep); }
 
 // Particles older than the longest life are dead, so earlier time need not be simulated.
-float Emitter::GetMissedTime() const { return std::clamp(GetLongestLife(), kLongestStep, unspentTime_); }
+float Emitter::GetMissedTime() const { return std::clamp(GetLongestLife(), kMaxStep, unspentTime_); }
 
 uint32_t Emitter::CountMissedSteps() const {
-    return uint32_t(std::min(std::ceil(GetMissedTime() / GetUsualStep()), kMostMissedSteps));
+    return uint32_t(std::min(std::ceil(GetMissedTime() / GetUsualStep()), kMaxMissedSteps));
 }
 
 Emitter::Stride Emitter::SimulateMissedTime() {
@@ -89,7 +89,7 @@ Emitter::Stride Emitter::SimulateMissedTime() {
     const float round = root_->IsLoop() ? root_->GetLifeSpan() - startTime_ : 0;
     const auto goTo = [&](float ago) {
         curTime_ = now - ago;
-        if (curTime_ < -kLongestStep && round > 0) curTime_ += round * std::ceil(-curTime_ / round);
+        if (curTime_ < -kMaxStep && round > 0) curTime_ += round * std::ceil(-curTime_ / round);
         curTime_ = std::max(curTime_, 0.);
     };
     goTo(missed);

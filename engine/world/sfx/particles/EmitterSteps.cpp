@@ -12,14 +12,14 @@ namespace {
 
 // In particles to be moved. Waking the threads takes about as long as moving half as many.
 constexpr uint64_t kWorthSharing = 200'000;
-constexpr uint32_t kMostHelpers = 3; // the loader, the sound and the driver need cores, too
+constexpr uint32_t kMaxHelpers = 3; // the loader, the sound and the driver need cores, too
 
 std::unique_ptr<framework::Crew> g_crew;
 
 } // namespace
 
 void EmitterSteps::StartCrew() {
-    g_crew = std::make_unique<framework::Crew>(std::min(sys::CpuInfo::Instance().processorCount - 1, kMostHelpers));
+    g_crew = std::make_unique<framework::Crew>(std::min(sys::CpuInfo::Instance().processorCount - 1, kMaxHelpers));
 }
 
 void EmitterSteps::StopCrew() { g_crew.reset(); }

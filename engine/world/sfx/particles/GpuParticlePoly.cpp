@@ -22,10 +22,10 @@ using Record = ParticlePolyFxData;
 namespace {
 
 // The sizes of the shader's arrays.
-constexpr uint32_t kMostSystems = 20, kTableSize = 32, kMostFrames = 64;
-constexpr uint32_t kMostInstances = 87381; // of one draw: just under 4 MiB
+constexpr uint32_t kMaxSystems = 20, kTableSize = 32, kMaxFrames = 64;
+constexpr uint32_t kMaxInstances = 87381; // of one draw: just under 4 MiB
 constexpr SfxBatchRule kRule = {
-    .name = "SameGpuParticlePolies", .mostShapes = kMostInstances, .mostEffects = kMostSystems, .waitsWhenFull = true};
+    .name = "SameGpuParticlePolies", .maxShapes = kMaxInstances, .maxEffects = kMaxSystems, .waitsWhenFull = true};
 
 using Row = std::array<float, 4>;
 
@@ -78,7 +78,7 @@ bool GpuParticlePoly::CanDrawOnGpu() const {
     if (record.isSprBlend || record.alongMoveDir || record.depthBiasWorld != 0) return false;
     // The shader does not support outlines, and the glow pass does not support instances.
     if (!record.outline.vertices.empty() || HasGlow()) return false;
-    if (record.texture->IsSingleTexture()) return record.texture->GetFrameCount() <= int(kMostFrames);
+    if (record.texture->IsSingleTexture()) return record.texture->GetFrameCount() <= int(kMaxFrames);
     LogError("spr file %s used in fx %s not standard", record.texture->GetName(), root_->GetFileName().c_str());
     return false;
 }
@@ -128,7 +128,7 @@ void GpuParticlePoly::SetTables() {
     if (!record.HasSheet()) return;
 
     const int32_t count = record.texture->GetFrameCount();
-    Row frames[kMostFrames];
+    Row frames[kMaxFrames];
     for (int32_t i = 0; i < count; ++i) {
         render::TextureFrame frame;
         record.texture->GetFrame(i, frame);
@@ -147,7 +147,7 @@ uint64_t GpuParticlePoly::GetOwnBatchKey() const {
 }
 
 void GpuParticlePoly::SetSystems(std::span<const SfxDraw> members) {
-    Row ups[kMostSystems], rights[kMostSystems], matrices[3 * kMostSystems], colors[kMostSystems];
+    Row ups[kMaxSystems], rights[kMaxSystems], matrices[3 * kMaxSystems], colors[kMaxSystems];
     for (size_t i = 0; i < members.size(); ++i) {
         const GpuParticlePoly &system = SystemOf(members[i]);
         ups[i] = ToRow(system.axes_.up, system.reference_.scale.x);
@@ -173,8 +173,8 @@ bool GpuParticlePoly::DrawShapes(render::ISceneContext &context, std::span<const
     if (!IsOnGpu()) return ParticlePoly::DrawShapes(context, members, count, world);
     SetSystems(members);
     // Only a single large system needs more than one draw.
-    for (uint32_t done = 0; done < count; done += kMostInstances) {
-        const uint32_t drawn = std::min(count - done, kMostInstances);
+    for (uint32_t done = 0; done < count; done += kMaxInstances) {
+        const uint32_t drawn = std::min(count - done, kMaxInstances);
         render::IInstanceInfo &instances = *g_interfaces.renderer->GetInstanceInfo(true);
         instances.SetLayoutVariant(render::InstanceLayout::Particle);
         constexpr uint32_t stream = render::kFirstInstanceStream;

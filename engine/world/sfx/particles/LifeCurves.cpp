@@ -7,7 +7,7 @@ namespace kivo::world {
 
 namespace {
 
-constexpr float kLargestCache = 8192;
+constexpr float kMaxCacheSize = 8192;
 
 template <class Value>
 void Fill(std::vector<Value> &cache, const BasicKeyCurve<Value> &curve, int size) {
@@ -38,7 +38,7 @@ void LifeCurves::Init(const ParticlePolyFxData &record) {
 
 void LifeCurves::BuildCaches() {
     const float perSecond = record_->trackCacheType == 1 ? 30 : record_->trackCacheType == 3 ? 100 : 60;
-    const int size = int(std::clamp(record_->maxSpriteLifespan * perSecond, 2.f, kLargestCache));
+    const int size = int(std::clamp(record_->maxSpriteLifespan * perSecond, 2.f, kMaxCacheSize));
     Fill(colorCache_, record_->colorFramePar, size);
     Fill(widthCache_, record_->spriteScaleFrame, size);
     Fill(heightCache_, record_->sizeRatio, size);

@@ -28,14 +28,14 @@ public:
     // The record must outlive this.
     void Init(const ParticlePolyFxData &record);
 
-    // The values of the curves for up to kMost particles.
+    // The values of the curves for up to kMax particles.
     struct Block {
-        static constexpr uint32_t kMost = 64;
-        alignas(16) uint32_t colors[kMost]; // tinted and packed
-        Float4 sizes[kMost];
+        static constexpr uint32_t kMax = 64;
+        alignas(16) uint32_t colors[kMax]; // tinted and packed
+        Float4 sizes[kMax];
     };
 
-    // For up to Block::kMost particles. Hot path: needs no search, and hardly any unpredictable branch.
+    // For up to Block::kMax particles. Hot path: needs no search, and hardly any unpredictable branch.
     void Read(const float *ages, const float *lives, uint32_t count, const ParticleTint &tint, Block &out) const;
     Value Sample(float lifeFraction) const;
 

@@ -15,7 +15,7 @@ using math3d::Vector3;
 void ObjectEmitter::InitSlots(const Birth &birth, float radius) {
     birth_ = birth;
     slots_ = std::make_unique<Slot[]>(size_t(GetParticleMaxCount()));
-    EstimateBounds(radius * birth.mostSize);
+    EstimateBounds(radius * birth.maxSize);
 }
 
 bool ObjectEmitter::Fill(uint32_t slot, IVisibleObject *object) {
@@ -61,7 +61,7 @@ void ObjectEmitter::Shape(uint32_t index, const Transform *pattern) {
         orientation = RandomOrientation(look.rotation, pattern);
 
     Vector3 &scale = particles_.scale[index];
-    scale *= random.NextFloat(birth_.leastSize, birth_.mostSize);
+    scale *= random.NextFloat(birth_.minSize, birth_.maxSize);
     if (pattern) scale = Unscaled(Scaled(scale, pattern->scale), GetSpaceNode()->GetWorldScale());
 }
 

@@ -17,7 +17,7 @@ protected:
     struct Birth {
         math3d::Vector3 spinAxis;
         bool takesEmitterRotation;
-        float leastSize, mostSize;
+        float minSize, maxSize;
     };
 
     using Emitter::Emitter;

@@ -79,7 +79,7 @@ void ParticleModel::SetPostProcessEnable(bool enable) {
 // copy may be made now.
 bool ParticleModel::CopyHost(uint32_t slot) {
     host_.Watch(Model::Of(GetParentModel()));
-    if (!host_ || g_sfxFrame.effectModels >= kMostCopies || g_sfxFrame.modelsCopied >= kMostCopiesInFrame) return false;
+    if (!host_ || g_sfxFrame.effectModels >= kMaxCopies || g_sfxFrame.modelsCopied >= kMaxCopiesInFrame) return false;
     Pose &pose = poses_[slot];
     if (const ModelSkeletal *character = ModelSkeletal::Of(host_.Get())) {
         pose.anim = character->GetAnimPlayer().GetCurrentAnim();

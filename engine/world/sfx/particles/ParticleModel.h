@@ -11,10 +11,10 @@ namespace kivo::world {
 // a limit for all emitters together.
 class ParticleModel final : public ObjectEmitter {
 public:
-    static constexpr uint32_t kMostModels = 2000;
-    static constexpr int kMostCopies = 100, kMostCopiesInFrame = 2;
+    static constexpr uint32_t kMaxModels = 2000;
+    static constexpr int kMaxCopies = 100, kMaxCopiesInFrame = 2;
 
-    ParticleModel() : ObjectEmitter(SfxType::ParticleModel) { mostParticles_ = kMostModels; }
+    ParticleModel() : ObjectEmitter(SfxType::ParticleModel) { maxParticles_ = kMaxModels; }
 
     bool InitFromData(const SfxBaseData &record, int level) override;
     void ReleaseResources() override;

@@ -13,8 +13,8 @@ using Record = ParticlePolyFxData;
 
 namespace {
 
-constexpr SfxBatchRule kRule = {.name = "SameParticlePolies", .mostShapes = 1999, .isDivisible = true};
-constexpr float kLeastMergedAlpha = 0.9f;
+constexpr SfxBatchRule kRule = {.name = "SameParticlePolies", .maxShapes = 1999, .isDivisible = true};
+constexpr float kMinMergedAlpha = 0.9f;
 constexpr float kAgainstTruncation = 0.002f; // so that 200 / 255 * 255 gives 200
 
 bool MayTurn(const Record &record) {
@@ -22,7 +22,7 @@ bool MayTurn(const Record &record) {
            record.origRotationRandom != 0 || record.spin != 0 || record.spinRandom != 0;
 }
 
-// Sines and cosines of the rotations of up to LifeCurves::Block::kMost particles. Hot path.
+// Sines and cosines of the rotations of up to LifeCurves::Block::kMax particles. Hot path.
 struct Turns {
     void Read(const ParticleLook *looks, const float *ages, uint32_t count) {
         constexpr float kTurnsPerRadian = 0.15915494f;
@@ -39,7 +39,7 @@ struct Turns {
         }
     }
 
-    alignas(16) float sines[LifeCurves::Block::kMost], cosines[LifeCurves::Block::kMost];
+    alignas(16) float sines[LifeCurves::Block::kMax], cosines[LifeCurves::Block::kMax];
 };
 
 } // namespace
@@ -117,8 +117,7 @@ float ParticlePoly::GetSortDistance(const Vector3 &eye) const {
 }
 
 bool ParticlePoly::CanMergeRender() const {
-    return Emitter::CanMergeRender() && GetRecord<Record>().effectColorName.empty() &&
-           alphaPercent_ > kLeastMergedAlpha;
+    return Emitter::CanMergeRender() && GetRecord<Record>().effectColorName.empty() && alphaPercent_ > kMinMergedAlpha;
 }
 
 void ParticlePoly::Draw(render::ISceneContext &context) {
@@ -187,7 +186,7 @@ void ParticlePoly::WriteQuads(std::byte *out, uint32_t first, uint32_t end) {
     LifeCurves::Block curves;
     Turns angles;
     for (uint32_t count; first < end; first += count) {
-        count = std::min(LifeCurves::Block::kMost, end - first);
+        count = std::min(LifeCurves::Block::kMax, end - first);
         const float *ages = particles_.age.data() + first, *lives = particles_.life.data() + first;
         const Vector3 *positions = GetDrawnPositions() + first, *sizes = GetDrawnScales() + first;
         record.curves.Read(ages, lives, count, tint, curves);

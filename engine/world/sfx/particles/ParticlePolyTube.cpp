@@ -31,7 +31,7 @@ bool ParticlePolyTube::InitFromData(const SfxBaseData &base, int level) {
     // The lowest quality level has half the points, but they cover the same time.
     ringSize_ = std::max(uint32_t(GetLevelShare(level) * float(record.steps) + 0.5f), 1u);
     stepTime_ = float(record.steps) * record.stepFrameCount / float(ringSize_);
-    mostParticles_ = std::min(kMostParticles, kMostPoints / ringSize_);
+    maxParticles_ = std::min(kMaxParticles, kMaxPoints / ringSize_);
     keepsPrevious_ = true;
     if (!Emitter::InitFromData(record, level)) return false;
     if (!(stepTime_ > 0)) {

@@ -9,7 +9,7 @@ namespace kivo::world {
 // An emitter whose particles each draw a ribbon through their recent positions.
 class ParticlePolyTube final : public Emitter {
 public:
-    static constexpr uint32_t kMostPoints = 1'000'000; // of all its trails
+    static constexpr uint32_t kMaxPoints = 1'000'000; // of all its trails
 
     ParticlePolyTube() : Emitter(SfxType::ParticlePolyTube) {}
 

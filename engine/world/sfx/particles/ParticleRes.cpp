@@ -21,10 +21,9 @@ OrderedSet<ParticleRes> &GetLiveEmitters() {
 } // namespace
 
 bool ParticleRes::IsLimitHit() {
-    if (g_sfxFrame.effectParticles < SfxFrame::kMostEffectParticles) return false;
+    if (g_sfxFrame.effectParticles < SfxFrame::kMaxEffectParticles) return false;
     if (std::exchange(g_sfxFrame.isLimitLogged, true)) return true;
-    LogError("Particle sfx reach limit: current %d, max %d", g_sfxFrame.effectParticles,
-             SfxFrame::kMostEffectParticles);
+    LogError("Particle sfx reach limit: current %d, max %d", g_sfxFrame.effectParticles, SfxFrame::kMaxEffectParticles);
     GetLiveEmitters().ForEach([](const ParticleRes &emitter) {
         if (const ISpaceNode *node = emitter.GetSpaceNode())
             common::LogPrint(0, "%s, cost %d sfx", emitter.GetName().c_str(), node->GetChildCount());
@@ -35,7 +34,7 @@ bool ParticleRes::IsLimitHit() {
 // --- Creation and release
 
 ParticleRes::ParticleRes() : ObjectEmitter(SfxType::ParticleRes) {
-    mostParticles_ = SfxFrame::kMostEffectParticles;
+    maxParticles_ = SfxFrame::kMaxEffectParticles;
     GetLiveEmitters().Add(this);
 }
 

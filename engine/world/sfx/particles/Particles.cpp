@@ -11,7 +11,7 @@ using math3d::Vector3;
 
 namespace {
 
-constexpr size_t kFewest = 16;
+constexpr size_t kMin = 16;
 constexpr float kLastMoment = 0.0001f; // particles stay at least this much younger than their life
 
 void ForEachProperty(Particles &all, auto action) {
@@ -25,7 +25,7 @@ void ForEachProperty(Particles &all, auto action) {
 void Particles::Reserve(uint32_t more) {
     const size_t size = slot.size(), needed = size_t(count) + more + 1;
     if (needed <= size) return;
-    slot.resize(std::max({needed, 2 * size, kFewest}));
+    slot.resize(std::max({needed, 2 * size, kMin}));
     std::iota(slot.begin() + ptrdiff_t(size), slot.end(), uint32_t(size));
     ForEachProperty(*this, [&](auto &values) { values.resize(slot.size()); });
 }

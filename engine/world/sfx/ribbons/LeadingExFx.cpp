@@ -77,7 +77,7 @@ void LeadingExFx::ChooseCapacity() {
     const Record &record = GetRecord<Record>();
     float longest = record.polyLifeEnd * (record.polyMaxLength + 1);
     if (!isEndless_ && !root_->IsLoop()) longest = std::min(longest, lifeSpan_);
-    capacity_ = ClampCount(std::ceil(record.polyPerSecond * longest), kMostPoints / (density_ + 2), "ribbons");
+    capacity_ = ClampCount(std::ceil(record.polyPerSecond * longest), kMaxPoints / (density_ + 2), "ribbons");
 }
 
 void LeadingExFx::SampleTrack() {

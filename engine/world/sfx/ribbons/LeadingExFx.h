@@ -12,7 +12,7 @@ class Viewpoint;
 // track. Positions on the way are fractions: 0 at the start, 1 at the end.
 class LeadingExFx final : public LeadingFxBase {
 public:
-    static constexpr uint32_t kMostPoints = 100'000; // of all its ribbons
+    static constexpr uint32_t kMaxPoints = 100'000; // of all its ribbons
 
     LeadingExFx() : LeadingFxBase(SfxType::LeadingEx) {}
 

@@ -22,7 +22,7 @@ using Record = LeadingFxData;
 
 namespace {
 
-constexpr SfxBatchRule kRule = {.name = "SameLeadings", .mostShapes = 1999, .isDivisible = true};
+constexpr SfxBatchRule kRule = {.name = "SameLeadings", .maxShapes = 1999, .isDivisible = true};
 constexpr float kEndWidth = 1.f / 3; // relative to the width in between
 constexpr uint32_t kSectionsInPart = 64;
 

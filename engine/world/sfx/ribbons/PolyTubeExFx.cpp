@@ -13,20 +13,20 @@ using Record = PolytubeExFxData;
 namespace {
 
 constexpr SfxBatchRule kRule = {
-    .name = "SamePolyTubeEies", .mostShapes = 1332, .isDivisible = true, .tooLarge = "poly num"};
-constexpr float kShortestSection = 2;
+    .name = "SamePolyTubeEies", .maxShapes = 1332, .isDivisible = true, .tooLarge = "poly num"};
+constexpr float kMinSectionLength = 2;
 constexpr float kJump = 100'000;    // longer segments are neither split nor smoothed
 constexpr float kUnturned = 0.999f; // cosine; smaller turns are ignored
-constexpr float kMostDivisions = 500;
+constexpr float kMaxDivisions = 500;
 
 } // namespace
 
 bool PolyTubeExFx::InitFromData(const SfxBaseData &base, int level) {
     if (!TrailFxBase::InitFromData(base, level)) return false;
     const Record &record = GetRecord<Record>();
-    if (record.sectionMaxLen < kShortestSection)
+    if (record.sectionMaxLen < kMinSectionLength)
         common::LogError("polytube ex max len error: %s : %s", root_->GetFileName().c_str(), record.name.c_str());
-    splitLength_ = float(6 - std::clamp(level, 0, 4)) * std::max(record.sectionMaxLen, kShortestSection) / 2;
+    splitLength_ = float(6 - std::clamp(level, 0, 4)) * std::max(record.sectionMaxLen, kMinSectionLength) / 2;
     if (record.colorStyle == kByAge) InitColors(record.colorFrame, record.sectionLifespan * 60);
     if (record.colorStyle == kAlongTrail) InitColors(record.colorFrame, 100);
     return InitTrail(kRule, record.parentLevel != 0, record.texStyle == kStretched);
@@ -105,8 +105,8 @@ void PolyTubeExFx::Follow(const Transform &placement, float step) {
 
     const float length = (node.position - nodes_.GetNewest(1).position).Length();
     if (!(length > splitLength_ && length < kJump) && !(GetBend(node, nodes_.GetNewest(1)) / 2 > splitLength_)) return;
-    if (nodes_.GetCount() == kMostNodes) {
-        if (!std::exchange(hasLoggedNodes_, true)) ClampCount(kMostNodes + 1, kMostNodes, "nodes");
+    if (nodes_.GetCount() == kMaxNodes) {
+        if (!std::exchange(hasLoggedNodes_, true)) ClampCount(kMaxNodes + 1, kMaxNodes, "nodes");
         nodes_.RemoveOldest();
     }
     nodes_.Add(node);
@@ -132,9 +132,9 @@ Vector3 PolyTubeExFx::GetTangent(uint32_t node) {
 uint32_t PolyTubeExFx::CountDivisions(const Node &newer, const Node &older) {
     const float length = (newer.position - older.position).Length();
     const float divisions = std::trunc(std::max(length < kJump ? length : 0, GetBend(newer, older)) / splitLength_);
-    if (divisions > kMostDivisions && !std::exchange(hasLoggedDivisions_, true))
+    if (divisions > kMaxDivisions && !std::exchange(hasLoggedDivisions_, true))
         common::LogError("smooth_num too large, maybe something error occurred, %s", root_->GetFileName().c_str());
-    return sections_.size() < kMostSections ? uint32_t(std::min(divisions, kMostDivisions)) : 0;
+    return sections_.size() < kMaxSections ? uint32_t(std::min(divisions, kMaxDivisions)) : 0;
 }
 
 void PolyTubeExFx::UpdateGeometry(const math3d::Matrix &, const math3d::Matrix &) {

@@ -8,7 +8,7 @@ namespace kivo::world {
 // and with the wind. The newest node stays with the effect until its segment is long enough.
 class PolyTubeExFx final : public TrailFxBase {
 public:
-    static constexpr uint32_t kMostNodes = 4096, kMostSections = 20'000;
+    static constexpr uint32_t kMaxNodes = 4096, kMaxSections = 20'000;
 
     PolyTubeExFx() : TrailFxBase(SfxType::PolyTubeEx) {}
 

@@ -15,8 +15,8 @@ using Record = PolytubeFxData;
 
 namespace {
 
-constexpr SfxBatchRule kRule = {.name = "SamePolyTubes", .mostShapes = 1332, .isDivisible = true};
-constexpr uint32_t kMostSamples = 2048; // of a full trail
+constexpr SfxBatchRule kRule = {.name = "SamePolyTubes", .maxShapes = 1332, .isDivisible = true};
+constexpr uint32_t kMaxSamples = 2048; // of a full trail
 
 enum TexStyle : int32_t { kOncePerNode = 1, kStaysInPlace = 2, kByLength = 3 }; // stored in files
 constexpr float kUvUnit = 0.1f;                                                 // for kByLength
@@ -39,19 +39,19 @@ bool PolyTubeFx::InitFromData(const SfxBaseData &base, int level) {
 }
 
 bool PolyTubeFx::ChooseLimit() {
-    constexpr float kFewest = 64, kMost = 2111;
+    constexpr float kMin = 64, kMax = 2111;
     const Record &record = GetRecord<Record>();
     const float wanted = std::max(1.f, std::trunc(record.trailLength / nodeLength_ * 2));
-    const float doublings = std::max(1.f, std::ceil(std::log2(wanted / kFewest)));
-    // Not kFewest * 2^doublings, which would refuse other files.
-    const float limit = kFewest * doublings * doublings;
-    if (limit > kMost) {
+    const float doublings = std::max(1.f, std::ceil(std::log2(wanted / kMin)));
+    // Not kMin * 2^doublings, which would refuse other files.
+    const float limit = kMin * doublings * doublings;
+    if (limit > kMax) {
         common::LogError("%s too many node, max_length: %f, node_length: %f！", record.name.c_str(), record.trailLength,
                          nodeLength_);
         return false;
     }
-    mostNodes_ = uint32_t(limit);
-    if (mostNodes_ * samples_ > kMostSamples) samples_ = 1;
+    maxNodes_ = uint32_t(limit);
+    if (maxNodes_ * samples_ > kMaxSamples) samples_ = 1;
     return true;
 }
 
@@ -109,7 +109,7 @@ void PolyTubeFx::AddNode(const Transform &placement, float step) {
 
     const auto isNear = [&](const Node &other) { return (node.position - other.position).Length() <= nodeLength_; };
     const bool slides = count >= 2 && isNear(nodes_.GetNewest()) && isNear(nodes_.GetNewest(1));
-    if (!slides && count == mostNodes_) return;
+    if (!slides && count == maxNodes_) return;
     const Node &before = nodes_.GetNewest(slides);
     const Vector3 segment = node.position - before.position;
     node.length = before.length + segment.Length();

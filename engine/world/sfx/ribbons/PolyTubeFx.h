@@ -43,7 +43,7 @@ private:
     Viewpoint viewpoint_;
     float nodeLength_ = 0; // a shorter step only moves the newest node
     float shakePhase_ = 0;
-    uint32_t mostNodes_ = 0;
+    uint32_t maxNodes_ = 0;
     uint32_t samples_ = 0; // between two nodes
 };
 

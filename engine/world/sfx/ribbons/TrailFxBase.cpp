@@ -17,8 +17,8 @@ bool TrailFxBase::InitTrail(const SfxBatchRule &rule, bool isInGroup, bool clamp
 }
 
 void TrailFxBase::InitColors(const ColorKeyCurve &curve, float count) {
-    constexpr uint32_t kMostColors = 4096;
-    colors_.Init(curve, std::max(ClampCount(count, kMostColors, "colours"), 2u));
+    constexpr uint32_t kMaxColors = 4096;
+    colors_.Init(curve, std::max(ClampCount(count, kMaxColors, "colours"), 2u));
 }
 
 // Restarts, or the trail would draw a streak from its old position.

@@ -94,7 +94,7 @@ TEST_F(Decals, OneThatMovesToAnotherSceneTakesNothingOfTheOldOneAlong) {
 }
 
 TEST_F(Decals, AViewHasRoomForFiveThousand) {
-    for (uint32_t i = 0; i <= DecalObjMgr::kMostVertexDecals; ++i)
+    for (uint32_t i = 0; i <= DecalObjMgr::kMaxVertexDecals; ++i)
         scene->CreateDecal(texture.get())->GetSpaceNode()->SetScale({0.01f, 1, 0.01f});
     Show();
     EXPECT_EQ(rig.renderer.GetDrawCount(0), 5000);

@@ -204,8 +204,8 @@ TEST_F(SfxRecords, TrackFilesGiveEmissionPoints) {
         EXPECT_THAT(TakeComplaints(), HasSubstr(error));
     }
 
-    EXPECT_EQ(read(9, 4, "TrkShapeSample='2000000000'").shapeSamples.points.size(), size_t(kMostEmissionPoints));
-    EXPECT_EQ(read(10, 2, "TrkPoint='1e30'").trackPoints.positions.size(), size_t(kMostEmissionPoints));
+    EXPECT_EQ(read(9, 4, "TrkShapeSample='2000000000'").shapeSamples.points.size(), size_t(kMaxEmissionPoints));
+    EXPECT_EQ(read(10, 2, "TrkPoint='1e30'").trackPoints.positions.size(), size_t(kMaxEmissionPoints));
     EXPECT_THAT(TakeComplaints(), HasSubstr("An emitter cannot have"));
 }
 
