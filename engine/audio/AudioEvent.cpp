@@ -33,7 +33,7 @@ bool AudioEvent::Play(int priority, std::optional<float> volume) {
     if (volume) SetVolume(*volume);
     if (instance_->Start() != sound::Result::Ok) return false;
     instance_->SetPaused(false);
-    history.NotePlayed(hash_, fullName_);
+    history.AddPlayed(hash_, fullName_);
     return true;
 }
 
@@ -43,7 +43,7 @@ bool AudioEvent::GetResource() {
         if (!Succeeds(kWhere, info_.Load(), GetName())) return false;
         CheckFModResult(kWhere, instance_.emplace(info_, oneShot_).Set3DAttributes(position_, velocity_), GetName());
     }
-    service_.GetEventHistory().NoteInstance(hash_);
+    service_.GetEventHistory().AddInstance(hash_);
     return true;
 }
 

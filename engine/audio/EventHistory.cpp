@@ -17,7 +17,7 @@ void EventHistory::LimitRepeats(bool enable, int windowFrames) {
     windowFrames_ = windowFrames;
 }
 
-void EventHistory::NoteInstance(uint32_t key) {
+void EventHistory::AddInstance(uint32_t key) {
     if (std::ranges::find(recent_, key) == recent_.end()) recent_.push_back(key);
 }
 
@@ -30,7 +30,7 @@ void EventHistory::RecordPaths(bool record) {
     recordsPaths_ = record;
 }
 
-void EventHistory::NotePlayed(uint32_t key, const std::string &fullName) {
+void EventHistory::AddPlayed(uint32_t key, const std::string &fullName) {
     if (!recordsPaths_ || played_.size() >= kMaxPaths) return;
     if (std::ranges::find(played_, key, &Played::key) == played_.end()) played_.push_back({key, fullName});
 }

@@ -15,11 +15,11 @@ public:
     void BeginFrame();
 
     void LimitRepeats(bool enable, int windowFrames);
-    void NoteInstance(uint32_t key);
+    void AddInstance(uint32_t key);
     bool IsRepeat(uint32_t key) const;
 
     void RecordPaths(bool record);
-    void NotePlayed(uint32_t key, const std::string &fullName);
+    void AddPlayed(uint32_t key, const std::string &fullName);
     uint32_t GetPathCount() const { return uint32_t(played_.size()); }
     const char *GetPath(uint32_t index) const { return index < played_.size() ? played_[index].name.c_str() : nullptr; }
 

@@ -166,7 +166,7 @@ private:
     void OnAnimStopped(AnimIndex anim);
     // Does the same for layers, which play on top of the current animation.
     void OnLayersChanged();
-    void NoteEndedLayers();
+    void RecordEndedLayers();
     void EndLayerTriggers(AnimIndex anim, bool AnimTrigger::*responds);
     // Ends the triggers of scripts whose animations do not play any more.
     void EndRuntimeTriggers();

@@ -118,7 +118,7 @@ void ModelSkeletal::StopAnimation(AnimIndex anim) {
     seq_ = nullptr;
     StopRootTrack();
     OnAnimStopped(anim == kNoAnim ? animator_->GetCurrentAnim() : anim);
-    if (anim == kNoAnim) NoteEndedLayers();
+    if (anim == kNoAnim) RecordEndedLayers();
 }
 
 void ModelSkeletal::Seek(float milliseconds, AnimIndex anim, bool takesNodeAlong) {

@@ -54,7 +54,7 @@ void ModelSkeletal::StepTriggers() {
     const bool hasEnded = GetMover() == Mover::Clip && anim && !anim->loop && animator_->GetCurrentState().IsAtEnd();
     if (!std::exchange(hasAnimEnded_, hasEnded) && hasEnded) OnAnimStopped(animator_->GetCurrentAnim());
 
-    NoteEndedLayers();
+    RecordEndedLayers();
 
     ForEachRuntimeTrigger([](TriggerEx &trigger) { trigger.KeepAlive(); });
     std::erase_if(runtimeTriggers_, [](const TriggerEx::Pointer &trigger) { return trigger->IsSpent(); });
@@ -99,7 +99,7 @@ bool ModelSkeletal::Plays(AnimIndex anim) const {
     return state && state->clock.IsPlaying() && animator_->IsMoving();
 }
 
-void ModelSkeletal::NoteEndedLayers() {
+void ModelSkeletal::RecordEndedLayers() {
     for (size_t i = 0; i < layers_.size(); ++i) {
         const AnimIndex anim = layers_[i].anim;
         const bool hasEnded = !Plays(anim);

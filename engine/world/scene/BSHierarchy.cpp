@@ -5,7 +5,7 @@
 #include "engine/math3d/Line.h"
 #include "engine/math3d/ViewFrustum.h"
 #include "engine/world/objects/IObjectMgr.h"
-#include "engine/world/scene/DrawNotes.h"
+#include "engine/world/scene/DrawCache.h"
 #include "engine/world/space/GraphOperation.h"
 #include "engine/world/space/ISpaceObject.h"
 
@@ -186,7 +186,7 @@ BSHierarchy::Block::Block() {
     for (uint32_t i = 0; i < kBlockSize; ++i) freeSlots[i] = uint16_t(kBlockSize - 1 - i);
 }
 
-BSHierarchy::BSHierarchy() : drawNotes_(std::make_unique<DrawNotes>()) { AddBlock(); }
+BSHierarchy::BSHierarchy() : drawCache_(std::make_unique<DrawCache>()) { AddBlock(); }
 
 BSHierarchy::~BSHierarchy() = default;
 
@@ -225,7 +225,7 @@ void BSHierarchy::RemoveSphere(SphereHandle sphere) {
     block.entries[GetSlot(sphere)] = {};
     block.freeSlots[block.freeCount++] = uint16_t(GetSlot(sphere));
     fullBlocks_ = 0;
-    drawNotes_->Drop(sphere);
+    drawCache_->Drop(sphere);
 
     const uint32_t id = uint32_t(sphere) / kBlockSize;
     if (block.freeCount < kBlockSize || id == order_.front()) return;

@@ -12,7 +12,7 @@ class ViewFrustum;
 
 namespace kivo::world {
 
-class DrawNotes;
+class DrawCache;
 class IObjectQuery;
 class ISpaceObject;
 
@@ -49,8 +49,8 @@ public:
     }
     const Entry &GetEntry(SphereHandle sphere) const { return GetBlock(sphere).entries[GetSlot(sphere)]; }
     int GetBlockCount() const { return int(order_.size()); }
-    // The notes of a sphere are removed with it.
-    DrawNotes &GetDrawNotes() { return *drawNotes_; }
+    // The entry of a sphere is removed with it.
+    DrawCache &GetDrawCache() { return *drawCache_; }
 
     // These append the spheres that the shape intersects, in the order of storage. Touching is enough.
     void TestFrustum(const ViewFrustum &frustum, Hits &hits);
@@ -96,7 +96,7 @@ private:
     std::vector<std::unique_ptr<Block>> blocks_; // by id; null after a block has been removed
     std::vector<uint32_t> order_;                // ids of the blocks, the oldest first
     size_t fullBlocks_ = 0;                      // number of blocks at the front that have no room
-    std::unique_ptr<DrawNotes> drawNotes_;
+    std::unique_ptr<DrawCache> drawCache_;
 };
 
 } // namespace kivo::world

@@ -4,7 +4,7 @@
 #include "engine/render/pipeline/ISceneContext.h"
 #include "engine/world/lighting/ObjectLights.h"
 #include "engine/world/mesh/PointBounds.h"
-#include "engine/world/scene/DrawNotes.h"
+#include "engine/world/scene/DrawCache.h"
 #include "engine/world/space/ISpaceNode.h"
 
 #include <algorithm>
@@ -77,16 +77,16 @@ uint32_t CloneRenderer::GetNumber(const InstanceBatch &batch) {
     return lastNumber_ = entry->second;
 }
 
-void CloneRenderer::Note(IModel &model, SphereHandle sphere, DrawNotes &notes) {
+void CloneRenderer::CacheInstance(IModel &model, SphereHandle sphere, DrawCache &cache) {
     const InstanceBatch batch = model.GetInstanceBatch();
     if (batch.key == 0) return;
     render::InstanceRecord record;
     model.GetInstanceRecord(-1, record);
-    notes.NoteInstance(sphere, GetNumber(batch), record);
+    cache.SetInstance(sphere, GetNumber(batch), record);
 }
 
 // The meshes and materials of many batches may not exist any more.
-bool CloneRenderer::ForgetOldBatches() {
+bool CloneRenderer::ReleaseOldBatches() {
     constexpr size_t kFewBatches = 1024;
     maxBatches_ = std::max(maxBatches_, groups_.size());
     if (batches_.size() <= kFewBatches + 4 * maxBatches_) return false;
@@ -98,10 +98,10 @@ bool CloneRenderer::ForgetOldBatches() {
 
 // --- Every frame
 
-void CloneRenderer::RenderClones(std::span<const Clone> clones, const DrawNotes &notes, render::ISceneContext &context,
+void CloneRenderer::RenderClones(std::span<const Clone> clones, const DrawCache &cache, render::ISceneContext &context,
                                  ObjectLights &lights) {
     ownRecords_.clear();
-    FormGroups(clones, notes);
+    FormGroups(clones, cache);
     CollectInstances(clones);
     RenderAgain(clones, context, lights);
 }
@@ -110,7 +110,7 @@ void CloneRenderer::RenderAgain(std::span<const Clone> clones, render::ISceneCon
     for (const Group &group : groups_) RenderGroup(group, clones, context, lights);
 }
 
-void CloneRenderer::FormGroups(std::span<const Clone> clones, const DrawNotes &notes) {
+void CloneRenderer::FormGroups(std::span<const Clone> clones, const DrawCache &cache) {
     groups_.clear();
     members_.clear();
     ++frame_;
@@ -122,7 +122,7 @@ void CloneRenderer::FormGroups(std::span<const Clone> clones, const DrawNotes &n
             members_.push_back({kNoGroup, nullptr});
             continue;
         }
-        const render::InstanceEntry *entry = notes.GetInstance(clones[i].sphere, batch);
+        const render::InstanceEntry *entry = cache.GetInstance(clones[i].sphere, batch);
         if (!entry && model != last) {
             const InstanceBatch own = model->GetInstanceBatch();
             batch = GetNumber(own.key == 0 ? InstanceBatch{.mesh = model} : own);
@@ -134,7 +134,7 @@ void CloneRenderer::FormGroups(std::span<const Clone> clones, const DrawNotes &n
             groups_.push_back({i});
         }
         Group &group = groups_[place.group];
-        group.hasAllNotes &= entry != nullptr;
+        group.isCached &= entry != nullptr;
         ++group.count;
         members_.push_back({place.group, entry});
     }
@@ -143,7 +143,7 @@ void CloneRenderer::FormGroups(std::span<const Clone> clones, const DrawNotes &n
 void CloneRenderer::CollectInstances(std::span<const Clone> clones) {
     uint32_t entryCount = 0, recordCount = 0;
     for (Group &group : groups_) {
-        uint32_t &total = group.hasAllNotes ? entryCount : recordCount;
+        uint32_t &total = group.isCached ? entryCount : recordCount;
         group.end = std::exchange(total, total + group.count);
     }
     if (entries_.size() < entryCount) entries_.resize(entryCount);
@@ -151,7 +151,7 @@ void CloneRenderer::CollectInstances(std::span<const Clone> clones) {
     for (size_t i = 0; i < clones.size(); ++i) {
         if (members_[i].group == kNoGroup) continue;
         Group &group = groups_[members_[i].group];
-        if (group.hasAllNotes)
+        if (group.isCached)
             entries_[group.end++] = members_[i].entry;
         else
             clones[i].model->GetInstanceRecord(clones[i].instance, records_[group.end++]);
@@ -165,14 +165,14 @@ void CloneRenderer::RenderGroup(const Group &group, std::span<const Clone> clone
     if (group.count == 1 && leader.instance < 0) return Draw(leader, context, lights, nullptr);
     std::span<const render::InstanceEntry *const> entries;
     std::span<const render::InstanceRecord> records;
-    if (group.hasAllNotes)
+    if (group.isCached)
         entries = std::span(entries_).subspan(group.end - group.count, group.count);
     else
         records = std::span(records_).subspan(group.end - group.count, group.count);
 
     AABB box;
     if (lights.ChoosesPerObject() && leader.model)
-        box = group.hasAllNotes
+        box = group.isCached
                   ? GetBoxAround(*leader.model, entries, [](const auto *entry) { return entry->ToRecord().world; })
                   : GetBoxAround(*leader.model, records, [](const auto &record) { return record.world; });
     {
@@ -181,7 +181,7 @@ void CloneRenderer::RenderGroup(const Group &group, std::span<const Clone> clone
     }
     if (!leader.model) return;
     for (render::IRenderContext *item : captured_) {
-        if (!group.hasAllNotes) {
+        if (!group.isCached) {
             item->SetInstances(records);
         } else if (!item->SetInstanceEntries(entries)) {
             std::vector<render::InstanceRecord> &own = ownRecords_.emplace_back();

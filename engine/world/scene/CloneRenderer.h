@@ -14,7 +14,7 @@ class ISceneContext;
 
 namespace kivo::world {
 
-class DrawNotes;
+class DrawCache;
 class ObjectLights;
 
 // A model in view that is drawn in a batch, or one of its instances.
@@ -27,12 +27,12 @@ struct Clone {
 // Draws equal models as instances of one of them. Hot path: it keeps all its arrays from frame to frame.
 class CloneRenderer {
 public:
-    // Adds a note for a model that is drawn in a batch.
-    void Note(IModel &model, SphereHandle sphere, DrawNotes &notes);
-    // Call before a frame. If this returns true, the batches in the notes are not valid any more.
-    bool ForgetOldBatches();
+    // Caches a model that is drawn in a batch.
+    void CacheInstance(IModel &model, SphereHandle sphere, DrawCache &cache);
+    // Call before a frame. If this returns true, the batches in the cache are not valid any more.
+    bool ReleaseOldBatches();
     // The instance records are valid until the next call.
-    void RenderClones(std::span<const Clone> clones, const DrawNotes &notes, render::ISceneContext &context,
+    void RenderClones(std::span<const Clone> clones, const DrawCache &cache, render::ISceneContext &context,
                       ObjectLights &lights);
     // Draws the same clones for another view of this frame.
     void RenderAgain(std::span<const Clone> clones, render::ISceneContext &context, ObjectLights &lights);
@@ -49,14 +49,14 @@ private:
         uint32_t group = kNoGroup;
     };
     struct Group {
-        uint32_t leader;         // index of its first clone
-        bool hasAllNotes = true; // all members have notes, so it has entries instead of records
+        uint32_t leader;      // index of its first clone
+        bool isCached = true; // all members are cached, so it has entries instead of records
         uint32_t count = 0;
         uint32_t end = 0; // end of what has been collected so far
     };
 
     uint32_t GetNumber(const InstanceBatch &batch);
-    void FormGroups(std::span<const Clone> clones, const DrawNotes &notes);
+    void FormGroups(std::span<const Clone> clones, const DrawCache &cache);
     void CollectInstances(std::span<const Clone> clones);
     void RenderGroup(const Group &group, std::span<const Clone> clones, render::ISceneContext &context,
                      ObjectLights &lights);
@@ -70,13 +70,13 @@ private:
 
     struct Member {
         uint32_t group;
-        const render::InstanceEntry *entry; // null if the clone has no note
+        const render::InstanceEntry *entry; // null if the clone is not cached
     };
     std::vector<Group> groups_;   // in the order of their first members
     std::vector<Member> members_; // for each clone
     std::vector<const render::InstanceEntry *> entries_;
     std::vector<render::InstanceRecord> records_;
-    std::vector<std::vector<render::InstanceRecord>> ownRecords_; // for noted groups whose draws cannot use entries
+    std::vector<std::vector<render::InstanceRecord>> ownRecords_; // for cached groups whose draws cannot use entries
     std::vector<render::IRenderContext *> captured_;
 };
 

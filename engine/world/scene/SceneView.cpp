@@ -10,7 +10,7 @@
 #include "engine/world/objects/ICamera.h"
 #include "engine/world/objects/ILight.h"
 #include "engine/world/scene/CameraFrame.h"
-#include "engine/world/scene/DrawNotes.h"
+#include "engine/world/scene/DrawCache.h"
 #include "engine/world/scene/IScene.h"
 #include "engine/world/sfx/ISfxBase.h"
 #include "engine/world/space/SpaceNode.h"
@@ -56,9 +56,9 @@ void SceneView::UpdateCulling(BSHierarchy &hierarchy, const ICamera &camera, std
     decals_.clear();
     for (std::vector<ILight *> &lights : lights_) lights.clear();
 
-    notes_ = &hierarchy.GetDrawNotes();
-    notes_->CheckMaterials();
-    if (cloneRenderer_.ForgetOldBatches()) notes_->DropAll();
+    drawCache_ = &hierarchy.GetDrawCache();
+    drawCache_->CheckMaterials();
+    if (cloneRenderer_.ReleaseOldBatches()) drawCache_->DropAll();
     hierarchy.TestFrustum(camera.GetFrustum(), hits_);
     for (const SphereHandle hit : hits_) {
         const BSHierarchy::Entry &entry = hierarchy.GetEntry(hit);
@@ -84,20 +84,20 @@ void SceneView::AddLight(ILight &light) {
 }
 
 inline void SceneView::AddModel(IModel &model, int32_t instance, SphereHandle sphere) {
-    if (notes_->GetDraw(sphere)) return visible_.push_back({&model, sphere, true, true});
-    if (instance >= 0 || notes_->IsInstance(sphere)) return clones_.push_back({&model, instance, sphere});
+    if (drawCache_->GetDraw(sphere)) return visible_.push_back({&model, sphere, true, true});
+    if (instance >= 0 || drawCache_->IsInstance(sphere)) return clones_.push_back({&model, instance, sphere});
     AddUnknownModel(model, sphere);
 }
 
 void SceneView::AddUnknownModel(IModel &model, SphereHandle sphere) {
     if (render::IRenderContext *draw = model.GetSettledDraw(&objectLights_.GetAll())) {
         visible_.push_back({&model, sphere, true, true});
-        if (model.WatchDraw()) notes_->NoteDraw(sphere, *draw);
+        if (model.WatchDraw()) drawCache_->SetDraw(sphere, *draw);
     } else if (model.GetFlag() & IModel::kCollected) {
         collected_.push_back(&model);
     } else if (model.IsInstanced()) {
         clones_.push_back({&model, -1, sphere});
-        if (model.WatchDraw()) cloneRenderer_.Note(model, sphere, *notes_);
+        if (model.WatchDraw()) cloneRenderer_.CacheInstance(model, sphere, *drawCache_);
     } else {
         visible_.push_back({&model, sphere, true});
     }
@@ -190,18 +190,18 @@ void SceneView::BeginScene(const SceneTarget &target, const ICamera &camera, con
 
 void SceneView::RenderOpaque() {
     const bool showsBatches = g_interfaces.renderer->GetDebugMode() == render::DebugMode::Batching;
-    notes_->CheckMaterials();
+    drawCache_->CheckMaterials();
     constexpr size_t kLookAhead = 8;
     for (size_t i = 0; i < visible_.size(); ++i) {
         // The draws are scattered in memory.
         if (i + kLookAhead < visible_.size())
-            if (const render::IRenderContext *soon = notes_->GetDraw(visible_[i + kLookAhead].sphere))
+            if (const render::IRenderContext *soon = drawCache_->GetDraw(visible_[i + kLookAhead].sphere))
                 __builtin_prefetch(soon, 1);
         const Visible &entry = visible_[i];
         if (!entry.object) continue;
         if (entry.isModel && showsBatches) static_cast<IModel *>(entry.object)->SetMacro("KIVO_DEBUG_BATCH", "0");
         // The model may not be settled any more.
-        if (render::IRenderContext *draw = entry.isSettled ? notes_->GetDraw(entry.sphere) : nullptr)
+        if (render::IRenderContext *draw = entry.isSettled ? drawCache_->GetDraw(entry.sphere) : nullptr)
             context_->AddRenderContext(*draw);
         else
             entry.object->Render(*context_, RenderPass::Opaque);

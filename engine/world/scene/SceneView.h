@@ -18,7 +18,7 @@ class IRenderCommand;
 namespace kivo::world {
 
 class CameraFrame;
-class DrawNotes;
+class DrawCache;
 class ICamera;
 class IDecalObject;
 class ILight;
@@ -46,7 +46,7 @@ public:
     void UpdateObjectLights(const CameraFrame &frame);
     void BeginScene(const SceneTarget &target, const ICamera &camera, const SceneEnvironment &environment);
     void RenderOpaque();
-    void RenderClones() { cloneRenderer_.RenderClones(clones_, *notes_, *context_, objectLights_); }
+    void RenderClones() { cloneRenderer_.RenderClones(clones_, *drawCache_, *context_, objectLights_); }
     void RenderModelExtras();
     // Starts with the farthest object. The batches of effects come last.
     void RenderTransparent();
@@ -86,7 +86,7 @@ private:
     void ForEachUnsettled(Visit visit);
 
     BSHierarchy::Hits hits_;
-    DrawNotes *notes_ = nullptr; // belongs to the hierarchy
+    DrawCache *drawCache_ = nullptr; // belongs to the hierarchy
     std::vector<Visible> visible_;
     std::vector<uint32_t> unsettled_; // indices of visible objects
     std::vector<Ranked> transparent_; // indices of visible objects, the farthest first

@@ -125,7 +125,7 @@ bool SceneLoader::AddHeader(const XmlDoc &root, const std::string &path, int32_t
     ReadGlobal(root, path, land, true);
     common::Held<SceneNode> preload = LoadPreload();
     std::vector<TriggerRecord> triggers = ReadTriggers(root);
-    NoteForeignTargets(triggers, {}, path);
+    RecordForeignTargets(triggers, {}, path);
     for (const TriggerRecord &trigger : triggers)
         preload->AddTrigger(std::make_unique<SceneTrigger>(trigger, Transform{grid_.origin}));
     ReplacePreload(std::move(preload));

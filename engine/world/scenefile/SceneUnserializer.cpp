@@ -71,7 +71,7 @@ bool SceneUnserializer::Read(const XmlDoc &root, const std::string &path, const 
         settings_ = {.contentPath = *contentPath, .terrain = ReadTerrain(scene), .audio = records_.audio};
         ReadSettings(scene, settings_);
     }
-    NoteForeignTargets();
+    RecordForeignTargets();
     WarnOfSlips(root, path);
     if (!isSound) return Fail("Invalid component group in %s", path.c_str());
     resources_.resize(records_.files.size());
@@ -79,7 +79,7 @@ bool SceneUnserializer::Read(const XmlDoc &root, const std::string &path, const 
     return hasContent_ = true;
 }
 
-void SceneUnserializer::NoteForeignTargets() {
+void SceneUnserializer::RecordForeignTargets() {
     std::set<std::string> names;
     const auto addObjects = [&](const auto &objects) {
         for (const auto &object : objects) names.insert(object.name);
@@ -90,7 +90,7 @@ void SceneUnserializer::NoteForeignTargets() {
     addObjects(records_.models), addObjects(records_.effects), addObjects(records_.groups);
     for (const ComponentGroupRecord &group : records_.components) addObjects(group.entities);
     addLights(records_.lights), addLights(settings_.lights);
-    world::NoteForeignTargets(records_.triggers, names, path_);
+    world::RecordForeignTargets(records_.triggers, names, path_);
 }
 
 // --- Resources

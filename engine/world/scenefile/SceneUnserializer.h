@@ -56,7 +56,7 @@ public:
     std::vector<PlantGroup> &GetPlants() { return plants_; }
 
 private:
-    void NoteForeignTargets();
+    void RecordForeignTargets();
     void LoadResources(const Options &options);
     void LoadResourcesOf(const EntityRecord &entity);
     void PlanVegetation();

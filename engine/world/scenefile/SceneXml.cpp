@@ -211,8 +211,8 @@ std::vector<LightRecord> ReadLights(const XmlDoc &element) { return xml::ReadEac
 
 std::vector<TriggerRecord> ReadTriggers(const XmlDoc &root) { return xml::ReadEach(root, "Triggers", ReadTrigger); }
 
-void NoteForeignTargets(std::vector<TriggerRecord> &triggers, const std::set<std::string> &own,
-                        const std::string &path) {
+void RecordForeignTargets(std::vector<TriggerRecord> &triggers, const std::set<std::string> &own,
+                          const std::string &path) {
     for (TriggerRecord &trigger : triggers)
         for (TriggerEventRecord &event : trigger.events)
             if (!event.target.empty() && !own.contains(event.target)) event.file = path;

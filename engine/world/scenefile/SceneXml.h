@@ -40,8 +40,8 @@ std::vector<LightRecord> ReadLights(const utils::XmlDoc &element);
 std::vector<TriggerRecord> ReadTriggers(const utils::XmlDoc &root);
 // Stores `path` in each event whose target is not in `own`, the names in this file. Other files or scripts may provide
 // the target, so the triggers report whether it exists.
-void NoteForeignTargets(std::vector<TriggerRecord> &triggers, const std::set<std::string> &own,
-                        const std::string &path);
+void RecordForeignTargets(std::vector<TriggerRecord> &triggers, const std::set<std::string> &own,
+                          const std::string &path);
 std::optional<TerrainRecord> ReadTerrain(const utils::XmlDoc &scene);
 // If there is no child "Audio", reads "music.scn" in the content folder.
 AudioRecord ReadAudio(const utils::XmlDoc &scene, const std::string &contentPath, std::optional<ChunkPlace> chunk);

@@ -157,7 +157,7 @@ void RegisterEvent(Self<PySfx> self, PyObject *callback, Opt<Ref> data, Opt<bool
     const Ref wrapper = Ref::Share(self.Object());
     Ref arguments = data.value ? MakeTuple(wrapper, data.value) : MakeTuple(wrapper);
     if (FindEvent(*self, callback)) Raise(PyExc_TypeError, "do not register same callback for the sfx twice!");
-    SfxBase::Of(&*self)->NoteEvent();
+    SfxBase::Of(&*self)->SetHasEvents();
     g_interfaces.game->RegisterEvent(new SfxEndEvent(*self, callback, std::move(arguments), isMultiple));
 }
 

@@ -45,7 +45,7 @@ public:
     double LifeFraction() const { return lifeSpan_ > 0 ? curTime_ / lifeSpan_ : curTime_ > 0; }
 
     // Call after giving the game an event for this effect. All its events are removed when it is released or cached.
-    void NoteEvent() { hasEvents_ = true; }
+    void SetHasEvents() { hasEvents_ = true; }
     void DropEvents();
 
     // --- ISpaceObject

@@ -124,7 +124,7 @@ public:
     float GetWorldRadius() const { return localRadius_ * world_.GetLargestScale(); }
     void EnableVisibilityEntry(bool enable) final;
     void PropagateVisibility() final;
-    // Call when the cached draw of its model (see DrawNotes) is no longer valid.
+    // Call when the cached draw of its model (see DrawCache) is no longer valid.
     void InvalidateDraw();
 
     // True while a ragdoll or vehicle moves the object. The node's track and its MoveTo are paused meanwhile.

@@ -1,6 +1,6 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/world/model/IModel.h"
-#include "engine/world/scene/DrawNotes.h"
+#include "engine/world/scene/DrawCache.h"
 #include "engine/world/scene/Scene.h"
 #include "engine/world/space/SpaceNodeExtras.h"
 
@@ -81,7 +81,7 @@ void SpaceNode::EnableVisibilityEntry(bool enable) {
 }
 
 void SpaceNode::InvalidateDraw() {
-    if (sphere_ != SphereHandle::None) scene_->GetHierarchy().GetDrawNotes().Drop(sphere_);
+    if (sphere_ != SphereHandle::None) scene_->GetHierarchy().GetDrawCache().Drop(sphere_);
 }
 
 void SpaceNode::AddSpheres() {

@@ -21,7 +21,7 @@ namespace {
 // The tints of this frame, numbered from 1. They are collected first and applied later. If many effects hang under one
 // model, each with models of its own, applying every tint to all of them at once would take quadratic time.
 struct Tints {
-    struct Note {
+    struct Entry {
         const Model *host; // only valid while the effect still has it
         MtlCtrlSfx *effect;
         math3d::Color32 color;
@@ -35,13 +35,13 @@ struct Tints {
         const auto found = newest.find(&host);
         if (found == newest.end()) return 0;
         size_t &number = found->second;
-        while (number != 0 && !notes[number - 1].IsValid()) number = notes[number - 1].before;
+        while (number != 0 && !entries[number - 1].IsValid()) number = entries[number - 1].before;
         return number;
     }
 
-    std::vector<Note> notes;
+    std::vector<Entry> entries;
     std::unordered_map<const Model *, size_t> newest;
-    std::unordered_map<const Model *, size_t> known; // notes.size() when the model was last tinted
+    std::unordered_map<const Model *, size_t> known; // entries.size() when the model was last tinted
 } g_tints;
 
 } // namespace
@@ -60,8 +60,8 @@ bool MtlCtrlSfx::InitFromData(const SfxBaseData &base, int level) {
 void MtlCtrlSfx::ReleaseResources() {
     ModelCtrlSfx::ReleaseResources();
     technique_.reset();
-    for (Tints::Note &note : g_tints.notes)
-        if (note.effect == this) note.effect = nullptr;
+    for (Tints::Entry &entry : g_tints.entries)
+        if (entry.effect == this) entry.effect = nullptr;
 }
 
 void MtlCtrlSfx::AdvanceTime() {
@@ -71,20 +71,20 @@ void MtlCtrlSfx::AdvanceTime() {
     const Record &record = GetRecord<Record>();
     Claim(*model);
     glowing_ = model;
-    if (record.enableModelCtrl) NoteTint(*model);
+    if (record.enableModelCtrl) RecordTint(*model);
     ApplyGlowAndHalo(*model, LifeFraction());
 }
 
-void MtlCtrlSfx::NoteTint(Model &host) {
+void MtlCtrlSfx::RecordTint(Model &host) {
     size_t &newest = g_tints.newest[&host];
     const math3d::Color32 color = GetRecord<Record>().colorFrame.SampleNormalized(LifeFraction());
-    g_tints.notes.push_back({&host, this, color, newest});
-    newest = g_tints.notes.size();
+    g_tints.entries.push_back({&host, this, color, newest});
+    newest = g_tints.entries.size();
     if (technique_) ApplyTintsBelow(*host.GetSpaceNode()); // now, because later tints leave the technique alone
 }
 
 void MtlCtrlSfx::ApplyTints(Model &model) {
-    const size_t count = g_tints.notes.size();
+    const size_t count = g_tints.entries.size();
     if (count == 0) return;
     const size_t known = std::exchange(g_tints.known[&model], count);
     if (known == count) return;
@@ -92,8 +92,8 @@ void MtlCtrlSfx::ApplyTints(Model &model) {
     for (const ISpaceNode *node = model.GetSpaceNode(); node; node = node->GetParent())
         if (const Model *host = Model::Of(node->GetObject())) newest = std::max(newest, g_tints.FindNewest(*host));
     if (newest <= known) return;
-    const Tints::Note &note = g_tints.notes[newest - 1];
-    note.effect->Tint(model, note.color);
+    const Tints::Entry &entry = g_tints.entries[newest - 1];
+    entry.effect->Tint(model, entry.color);
 }
 
 void MtlCtrlSfx::ApplyTintsBelow(const ISpaceNode &node) {
@@ -102,10 +102,10 @@ void MtlCtrlSfx::ApplyTintsBelow(const ISpaceNode &node) {
 }
 
 void MtlCtrlSfx::FinishTints() {
-    for (size_t i = 0; i < g_tints.notes.size(); ++i)
-        if (const Model *host = g_tints.notes[i].host; g_tints.FindNewest(*host) == i + 1)
+    for (size_t i = 0; i < g_tints.entries.size(); ++i)
+        if (const Model *host = g_tints.entries[i].host; g_tints.FindNewest(*host) == i + 1)
             ApplyTintsBelow(*host->GetSpaceNode());
-    g_tints.notes.clear();
+    g_tints.entries.clear();
     g_tints.newest.clear();
     g_tints.known.clear();
 }

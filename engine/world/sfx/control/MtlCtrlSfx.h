@@ -24,7 +24,7 @@ public:
 private:
     void AdvanceTime() override;
     void Restore(ISpaceObject &object) override;
-    void NoteTint(Model &host);
+    void RecordTint(Model &host);
     static void ApplyTintsBelow(const ISpaceNode &node); // includes the node's own object
     void Tint(Model &model, math3d::Color32 color);
     void ApplyGlowAndHalo(Model &model, float time) const;

@@ -10,19 +10,19 @@
 
 namespace kivo::world {
 
-// What a scene's view knows about the draws of its models, stored for each sphere. While nothing changes, a frame only
-// reads these compact arrays, and does not access the models. Each model calls SpaceNode::InvalidateDraw when its note
-// is not valid any more (see IModel::WatchDraw). A changed material invalidates all notes. Hot path. Main thread only.
-class DrawNotes {
+// The cached draws of the models in a scene, stored for each sphere. While nothing changes, a frame only reads these
+// compact arrays, and does not access the models. Each model calls SpaceNode::InvalidateDraw when its entry is not
+// valid any more (see IModel::WatchDraw). A changed material invalidates all entries. Hot path. Main thread only.
+class DrawCache {
 public:
     // The model is a single draw, and ready (see IModel::GetSettledDraw).
-    void NoteDraw(SphereHandle sphere, render::IRenderContext &draw) {
+    void SetDraw(SphereHandle sphere, render::IRenderContext &draw) {
         Page &page = EnsurePage(sphere);
         page.kinds[GetSlot(sphere)] = kSettled;
         page.draws[GetSlot(sphere)] = &draw;
     }
     // The model is an instance of the batch with this number.
-    void NoteInstance(SphereHandle sphere, uint32_t batch, const render::InstanceRecord &record) {
+    void SetInstance(SphereHandle sphere, uint32_t batch, const render::InstanceRecord &record) {
         Page &page = EnsurePage(sphere);
         page.kinds[GetSlot(sphere)] = kInstance;
         page.batches[GetSlot(sphere)] = batch;
@@ -35,17 +35,17 @@ public:
         for (const auto &page : pages_)
             if (page) std::ranges::fill(page->kinds, kNothing);
     }
-    // Call before you read notes if a material may have changed.
+    // Call before you read entries if a material may have changed.
     void CheckMaterials() {
         if (std::exchange(epoch_, render::MaterialEpoch::Get()) != epoch_) DropAll();
     }
 
-    // Returns null if there is no such note.
+    // Returns null if there is no such entry.
     render::IRenderContext *GetDraw(SphereHandle sphere) const {
         const Page *page = FindPage(sphere);
         return page && page->kinds[GetSlot(sphere)] == kSettled ? page->draws[GetSlot(sphere)] : nullptr;
     }
-    // Returns null if there is no such note. The result does not change until the view looks at the model again.
+    // Returns null if there is no such entry. The result does not change until the view looks at the model again.
     const render::InstanceEntry *GetInstance(SphereHandle sphere, uint32_t &batch) const {
         const Page *page = FindPage(sphere);
         if (!page || page->kinds[GetSlot(sphere)] != kInstance) return nullptr;
