@@ -16,7 +16,7 @@ SceneBackground::~SceneBackground() {
     if (quad_) g_interfaces.renderer->ReleasePrimitives(quad_);
 }
 
-bool SceneBackground::Picture::Load(const char *newPath) {
+bool SceneBackground::Image::Load(const char *newPath) {
     if (path == (newPath ? newPath : "")) return true;
     path = newPath ? newPath : "";
     texture = path.empty() ? nullptr : g_interfaces.renderer->CreateTexture(path.c_str());
@@ -26,14 +26,14 @@ bool SceneBackground::Picture::Load(const char *newPath) {
 }
 
 bool SceneBackground::Set(const char *first, const char *second, float mix) {
-    if (!pictures_[0].Load(first) || !pictures_[1].Load(second)) return false;
+    if (!images_[0].Load(first) || !images_[1].Load(second)) return false;
     if (!quad_ && !CreateQuad()) {
         common::LogError("Can't create bg primitives!");
         return false;
     }
     quad_->SetColor(math3d::Color{1, 1, 1, mix > 0 ? std::min(mix, 1.f) : 0}.ToARGB32());
-    quad_->SetTexture(0, pictures_[0].texture.get());
-    quad_->SetTexture(1, pictures_[pictures_[1].texture ? 1 : 0].texture.get());
+    quad_->SetTexture(0, images_[0].texture.get());
+    quad_->SetTexture(1, images_[images_[1].texture ? 1 : 0].texture.get());
     return true;
 }
 
@@ -63,7 +63,7 @@ void SceneBackground::FitQuad() {
 }
 
 void SceneBackground::Render() {
-    if (!isVisible || !quad_ || !pictures_[0].texture) return;
+    if (!isVisible || !quad_ || !images_[0].texture) return;
     FitQuad();
     // In front of the sky, and behind everything else.
     quad_->GetRenderContext()->SetSortLayer(render::layer::Background + 1);

@@ -22,12 +22,12 @@ public:
     // `mix` goes from 0 (the first image) to 1 (the second). Without a first image, nothing is drawn. Returns false and
     // logs an error if it fails.
     bool Set(const char *first, const char *second, float mix);
-    const std::string &GetPath() const { return pictures_[0].path; }
+    const std::string &GetPath() const { return images_[0].path; }
     // Draws into the current render step.
     void Render();
 
 private:
-    struct Picture {
+    struct Image {
         std::string path;
         render::TexturePtr texture;
 
@@ -37,7 +37,7 @@ private:
     bool CreateQuad();
     void FitQuad();
 
-    Picture pictures_[2];
+    Image images_[2];
     render::IPrimitives *quad_ = nullptr;
     render::TextureSize window_; // the size that the quad covers
 };

@@ -6,7 +6,7 @@
 
 namespace kivo::world {
 
-float FogDesc::GetShownEnd() const {
+float FogDesc::GetEffectiveEnd() const {
     constexpr float kMinShare = 1e-4f; // not visible
     return share < 1 ? start.current + (end - start.current) / std::max(share, kMinShare) : end;
 }
@@ -30,7 +30,7 @@ std::optional<float> SceneEnvironment::GetFogCullingDepth() const {
     // At this thickness, e^-5 of a color is left.
     constexpr float kThickness = 5;
     if (!fogCulling || fog.type == FogDesc::kNoType) return {};
-    const float end = fog.GetShownEnd(), density = fog.GetShownDensity();
+    const float end = fog.GetEffectiveEnd(), density = fog.GetEffectiveDensity();
     if (fog.mode == FogDesc::kLinear && end > 0) return end;
     if (fog.mode == FogDesc::kExponential && density > 0) return kThickness / density;
     if (fog.mode == FogDesc::kExponentialSquared && density > 0) return std::sqrt(kThickness) / density;
@@ -48,9 +48,9 @@ void SceneEnvironment::Describe(render::SceneEnvironment &out) const {
     out.weather = weather;
     out.fog = {.mode = fog.mode,
                .color = fog.color.current,
-               .density = fog.GetShownDensity(),
+               .density = fog.GetEffectiveDensity(),
                .start = fog.start.current,
-               .end = fog.GetShownEnd(),
+               .end = fog.GetEffectiveEnd(),
                .minHeight = fog.custom0.current,
                .maxHeight = fog.custom1,
                .power = fog.power,

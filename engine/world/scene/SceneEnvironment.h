@@ -52,8 +52,8 @@ struct FogDesc {
     float share = 1; // below 1 while the fog fades in or out
 
     // Density and end, adjusted by `share`.
-    float GetShownDensity() const { return density * share; }
-    float GetShownEnd() const;
+    float GetEffectiveDensity() const { return density * share; }
+    float GetEffectiveEnd() const;
     // Moves height fog along with the ground.
     void Raise(float height);
 };

@@ -219,7 +219,7 @@ void SceneLoader::RegisterTerrainViewers() {
     if (!terrain) return;
     for (Viewer &viewer : viewers_) {
         viewer.terrainViewer = terrain->AddViewer();
-        MoveCompanions(viewer);
+        MoveLinkedViewers(viewer);
     }
 }
 
@@ -229,7 +229,7 @@ void SceneLoader::RegisterNavigationViewers() {
     if (!navigation) return;
     for (Viewer &viewer : viewers_) {
         viewer.navigationViewer = navigation->AddViewer();
-        MoveCompanions(viewer);
+        MoveLinkedViewers(viewer);
     }
 }
 
@@ -238,7 +238,7 @@ void SceneLoader::UpdateViewer(int32_t id, const Vector3 &position) {
     if (!viewer) return LogError("viewer not found: id == %d", id);
     if (viewer->position && viewer->position->IsEqual(position, math3d::kTolerance)) return;
     viewer->position = position;
-    Serve(*viewer, false);
+    RequestAround(*viewer, false);
 }
 
 void SceneLoader::GetViewerPosition(int32_t id, Vector3 &out) {
@@ -254,7 +254,7 @@ void SceneLoader::SetViewRange(int32_t id, float range, int32_t lod) {
     if (!viewer || !Differs(viewer->range, range)) return;
     viewer->range = range;
     viewer->terrainRange = range;
-    Serve(*viewer, true);
+    RequestAround(*viewer, true);
 }
 
 float SceneLoader::GetViewRange(int32_t id, int32_t lod) {
@@ -266,18 +266,18 @@ void SceneLoader::SetTerrainRange(int32_t id, float range) {
     Viewer *viewer = FindViewer(id);
     if (!viewer || !Differs(viewer->terrainRange, range)) return;
     viewer->terrainRange = range;
-    Serve(*viewer, true);
+    RequestAround(*viewer, true);
 }
 
 float SceneLoader::GetTerrainRange(int32_t id) { return FindViewer(id) ? FindViewer(id)->terrainRange : 0; }
 
 void SceneLoader::RefreshViewers() {
-    for (size_t i = 0; i < viewers_.size(); ++i) Serve(viewers_[i], true);
+    for (size_t i = 0; i < viewers_.size(); ++i) RequestAround(viewers_[i], true);
 }
 
 // --- Requests
 
-void SceneLoader::MoveCompanions(const Viewer &viewer) const {
+void SceneLoader::MoveLinkedViewers(const Viewer &viewer) const {
     if (!viewer.position || !grid_.WorldToChunk(*viewer.position, 0)) return;
     if (IStreamedNavigation *navigation = files_.GetStreamedNavigation())
         navigation->MoveViewer(viewer.navigationViewer, *viewer.position, viewer.range);
@@ -285,10 +285,10 @@ void SceneLoader::MoveCompanions(const Viewer &viewer) const {
         terrain->MoveViewer(viewer.terrainViewer, *viewer.position, viewer.terrainRange);
 }
 
-void SceneLoader::Serve(Viewer &viewer, bool isForced) {
+void SceneLoader::RequestAround(Viewer &viewer, bool isForced) {
     if (!viewer.position) return;
     GraphOperation operation;
-    MoveCompanions(viewer);
+    MoveLinkedViewers(viewer);
     const std::optional<ChunkId> chunk = grid_.WorldToChunk(*viewer.position, 0);
     const bool isElsewhere = std::exchange(viewer.chunk, chunk) != chunk || isForced;
     if (!isElsewhere && sceneFiles_.empty()) return;

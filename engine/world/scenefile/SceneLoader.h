@@ -65,8 +65,8 @@ private:
 
     Viewer *FindViewer(int32_t id);
     void NewViewer(int32_t id);
-    void MoveCompanions(const Viewer &viewer) const;
-    void Serve(Viewer &viewer, bool isForced);
+    void MoveLinkedViewers(const Viewer &viewer) const;
+    void RequestAround(Viewer &viewer, bool isForced);
     void DropFiles();
     void DropUnneeded();
     bool IsNeeded(const AABB &box, StreamKind kind) const;

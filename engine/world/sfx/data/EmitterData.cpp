@@ -84,7 +84,7 @@ bool EmitterData::Load(const XmlDoc &element) {
     LoadRotation(element);
     EmissionShape shape;
     if (!LoadEmissionPoints(element) || !shape.Init(*this)) return false;
-    if (!disableBB) reach = shape.EstimateReach();
+    if (!disableBB) reach = shape.EstimateEmissionBounds();
     return true;
 }
 

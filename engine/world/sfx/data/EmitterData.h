@@ -51,7 +51,7 @@ public:
     math3d::Vector3 planeDir = {0, 1, 0}; // unit vector
     math3d::Vector3 randomSum;
     int32_t randomSumInterval = 0; // 0 or more
-    EmissionReach reach;           // computed from the fields above
+    EmissionBounds reach;          // computed from the fields above
     int32_t anchorSum = 0;
     uint32_t trackActionType = 0;
     bool isDerive = false;

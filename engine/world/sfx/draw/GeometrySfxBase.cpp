@@ -82,7 +82,7 @@ void GeometrySfxBase::DescribeRenderItem(const ItemDesc &desc) {
     passKind_ = SfxPassKind(SfxFactory::Instance().passKind);
     layer_ = render::layer::Transparent;
     const render::TexturePtr &texture = GetRecord<Record>().texture;
-    changesPicture_ = texture && !texture->IsSingleTexture();
+    hasAnimatedTexture_ = texture && !texture->IsSingleTexture();
     GetTechnique(passKind_); // loads it now instead of at the first draw
 }
 
@@ -126,7 +126,7 @@ void GeometrySfxBase::ApplyLook() {
     const Record &record = GetRecord<Record>();
     if (passKind_ != SfxPassKind::Wireframe && passKind_ != SfxPassKind::Overdraw)
         ApplySfxBlendMode(record.blendMode, *item_, *material_);
-    BindPictures(changesPicture_ ? GetSheetTime() : 0);
+    BindTextures(hasAnimatedTexture_ ? GetSheetTime() : 0);
     if (record.depthBiasWorld != 0) GetParams().SetFloat("u_depth_bias", record.depthBiasWorld);
     if (!shaderParams_.IsEmpty()) shaderParams_.ApplyToMaterial(LifeFraction(), GetParams());
     ApplyFog();
@@ -138,14 +138,14 @@ float GeometrySfxBase::WithinSheet(double time) const {
 
 // For a sheet, binds the whole picture. The vertices select the frame, because the texture's own clock is shared by all
 // its users.
-void GeometrySfxBase::BindPictures(float sheetTime) {
+void GeometrySfxBase::BindTextures(float sheetTime) {
     render::TextureFrame frame, next;
     if (render::ITexture *texture = GetRecord<Record>().texture.get()) {
         texture->GetFrameAtTime(sheetTime, frame);
-        if (blendsFrames_ && changesPicture_) texture->GetNextFrameAtTime(sheetTime, next);
+        if (blendsFrames_ && hasAnimatedTexture_) texture->GetNextFrameAtTime(sheetTime, next);
     }
     for (const char *name : {"Tex", "tex0" /* of GPU particles */}) material_->SetTexture(name, frame.texture);
-    if (blendsFrames_) material_->SetTexture("TexBlend", changesPicture_ ? next.texture : frame.texture);
+    if (blendsFrames_) material_->SetTexture("TexBlend", hasAnimatedTexture_ ? next.texture : frame.texture);
 }
 
 // A 2D effect has no meaningful depth in the scene, so it is drawn without a depth test.
@@ -234,7 +234,7 @@ bool GeometrySfxBase::IsOrderIndependent() const {
 bool GeometrySfxBase::CanMergeRender() const {
     const Record &record = GetRecord<Record>();
     const bool hasOwnBias = roundRadius_ != 0 && record.depthBiasWorld == 0;
-    return mayMerge_ && record.canMergeRender && !shaderParams_.IsAnimated() && !changesPicture_ && !hasOwnBias;
+    return mayMerge_ && record.canMergeRender && !shaderParams_.IsAnimated() && !hasAnimatedTexture_ && !hasOwnBias;
 }
 
 void GeometrySfxBase::InvalidateBatchKey() { batchKey_ = 0; }
@@ -272,7 +272,7 @@ uint64_t GeometrySfxBase::ComputeBatchKey() {
 
 void GeometrySfxBase::AdvanceTime() {
     SfxBase::AdvanceTime();
-    if (material_ && changesPicture_) BindPictures(GetSheetTime());
+    if (material_ && hasAnimatedTexture_) BindTextures(GetSheetTime());
     if (material_ && !shaderParams_.IsEmpty()) shaderParams_.ApplyToMaterial(LifeFraction(), GetParams());
 }
 

@@ -121,7 +121,7 @@ protected:
     float roundRadius_ = 0; // from the record, unless the subclass changes it
 
 private:
-    void BindPictures(float sheetTime);
+    void BindTextures(float sheetTime);
     void ApplyDepthState();
     void SetLayer(bool isAfterPostProcess, int level);
     uint64_t ComputeBatchKey();
@@ -135,7 +135,7 @@ private:
     SfxShape shape_ = SfxShape::Quad();
     uint64_t batchKey_ = 0; // 0: to be computed
     AABB bounds_ = {.valid = 0};
-    bool blendsFrames_ = false, clampsTexture_ = false, changesPicture_ = false;
+    bool blendsFrames_ = false, clampsTexture_ = false, hasAnimatedTexture_ = false;
     bool hasFog_ = false, hasGlow_ = false;
     bool isMerged_ = false; // a batch has drawn it in this frame
     bool hasLoggedError_ = false;

@@ -165,7 +165,7 @@ uint32_t EmissionShape::CountNumbersOfOne() const {
     return count;
 }
 
-EmissionReach EmissionShape::EstimateReach() const {
+EmissionBounds EmissionShape::EstimateEmissionBounds() const {
     const float wanted = record_->particlesPerSecond * record_->maxSpriteLifespan * 2;
     const auto samples = uint32_t(std::clamp(wanted, kMinSamples, kMaxSamples));
     Random random = SeededRandom(1);

@@ -15,7 +15,7 @@ struct SpawnPoint {
 };
 
 // Estimated bounds of a record's particles.
-struct EmissionReach {
+struct EmissionBounds {
     AABB box;
     uint32_t randomNumberCount = 0; // random numbers that the estimate took
 };
@@ -39,7 +39,7 @@ public:
     // Chooses the start of one particle. Hot path.
     SpawnPoint Sample(float radius, utils::Random &random);
     // Bounds of some sample particles, from where they start to roughly where they end.
-    EmissionReach EstimateReach() const;
+    EmissionBounds EstimateEmissionBounds() const;
 
 private:
     float SampleShellRadius(float radius, utils::Random &random) const;

@@ -95,11 +95,13 @@ void Emitter::EstimateBounds(float margin) {
     // Recorded games expect that the estimate has used up its random numbers before the first particle.
     root_->GetSkippingRandom().Skip(record.reach.randomNumberCount);
     margin_ = std::abs(margin);
-    SetBounds(GetReach());
+    SetBounds(GetEmissionBounds());
 }
 
 // Bounds of the particles that start at the node's current position, in its local space.
-AABB Emitter::GetReach() const { return Grown(GetRecord<EmitterData>().reach.box, Vector3{1, 1, 1} * margin_); }
+AABB Emitter::GetEmissionBounds() const {
+    return Grown(GetRecord<EmitterData>().reach.box, Vector3{1, 1, 1} * margin_);
+}
 
 void Emitter::AddForce(const ParticleForceBase &force) {
     if (space_ == EmitterSpace::Local) return;
@@ -222,7 +224,7 @@ void Emitter::ExtendBoundsToTrail() {
     if (unspentTime_ > GetLongestLife()) trail_.valid = 0;
     SpaceNode &node = *SpaceNode::Of(GetSpaceNode());
     if (!isStretched_ && Contains(node.GetBounding(BoundsSpace::World), trail_)) return;
-    const AABB reach = GetReach();
+    const AABB reach = GetEmissionBounds();
     AABB box = reach;
     if (trail_.valid) {
         AABB trail = trail_;

@@ -108,7 +108,7 @@ private:
 
     float ChooseCapacity();
     float GetLongestLife() const;
-    AABB GetReach() const;
+    AABB GetEmissionBounds() const;
     void UpdateTrail();
     void ExtendBoundsToTrail();
     // A simulation step, and how many frames it covers. Normally that is one, but steps that catch up are longer or
