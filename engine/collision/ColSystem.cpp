@@ -77,7 +77,7 @@ bool ColSystem::RemoveSceneCol(SceneCol &scene) {
 
 void ColSystem::StartSimulation(float seconds) {
     if (!thread_.IsRunning() || !AreSizes(seconds)) return;
-    for (SceneCol *scene : scenes_) scene->AddTime(seconds);
+    for (SceneCol *scene : scenes_) scene->AdvanceTime(seconds);
     if (thread_.IsPending()) return;
     bool isAnyDue = false;
     for (SceneCol *scene : scenes_) isAnyDue |= scene->BeginStep();

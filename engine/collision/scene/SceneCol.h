@@ -22,7 +22,7 @@ public:
     SceneCol();
 
     // Adds game time to the next step.
-    void AddTime(float seconds) {
+    void AdvanceTime(float seconds) {
         if (!waitsForUpdates_ && seconds > 0) AddTime(seconds);
     }
 

@@ -57,8 +57,8 @@ std::pair<int, int> FindNextPair(const Cycle &a, const Cycle &b) {
 float Resync(const Cycle &target, const Cycle &source) {
     const auto [targetNext, sourceNext] = FindNextPair(target, source);
     const float ratio = target.GetTimeToCue(targetNext) / source.GetTimeToCue(sourceNext);
-    const float time = source.GetTimeBetween(source.GetCueTime(source.state.syncCue), source.state.GetTime()) * ratio;
-    const float time = target.GetCueTime(target.state.syncCue) + (target.state.clock.reverse ? -time : time);
+    const float offset = source.GetTimeBetween(source.GetCueTime(source.state.syncCue), source.state.GetTime()) * ratio;
+    const float time = target.GetCueTime(target.state.syncCue) + (target.state.clock.reverse ? -offset : offset);
     target.state.clock.SetPosition(time - std::floor(time / target.anim.length) * target.anim.length);
     target.state.syncCue = uint16_t(targetNext);
     source.state.syncCue = uint16_t(sourceNext);

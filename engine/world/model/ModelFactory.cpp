@@ -79,7 +79,7 @@ Model *ModelFactory::CreateEmptyModel() {
 }
 
 void ModelFactory::Destroy(Model &model) {
-    Unregister(model);
+    RemoveLive(model);
     released_.push_back(&model);
 }
 

@@ -17,7 +17,7 @@ Camera::Camera() : camera_(common::g_interfaces.renderer->CreateCamera()) {
     camera_->SetPerspective(baseFov_, width > 0 && height > 0 ? float(width) / float(height) : 1, 0.1f, 10000);
 }
 
-Camera::~Camera() { CameraFactory::Instance().Unregister(*this); }
+Camera::~Camera() { CameraFactory::Instance().RemoveLive(*this); }
 
 void Camera::Update() {
     shakes_.AccumulateShakes();

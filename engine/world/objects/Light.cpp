@@ -24,7 +24,7 @@ constexpr size_t kInfoNameLength = 16;
 
 Light::Light(std::unique_ptr<render::ILightBase> light) : light_(std::move(light)) { SetDiffuse({1, 1, 1, 1}); }
 
-Light::~Light() { LightFactory::Instance().Unregister(*this); }
+Light::~Light() { LightFactory::Instance().RemoveLive(*this); }
 
 void Light::OnAttach(ISpaceNode &node) {
     VisibleObject::OnAttach(node);

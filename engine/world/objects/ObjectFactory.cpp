@@ -20,7 +20,7 @@ void ObjectFactory::Adopt(ISpaceObject &object) {
     ++liveCount_;
 }
 
-void ObjectFactory::Unregister(ISpaceObject &object) {
+void ObjectFactory::RemoveLive(ISpaceObject &object) {
     const int32_t slot = std::exchange(object.GetFactorySlot(), -1);
     if (slot < 0) return;
     live_[size_t(slot)] = nullptr;

@@ -19,7 +19,7 @@ public:
 
     int GetLiveCount() const { return liveCount_; }
     // Called by every object when it is released.
-    void Unregister(ISpaceObject &object);
+    void RemoveLive(ISpaceObject &object);
 
 protected:
     // If `namePrefix` is null, new objects keep their default name.

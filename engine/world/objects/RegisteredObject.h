@@ -10,7 +10,7 @@ class RegisteredObject : public VisibleObject<I> {
 public:
     void Release() final {
         this->PrepareRelease();
-        Factory::Instance().Unregister(*this);
+        Factory::Instance().RemoveLive(*this);
         delete this;
     }
     const char *GetTypeName() const final { return Factory::Instance().GetTypeName(); }

@@ -129,7 +129,7 @@ ISfxBase *SfxFactory::CreateGroup(SfxFileData &data, const SfxOptions &options) 
 // --- Release
 
 void SfxFactory::Unregister(SfxGroup &group) {
-    Unregister(group);
+    RemoveLive(group);
     released_.push_back(&group);
 }
 

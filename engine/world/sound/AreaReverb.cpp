@@ -7,7 +7,7 @@ namespace kivo::world {
 
 AreaReverb::AreaReverb() = default;
 
-AreaReverb::~AreaReverb() { ReverbFactory::Instance().Unregister(*this); }
+AreaReverb::~AreaReverb() { ReverbFactory::Instance().RemoveLive(*this); }
 
 bool AreaReverb::Load(const char *preset) {
     audio::IAudio *audio = GetReadyAudio();

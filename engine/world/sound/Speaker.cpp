@@ -26,7 +26,7 @@ std::unique_ptr<GeoObject> NewArea(AreaType type) {
 
 Speaker::Speaker(bool standalone) : isStandalone_(standalone) {}
 
-Speaker::~Speaker() { SpeakerFactory::Instance().Unregister(*this); }
+Speaker::~Speaker() { SpeakerFactory::Instance().RemoveLive(*this); }
 
 // --- Contents
 
