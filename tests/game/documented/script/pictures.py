@@ -4,7 +4,7 @@ import os
 
 import playing
 from desktop import post, words
-from promises import differing, leave_only, paint_banner
+from promises import differing, example, leave_only, paint_banner
 
 
 def glass(pane, stage, vector, **names):
@@ -305,6 +305,25 @@ def tracks_of_wheels(stage, world, view, vector, **names):
             assert (seen != plain) == (value in wide), (kind, value)
 
 
+def flock(stage, world, view, vector, **names):
+    """With the settings of the page, the copies are visible, not faded to a tenth."""
+    with open("res/fx/flock.sfx", "w") as made:
+        made.write(example("effect-kinds_*.xml", "<GroupCluster").replace("bird.gim", "camp/crate.gim"))
+    stage.ambient_color = 0xffffffff
+    view.set_placement(vector(90, 30, 0), vector(0, -1, 0), vector(0, 0, 1))
+    plain = yield playing.look()
+    birds = world.sfx("fx/flock.sfx", scene=stage)
+    birds.position = vector(90, 0, 0)
+    for _ in range(100):  # until enough of them are in view
+        seen = yield playing.look()
+        strong = sum(max(abs((old >> shift & 255) - (new >> shift & 255)) for shift in (0, 8, 16)) > 40
+                     for old, new in differing(plain, seen))
+        if strong > 20:
+            birds.destroy()
+            return
+    raise AssertionError(strong)
+
+
 def hopping_pictures(stage, view, vector, world, **names):
     """The curve moves its halves, a red one and a blue one."""
     stage.ambient_color = 0xffffffff
@@ -359,7 +378,7 @@ def land(render, vector, **names):
 
 OF_PAGES = {
     "uikit": (painting,),
-    "effect-kinds": (tracks_of_wheels,),
+    "effect-kinds": (tracks_of_wheels, flock),
     "effects": (sheets, smoke, effects_in_a_pause, merged_effects, fast_emitters),
     "how-do-i": (flat_view, sharp_letters),
     "marks": (fog_of_war,),
