@@ -139,7 +139,7 @@ constexpr Methods<PyScene> kMethods = {
         "hit_models_by_ray",
         "hit_models_by_ray(p0, dir, test_faces = True, group_name = None, pickable = True, local_scale) -> tuple\n"
         "Returns the ten nearest models on the line from p0 to p0 + dir, with the nearest first. Hidden models are "
-        "included."),
+        "included. If pickable is True, only models whose pickable is True are found."),
     Method<HitModelsByRay<Describe>>(
         "hit_models_by_ray_ex",
         "hit_models_by_ray_ex(p0, dir, test_faces = True, group_name = None, pickable = True, local_scale) -> tuple\n"
