@@ -23,7 +23,7 @@ def init(argument):
     for plugin in "world", "detour", "collision", "zidaruz":
         game3d.load_plugin(plugin + ".dll")
     stage = __import__(argument)
-    with open("../../docs/%s.md" % argument) as page:
+    with open("../../../docs/%s.md" % argument) as page:
         examples = re.findall(r"(?ms)^```\w+\n(.*?)^```", page.read())
     for example in examples:
         file = re.match(r".*<!-- ([\w/]+\.\w+) -->", example)
@@ -71,7 +71,7 @@ def story():
 
 def set_speed(speed):
     game3d.set_global_speed_rate(speed)
-    game3d.set_scene_delta_time(1000.0 / SECOND if speed else 0.0001)  # the speed does not affect the wind
+    game3d.set_scene_delta_time(1000.0 / SECOND * speed)  # with 0, the speed of 0 decides
 
 
 def wait(seconds):

@@ -13,7 +13,7 @@ def glass():
         os.mkdir(folder)
     write("../shaders/glass.ps", find("// glass.ps"))
     write("shader/glass.kfx", find("// glass.kfx"))
-    subprocess.check_call(["../../tools/make-shaders", "shaders", "res/shader"])
+    subprocess.check_call(["../../../tools/make-shaders", "shaders", "res/shader"])
     hero.position = on_ground(-1.2, 0, 4.6)
     hero.rotate_y(2.9)
     look((-2, 1.5, -0.6), (-2.2, 0.75, 4.6), 36)
