@@ -159,9 +159,8 @@ constexpr Methods<Vector3> kVectorMethods = {
                              "Sets all components."),
     Method<Vector<Vector3>::Dot>("dot", "dot(v) -> float\n"
                                         "Returns the dot product."),
-    Method<NormalizeVector>("normalize",
-                            "normalize(f = 1.0)\n"
-                            "Gives the vector this length. Raises ValueError if it is shorter than 0.0001."),
+    Method<NormalizeVector>("normalize", "normalize(f = 1.0)\n"
+                                         "Gives the vector this length. Raises ValueError if is_zero is True."),
     Method<&Vector3::Cross>("cross", "cross(v) -> vector\n"
                                      "Returns the cross product, which is perpendicular to both vectors."),
     Method<Vector<Vector3>::Interpolate>("intrp", "intrp(v1, v2, u)\n"
@@ -178,8 +177,8 @@ constexpr Attributes<Vector3> kVectorAttributes = {
     ReadOnly<&Vector3::Length>("length", "float, read-only"),
     ReadOnly<Vector<Vector3>::LengthSquared>("length_sqr",
                                              "float, read-only: The square of the length, which is faster to compute."),
-    ReadOnly<&Vector3::IsZero>("is_zero",
-                               "bool, read-only: Whether the vector is shorter than 0.0001, and so has no direction."),
+    ReadOnly<&Vector3::IsZero>(
+        "is_zero", "bool, read-only: Whether all components are within 0.0001 of 0. The vector then has no direction."),
 };
 
 // Reuses the memory of vectors, because scripts create thousands of them, and usually release each before the next.
@@ -392,14 +391,17 @@ constexpr Methods<Matrix> kMatrixMethods = {
                                                  "Resets the matrix, so that it changes nothing."),
     Method<DoScale>("do_scale", "do_scale(v)\n"
                                 "Multiplies the scale by the components of a vector. The translation stays."),
-    Method<DoRotation>("do_rotation", "do_rotation(m)\n"
-                                      "Turns the matrix and its translation by the rotation of another one."),
+    Method<DoRotation>(
+        "do_rotation",
+        "do_rotation(m)\n"
+        "Rotates the matrix and its translation by another matrix. The scale of m is applied as well, but "
+        "not its translation."),
     Method<DoTranslate>("do_translate", "do_translate(v)\n"
                                         "Moves the translation by a vector."),
     Method<Invert>("inverse", "inverse()\n"
                               "Inverts the matrix in place. A matrix that has no inverse stays as it is."),
     Method<Transpose>("transpose", "transpose()\n"
-                                   "Swaps rows and columns, in place. This undoes a rotation."),
+                                   "Swaps rows and columns, in place. This inverts a matrix that only rotates."),
     Method<NormalizeMatrix>("normalize",
                             "normalize()\n"
                             "Makes the axes perpendicular and their length 1. The forward direction stays."),
@@ -433,9 +435,9 @@ constexpr Methods<Matrix> kMatrixMethods = {
 constexpr Attributes<Matrix> kMatrixAttributes = {
     Property<GetRow<3>, SetTranslation>("translation", nullptr, "vector: Where the matrix moves the origin to."),
     Property<GetRotation, SetRotation>("rotation", nullptr, "matrix: The rotation without translation and scale."),
-    ReadOnly<GetRow<0>>("right", "vector, read-only: Where the x axis points."),
-    ReadOnly<GetRow<1>>("up", "vector, read-only: Where the y axis points."),
-    ReadOnly<GetRow<2>>("forward", "vector, read-only: Where the z axis points."),
+    ReadOnly<GetRow<0>>("right", "vector, read-only: Where the x axis points. Its length is the scale of this axis."),
+    ReadOnly<GetRow<1>>("up", "vector, read-only: Where the y axis points. Its length is the scale of this axis."),
+    ReadOnly<GetRow<2>>("forward", "vector, read-only: Where the z axis points. Its length is the scale of this axis."),
     Property<GetScale, SetScale>("scale", nullptr, "vector: The factors along the three axes."),
 };
 
@@ -532,9 +534,10 @@ Vector3 RotationToEuler(const Quaternion &rotation) {
 }
 
 constexpr PyMethodDef kFunctions[] = {
-    Function<math3d::QuaternionFromMatrix, AnyThread>("matrix_to_rotation",
-                                                      "matrix_to_rotation(m) -> rotation\n"
-                                                      "Returns the rotation that a matrix contains."),
+    Function<math3d::QuaternionFromMatrix, AnyThread>(
+        "matrix_to_rotation",
+        "matrix_to_rotation(m) -> rotation\n"
+        "Returns the rotation of a matrix that does not scale. For other matrices, pass m.rotation."),
     Function<RotationToMatrix, AnyThread>("rotation_to_matrix", "rotation_to_matrix(r) -> matrix\n"
                                                                 "Returns a matrix that rotates in the same way."),
     Function<EulerToRotation, AnyThread>(
@@ -551,26 +554,29 @@ constexpr PyMethodDef kFunctions[] = {
 void CreateMath3dModule() {
     PyObject *module = CreateModule(
         {.name = "math3d", .doc = "Module math3d includes all the 3d math objects.", .functions = kFunctions});
-    AddType<Vector3>(module,
-                     {.name = "math3d.vector",
-                      .doc = "vector(x, y, z)\nvector(v)\n"
-                             "A point, a direction, or a size in 3D. Supports +, -, *, /, abs(), and vector * matrix.",
-                      .methods = kVectorMethods,
-                      .attributes = kVectorAttributes,
-                      .init = Init<InitVector>,
-                      .text = Repr<PrintVector>,
-                      .parts = Parts<[](const Vector3 &v) { return MakeTuple(v.x, v.y, v.z); }, SetVector>,
-                      .finish = FinishVector});
-    AddType<Vector2>(module, {.name = "math3d.vector2",
-                              .doc = "vector2(x, y)\nvector2(v)\n"
-                                     "A point, a direction, or a size in 2D. Supports +, -, *, /, and abs().",
-                              .methods = kVector2Methods,
-                              .attributes = kVector2Attributes,
-                              .init = Init<InitVector2>,
-                              .text = Repr<PrintVector2>,
-                              .parts = Parts<[](const Vector2 &v) { return MakeTuple(v.x, v.y); }, SetVector2>,
-                              .isSubclassable = false,
-                              .finish = FinishVector2});
+    AddType<Vector3>(
+        module, {.name = "math3d.vector",
+                 .doc = "vector(x, y, z)\nvector(v)\n"
+                        "A point, a direction, or a size in 3D. Supports +, -, *, and / between vectors, component by "
+                        "component, vector * number, vector * matrix, and abs().",
+                 .methods = kVectorMethods,
+                 .attributes = kVectorAttributes,
+                 .init = Init<InitVector>,
+                 .text = Repr<PrintVector>,
+                 .parts = Parts<[](const Vector3 &v) { return MakeTuple(v.x, v.y, v.z); }, SetVector>,
+                 .finish = FinishVector});
+    AddType<Vector2>(
+        module, {.name = "math3d.vector2",
+                 .doc = "vector2(x, y)\nvector2(v)\n"
+                        "A point, a direction, or a size in 2D. Supports +, -, *, and / between vectors, component "
+                        "by component, vector2 * number, and abs().",
+                 .methods = kVector2Methods,
+                 .attributes = kVector2Attributes,
+                 .init = Init<InitVector2>,
+                 .text = Repr<PrintVector2>,
+                 .parts = Parts<[](const Vector2 &v) { return MakeTuple(v.x, v.y); }, SetVector2>,
+                 .isSubclassable = false,
+                 .finish = FinishVector2});
     AddType<Matrix>(
         module,
         {.name = "math3d.matrix",
