@@ -216,19 +216,20 @@ constexpr Methods<PySceneDetour> kMethods = {
                                                    "characters are. The mesh is empty afterwards."),
     Method<LoadMesh>("load_mesh", "load_mesh(name, file[, offset]) -> bool\n"
                                   "Loads a mesh that was saved. Several files can be parts of one mesh."),
-    Method<LoadFile<&SceneDetour::LoadAsync>>(
-        "async_load", "async_load(name, file) -> bool\n"
-                      "Loads the parts of a mesh that are near the scene's viewers, beside the game."),
+    Method<LoadFile<&SceneDetour::LoadAsync>>("async_load",
+                                              "async_load(name, file) -> bool\n"
+                                              "Loads the parts of a mesh that are near the scene's viewers, beside the "
+                                              "game. Returns False if the mesh has been configured or loaded before."),
     Method<Rebuild>("rebuild", "rebuild(name) -> bool\n"
                                "Builds a mesh from the terrain and the models that model.set_detour_attr has marked. "
                                "Call it again when something has moved."),
     Method<BuildLayer>("buildlayer", "buildlayer()\n"
-                                     "Has no effect."),
+                                     "Raises TypeError. Use rebuild."),
     Method<MarkUnwalkable>("mark_unwalkable", "mark_unwalkable(name, points)\n"
                                               "Closes everything that cannot be reached from a vector, or from a tuple "
                                               "of vectors. Call it after rebuild and before save."),
     Method<Save>("save", "save(name, absolute_path[, time_mark]) -> bool\n"
-                         "Saves a mesh for load_mesh. The folder must exist."),
+                         "Saves a mesh for load_mesh. The folder must exist. time_mark has no effect."),
     Method<[](SceneDetour &, Name) { return MakeTuple(0, 0, 0, 0); }>("get_time_mark",
                                                                       "get_time_mark(name) -> (0, 0, 0, 0)\n"
                                                                       "Always returns zeros."),
@@ -249,11 +250,14 @@ constexpr Methods<PySceneDetour> kMethods = {
                     "higher poly_search finds longer paths. Returns None if a point is not on the mesh."),
     Method<RayCast<false>>("ray_cast", "ray_cast(name, start, end) -> (start, hit) or None\n"
                                        "Walks in a straight line, and returns the first wall or the end."),
-    Method<RayCast<true>>("ray_cast_withnormal",
-                          "ray_cast_withnormal(name, start, end) -> (normal, start, hit) or None\n"
-                          "Like ray_cast, with the direction that the wall faces."),
-    Method<HitByRay>("hit_by_ray", "hit_by_ray(name, start, end, error_range) -> vector or None\n"
-                                   "Returns where a line through the air meets the mesh."),
+    Method<RayCast<true>>(
+        "ray_cast_withnormal",
+        "ray_cast_withnormal(name, start, end) -> (normal, start, hit) or None\n"
+        "Like ray_cast, with the direction that the wall faces. This is (0, 0, 0) if there is no wall."),
+    Method<HitByRay>(
+        "hit_by_ray",
+        "hit_by_ray(name, start, end, error_range) -> vector or None\n"
+        "Returns where a line through the air meets the mesh. error_range is how far the line may miss the mesh."),
     Method<FindNearestPoly>(
         "find_nearest_poly",
         "find_nearest_poly(name, center, half) -> vector or None\n"
@@ -262,7 +266,8 @@ constexpr Methods<PySceneDetour> kMethods = {
                                     "Returns the height of the highest surface at a place."),
 
     Method<GetPolyRef>("get_poly_ref", "get_poly_ref(name, bmin, bmax, flags) -> tuple or None\n"
-                                       "Returns the numbers of the polygons in a box."),
+                                       "Returns the numbers of the polygons in a box, given by its lowest and its "
+                                       "highest corner. Bit n of the flags finds polygons of area n."),
     Method<SetPolyArea>("set_poly_area", "set_poly_area(name, ref, area) -> bool\n"
                                          "Changes the area of a polygon, for example to close a gate."),
     Method<GetPolyArea>("get_poly_area", "get_poly_area(name, ref) -> int or None\n"
@@ -273,14 +278,16 @@ constexpr Methods<PySceneDetour> kMethods = {
                                            "Returns the corners of a polygon."),
 
     Method<DrawMesh>("draw_mesh", "draw_mesh(name, enable) -> True\n"
-                                  "Shows or hides a mesh."),
-    Method<DrawVoxel>("draw_voxel", "draw_voxel(name, enable, point) -> True\n"
-                                    "Shows or hides what the mesh around a point is built from."),
+                                  "Shows or hides a mesh. Showing one sets drawing to True."),
+    Method<DrawVoxel>("draw_voxel",
+                      "draw_voxel(name, enable, point) -> True\n"
+                      "Shows or hides what the mesh around a point is built from. Set drawing to True to see it."),
 };
 
 constexpr Attributes<PySceneDetour> kAttributes = {
-    Property<&SceneDetour::IsDrawing, &SceneDetour::SetDrawing>("drawing", "a bool is required!",
-                                                                "bool: Whether the last path is shown."),
+    Property<&SceneDetour::IsDrawing, &SceneDetour::SetDrawing>(
+        "drawing", "a bool is required!",
+        "bool: Whether the shapes of draw_mesh and draw_voxel are shown, and the last path that was found since then."),
 };
 
 class PyDetour final : public IPyDetour {

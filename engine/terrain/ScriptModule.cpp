@@ -60,28 +60,31 @@ constexpr Methods<PyTerrain> kMethods = {
     Method<GetHeight>("get_height", "get_height(position) -> (height, normal, user_data, water_height)\n"
                                     "Returns the height of the ground, its normal, its mask, and the height of the "
                                     "water or None. All four are None if the terrain is not loaded there."),
-    Method<HitByRay>("hit_by_ray",
-                     "hit_by_ray(p0, dir) -> (hit, point)\n"
-                     "Returns (1, point) where the line from p0 to p0 + dir meets the ground, or (None, None)."),
+    Method<HitByRay>(
+        "hit_by_ray",
+        "hit_by_ray(p0, dir) -> (hit, point)\n"
+        "Returns (1, point) where the line from p0 to p0 + dir meets the ground from above, or (None, None)."),
     Method<PickTexture>("pick_texture", "pick_texture(p0, dir) -> (path, below_water) or None\n"
                                         "Returns the texture that shows most where a line meets the ground, for "
                                         "example to choose the sound of a step."),
     Method<[](const ITerrain &self) { return MakeRange(self.GetRange(), Checked(PyTuple_New(0))); }>(
         "get_range", "get_range() -> (column_begin, column_end, row_begin, row_end)\n"
-                     "Returns which chunks the terrain has, or an empty tuple."),
+                     "Returns the first and the last chunk of the terrain in each direction, or an empty tuple."),
     Method<[](const ITerrain &self) { return MakeRange(self.GetViewRange(), {}); }>(
         "get_view_range", "get_view_range() -> (column_begin, column_end, row_begin, row_end) or None\n"
-                          "Returns which chunks are loaded."),
+                          "Returns the first and the last loaded chunk in each direction."),
     Method<[](const ITerrain &self) { return std::pair(self.GetUnitSize(), self.GetChunkDimension()); }>(
         "get_unit_info", "get_unit_info() -> (cell_size, cells)\n"
                          "Returns the size of a cell, and the number of cells along a chunk."),
     Method<InWhichChunk>("in_which_chunk", "in_which_chunk(pos) -> (column, row)\n"
                                            "Returns the chunk of a point."),
-    Method<&ITerrain::SetTexture>("set_texture", "set_texture(index, path)\n"
-                                                 "Sets a texture of the terrain's own effect, from 0 to 3."),
+    Method<&ITerrain::SetTexture>(
+        "set_texture", "set_texture(index, path)\n"
+                       "Sets a texture for chunks that have a shader effect of their own. The index is from 0 to 3."),
 };
 
-constexpr Attributes<PyTerrain> kAttributes = {WriteOnly<SetViewPoint>("view_point")};
+constexpr Attributes<PyTerrain> kAttributes = {
+    WriteOnly<SetViewPoint>("view_point", nullptr, "vector, write-only: Raises TypeError. Use scene.viewer_position.")};
 
 bool RegisterLandType() {
     return g_type<PyTerrain> ||

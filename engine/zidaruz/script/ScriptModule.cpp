@@ -69,18 +69,18 @@ void Detach(Arguments) {
 }
 
 constexpr PyMethodDef kRenderStepFunctions[] = {
-    Function<AttachRenderStep>(
-        "attach_render_step", "attach_render_step(scene, rect = (0, 0, 1, 1)) -> int\n"
-                              "Draws a scene over the UI in every frame. The rectangle is (left, top, right, bottom), "
-                              "from 0 to 1 of the window. Returns the index of the step, or -1. There can be several."),
+    Function<AttachRenderStep>("attach_render_step",
+                               "attach_render_step(scene, rect = (0, 0, 1, 1)) -> int\n"
+                               "Draws the objects of a scene over the UI in every frame, without its background. The "
+                               "rectangle is (left, top, right, bottom), from 0 to 1 of the window. Returns the index "
+                               "of the step, or -1. There can be several. Keep a reference to the scene."),
     Function<Detach<&ZidarUZ::DetachLastRenderStep>>("detach_last_render_step", "detach_last_render_step()\n"
                                                                                 "Removes the last scene over the UI."),
     Function<Detach<&ZidarUZ::DetachAllRenderSteps>>("detach_all_render_steps", "detach_all_render_steps()\n"
                                                                                 "Removes all scenes over the UI."),
-    Function<AttachRenderStep0>("attach_render_step0",
-                                "attach_render_step0(scene) -> int\n"
-                                "Draws a scene under the UI in every frame, over the whole window. Returns the index "
-                                "of the step, or -1. There can be several."),
+    Function<AttachRenderStep0>("attach_render_step0", "attach_render_step0(scene) -> int\n"
+                                                       "Draws the objects of a scene under the UI in every frame, over "
+                                                       "the whole window. Otherwise like attach_render_step."),
     Function<Detach<&ZidarUZ::DetachAllRenderSteps0>>("detach_all_render_steps0", "detach_all_render_steps0()\n"
                                                                                   "Removes all scenes under the UI."),
 };

@@ -113,6 +113,9 @@ LINES = {
     "停止录音": "Stops recording.",
     "停止播放语音": "Stops a voice.",
     "等待格式转换完成": "Waits until all files are converted.",
+    # terrain
+    "terrain_system.terrain: every scene owns one terrain; get it through scene.terrain.":
+        "The terrain of a scene. scene.terrain returns it.",
     # world
     "call scene.add_object(object) instead!": "append_object()\nDeprecated. Use add_object.",
     "scene.move_object() is removed, call scene.add_object(), scene.remove_object()":
