@@ -133,17 +133,20 @@ constexpr Attributes<PyColObject> kAttributes = {
     Property<&IColObject::GetBoneMatrix, SetBoneMatrix>(
         "bone_matrix", kNoMatrix, "math3d.matrix: The placement on the bone that model.bind_col_obj has bound it to."),
     Property<&IColObject::GetMask, SetBits<&IColObject::SetMask>>(
-        "mask", nullptr, "int: 16 bits for the kind of object, by which rays and tests choose."),
+        "mask", nullptr,
+        "int: 16 bits for the kind of object, by which rays and tests choose. Set after add_object, mask and group "
+        "also decide what it collides with."),
     Property<&IColObject::GetGroup, SetBits<&IColObject::SetGroup>>(
         "group", nullptr, "int: 16 bits for the group of objects, by which rays and tests choose."),
     Property<&IColObject::GetMass, SetMass>("mass", nullptr,
                                             "float: The mass. An object with a mass of 0 does not move by itself."),
     Property<&IColObject::GetFlags, &IColObject::SetFlags, Loose<int>>(
         "flag", nullptr,
-        "int: STATIC_OBJECT for one that never moves, or KINEMATIC_OBJECT for one that only your script moves."),
+        "int: STATIC_OBJECT for one that never moves, KINEMATIC_OBJECT for one that only your script moves, or 0 for "
+        "one that the physics moves."),
     Property<&IColObject::GetLinearVelocity, SetVelocity<&IColObject::SetLinearVelocity>>(
         "linear_velocity", kNoVector,
-        "math3d.vector: The speed in units per second. Only bodies that move by themselves have one."),
+        "math3d.vector: The speed in units per second. Objects that never move have none."),
     Property<&IColObject::GetAngularVelocity, SetVelocity<&IColObject::SetAngularVelocity>>(
         "angular_velocity", kNoVector,
         "math3d.vector: The axis of rotation, whose length is the speed in radians per second."),
@@ -154,18 +157,19 @@ constexpr Attributes<PyColObject> kAttributes = {
 bool AddColObjectType(PyObject *module) {
     return AddConstants(module, kShapeKinds) &&
            AddType<PyColObject>(
-               module, {.name = "collision.col_object",
-                        .doc = "collision.col_object: a collidable object\n"
-                               "__init__(obj_type, size/world.model, mask = 0, group = 0)\n"
-                               "SPHERE: size.x is its radius. BOX: size is half its extent. CAPSULE: size.x is its "
-                               "radius, size.y the height between the centres of its ends. CYLINDER: size.x is its "
-                               "radius, size.y half its height. MESH: the collider of a model, wherever that stands. "
-                               "mask is its kind and group its group: there are 16 groups of 16 kinds.",
-                        .methods = kMethods,
-                        .attributes = kAttributes,
-                        .init = Init<Construct>,
-                        .text = "col_object",
-                        .hasWeakReferences = true});
+               module,
+               {.name = "collision.col_object",
+                .doc = "collision.col_object: a collidable object\n"
+                       "__init__(obj_type, size/world.model, mask = 0, group = 0)\n"
+                       "SPHERE: size.x is the radius. BOX: size is half the size. CAPSULE: size.x is the radius, and "
+                       "size.y the distance between the centers of the ends. CYLINDER: size.x is the radius, and "
+                       "size.y half the height. MESH: the collision shape of a model, with its scale but without its "
+                       "position and rotation. mask is the kind of the object, and group its group, with 16 bits each.",
+                .methods = kMethods,
+                .attributes = kAttributes,
+                .init = Init<Construct>,
+                .text = "col_object",
+                .hasWeakReferences = true});
 }
 
 } // namespace kivo::collision

@@ -187,9 +187,11 @@ constexpr Attributes<PySceneCol> kAttributes = {
     Property<&ISceneCol::IsDrawing, &ISceneCol::SetDrawing>("drawing", "a bool is required!",
                                                             "bool: Whether the outlines of shapes are shown."),
     Property<[](ISceneCol &self) { return GetDrawingRange(self).first; }, &ISceneCol::SetDrawingCenter>(
-        "drawing_center", "math3d.vector required!", "math3d.vector: Where outlines are shown. Set it after drawing."),
+        "drawing_center", "math3d.vector required!",
+        "math3d.vector: Where outlines are shown. Set it after drawing, which resets it to the origin."),
     Property<[](ISceneCol &self) { return GetDrawingRange(self).second; }, &ISceneCol::SetDrawingRadius, Loose<float>>(
-        "drawing_radius", nullptr, "float: How far from drawing_center outlines are shown. At first it is 200."),
+        "drawing_radius", nullptr,
+        "float: How far from drawing_center outlines are shown. Set it after drawing, which resets it to 200."),
     Property<&ISceneCol::GetGravity, SetGravity>(
         "gravity", "scene_col.gravity is a math3d.vector!",
         "math3d.vector: The acceleration in units per second squared. At first it is (0, -10, 0)."),

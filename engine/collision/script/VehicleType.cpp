@@ -77,8 +77,8 @@ constexpr Methods<PyVehicle> kMethods = {
                             "Relaxes the springs, for example after you have placed the vehicle."),
     Method<CreateWheel>(
         "create_wheel",
-        "create_wheel(point_bone, radius, front_wheel)\n-> bool. It takes five: the wheel's "
-        "object, its point on the chassis, its radius, its spring's length, and whether it is in front"),
+        "create_wheel(point_bone, radius, front_wheel)\nAdds a wheel. Takes five arguments: the wheel's object, its "
+        "point on the chassis, its radius, the length of its spring, and whether it is in front."),
 };
 
 } // namespace

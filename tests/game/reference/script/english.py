@@ -18,7 +18,12 @@ LINES = {
     # collision
     "collision.scene_col 单个场景碰撞系统n": "The collision objects and the physics of a scene.",
     "可以通过world.scene.scene_col获取。": "world.scene.scene_col returns it.",
-    "collision.vehicle 载具控制器": "Drives a vehicle.",
+    "collision.vehicle 载具控制器":
+        "vehicle(model)\nDrives a model that is a vehicle. First set its physics_enable to True.",
+    "create_wheel(point_bone, radius, front_wheel)":
+        "create_wheel(object, point, radius, spring_length, is_front) -> bool",
+    "collision.col_object: a collidable object": "col_object(obj_type, size, mask = 0, group = 0)",
+    "__init__(obj_type, size/world.model, mask = 0, group = 0)": "col_object(MESH, model, mask = 0, group = 0)\nA shape for rays, tests, and physics.",
     # kvapp
     "当前的Orient，返回值为kvapp.LANDSCAPE/kvapp.PORTRAIT":
         "Returns PORTRAIT if the window is taller than wide, otherwise LANDSCAPE.",
