@@ -137,10 +137,12 @@ constexpr Methods<Material> kMaterialMethods = {
                        "Sets a texture, for example \"Tex0\". Takes a render.texture or a path. b has no effect."),
     Method<GetTextureName>("get_texture", "get_texture(tex_name) -> str or None\n"
                                           "Returns the name of a texture."),
-    Method<Play<&IMaterialTexTrans::PlayU>>("play_u", "play_u(tex_stage)\n"
-                                                      "Starts to move a texture sideways."),
-    Method<Play<&IMaterialTexTrans::PlayV>>("play_v", "play_v(tex_stage)\n"
-                                                      "Starts to move a texture up or down."),
+    Method<Play<&IMaterialTexTrans::PlayU>>(
+        "play_u", "play_u(tex_stage)\n"
+                  "Starts the sideways movement that the material file defines for a texture."),
+    Method<Play<&IMaterialTexTrans::PlayV>>(
+        "play_v", "play_v(tex_stage)\n"
+                  "Starts the vertical movement that the material file defines for a texture."),
     Method<GetTechniqueName>("get_technique_name", "get_technique_name() -> str\n"
                                                    "Returns the shader effect as \"file::technique\"."),
     Method<SetTechnique>("set_technique",
@@ -171,9 +173,10 @@ constexpr Attributes<Material> kMaterialAttributes = {
     Property<GetSigned<&IMaterial::GetPower>, &IMaterial::SetPower, int>("shininess", kNeedsInt,
                                                                          "int: Stored, and not drawn."),
     Property<GetAlphaTest, SetAlphaTest>("alpha_test_enable", nullptr,
-                                         "bool: Whether pixels with an alpha below alpha_ref are left out."),
-    Property<GetAlphaRef, &IMaterial::SetAlphaRef>("alpha_ref", kNeedsInt,
-                                                   "int: The lowest alpha that is drawn, from 0 to 255."),
+                                         "bool: Logs a warning, and has no other effect. Use transparent_mode."),
+    Property<GetAlphaRef, &IMaterial::SetAlphaRef>(
+        "alpha_ref", kNeedsInt,
+        "int: The lowest alpha that is drawn, from 0 to 255, if the transparent_mode tests the alpha."),
     Property<&IMaterial::GetTransparentMode, SetMode>(
         "transparent_mode", kNeedsInt,
         "int: How the material is mixed with what is behind it: a TRANSPARENT_MODE_ constant."),
@@ -284,17 +287,20 @@ constexpr Methods<Group> kGroupMethods = {
     Method<SetGroupTexture>("set_texture",
                             "set_texture(tex_name, texture, b = 0)\n"
                             "Sets a texture, for example \"Tex0\". Takes a render.texture or a path. b has no effect."),
-    Method<SetTargetTexture>("set_rendertarget_texture",
-                             "set_rendertarget_texture(tex_name, rendertarget_name, clear_type = 1)\n"
-                             "Sets a render target of the post-processing as a texture."),
+    Method<SetTargetTexture>(
+        "set_rendertarget_texture",
+        "set_rendertarget_texture(tex_name, rendertarget_name, clear_type = 1)\n"
+        "Sets a render target of the post-processing as a texture. A stage that uses this target must be on."),
     Method<SetGroupVar>("set_var", "set_var(var_name, value)\n"
                                    "Sets a variable of the shaders: a bool, a number, or a tuple. The first number of "
                                    "a tuple must be a float: (1.0, 0, 0, 1)."),
     Method<GetGroupVar>("get_var",
                         "get_var(var_name) -> value\n"
                         "Returns a variable that was set: a bool, a number, or a texture. Returns None for a tuple."),
-    Method<Reset>("reset", "reset(all = False, reset_mtl = False)\n"
-                           "Undoes what scripts have changed. If all is True, also what effects have changed."),
+    Method<Reset>("reset",
+                  "reset(all = False, reset_mtl = False)\n"
+                  "Undoes what scripts have changed. If all is True, also what effects have changed. If reset_mtl is "
+                  "True, the object shares the materials of its file again, also after enable_copy."),
     Method<&IMaterialGroup::EnableCopy>(
         "enable_copy", "enable_copy()\n"
                        "Gives the object materials of its own, so that changes do not affect others of the same file."),
@@ -318,13 +324,16 @@ constexpr Attributes<Group> kGroupAttributes = {
                                                   "bool, write-only: Stored, and not drawn."),
     WriteOnly<&IMaterialGroup::SetPower, int>("shininess", kNeedsInt, "int, write-only: Stored, and not drawn."),
     WriteOnly<SetAlphaTest>("alpha_test_enable", nullptr,
-                            "bool, write-only: Whether pixels with an alpha below alpha_ref are left out."),
-    WriteOnly<&IMaterialGroup::SetAlphaRef>("alpha_ref", kNeedsInt,
-                                            "int, write-only: The lowest alpha that is drawn, from 0 to 255."),
+                            "bool, write-only: Logs a warning, and has no other effect. Use transparent_mode."),
+    WriteOnly<&IMaterialGroup::SetAlphaRef>(
+        "alpha_ref", kNeedsInt,
+        "int, write-only: The lowest alpha that is drawn, from 0 to 255, if the transparent_mode tests the alpha."),
     Property<GetGroupMode, SetGroupMode>(
         "transparent_mode", kNeedsInt,
         "int: How the object is mixed with what is behind it: a TRANSPARENT_MODE_ constant."),
-    Property<GetGroupAlpha, SetGroupAlpha>("alpha", kNeedsInt, "int: From 0, invisible, to 255."),
+    Property<GetGroupAlpha, SetGroupAlpha>(
+        "alpha", kNeedsInt,
+        "int: From 0, invisible, to 255. Needs a transparent_mode that blends, such as TRANSPARENT_MODE_ALPHA_RW_Z."),
 };
 
 // --- The materials of a mesh
@@ -360,7 +369,7 @@ constexpr Methods<GroupData> kDataMethods = {
     Method<GetMaterial>("get", "get(name) -> material or None\n"
                                "Returns a material by its name or index."),
     Method<SetMaterial>("set", "set(mtl_idx, material)\n"
-                               "Replaces a material."),
+                               "Replaces a material, given by its index."),
 };
 constexpr Attributes<GroupData> kDataAttributes = {
     ReadOnly<&IMaterialGroupData::GetMaterialCount>("count", "int, read-only: The number of materials.")};
@@ -384,16 +393,14 @@ void AddMaterialTypes(PyObject *module) {
                  .attributes = kGroupAttributes,
                  .refusal = {&PyExc_TypeError, "material_group can not be instanced alone!"},
                  .text = "material_group"});
-    AddType<GroupData>(
-        module,
-        {.name = "render.material_group_data",
-         .doc =
-             "material_group_data(mtg_source)\n"
-             "The materials of a mesh. The source is a path, a game3d.shared_object, or another material_group_data.",
-         .methods = kDataMethods,
-         .attributes = kDataAttributes,
-         .init = Init<CreateData>,
-         .text = Repr<&IMaterialGroupData::GetGroupName>});
+    AddType<GroupData>(module, {.name = "render.material_group_data",
+                                .doc = "material_group_data(mtg_source)\n"
+                                       "The materials of a .mtg file. The source is a path, a game3d.shared_object, or "
+                                       "another material_group_data. Changes do not affect models.",
+                                .methods = kDataMethods,
+                                .attributes = kDataAttributes,
+                                .init = Init<CreateData>,
+                                .text = Repr<&IMaterialGroupData::GetGroupName>});
 }
 
 } // namespace kivo::python::render_module

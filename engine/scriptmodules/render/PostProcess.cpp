@@ -96,10 +96,10 @@ constexpr PyMethodDef kFunctions[] = {
         "set_enable_smooth_outline_depth_test",
         "set_enable_smooth_outline_depth_test(enable)\n"
         "Sets whether smooth outlines surround only what can be seen of an object. They do at first."),
-    Function<SetExtTechniqueParam>(
-        "set_ext_technique_param",
-        "set_ext_technique_param(tech_type, name, value)\n"
-        "Sets a variable of an extra technique for all models. The type is an EXT_TECH_ constant."),
+    Function<SetExtTechniqueParam>("set_ext_technique_param",
+                                   "set_ext_technique_param(tech_type, name, value)\n"
+                                   "Sets a variable of an extra technique, for all models that show it for the first "
+                                   "time from now on. The type is an EXT_TECH_ constant."),
 };
 
 } // namespace

@@ -87,10 +87,12 @@ constexpr PyMethodDef kFunctions[] = {
         "set_effect_praser",
         "set_effect_praser(org, substitue)\n"
         "Lets material files that name one technique get another one from now on. An empty string ends this."),
-    Function<CreateEffectCache>("create_effect_cache",
-                                "create_effect_cache(macros, folder, list_file, count = 0)\n"
-                                "Compiles shaders ahead, into a folder. macros is a file, or a dict of names and their "
-                                "values. With a count, only that effect is compiled."),
+    Function<CreateEffectCache>(
+        "create_effect_cache",
+        "create_effect_cache(macros, folder, list_file, count = 0)\n"
+        "Compiles shaders for the shader cache, with all combinations of macros, and writes the list cache_identity "
+        "into a folder. macros is a file, or a dict of names and tuples of values. list_file lists the effects. With a "
+        "count, only the effect with this number is compiled."),
     Function<PreloadEffectCache>("preload_effect_cache", "preload_effect_cache({effect: [keys]}) -> bool\n"
                                                          "Loads shaders of the cache beside the game."),
     Function<GetPreloadProgress>("get_preload_effect_cache_progress",
@@ -98,10 +100,10 @@ constexpr PyMethodDef kFunctions[] = {
                                  "Returns how far preload_effect_cache is."),
     Function<&IRenderer::DeleteEffectCacheFiles>("delete_effect_cache_files", "delete_effect_cache_files()\n"
                                                                               "Deletes the files of the shader cache."),
-    Function<&IRenderer::EnableTechniqueCache>(
-        "enable_technique_cache",
-        "enable_technique_cache(enable)\n"
-        "Switches the cache of shaders on or off. Switch it off to see shaders that you edit."),
+    Function<&IRenderer::EnableTechniqueCache>("enable_technique_cache",
+                                               "enable_technique_cache(enable)\n"
+                                               "Sets whether shaders stay in memory when nothing uses them anymore. "
+                                               "Switch this off to see shaders that you edit."),
     Function<&IRenderer::ReloadTexture>("reload_texture",
                                         "reload_texture(tex_path)\n"
                                         "Reads the file of a texture again. The texture changes wherever it is shown."),

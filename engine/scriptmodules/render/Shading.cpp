@@ -73,14 +73,16 @@ constexpr PyMethodDef kFunctions[] = {
     Function<&IRenderer::ReloadDeferredShader>(
         "reload_deferred_shader", "reload_deferred_shader()\n"
                                   "Reads the shaders of deferred lighting again, after you have edited them."),
-    Function<&IRenderer::SetShaderLevel, int, Opt<bool, true>>("set_shader_level",
-                                                               "set_shader_level(level, enable_specific = True)\n"
-                                                               "Sets the quality of shaders."),
+    Function<&IRenderer::SetShaderLevel, int, Opt<bool, true>>(
+        "set_shader_level", "set_shader_level(level, enable_specific = True)\n"
+                            "Sets the quality of shaders, for materials that are loaded from now on. Level 0 uses the "
+                            "shaders of the materials, and the others those of init_shader_config. On Direct3D, this "
+                            "only works if enable_specific is False."),
     Function<&IRenderer::GetShaderLevel>("get_shader_level", "get_shader_level() -> int\n"
-                                                             "Returns the quality of shaders."),
+                                                             "Returns the level of set_shader_level."),
     Function<&IRenderer::InitShaderConfig>("init_shader_config",
                                            "init_shader_config(filename)\n"
-                                           "Loads the file that says which shaders each quality uses."),
+                                           "Loads the file that lists the shaders for each level of set_shader_level."),
     Function<WarnUnsupported<"enable_INTZ", bool>>("enable_INTZ", "enable_INTZ(enable)\n"
                                                                   "Logs a warning, and has no other effect."),
     Function<WarnUnsupported<"enable_reflect_water", bool>>("enable_reflect_water",
@@ -98,11 +100,12 @@ constexpr PyMethodDef kFunctions[] = {
         "get_adapter_info",
         "get_adapter_info(adapter_idx = 0) -> (width, height, refresh_rate, depth, description, driver)\n"
         "Returns facts about the screen and the graphics card."),
-    Function<&IRenderer::SetBackgroundColor, uint32_t>("set_background_color",
-                                                       "set_background_color(color)\n"
-                                                       "Sets the color behind everything, as 0xAARRGGBB."),
+    Function<&IRenderer::SetBackgroundColor, uint32_t>(
+        "set_background_color",
+        "set_background_color(color)\n"
+        "Sets the color of the window while no scene is active, as 0xAARRGGBB. A scene has its own background_color."),
     Function<GetViewportSize>("get_viewport_size", "get_viewport_size() -> (width, height)\n"
-                                                   "Returns the size of the picture in pixels."),
+                                                   "Returns the size of the window in pixels."),
     Function<&IRenderer::GetFrameTime>("get_frametime", "get_frametime() -> milliseconds\n"
                                                         "Returns how long the game has been running."),
     Function<SetPointLightRef>(
@@ -111,9 +114,9 @@ constexpr PyMethodDef kFunctions[] = {
         "Sets a color, 0xAARRGGBB, that shaders get for the point lights that are created from now on."),
     Function<SetD3DMark>("set_d3d_mark", "set_d3d_mark(mark)\n"
                                          "Has no effect."),
-    Function<ShowVideoTexture>("show_video_texture",
-                               "show_video_texture(show)\n"
-                               "Shows or hides the picture of a camera behind everything else in the window."),
+    Function<ShowVideoTexture>("show_video_texture", "show_video_texture(show)\n"
+                                                     "Shows or hides the picture of a video camera behind everything "
+                                                     "else. It is black, because this client uses no camera."),
 };
 
 } // namespace

@@ -73,14 +73,16 @@ constexpr PyMethodDef kFunctions[] = {
                                        "Makes a render target of a part of the window, in pixels."),
     Function<ReleaseTarget>("release_render_target", "release_render_target(id)\n"
                                                      "Releases a render target."),
-    Function<SetTarget>(
-        "set_render_target",
-        "set_render_target(id)\n"
-        "Draws what comes next in this frame into a render target. Raises ValueError if there is none with this id."),
+    Function<SetTarget>("set_render_target",
+                        "set_render_target(id)\n"
+                        "Sets where scene.render draws by default, for the rest of this frame. 255 is the window. "
+                        "Raises ValueError if there is no render target with this id."),
     Function<ClearScreen>("clear_screen", "clear_screen(mode = CLEAR_ALL)\n"
                                           "Has no effect."),
-    Function<InvalidateFbo>("invalidate_fbo", "invalidate_fbo()\n"
-                                              "Lets the driver forget the contents of the current render target."),
+    Function<InvalidateFbo>(
+        "invalidate_fbo",
+        "invalidate_fbo()\n"
+        "Connects the window to the graphics device again in the next frame. Has no effect on Direct3D."),
 };
 
 } // namespace

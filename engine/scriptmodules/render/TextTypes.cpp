@@ -56,16 +56,19 @@ constexpr Attributes<TextPtr> kTextAttributes = {
 // --- Fonts
 
 constexpr Attributes<Font> kFontAttributes = {
-    Property<&IFont::GetSize, &IFont::SetSize>("size", nullptr, "float: The size of the letters."),
-    Property<&IFont::IsAntiAlias, &IFont::SetAntiAlias>("anti_alias", nullptr, "bool: Whether the edges are smooth."),
+    Property<&IFont::GetSize, &IFont::SetSize>("size", nullptr, "float: The size of the letters, in points."),
+    Property<&IFont::IsAntiAlias, &IFont::SetAntiAlias>(
+        "anti_alias", nullptr,
+        "bool: Whether the edges are smooth. Affects only letters that have not been shown yet."),
     Property<&IFont::IsItalic, &IFont::SetItalic>("italic", nullptr, "bool: Whether the letters are slanted."),
     Property<&IFont::IsShadow, &IFont::SetShadow>(
-        "shadow", nullptr, "bool: Whether the letters have a shadow. Setting it also switches stroke."),
+        "shadow", nullptr, "bool: Whether the letters have a shadow. Changing it sets stroke to the opposite."),
     Property<&IFont::IsStroke, &IFont::SetStroke>(
-        "stroke", nullptr, "bool: Whether the letters have an outline. Setting it also switches shadow."),
-    Property<&IFont::GetWeight, &IFont::SetWeight>("weight", "an int is required!", "int: How bold the letters are."),
+        "stroke", nullptr, "bool: Whether the letters have an outline. Changing it sets shadow to the opposite."),
+    Property<&IFont::GetWeight, &IFont::SetWeight>("weight", "an int is required!",
+                                                   "int: 400 is normal, and from 550 on the letters are bold."),
     Property<&IFont::GetFeather, &IFont::SetFeather>("feather", "a int is required!",
-                                                     "int: The width of the soft edge."),
+                                                     "int: The width of the soft edge, in pixels."),
     WriteOnly<&IFont::SetFeatherMode>("feather_mode", "a int is required!",
                                       "int, write-only: Where the soft edge is: an FFM_ constant."),
     Property<[](const IFont &self) { return Long{self.GetStrokeColor()}; }, &IFont::SetStrokeColor>(
@@ -91,9 +94,10 @@ void ReleaseFont(Arg<Font, "a render.font is required!", &PyExc_ValueError> wrap
 }
 
 constexpr PyMethodDef kFunctions[] = {
-    Function<CreateFont>("create_font", "create_font(font_name, face_name, size, anti_aliased = False) -> font\n"
-                                        "Makes a font of an installed typeface, for example \"DejaVu Sans\". Texts "
-                                        "find it by font_name. If there is a font with this name, returns that one."),
+    Function<CreateFont>("create_font",
+                         "create_font(font_name, face_name, size, anti_aliased = False) -> font\n"
+                         "Makes a font of an installed typeface, for example \"DejaVu Sans\", in a size in points. "
+                         "Texts find it by font_name. If there is a font with this name, returns that one."),
     Function<CreateFontByFilename>(
         "create_font_by_filename",
         "create_font_by_filename(font_name, file_name, size, anti_aliased = False, face_name = '') -> font\n"
@@ -109,7 +113,7 @@ void AddTextTypes(PyObject *module) {
         module,
         {.name = "render.text",
          .doc = "Kivo 3D text\ntext(text = '', color = 0xffffffff, x = 0, y = 0, visible = True, encoding = 2)\n"
-                "A line of text on the screen. It disappears when nothing refers to it anymore.",
+                "A text on the screen. It disappears when nothing refers to it anymore.",
          .methods = kTextMethods,
          .attributes = kTextAttributes,
          .init = Init<CreateText>,

@@ -65,9 +65,10 @@ constexpr Methods<Shader> kMethods = {
                                                         "Removes all steps."),
     Method<SetTarget>("set_target", "set_target(texture)\n"
                                     "Sets the texture to paint on. It changes wherever it is shown."),
-    Method<SetParam>("set_param", "set_param(stage_idx, param_idx, param, rect = None)\n"
-                                  "Sets a parameter of a step: a texture, a color as a long or (r, g, b, a), (hue, "
-                                  "saturation, lightness), a float, or a matrix. rect has no effect."),
+    Method<SetParam>("set_param",
+                     "set_param(stage_idx, param_idx, param, rect = None)\n"
+                     "Sets a parameter of a step: a texture that is as large as the part, a color as a long or (r, g, "
+                     "b, a), (hue, saturation, lightness), a float, or a matrix. rect has no effect."),
     Method<Shade>("shade", "shade(callback = None, threading = False)\n"
                            "Runs all steps, and then calls callback(), even if a step fails. If threading is True, "
                            "this happens beside the game."),

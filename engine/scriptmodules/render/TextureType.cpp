@@ -164,7 +164,7 @@ constexpr Methods<Texture> kMethods = {
     Method<FillColor>("fill_color", "fill_color(color)\n"
                                     "Fills the texture with a color, 0xAARRGGBB."),
     Method<&ITexture::SetId>("set_id", "set_id(id)\n"
-                                       "Stores a number on the texture."),
+                                       "Stores a string on the texture, which output_debug_status shows."),
     Method<Save>("save", "save(filename, format)\n"
                          "Logs a warning, and has no other effect."),
     StaticMethod<CreateEmpty>(
@@ -190,14 +190,14 @@ constexpr Attributes<Texture> kAttributes = {
     Property<GetAsInt<&ITexture::IsPlaying>, SetPlaying>("playing", nullptr,
                                                          "int: Whether a sprite plays. You can set it."),
     Property<&ITexture::GetCurTime, &ITexture::SetCurTime>("cur_time", nullptr,
-                                                           "int: The time of a sprite, in milliseconds."),
+                                                           "float: The time of a sprite, in milliseconds."),
     Property<&ITexture::GetSpeedRate, &ITexture::SetSpeedRate>("speed_rate", nullptr,
                                                                "float: The speed of a sprite, where 1 is normal."),
     Property<GetAsInt<&ITexture::IsReverse>, &ITexture::SetReverse>("reverse", nullptr,
                                                                     "int: Whether a sprite plays backwards."),
     Property<GetAsInt<&ITexture::IsLoop>, &ITexture::SetLoop>("loop", nullptr,
                                                               "int: Whether a sprite starts again at its end."),
-    ReadOnly<&ITexture::GetTimeLength>("time_length", "int, read-only: The length of a sprite, in milliseconds."),
+    ReadOnly<&ITexture::GetTimeLength>("time_length", "float, read-only: The length of a sprite, in milliseconds."),
     ReadOnly<GetAsInt<&ITexture::IsAtEnd>>("is_at_end", "int, read-only: Whether a sprite has reached its end."),
     ReadOnly<&ITexture::GetFrameCount>("frame_count", "int, read-only: The number of frames of a sprite."),
     Property<&ITexture::GetCurFrame, &ITexture::SetCurFrame>("cur_frame", "a int is required!",
