@@ -131,7 +131,7 @@ constexpr Attributes<PyCamera> kAttributes = {
         "transform_matrix", nullptr, "matrix: Raises TypeError. Use transformation."),
     Property<&ICamera::GetProjectionMatrix, &ICamera::SetProjectionMatrix>(
         "projection_matrix", "project_matrix is a math3d.matrix!",
-        "matrix: The projection. One that you set is lost when the camera moves."),
+        "matrix: The projection. When a perspective camera moves, only its fov, aspect, and z_range remain."),
     Property<&ICamera::GetLookAt, &ICamera::SetLookAt>(
         "look_at", "lookat is a math3d.vector!",
         "vector: Stores a point, and has no other effect. To turn the camera, use set_placement."),

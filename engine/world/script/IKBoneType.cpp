@@ -28,14 +28,11 @@ void SetParts(IKBone &self, const Quaternion &rotation, const Vector3 &position,
 }
 
 constexpr Attributes<IKBone> kAttributes = {
-    Field<&IKBone::localPosition>("local_pos", "a math3d.vector is required!",
-                                  "vector: The position in the space of the bone's parent."),
+    Field<&IKBone::localPosition>("local_pos", "a math3d.vector is required!", "vector: Stored, and without effect."),
     Field<&IKBone::localRotation>("local_rot", "a math3d.rotation is required!",
-                                  "rotation: The rotation in the space of the bone's parent."),
-    ReadOnly<[](const IKBone &self) { return self.position; }>(
-        "position", "vector, read-only: The position that set_ik has computed."),
-    ReadOnly<[](const IKBone &self) { return self.rotation; }>(
-        "rotation", "rotation, read-only: The rotation that set_ik has computed."),
+                                  "rotation: Stored, and without effect."),
+    ReadOnly<[](const IKBone &self) { return self.position; }>("position", "vector, read-only: Always zero."),
+    ReadOnly<[](const IKBone &self) { return self.rotation; }>("rotation", "rotation, read-only: Always zero."),
 };
 
 } // namespace

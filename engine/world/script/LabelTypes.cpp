@@ -191,7 +191,8 @@ constexpr Methods<PySimUiObject> kPanelMethods = {
                      "add_image_ui(left, top, w, h, posx, posy, render_order = 0) -> id\nadd_image_ui(clip_name, posx, "
                      "posy, render_order = 0) -> id\n"
                      "Adds a part of the texture, given in pixels of the texture or by its name in the texture group. "
-                     "posx and posy are pixels from the anchor. A greater render_order is on top."),
+                     "posx and posy are pixels from the anchor. A greater render_order is on top. Returns -1 if the "
+                     "texture group has no such name."),
     Method<AddText>("add_text_ui", "add_text_ui(text, fontname, posx, posy, encoding = ENCODING_UTF8) -> id\n"
                                    "Adds a text. posx and posy are pixels from the anchor."),
     Method<SetText>("set_text", "set_text(id, text, encoding = ENCODING_UTF8) -> bool\n"
@@ -267,16 +268,17 @@ constexpr Methods<PyScene> kSceneMethods = {
 } // namespace
 
 bool AddLabelTypes(PyObject *module) {
-    return AddKindType<PyTextObject>(module, TypeId::kTextObject,
-                                     {.name = "world.textobject",
-                                      .doc = "textobject(text, fontname, scene, encoding)\n"
-                                             "A text that appears at its place in the world, always in the same size. "
-                                             "render.create_font makes a font.",
-                                      .methods = kTextMethods,
-                                      .attributes = kTextAttributes,
-                                      .init = Init<CreateText, "text", "fontname", "scene", "encoding">,
-                                      .text = Repr<GetNameOrRaise<PyTextObject, kDeadText>>,
-                                      .isSubclassable = false}) &&
+    return AddKindType<PyTextObject>(
+               module, TypeId::kTextObject,
+               {.name = "world.textobject",
+                .doc = "textobject(text, fontname, scene, encoding)\n"
+                       "A text that appears at its place in the world, always in the same size. "
+                       "render.create_font makes a font. Without a scene, add it to one with add_object.",
+                .methods = kTextMethods,
+                .attributes = kTextAttributes,
+                .init = Init<CreateText, "text", "fontname", "scene", "encoding">,
+                .text = Repr<GetNameOrRaise<PyTextObject, kDeadText>>,
+                .isSubclassable = false}) &&
            AddKindType<PySimUiObject>(
                module, TypeId::kSimUiObject,
                {.name = "world.simuiobject",

@@ -97,10 +97,8 @@ constexpr Methods<PyLight> kMethods = {
                                 "set_shadow_caster_info(center, radius) -> True\n"
                                 "Sets which objects throw shadows: those within this radius around a point this far "
                                 "ahead of the camera. With a radius of 0, all models whose cast_shadow is True."),
-    Method<&ILight::SetPriority>(
-        "set_priority",
-        "set_priority(priority)\n"
-        "Sets the priority of the light, for example if there are more lights than an object can take."),
+    Method<&ILight::SetPriority>("set_priority", "set_priority(priority)\n"
+                                                 "Stores the value, and has no other effect."),
 };
 
 using Number = Loose<float>;
@@ -119,16 +117,16 @@ constexpr Attributes<PyLight> kAttributes = {
                                                                    "float: The brightness, where 1 is normal."),
     Property<&ILight::GetRange, &ILight::SetRange, Number>("range", nullptr,
                                                            "float: How far a point light or a spotlight reaches."),
-    WriteOnly<SetAttenuation>(
-        "attenuation", nullptr,
-        "tuple, write-only: (constant, linear, quadratic): how the light gets weaker with distance."),
+    WriteOnly<SetAttenuation>("attenuation", nullptr,
+                              "tuple, write-only: (constant, linear, quadratic). Has no effect. Use cutoff_power."),
     Property<&ILight::GetCutoffPower, &ILight::SetCutoffPower, Number>(
-        "cutoff_power", nullptr, "float: A number that shaders get, for how the light ends."),
+        "cutoff_power", nullptr,
+        "float: How a point light or a spotlight fades toward its range: 1 evenly, higher values faster."),
     Property<&ILight::IsLit, EnableLit>("enable_lit", nullptr,
                                         "bool: Whether the light lights objects. If False, it only throws shadows."),
-    Property<&ILight::IsGlobal, &ILight::SetGlobal, Flag>(
-        "is_global", nullptr,
-        "bool: Whether the light reaches all objects. If False, it reaches only objects within its range."),
+    Property<&ILight::IsGlobal, &ILight::SetGlobal, Flag>("is_global", nullptr,
+                                                          "bool: If False, the engine leaves the light out for objects "
+                                                          "beyond its range, which is faster with many lights."),
     Property<GetChannel, &ILight::SetLightChannel, Bits>(
         "light_channel", nullptr, "int: Bits. A model gets the light if its own channels share a bit with them."),
     Property<GetShaderParam, SetShaderParam>("shader_param", nullptr,

@@ -158,7 +158,8 @@ constexpr PyMethodDef kFunctions[] = {
         "async_data = None)\n"
         "Loads a file ahead, and returns a game3d.shared_object, from which world.model and world.sfx can be made. "
         "With a priority, for example game3d.ASYNC_MID, it returns a game3d.async_task at once and loads beside the "
-        "game; then async_callback(resource[, async_data]) is called, with None if loading fails."),
+        "game; then async_callback(resource[, async_data]) is called. If loading fails, the resource is the "
+        "placeholder of set_invalid_resource_replacement, or None if it is neither a model nor an effect."),
 };
 
 } // namespace

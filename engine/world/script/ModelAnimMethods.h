@@ -43,7 +43,8 @@ constexpr const char *kPlayDoc =
 constexpr const char *kGroupDoc =
     "play_anim_group(group, transit_time = -1, transit_type = 16, speed_rate = 1, add_anim_type = 0) -> bool\n"
     "Plays several animations at once: a group of the .ags file by its name, or a list of tuples (animation, priority, "
-    "weight, start time, member to follow). A start time of -1 continues the animation. The other arguments are those "
+    "weight, start time, member to follow). A start time of -1 continues the animation. A LOOP_FLAG_ constant and a "
+    "speed can follow in each tuple. The other arguments are those "
     "of play_animation.";
 
 } // namespace kivo::world

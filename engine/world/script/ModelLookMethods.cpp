@@ -62,8 +62,10 @@ constexpr Methods<PyModel> kMethods = {
         "enable_post_process",
         "enable_post_process(enable, inherit = False)\n"
         "Sets whether the post-processing changes the model. If inherit is True, this also applies to its children."),
-    Method<Render>("render", "render(alpha_blend = False)\n"
-                             "Draws the model once more, into the picture of the active scene."),
+    Method<Render>(
+        "render",
+        "render(alpha_blend = False)\n"
+        "Draws the model once more, into the picture of the active scene. Call it from render.post_world_render."),
     Method<&IModel::UseNearestLight>("use_nearest_light",
                                      "use_nearest_light(on)\n"
                                      "Lets the model take the lights that are nearest to itself, not to the camera."),

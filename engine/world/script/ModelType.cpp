@@ -82,11 +82,12 @@ void SetSamplerFilter(uint32_t filter, Opt<uint32_t> anisotropy) {
 void SetSamplerLodBias(float bias) { WorldController::Instance().SetSamplerMipLodBias(bias); }
 
 constexpr PyMethodDef kFunctions[] = {
-    Function<CreateModelAsync>("create_model_async",
-                               "create_model_async(filename, callback, user_data = None, priority = ASYNC_MID, "
-                               "sfx_level, shader_level) -> task\n"
-                               "Loads a model beside the game, and then calls callback(model, user_data, task). The "
-                               "model is None if loading fails. Add it to a scene with add_object."),
+    Function<CreateModelAsync>(
+        "create_model_async",
+        "create_model_async(filename, callback, user_data = None, priority = ASYNC_MID, "
+        "sfx_level, shader_level) -> task\n"
+        "Loads a model beside the game, and then calls callback(model, user_data, task). If loading fails, the model "
+        "is the placeholder of set_invalid_resource_replacement. Add it to a scene with add_object."),
     Function<LiveWrappers<PyModel>::GetAll>("get_all_model", "get_all_model() -> tuple\n"
                                                              "Returns all models that scripts refer to."),
     Function<SetSamplerFilter>("set_sampler_filter",
@@ -206,7 +207,8 @@ constexpr Attributes<PyModel> kAttributes = {
         "pickable", nullptr, "bool: Whether scene.pick and scene.pick_ray find the model."),
     Property<GetPickType, SetPickType>(
         "pick_type", nullptr,
-        "int: How precisely the model is picked: 1 by its simple shape, 2 by its box, 3 by its triangles."),
+        "int: How the model is found where triangles are not tested, for example by scene.pick with the type 1: 1 by "
+        "the simple shape in its file, 2 or 3 by its box."),
     ReadOnly<[](IModel &self) { return &self.GetMaterialGroup(); }>(
         "all_materials",
         "render.material_group, read-only: The materials of the model. What you change applies to this model alone."),
@@ -214,17 +216,20 @@ constexpr Attributes<PyModel> kAttributes = {
         "fog_enable", nullptr, "bool: If False, the model is drawn even where the fog hides it completely."),
     WriteOnly<SetStencil>("stencil", nullptr, "tuple, write-only: Has no effect."),
     WriteOnly<SetStencilValue>("stencil_value", nullptr, "int, write-only: Has no effect."),
-    Property<GetAlpha, SetAlpha>("alpha", nullptr, "int: From 0, invisible, to 255."),
+    Property<GetAlpha, SetAlpha>(
+        "alpha", nullptr, "int: From 0, invisible, to 255. Needs a transparent_mode in all_materials that blends."),
     Property<&IModel::IsRTModel, &IModel::SetRTModel>(
         "is_rt_model", "bool value is needed!",
         "bool: Whether the model also writes its alpha, for pictures with a transparent background."),
-    Property<&IModel::IsDecalReceivable, &IModel::SetDecalReceivable>("decal_recievable", kNoBool,
-                                                                      "bool: Whether decals appear on the model."),
+    Property<&IModel::IsDecalReceivable, &IModel::SetDecalReceivable>(
+        "decal_recievable", kNoBool,
+        "bool: Whether pixel decals appear on the model. The renderer does not support them."),
     Property<&IModel::IsCastShadow, &IModel::SetCastShadow>("cast_shadow", kNoBool,
                                                             "bool: Whether the model throws shadows."),
     Property<&IModel::IsReceiveShadow, &IModel::SetReceiveShadow>("receive_shadow", kNoBool,
                                                                   "bool: Whether shadows fall on the model."),
-    Property<IsReflected, SetReflected>("mirror_reflect", kNoBool, "bool: Whether the flag for mirrors is set."),
+    Property<IsReflected, SetReflected>("mirror_reflect", kNoBool,
+                                        "bool: Stored, and without effect. Mirrors do not show models."),
     Property<GetFlag, SetFlag>("flag", nullptr, "int: Bits, for example ENABLE_PHYSICS."),
     Property<GetLodConfig, SetLodConfig>("lod_config", nullptr,
                                          "tuple: (distance of the coarse model, distance at which it disappears)."),
@@ -239,17 +244,16 @@ const char *Print(const PyModel &self) {
 
 bool AddModelType(PyObject *module) {
     SpaceObjectCreationTask::SetMaker(ResType::Mesh, MakeModel);
-    return AddKindType<PyModel>(
-               module, TypeId::kModel,
-               {.name = "world.model",
-                .doc =
-                    "model(model_source, scene, sfx_level)\n"
-                    "A model. The source is a path, a game3d.shared_object, or another model. The scene may be None.",
-                .methods = kMethods,
-                .attributes = kAttributes,
-                .init = Init<Create, "model_source", "scene", "sfx_level">,
-                .text = Repr<Print>,
-                .hasWeakReferences = true}) &&
+    return AddKindType<PyModel>(module, TypeId::kModel,
+                                {.name = "world.model",
+                                 .doc = "model(model_source, scene, sfx_level)\n"
+                                        "A model. The source is a path, a game3d.shared_object, or another model. The "
+                                        "scene may be None. sfx_level has no effect.",
+                                 .methods = kMethods,
+                                 .attributes = kAttributes,
+                                 .init = Init<Create, "model_source", "scene", "sfx_level">,
+                                 .text = Repr<Print>,
+                                 .hasWeakReferences = true}) &&
            AddFunctions(module, kFunctions) && AddConstants(module, kConstants);
 }
 

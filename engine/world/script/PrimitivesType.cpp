@@ -229,8 +229,9 @@ constexpr Methods<PyPrimitives> kMethods = {
     Method<[](Self<PyPrimitives> self, uint32_t color) { self.Held().color = color; }>(
         "set_color", "set_color(color)\n"
                      "Sets the color of new vertices that have none, as 0xAARRGGBB. At first it is black."),
-    Method<[](IPrimObject &self) { self.Draw(); }>("render", "render()\n"
-                                                             "Draws the shape once more, in the current render step."),
+    Method<[](IPrimObject &self) { self.Draw(); }>(
+        "render", "render()\n"
+                  "Draws the shape once more in this frame. Call it from render.post_world_render."),
 };
 
 constexpr Attributes<PyPrimitives> kAttributes = {
@@ -238,7 +239,8 @@ constexpr Attributes<PyPrimitives> kAttributes = {
              [](Self<PyPrimitives> self, bool on) { self.Held().isTransformed = on; }>(
         "transformed", "a bool is required!", "bool: Whether the next shape is in pixels of the window."),
     Property<&IPrimObject::IsTopMost, &IPrimObject::SetTopMost>(
-        "top_most", "a bool is required!", "bool: Whether the shape is drawn after everything else."),
+        "top_most", "a bool is required!",
+        "bool: Whether the shape is drawn after everything else. Nearer objects still hide it."),
 };
 
 } // namespace

@@ -146,7 +146,8 @@ constexpr Methods<PyScene> kMethods = {
     Method<Update>("update", "update()\n"
                              "Moves everything in the scene by one frame. The active scene does this by itself."),
     Method<Render>("render", "render(rt_id = 0, viewport = None, clear = False)\n"
-                             "Draws what the active camera sees, into a render target or the window (0). Call it from "
+                             "Draws what the active camera sees, into a render target. 0 is the target of "
+                             "render.set_render_target, or otherwise the window, and 255 is the window. Call it from "
                              "render.render. viewport is (x, y, width, height, min_z, max_z) in pixels. If clear is "
                              "True, nothing that is already there hides the scene."),
     Method<EnableRender, BadArguments<"enable_render: invalid parameters">>("enable_render",
@@ -160,12 +161,11 @@ constexpr Attributes<PyScene> kAttributes = {
     Property<GetBackgroundColor, SetBackgroundColor>("background_color", nullptr,
                                                      "int: The color behind everything, as 0xAARRGGBB."),
     Property<&IScene::GetSceneTime, &IScene::SetSceneTime, Number>("scene_time", nullptr,
-                                                                   "float: The time that shaders get."),
-    Property<&IScene::GetMinLodLevel, &IScene::SetMinLodLevel, Loose<int>>(
-        "min_lod_level", nullptr, "int: The lowest level of detail that models use, where 0 is full detail."),
-    Property<&IScene::IsRtScene, &IScene::SetRtScene>(
-        "is_rt_scene", "bool value is needed!",
-        "bool: Whether the scene is for a picture in a texture, such as a portrait."),
+                                                                   "float: Stored, and without effect."),
+    Property<&IScene::GetMinLodLevel, &IScene::SetMinLodLevel, Loose<int>>("min_lod_level", nullptr,
+                                                                           "int: Stored, and without effect."),
+    Property<&IScene::IsRtScene, &IScene::SetRtScene>("is_rt_scene", "bool value is needed!",
+                                                      "bool: Stored, and without effect."),
 };
 
 } // namespace

@@ -232,9 +232,9 @@ constexpr Methods<PyScene> kMethods = {
     Method<SetTriggerPosition>("set_trigger_position",
                                "set_trigger_position(pos)\n"
                                "Moves the point that fires the triggers of the scene, usually the player's position."),
-    Method<SetDefaultBgm>("set_default_bgm",
-                          "set_default_bgm(audio_event_name) -> str\n"
-                          "Sets the music of the scene, and returns the event that was played before."),
+    Method<SetDefaultBgm>("set_default_bgm", "set_default_bgm(audio_event_name) -> str\n"
+                                             "Sets the music of the scene, an event or a sound file, and returns the "
+                                             "event before it. An empty string changes nothing."),
 };
 
 constexpr Attributes<PyScene> kAttributes = {

@@ -43,9 +43,11 @@ bool GetUpdateExpansion(const IScene &) {
 }
 
 constexpr Attributes<PyScene> kAttributes = {
-    ReadOnly<GetBspTree>("bsp_tree"),
-    Property<GetUpdateExpansion, [](const IScene &self, Flag) { GetUpdateExpansion(self); }>("update_expansion"),
-    Property<[](const IScene &) { return false; }, [](const IScene &, Flag) {}>("frame_perf"),
+    ReadOnly<GetBspTree>("bsp_tree", "None, read-only: Has no effect. Use scene_col."),
+    Property<GetUpdateExpansion, [](const IScene &self, Flag) { GetUpdateExpansion(self); }>(
+        "update_expansion", nullptr, "bool: Has no effect."),
+    Property<[](const IScene &) { return false; }, [](const IScene &, Flag) {}>("frame_perf", nullptr,
+                                                                                "bool: Has no effect."),
 };
 
 } // namespace

@@ -159,10 +159,12 @@ constexpr Methods<PyScene> kMethods = {
     Method<RemoveObject>("remove_object",
                          "remove_object(obj) -> bool\n"
                          "Removes an object from the scene. It still exists as long as you refer to it."),
-    Method<CountObjects<TypeId::kModel>>("get_model_count", "get_model_count() -> int\n"
-                                                            "Returns the number of models."),
-    Method<CountObjects<TypeId::kSfx>>("get_sfx_count", "get_sfx_count() -> int\n"
-                                                        "Returns the number of effects."),
+    Method<CountObjects<TypeId::kModel>>(
+        "get_model_count", "get_model_count() -> int\n"
+                           "Returns the number of models, including those that other objects carry and the sky."),
+    Method<CountObjects<TypeId::kSfx>>("get_sfx_count",
+                                       "get_sfx_count() -> int\n"
+                                       "Returns the number of effects. An effect and each of its parts count."),
     Method<CountObjects<TypeId::kLight>>("get_light_count", "get_light_count() -> int\n"
                                                             "Returns the number of lights."),
     Method<FindByNameOrIndex<TypeId::kModel, "get_model">>("get_model", "get_model(name) -> model or None\n"
@@ -206,8 +208,10 @@ constexpr Methods<PyScene> kMethods = {
     Method<HideModels>(
         "hide_models",
         "hide_models(dest, frustum_scale = 0.1, z_far_scale = 0.7, min_alpha = 100, hide_speed = 1.0, enable = True)\n"
-        "Fades the models of the groups \"autohide\" that are between the camera and a point, so that the player sees "
-        "the character. Call it in every frame."),
+        "Fades models that are between the camera and a point, so that the player sees the character. Call it in every "
+        "frame. This applies to groups whose names begin with \"autohide\". frustum_scale and z_far_scale are the "
+        "shares of the view and of the way to the point that are kept free. min_alpha, from 0 to 255, is what remains "
+        "of a model. If enable is False, models do not fade in again."),
 };
 
 constexpr Attributes<PyScene> kAttributes = {
@@ -235,7 +239,7 @@ bool AddSceneType(PyObject *module) {
                           {.name = "world.scene",
                            .doc = "scene(scene_source = None, half_size = vector(10000, 10000, 10000))\n"
                                   "A world of its own, with models, cameras, lights, and effects. The source is a "
-                                  "scene file. half_size is half the size of the space that objects can be in.",
+                                  "scene file. half_size has no effect.",
                            .methods = kMethods,
                            .attributes = kAttributes,
                            .init = Init<Create, "scene_source", "half_size">,

@@ -149,10 +149,11 @@ constexpr PyMethodDef kFunctions[] = {
     Function<&Controller::SetProgressHidingTime>("set_progress_hiding_time",
                                                  "set_progress_hiding_time(milliseconds)\n"
                                                  "Stores the value, and has no other effect."),
-    Function<SetReplacements>("set_invalid_resource_replacement",
-                              "set_invalid_resource_replacement(model_path, sfx_path) -> True\n"
-                              "Sets the model and the effect that appear instead of files that cannot be loaded. An "
-                              "empty string leaves the current one."),
+    Function<SetReplacements>(
+        "set_invalid_resource_replacement",
+        "set_invalid_resource_replacement(model_path, sfx_path) -> True\n"
+        "Sets the model and the effect that appear instead of files that cannot be loaded. At first the engine shows "
+        "placeholders of its own. An empty string leaves the current one."),
     Function<Set<&Settings::explodeLowerLimit>, Unreadable>("set_scene_explode_lower_limit",
                                                             "set_scene_explode_lower_limit(impulse)\n"
                                                             "Sets how strong an impulse must be to break models loose "
@@ -208,11 +209,11 @@ constexpr PyMethodDef kFunctions[] = {
         "Sets the quality of the effects that are created from now on, from 0 (SFX_LEVEL_LOW) to 4 (SFX_LEVEL_HIGH)."),
     Function<[](Flag enable) { g_sfxPathRecord.Enable(enable); }>(
         "record_sfx_path", "record_sfx_path(enable)\n"
-                           "Starts or stops a list of the effects that are created. get_sfx_path_played returns it."),
-    Function<TakePlayedPaths>(
-        "get_sfx_path_played",
-        "get_sfx_path_played() -> tuple\n"
-        "Returns the paths of the effects since the last call, and clears the list. Call record_sfx_path(True) first."),
+                           "Starts or stops a list of the effects that play. get_sfx_path_played returns it."),
+    Function<TakePlayedPaths>("get_sfx_path_played",
+                              "get_sfx_path_played() -> tuple\n"
+                              "Returns the paths of the effects that have played since the last call, up to 100 "
+                              "different ones, and clears the list. Call record_sfx_path(True) first."),
     Function<SetSfxCache>("set_sfx_cache",
                           "set_sfx_cache(capacity)\n"
                           "Sets how many effects and models that animations have started are kept for the next time."),
@@ -221,7 +222,8 @@ constexpr PyMethodDef kFunctions[] = {
 
     Function<Set<&Settings::autoAnim>, Flag>("enable_auto_anim",
                                              "enable_auto_anim(enable)\n"
-                                             "Sets whether models play their first animation by themselves."),
+                                             "Sets whether models that enter a scene play the start animation that "
+                                             "their .ags file names. They do at first."),
     Function<Set<&Settings::inheritSpeedRate>>(
         "enable_inherit_speed_rate",
         "enable_inherit_speed_rate(value)\n"

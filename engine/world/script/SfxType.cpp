@@ -71,8 +71,8 @@ constexpr PyMethodDef kFunctions[] = {
     Function<CreateAsync>(
         "create_sfx_async",
         "create_sfx_async(filename, callback, user_data = None, priority = ASYNC_MID, level) -> task\n"
-        "Loads an effect beside the game, and then calls callback(sfx, user_data, task). The effect is None if loading "
-        "fails. Add it to a scene with add_object."),
+        "Loads an effect beside the game, and then calls callback(sfx, user_data, task). If loading fails, the effect "
+        "is the placeholder of set_invalid_resource_replacement. Add it to a scene with add_object."),
     Function<LiveWrappers<PySfx>::GetAll>("get_all_sfx", "get_all_sfx() -> tuple\n"
                                                          "Returns all effects that scripts refer to."),
     Function<[] { RequireWorld().ReloadSfxTechnique(); }>(
@@ -224,7 +224,7 @@ constexpr Methods<PySfx> kMethods = {
     Method<&ISfxBase::Shutdown>("shutdown", "shutdown()\n"
                                             "Ends the effect at once."),
     Method<Render>("render", "render()\n"
-                             "Draws the effect once more in this frame."),
+                             "Draws the effect once more in this frame. Call it from render.post_world_render."),
     Method<&ISfxBase::GetState>("get_state",
                                 "get_state() -> int\n"
                                 "Returns an FX_STATE_ constant. FX_STATE_SHUTDOWN means that the effect has ended."),

@@ -173,7 +173,7 @@ constexpr Methods<PySpaceObject> kMethods = {
     Method<SetPlacement>("set_placement", "set_placement(pos, forward, up)\n"
                                           "Places the object in the world, and turns it to look in a direction."),
     Method<&ISpaceNode::Slide>("slide", "slide(offset)\n"
-                                        "Moves the object along its own axes."),
+                                        "Moves the object along its own axes. Its scale multiplies the offset."),
     Method<&ISpaceNode::RotateX>("rotate_x", "rotate_x(radians)\n"
                                              "Rotates the object about its x axis."),
     Method<&ISpaceNode::RotateY>("rotate_y", "rotate_y(radians)\n"
@@ -205,12 +205,15 @@ constexpr Methods<PySpaceObject> kMethods = {
                                     "Returns the object that carries this one."),
     Method<GetScene>("get_scene", "get_scene() -> scene or None\n"
                                   "Returns the scene that the object is in."),
-    Method<NotifyMoved>("notify_moved", "notify_moved()\n"
-                                        "Tells the engine that the object has moved."),
+    Method<NotifyMoved>(
+        "notify_moved",
+        "notify_moved()\n"
+        "Updates immediately what depends on the placement, if you have changed it while a frame is drawn."),
     Method<MoveTo>("move_to",
                    "move_to(dest, speed, callback = None, user_data = None, starting_point = None, flag = 0)\n"
                    "Moves the object in a straight line to a point in the world, and then calls callback(object, "
-                   "user_data). The speed is in units per millisecond. It does not stop in a pause. With the flag "
+                   "user_data). The object must not be attached to another one. The speed is in units per millisecond. "
+                   "It does not stop in a pause. With the flag "
                    "MOVE_WITH_DETOUR_HEIGHT, the object follows the height of the navigation mesh."),
     Method<&ISpaceNode::StopMoving>("stop_move_to", "stop_move_to()\n"
                                                     "Ends move_to."),
@@ -260,8 +263,8 @@ constexpr Attributes<PySpaceObject> kAttributes = {
         "on."),
     Property<&ISpaceNode::GetUserFlag, &ISpaceNode::SetUserFlag, FlagWord>("user_flag", kNoFlag,
                                                                            "int: A number for your own use."),
-    Property<GetFlags<&ISpaceNode::GetFlag>, &ISpaceNode::SetFlag, FlagWord>("scene_flag", kNoFlag,
-                                                                             "int: Bits that the engine uses."),
+    Property<GetFlags<&ISpaceNode::GetFlag>, &ISpaceNode::SetFlag, FlagWord>(
+        "scene_flag", kNoFlag, "int: Bits that the engine uses, for example SCENE_FLAG_DISABLE_CAMERA_SHAKE."),
     ReadOnly<&PySpaceObject::IsAlive>(
         "valid",
         "bool, read-only: Whether the object still exists. After destroy(), every other use raises an exception."),
@@ -274,9 +277,11 @@ constexpr Attributes<PySpaceObject> kAttributes = {
 constexpr Attributes<PyVisibleObject> kVisibleAttributes = {
     Property<&IVisibleObject::GetRenderLevel, &IVisibleObject::SetRenderLevel, Loose<int>>(
         "render_level", nullptr,
-        "int: Objects with a higher level are drawn later, and so over the others. From -8 to 7."),
+        "int: Transparent objects with a higher level are drawn later, and so over the others. From -8 to 7."),
     Property<&IVisibleObject::GetSortBias, &IVisibleObject::SetSortBias, Loose<float>>(
-        "bias_offset", nullptr, "float: Shifts the object when transparent objects are sorted by distance."),
+        "bias_offset", nullptr,
+        "float: Is added to the square of the distance by which transparent objects are sorted. Lower values are drawn "
+        "later."),
     Property<&IVisibleObject::IsSetVisible, &IVisibleObject::SetVisible, Flag>("visible", nullptr,
                                                                                "bool: Whether the object is shown."),
     WriteOnly<&IVisibleObject::SetPostProcessEnable, Flag>(

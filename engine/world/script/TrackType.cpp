@@ -119,7 +119,7 @@ constexpr Methods<PyTrack> kMethods = {
     Method<GetScale>("get_scale", "get_scale(time) -> vector\n"
                                   "Returns the scale at a time."),
     Method<&ITrack::BuildSpline>("build_spline", "build_spline()\n"
-                                                 "Prepares the curve again after changes."),
+                                                 "Has no effect. Changes apply immediately."),
     Method<SetKeyTransform>("set_key_transform", "set_key_transform(idx, trans)\n"
                                                  "Sets the placement of a key."),
     Method<GetKeyTransform>("get_key_transform", "get_key_transform(idx) -> matrix\n"
@@ -147,10 +147,10 @@ constexpr Methods<PyTrack> kMethods = {
 };
 
 constexpr Attributes<PyTrack> kAttributes = {
-    Property<&ITrack::GetDuration, &ITrack::SetDuration, Loose<float>>("duration", nullptr,
-                                                                       "float: The length in milliseconds."),
+    Property<&ITrack::GetDuration, &ITrack::SetDuration, Loose<float>>(
+        "duration", nullptr, "float: The length in milliseconds. Setting it has no effect on a track from a file."),
     Property<&ITrack::GetSplineType, &ITrack::SetSplineType, Loose<int>>("spline_type", nullptr,
-                                                                         "int: A SPLINE_TYPE_ constant."),
+                                                                         "int: Always -1. Setting it has no effect."),
 };
 
 constexpr Constant kConstants[] = {
@@ -215,9 +215,9 @@ bool PauseTrack(IScene &scene, const char *name) {
 
 constexpr Methods<PyScene> kSceneMethods = {
     Method<CreateTrack, BadArguments<"create_track: invalid parameters">>(
-        "create_track",
-        "create_track(track_path) -> bool\n"
-        "Loads a track for the objects of the scene. Its path is its name. Returns False if the scene has it already."),
+        "create_track", "create_track(track_path) -> bool\n"
+                        "Loads a track for the objects of the scene. Its path is its name. Returns False if the scene "
+                        "has it already, and True even if the file cannot be loaded."),
     Method<AttachToTrack, BadArguments<"attach_to_track: invalid parameters">>(
         "attach_to_track", "attach_to_track(obj, track_name, transit_time = 0) -> bool\n"
                            "Moves an object along a track, from its start. transit_time is how long it takes to change "

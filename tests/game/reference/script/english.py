@@ -23,7 +23,8 @@ LINES = {
     "create_wheel(point_bone, radius, front_wheel)":
         "create_wheel(object, point, radius, spring_length, is_front) -> bool",
     "collision.col_object: a collidable object": "col_object(obj_type, size, mask = 0, group = 0)",
-    "__init__(obj_type, size/world.model, mask = 0, group = 0)": "col_object(MESH, model, mask = 0, group = 0)\nA shape for rays, tests, and physics.",
+    "__init__(obj_type, size/world.model, mask = 0, group = 0)":
+        "col_object(MESH, model, mask = 0, group = 0)\nA shape for rays, tests, and physics.",
     # kvapp
     "当前的Orient，返回值为kvapp.LANDSCAPE/kvapp.PORTRAIT":
         "Returns PORTRAIT if the window is taller than wide, otherwise LANDSCAPE.",
@@ -146,7 +147,8 @@ LINES = {
     "SetExitTimeCallback(Float, PyObject *)":
         "SetExitTimeCallback(phase, callable)\nCalls callable() when the node reaches a phase, from 0 to 1.",
     "SetLoop(bool)": "SetLoop(loop)\nSets whether the animation loops.",
-    "AddChild(IAnimationNode *)": "AddChild(node) -> state\nAdds a child. The result holds its weight.",
+    "AddChild(IAnimationNode *)":
+        "AddChild(node) -> state\nAdds a child. The result holds its weight, which is 0 at first.",
     "SynchronizeChildren()": "SynchronizeChildren()\nLets all children take the same time for a round.",
     "SetBoneWeight(char *, Float)": "SetBoneWeight(bone, weight)\nSets how much the child moves one bone, from 0 to 1.",
     "SetBoneTreeWeight(char *, Float)":

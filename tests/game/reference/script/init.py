@@ -83,10 +83,10 @@ def describe_member(name, member, owner=""):
             forms.append(form or line.rstrip(":,"))
         else:
             sentences.append(line)
-    if not callable(member) and sentences:
+    sentences.append(untold.pop("%s.%s" % (owner, name), ""))
+    if not callable(member) and sentences[0]:
         kind, _, sentences[0] = sentences[0].partition(": ")
         forms = [name + ": " + kind]
-    sentences.append(untold.pop("%s.%s" % (owner, name), ""))
     return forms or [name], mark_code(" ".join(filter(None, sentences)))
 
 
@@ -111,7 +111,8 @@ def describe_kind(kind):
               for base in bases]
     lines += [""] if bases else []
     lines += ["### Methods of " + kind.__name__, ""] + entries(methods, kind.__name__) if methods else []
-    return lines + (["### Attributes of " + kind.__name__, ""] + entries(attributes) if attributes else [])
+    lines += ["### Attributes of " + kind.__name__, ""] + entries(attributes, kind.__name__) if attributes else []
+    return lines
 
 
 def describe(module, kinds):

@@ -1,4 +1,4 @@
-"""What the methods of the UI kit do. Their help texts are their declarations alone."""
+"""What members of the UI kit and of animation graphs do. Their help texts are their declarations alone, or empty."""
 
 TEXTS = {
     "Action.clone": "Returns a copy that has not run.",
@@ -193,4 +193,20 @@ TEXTS = {
     "Widget.setEnabled": "Sets whether the widget takes touches.",
     "Widget.setHighlighted": "Shows the widget as if it were pressed.",
     "Widget.setTouchEnabled": "Sets whether the widget takes touches. Buttons and similar widgets do at first.",
+    # Animation graphs
+    "BlendNode.deactivateZeroWeightChild": "bool: Whether children pause while their weight is 0. They do at first.",
+    "BlendNode.smoothWeightsDuration": "float: How many seconds a weight takes to reach its new target.",
+    "BlendNodeChildState.targetWeight": "float: How much the child counts. At first it is 0.",
+    "IAnimationNode.active": "bool, read-only: Whether the node plays.",
+    "IAnimationNode.duration": "float, read-only: The length of a round in seconds.",
+    "IAnimationNode.nodeName": "str: A name for your own use.",
+    "IAnimationNode.phase": "float: How far the node has played, from 0 to 1.",
+    "IAnimationNode.timeScale": "float: The speed, where 1 is normal.",
+    "LayerNodeChildState.additiveBasePhase":
+        "float: The phase of the pose that counts as no movement, if the child is added.",
+    "LayerNodeChildState.blendingMode": "int: 0 if the child replaces the layers below, or 1 if it is added to them.",
+    "SourceNode.allowMissingAsset": "bool: Whether clipName accepts an animation that the model does not have.",
+    "SourceNode.clipName": "str: The animation. Raises an exception if the model does not have it.",
+    "SourceNode.ignoreEvent": "bool: If True, the events of the animation have no effect.",
+    "SourceNode.length": "float, read-only: The length of the animation in seconds.",
 }
