@@ -93,8 +93,11 @@ constexpr PyMethodDef kFunctions[] = {
         "Compiles shaders for the shader cache, with all combinations of macros, and writes the list cache_identity "
         "into a folder. macros is a file, or a dict of names and tuples of values. list_file lists the effects. With a "
         "count, only the effect with this number is compiled."),
-    Function<PreloadEffectCache>("preload_effect_cache", "preload_effect_cache({effect: [keys]}) -> bool\n"
-                                                         "Loads shaders of the cache beside the game."),
+    Function<PreloadEffectCache>(
+        "preload_effect_cache",
+        "preload_effect_cache({effect: [keys]}) -> bool\n"
+        "Loads variants of shader effects from the cache beside the game. A key is the first 16 characters in the name "
+        "of a cache file. Returns False while another call is loading."),
     Function<GetPreloadProgress>("get_preload_effect_cache_progress",
                                  "get_preload_effect_cache_progress() -> (done, total)\n"
                                  "Returns how far preload_effect_cache is."),

@@ -137,6 +137,7 @@ LINES = {
     "scene.hit_wall_by_ray() has been removed! use collision module instead!":
         "hit_wall_by_ray()\nHas no effect. Use scene_col.hit_by_ray.",
     "set_weather() has been removed, call set_macros() instread": "set_weather()\nHas no effect. Use set_macros.",
+    "ToString(char *)": "ToString() -> str\nReturns the type and the address of the object.",
     "CreateNode(std::string)":
         "CreateNode(kind) -> node\nMakes a node. The kind is \"Source\", \"Blend\", or \"Layer\".",
     "SetAnimationTree(IAnimationNode *, bool)":
