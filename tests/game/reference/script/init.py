@@ -134,8 +134,8 @@ def describe(module, kinds):
 def start():
     os.mkdir("reference")
     index = [HEAD + "# The script modules", "",
-             "Every module, type, and member that the client offers to scripts. The engine's other pages start at "
-             "[What to read](../README.md).", "", "| Module | Plug-in | What it is for |", "|---|---|---|"]
+             "Every module, type, and member that the client offers to scripts. For explanations and examples, see "
+             "[the other pages](../README.md).", "", "| Module | Plug-in | What it is for |", "|---|---|---|"]
     for module in surface.modules():
         name = module.__name__
         kinds = [kind for kind in surface.kinds() if surface.home(kind) == name]
