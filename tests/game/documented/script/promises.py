@@ -186,13 +186,20 @@ def car(scene, collision, car, put_back, **names):
     assert (car.position - place).length < 0.3, (car.position, place)
 
 
-def bouncing(ball, bounce, **names):
+def bouncing(scene, collision, ball, bounce, **names):
     for height in 3, 0.5:  # it comes back lower each time, and then rests
         ball.position, ball.linear_velocity = vector(2, height, 0), vector(0, 0, 0)
         yield playing.until(lambda: bounce() or ball.linear_velocity.y > 0)
         yield playing.until(lambda: bounce() or ball.linear_velocity.y < 0)
         assert 0.3 * height < ball.position.y < 0.6 * height, (height, ball.position)
     yield playing.until(lambda: bounce() or ball.linear_velocity.length == 0)
+    wall = collision.col_object(collision.BOX, vector(3, 1, 0.1))
+    wall.position = ball.position + vector(0, 0, 2)
+    scene.scene_col.add_object(wall)
+    ball.linear_velocity, ball.angular_velocity = vector(2, 0, 4), vector(0, 1, 0).cross(vector(2, 0, 4)) * (1 / 0.12)
+    yield playing.until(lambda: bounce() or ball.linear_velocity.z < 0)
+    assert (ball.linear_velocity - vector(2, 0, -2.8)).length < 0.5, ball.linear_velocity
+    scene.scene_col.remove_object(wall)
 
 
 def walking(hero, nav, corners, **names):
