@@ -33,7 +33,7 @@ int RunClient(std::span<char *const> arguments) {
     for (const auto &plugin : plugins) win32::PluginHost::Instance().RegisterPlugin(plugin->GetName(), plugin, false);
     int result = win32::RunApplication(params);
     dumper.RemoveFilter();
-    platform::LeaveReaders();
+    platform::DisablePipeLocking();
     return kivo->GetApp()->Relaunch() ? result : 1;
 }
 

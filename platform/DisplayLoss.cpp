@@ -78,7 +78,7 @@ void OnDisplayLoss(void (*tell)()) { s_tell = tell; }
 Display *detail::OpenConnection() {
     HearOfBreaks();
     const auto opening = std::make_shared<std::promise<Display *>>();
-    const bool isStarted = StartAlone([opening] {
+    const bool isStarted = StartDetached([opening] {
         t_opening = opening.get();
         Display *display = XOpenDisplay(nullptr);
         if (display) OutliveLoss(display);
@@ -99,7 +99,7 @@ bool detail::IsDisplayLost() { return s_isLost; }
 void detail::WatchConnection(Display *display) {
     OutliveLoss(display);
     s_isVideoStarting = false;
-    static const bool isWatched = StartAlone([display] {
+    static const bool isWatched = StartDetached([display] {
         if (IsClosed(display, -1)) EndWithDisplay();
     });
     static_cast<void>(isWatched); // if there is no thread for it, the program runs without the watch

@@ -80,7 +80,7 @@ std::optional<Message> TakeQuit() {
     Message quit{.id = message::Quit, .wParam = static_cast<uintptr_t>(*s_quit)};
     s_quit.reset();
     s_hasHeardQuit = true;
-    detail::TakeEnd();
+    detail::AcknowledgeTermination();
     return quit;
 }
 

@@ -41,33 +41,33 @@ SignalHandler s_onTerminate, s_onInterrupt; // SDL's handlers
 
 // Signals within this time count as one: the terminal signals this process, and its parent may pass the same signal on.
 using Clock = std::chrono::steady_clock;
-constexpr Clock::duration kPatience = std::chrono::seconds(1);
-enum class Telling { Never, Once, Again };
-std::atomic<Telling> s_telling = Telling::Never;
-std::atomic<Clock::time_point> s_lastTold;
+constexpr Clock::duration kSignalInterval = std::chrono::seconds(1);
+enum class Termination { None, Requested, Interrupted };
+std::atomic<Termination> s_termination = Termination::None;
+std::atomic<Clock::time_point> s_lastSignal;
 std::atomic<void (*)()> s_interrupt;
 
-void FollowTelling() {
+void CountTerminationSignal() {
     const Clock::time_point now = Clock::now();
-    if (s_telling != Telling::Never && now - s_lastTold.load() < kPatience) return;
-    s_lastTold = now;
-    if (s_telling == Telling::Again) EndProcess(0);
-    if (s_telling == Telling::Never) {
-        s_telling = Telling::Once;
+    if (s_termination != Termination::None && now - s_lastSignal.load() < kSignalInterval) return;
+    s_lastSignal = now;
+    if (s_termination == Termination::Interrupted) EndProcess(0);
+    if (s_termination == Termination::None) {
+        s_termination = Termination::Requested;
     } else if (const auto interrupt = s_interrupt.load()) {
-        s_telling = Telling::Again;
+        s_termination = Termination::Interrupted;
         interrupt();
     }
 }
 
-void OnToldToEnd(int number) {
-    FollowTelling();
+void OnTerminationSignal(int number) {
+    CountTerminationSignal();
     detail::CloseMessageBoxes();
     if (number == SIGINT)
         s_onInterrupt(SIGINT);
     else
-        s_onTerminate(SIGTERM);       // the only other signal that SDL treats as a request to end
-    std::signal(number, OnToldToEnd); // SDL's handler has installed itself again
+        s_onTerminate(SIGTERM);               // the only other signal that SDL treats as a request to end
+    std::signal(number, OnTerminationSignal); // SDL's handler has installed itself again
 }
 
 } // namespace
@@ -98,7 +98,7 @@ Child StartChild(const std::vector<std::string> &arguments, const std::string &f
     Child child;
     child.error = detail::Spawn(arguments, {.folder = folder}, child.id);
     if (child.error) return {.error = child.error};
-    StartAlone([id = child.id] { TEMP_FAILURE_RETRY(waitpid(id, nullptr, 0)); });
+    StartDetached([id = child.id] { TEMP_FAILURE_RETRY(waitpid(id, nullptr, 0)); });
     return child;
 }
 
@@ -123,48 +123,50 @@ HelperResult RunHelper(const char *const arguments[], NamedEvent &event) {
 
 void EndProcess(int exitCode) { _exit(exitCode); }
 
-void EndProcessWhenTold() {
+void ExitOnTerminationSignal() {
     for (int number : {SIGTERM, SIGINT, SIGHUP})
         if (std::signal(number, [](int) { EndProcess(0); }) == SIG_IGN) std::signal(number, SIG_IGN);
 }
 
-void detail::HearWhenToldToEnd() {
+void detail::InstallTerminationHandlers() {
     for (const auto &[number, known] : {std::pair(SIGTERM, &s_onTerminate), {SIGINT, &s_onInterrupt}}) {
-        const SignalHandler before = std::signal(number, OnToldToEnd);
+        const SignalHandler before = std::signal(number, OnTerminationSignal);
         if (before == SIG_DFL || before == SIG_IGN)
             std::signal(number, before); // as the parent process wants it
-        else if (before != OnToldToEnd)
+        else if (before != OnTerminationSignal)
             *known = before;
     }
     // The terminal that started the program was closed. SDL does not handle that. If the program was started with
     // nohup, keep ignoring it.
-    if (s_onTerminate && std::signal(SIGHUP, OnToldToEnd) == SIG_IGN) std::signal(SIGHUP, SIG_IGN);
+    if (s_onTerminate && std::signal(SIGHUP, OnTerminationSignal) == SIG_IGN) std::signal(SIGHUP, SIG_IGN);
 }
 
-void detail::TakeEnd() {
-    Telling overtaken = Telling::Again;
-    s_telling.compare_exchange_strong(overtaken, Telling::Once);
+void detail::AcknowledgeTermination() {
+    Termination expected = Termination::Interrupted;
+    s_termination.compare_exchange_strong(expected, Termination::Requested);
 }
 
-void InterruptWhenToldAgain(void (*interrupt)()) { s_interrupt = interrupt; }
-bool IsToldToEnd() { return s_telling != Telling::Never; }
-bool IsToBeInterrupted() { return s_telling == Telling::Again; }
+void SetInterruptHandler(void (*interrupt)()) { s_interrupt = interrupt; }
+bool IsTerminationRequested() { return s_termination != Termination::None; }
+bool IsInterruptRequested() { return s_termination == Termination::Interrupted; }
 
 void EndProcessAfter(unsigned seconds) {
     signal(SIGALRM, SIG_DFL);
     alarm(seconds);
 }
 
-void FollowForks(const ForkSteps &steps) { pthread_atfork(steps.before, steps.after, steps.inCopy); }
+void InstallForkHandlers(const ForkHandlers &handlers) {
+    pthread_atfork(handlers.before, handlers.after, handlers.inChild);
+}
 
-int OwnProcess() { return getpid(); }
-int ParentProcess() { return getppid(); }
+int CurrentProcessId() { return getpid(); }
+int ParentProcessId() { return getppid(); }
 
 bool CanStart(const std::string &program, const std::string &folder) {
     return access(program.c_str(), X_OK) == 0 && access(folder.c_str(), X_OK) == 0;
 }
 
-void LeaveReaders() {
+void DisablePipeLocking() {
     for (FILE *file = _IO_list_all; file; file = file->_chain) {
         struct stat status;
         const bool isOnDisk = fstat(fileno(file), &status) == 0 && S_ISREG(status.st_mode);
@@ -172,7 +174,7 @@ void LeaveReaders() {
     }
 }
 
-int BecomeProgram(const std::vector<std::string> &arguments, const std::string &folder) {
+int ExecProgram(const std::vector<std::string> &arguments, const std::string &folder) {
     if (chdir(folder.c_str()) != 0) return errno;
     std::vector<char *> pointers;
     for (const std::string &argument : arguments) pointers.push_back(const_cast<char *>(argument.c_str()));

@@ -43,38 +43,38 @@ HelperResult RunHelper(const char *const arguments[], NamedEvent &event);
 void EndProcessAfter(unsigned seconds);
 // From now on, SIGTERM, SIGINT and SIGHUP end the process immediately with exit code 0, unless it was started to ignore
 // them. For a last wait, in which no messages are taken.
-void EndProcessWhenTold();
+void ExitOnTerminationSignal();
 
-// A program that takes no messages, for example because a script hangs, does not notice that a signal has told it to
-// end. `interrupt` is for that case: the second signal, a second or more after the first, calls it in the signal
-// handler. The third one ends the process immediately.
-void InterruptWhenToldAgain(void (*interrupt)());
-bool IsToldToEnd();       // by a signal; stays true once it is
-bool IsToBeInterrupted(); // true from the second signal on, until the program takes its Quit message
+// `interrupt` is for a program that takes no messages, for example because a script hangs. The first termination signal
+// only posts a Quit message. The second signal, a second or more later, calls `interrupt` in the signal handler. The
+// third one ends the process immediately.
+void SetInterruptHandler(void (*interrupt)());
+bool IsTerminationRequested(); // by a signal; stays true once it is
+bool IsInterruptRequested();   // true from the second signal on, until the program takes its Quit message
 
 // Sets functions that are called around each fork of this process, on the thread that forks. Any may be null. The copy
 // has only this thread, so it would wait forever for a lock that another thread held. It cannot release a lock of its
 // own thread either, because the thread has another ID there.
-struct ForkSteps {
+struct ForkHandlers {
     void (*before)() = nullptr;
     void (*after)() = nullptr;
-    void (*inCopy)() = nullptr;
+    void (*inChild)() = nullptr;
 };
-void FollowForks(const ForkSteps &steps);
+void InstallForkHandlers(const ForkHandlers &handlers);
 
-int OwnProcess(); // the id of this process
-// The id of the process that started this one; 0 when the system does not tell.
-int ParentProcess();
+int CurrentProcessId();
+// Returns 0 if the system does not know it.
+int ParentProcessId();
 
 // Whether the program is executable and the folder is accessible.
 bool CanStart(const std::string &program, const std::string &folder);
 // Call before this process exits or becomes another program. Both flush all open files, and would wait for a thread
 // that is blocked reading from a pipe or a terminal. Files on disk keep their locks, so that a thread can finish
 // writing.
-void LeaveReaders();
+void DisablePipeLocking();
 // Replaces this process with the program whose path is the first argument. The new program keeps the process ID, the
 // parent and the terminal. Everything else is released before it starts: files, ports, names. Returns only on failure,
 // with the system's error.
-int BecomeProgram(const std::vector<std::string> &arguments, const std::string &folder);
+int ExecProgram(const std::vector<std::string> &arguments, const std::string &folder);
 
 } // namespace platform

@@ -139,7 +139,7 @@ bool StartVideo() {
         SDL_SetEventFilter(detail::FilterEvent, nullptr);
         SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);
         SDL_AddEventWatch(GrabMouseBesideNoFinger, nullptr); // called at once, because a press may follow the finger
-        detail::HearWhenToldToEnd();
+        detail::InstallTerminationHandlers();
         return true;
     }
     Report("No video");

@@ -144,11 +144,11 @@ void AnimateCursor();
 void BorrowCursor(bool borrow);
 
 // Handles the signals that tell the program to end, and passes them on to SDL's handlers. Call after starting SDL.
-void HearWhenToldToEnd();
+void InstallTerminationHandlers();
 // Called in the signal handler. Closes an open message box without an answer, and prevents new ones.
 void CloseMessageBoxes();
 // Call when the program takes its Quit message, which shows that it does not hang anymore. If it hangs again later, the
-// next signal interrupts it again, instead of ending it at once (see InterruptWhenToldAgain).
-void TakeEnd();
+// next signal interrupts it again, instead of ending it at once (see SetInterruptHandler).
+void AcknowledgeTermination();
 
 } // namespace platform::detail

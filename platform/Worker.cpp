@@ -34,6 +34,6 @@ bool SleepFor(std::chrono::nanoseconds time, const std::stop_token &stop) {
     return !stop.stop_requested();
 }
 
-bool StartAlone(std::function<void()> work) { return DetachThread(StartWork(std::move(work))); }
+bool StartDetached(std::function<void()> work) { return DetachThread(StartWork(std::move(work))); }
 
 } // namespace platform

@@ -51,6 +51,6 @@ bool SleepFor(std::chrono::nanoseconds time, const std::stop_token &stop);
 
 // Runs a function that cannot be stopped, such as the system's host name lookup, on a thread of its own. Nobody waits
 // for it, so it must own everything that it uses. False if the system cannot create another thread.
-bool StartAlone(std::function<void()> work);
+bool StartDetached(std::function<void()> work);
 
 } // namespace platform

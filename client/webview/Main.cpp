@@ -38,7 +38,7 @@ std::string WithScheme(const std::string &address) {
 
 int main(int count, char **arguments) {
     if (count != 6) return 2;
-    if (!platform::StartAlone(EndWithInput)) return 1;
+    if (!platform::StartDetached(EndWithInput)) return 1;
     const char *address = arguments[1];
     const auto number = [&](int index) { return std::atoi(arguments[index]); };
     if (!(s_library = platform::LoadLibrary(Win32WebBrowser::kLibrary))) {

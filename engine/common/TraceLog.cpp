@@ -33,7 +33,7 @@ public:
         sys::GetLocalTime(now);
         char head[128];
         std::snprintf(head, sizeof head, "[%d/%02d/%02d %02d:%02d:%02d:%03d][%d][%04d] ", now.year, now.month, now.day,
-                      now.hour, now.minute, now.second, now.millisecond, platform::OwnProcess(),
+                      now.hour, now.minute, now.second, now.millisecond, platform::CurrentProcessId(),
                       int(platform::CurrentThreadId()));
         std::lock_guard lock(mutex_);
         pending_.append(head).append(text).append("\r\n");

@@ -43,15 +43,15 @@ void ThreadLetters::Add(uint32_t threadId, char letter) {
 
 Log &Log::Instance() {
     static Log &log = *new Log;
-    [[maybe_unused]] static const bool isShared = (FollowForks(log), true);
+    [[maybe_unused]] static const bool isShared = (InstallForkHandlers(log), true);
     return log;
 }
 
 // If a script forks the process, the new process writes to the log, too. Holds the locks during a fork, so that no
 // other thread is in the middle of a line.
-void Log::FollowForks(Log &instance) {
+void Log::InstallForkHandlers(Log &instance) {
     static Log &log = instance;
-    const platform::ForkSteps steps = {
+    const platform::ForkHandlers handlers = {
         .before =
             [] {
                 log.dispatchLock_.Lock();
@@ -62,13 +62,13 @@ void Log::FollowForks(Log &instance) {
                 log.traceLock_.Unlock();
                 log.dispatchLock_.Unlock();
             },
-        .inCopy =
+        .inChild =
             [] {
                 std::construct_at(&log.traceLock_);
                 std::construct_at(&log.dispatchLock_);
             },
     };
-    platform::FollowForks(steps);
+    platform::InstallForkHandlers(handlers);
 }
 
 void Log::Dispatch(int channel, std::string_view prefix, std::string_view text) {

@@ -59,7 +59,7 @@ public:
     void FlushOutputs() override;
 
 private:
-    static void FollowForks(Log &instance);
+    static void InstallForkHandlers(Log &instance);
     void Dispatch(int channel, std::string_view prefix, std::string_view text);
 
     static constexpr int kMaxTraceDepth = 20;

@@ -60,7 +60,7 @@ void Python::SetUpInterpreter(bool useThreads) {
 
 // Interrupts a script that never returns. The traceback shows where it was, and the game ends normally.
 static int RaiseInterrupt(void *) {
-    if (!platform::IsToBeInterrupted()) return 0; // the script has returned in the meantime
+    if (!platform::IsInterruptRequested()) return 0; // the script has returned in the meantime
     PyErr_SetNone(PyExc_KeyboardInterrupt);
     return -1;
 }
@@ -92,7 +92,7 @@ bool Python::Start(game::RecordMode mode, const char *scriptRoot) {
         if (IsForkedCopy()) EndForkedCopy(CheckScriptError());
         if (g_interfaces.game) g_interfaces.game->EndScriptCall();
     };
-    platform::InterruptWhenToldAgain([] { Py_AddPendingCall(RaiseInterrupt, nullptr); });
+    platform::SetInterruptHandler([] { Py_AddPendingCall(RaiseInterrupt, nullptr); });
     g_hostHooks.mainThread = thread_;
     g_hostHooks.hasThreads = HasThreads;
     scriptRoot_ = g_hostHooks.scriptRoot = scriptRoot;

@@ -111,7 +111,7 @@ void LogRunningThreads() {
 } // namespace
 
 void TrackThreads() {
-    platform::FollowForks({.inCopy = [] { ++forks; }});
+    platform::InstallForkHandlers({.inChild = [] { ++forks; }});
     static PyMethodDef functions[] = {{"start_new_thread", StartThread, METH_VARARGS},
                                       {"start_new", StartThread, METH_VARARGS}};
     for (PyMethodDef &function : functions) WrapFunction("thread", function);

@@ -120,7 +120,7 @@ std::string GetVersionText() {
 }
 
 int RuvoLibPreStartRuvo(const std::string &path) {
-    platform::StartAlone([path] {
+    platform::StartDetached([path] {
         RuvoLibFetchVersionInfo();
         ruvoipc::PreStartClient(path);
     });

@@ -144,8 +144,8 @@ bool Win32App::Restart() {
 }
 
 bool Win32App::Relaunch() {
-    if (!isRestarted_ || platform::IsToldToEnd()) return true; // Ctrl+C ends the game without a next run
-    const int error = platform::BecomeProgram({framework::GetExecutablePath().ToString(), "--Restart"}, folder_);
+    if (!isRestarted_ || platform::IsTerminationRequested()) return true; // Ctrl+C ends the game without a next run
+    const int error = platform::ExecProgram({framework::GetExecutablePath().ToString(), "--Restart"}, folder_);
     common::DebugPrintf("Cannot restart the game: %s", std::strerror(error));
     return false;
 }

@@ -97,7 +97,7 @@ std::unique_ptr<ITimer> Utils::CreateTimer3() const { return std::make_unique<Ti
 std::unique_ptr<ITimer> Utils::CreateFrameTimer() const { return std::make_unique<Timer<FrameClock>>(); }
 XmlDoc Utils::CreateXmlDoc() const { return XmlDoc(TinyXmlDoc::Make()); }
 const CpuInfo &Utils::GetCpuInfo() const { return CpuInfo::Get(); }
-int Utils::GetParentProcessId() const { return platform::ParentProcess(); }
+int Utils::GetParentProcessId() const { return platform::ParentProcessId(); }
 
 IPerfGraph *Utils::GetPerfGraph() const { return &PerfGraph::Instance(); }
 IChartMgr *Utils::GetChartMgr() const { return &ChartMgr::Instance(); }

@@ -28,7 +28,7 @@ NamedValues ParseSwitches(std::span<const std::string> arguments) {
 }
 
 int PlayerApp::Run(int argc, char *const *argv) {
-    platform::EndProcessWhenTold();
+    platform::ExitOnTerminationSignal();
     std::srand(unsigned(std::time(nullptr)));
     TraceLog::Open(GetProgramDir() + '/' + GetFileTitle(platform::ProgramPath()) + ".log");
     const std::vector<std::string> arguments(argv + std::min(argc, 1), argv + argc);
@@ -39,7 +39,7 @@ int PlayerApp::Run(int argc, char *const *argv) {
     switches_ = ParseSwitches(arguments);
     if (GetArg("ipc").empty() || !pipes_.emplace(GetArg("ipc"), IPCService::Role::Client).HasPipes()) return 0;
     frames_.emplace(*pipes_);
-    platform::StartAlone([this] { ReaderMain(); });
+    platform::StartDetached([this] { ReaderMain(); });
     OnStart();
     RunLoop();
     OnExit();

@@ -9,9 +9,9 @@ namespace kivo::lanternplay {
 void LanternPlayIPC::StartPlayer(const std::string &program, const std::string &videoInfo) {
     platform::Child child;
     if (pipes_.HasPipes())
-        child = platform::StartChild({program, "/ipc", name_, "/pid", std::to_string(platform::OwnProcess()),
+        child = platform::StartChild({program, "/ipc", name_, "/pid", std::to_string(platform::CurrentProcessId()),
                                       "/videoinfo", common::EncodeBase64(videoInfo)});
-    platform::StartAlone([self = shared_from_this(), child] { self->ReaderMain(child.id); });
+    platform::StartDetached([self = shared_from_this(), child] { self->ReaderMain(child.id); });
 }
 
 void LanternPlayIPC::ReaderMain(int process) {

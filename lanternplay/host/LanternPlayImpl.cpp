@@ -120,9 +120,10 @@ void LanternPlayImpl::Play(int32_t file, const char *json) {
 void LanternPlayImpl::Start(const char *program, const std::string &videoInfo) {
     std::lock_guard lock(callbackMutex_);
     if (current_.child) return;
-    const auto child = std::make_shared<LanternPlayIPC>(Format("LANTERNPLAYIPC%08X%08X%04X%04X", platform::OwnProcess(),
-                                                               uint32_t(std::time(nullptr)), instance_, s_nextPlay++),
-                                                        self_);
+    const auto child =
+        std::make_shared<LanternPlayIPC>(Format("LANTERNPLAYIPC%08X%08X%04X%04X", platform::CurrentProcessId(),
+                                                uint32_t(std::time(nullptr)), instance_, s_nextPlay++),
+                                         self_);
     Attach({self_.lock(), child});
     child->StartPlayer(folder_ + '/' + program, videoInfo);
 }

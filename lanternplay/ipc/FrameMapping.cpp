@@ -20,7 +20,7 @@ std::string NamesOf(int process, const char *stem) { return Format("%s%08X", ste
 
 std::string MakeName(const char *stem) {
     static std::atomic<unsigned> count = 0;
-    return NamesOf(platform::OwnProcess(), stem) + Format("%08X%04X", uint32_t(std::time(nullptr)), count++);
+    return NamesOf(platform::CurrentProcessId(), stem) + Format("%08X%04X", uint32_t(std::time(nullptr)), count++);
 }
 
 // The process may only name objects of this kind.
@@ -95,7 +95,7 @@ void FrameWriter::Close() {
     std::lock_guard guard(mutex_);
     isClosed_ = true;
     block_.reset();
-    RemoveFrameNames(platform::OwnProcess());
+    RemoveFrameNames(platform::CurrentProcessId());
 }
 
 FrameReader::Frame FrameReader::OnCommand(const IPCMessage &message) {

@@ -20,7 +20,7 @@ TEST(Child, RunsInItsFolderAndLeavesNothingBehind) {
     EXPECT_EQ(folder.Read("room/said"), "two words");
     while (std::filesystem::exists("/proc/" + std::to_string(child.id))) std::this_thread::yield();
 
-    EXPECT_TRUE(IsProcessAlive(OwnProcess()));
+    EXPECT_TRUE(IsProcessAlive(CurrentProcessId()));
     EXPECT_EQ(StartChild({"sh"}).error, kNoSuchFile) << "PATH is not searched";
 }
 
@@ -42,7 +42,7 @@ TEST(RunProgram, EndsWithItsChildrenWhenTold) {
     EXPECT_EQ(RunProgram({"/bin/sh", "-c", "sleep 1000 & sleep 1000"}, 0, stop.get_token()).exitCode, 128 + 9);
 }
 
-TEST(BecomeProgram, KeepsItsIdAndOnlyTheStandardFiles) {
+TEST(ExecProgram, KeepsItsIdAndOnlyTheStandardFiles) {
     kivo::tests::TempFolder folder;
     folder.Write("room/empty", "");
     const int child = fork();
@@ -64,11 +64,11 @@ TEST(BecomeProgram, KeepsItsIdAndOnlyTheStandardFiles) {
         begins.get_future().wait();
         const itimerval soon{.it_value = {.tv_usec = 20'000}}; // a signal after this much processor time
         setitimer(ITIMER_VIRTUAL, &soon, nullptr);
-        LeaveReaders();
-        _exit(BecomeProgram({"/bin/sh", "-c", R"(
+        DisablePipeLocking();
+        _exit(ExecProgram({"/bin/sh", "-c", R"(
             i=0; while [ $i -lt 50000 ]; do i=$((i+1)); done
             [ -e /proc/$$/fd/50 ] || echo new $$ >> said)"},
-                            "room"));
+                          "room"));
     }
     int status = -1;
     waitpid(child, &status, 0);

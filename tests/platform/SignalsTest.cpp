@@ -21,7 +21,7 @@ void WaitForSecondFailure(CrashSignal, int, const ExceptionPointers &) {
 }
 
 TEST(SignalsDeathTest, ALastWaitEndsWhenItIsTold) {
-    EXPECT_EXIT((EndProcessWhenTold(), std::raise(SIGTERM), std::abort()), testing::ExitedWithCode(0), "");
+    EXPECT_EXIT((ExitOnTerminationSignal(), std::raise(SIGTERM), std::abort()), testing::ExitedWithCode(0), "");
 }
 
 TEST(SignalsDeathTest, AThreadThatFailsDuringTheHandlerIsCaughtToo) {

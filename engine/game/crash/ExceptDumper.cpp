@@ -116,7 +116,7 @@ void SayGoodbye(const char *message, bool showMessage) {
     text = message;
     if (g_interfaces.game) g_interfaces.game->FinishRecord();
     platform::EndProcessAfter(0);
-    platform::EndProcessWhenTold();
+    platform::ExitOnTerminationSignal();
     if (showMessage) platform::ShowMessageBox(0, text, "异常错误");
 }
 
@@ -133,7 +133,7 @@ ExceptDumper::ExceptDumper() {
     dumpLibrary_ = JoinPath(programFolder, "dbghelp.dll").ToString();
     reporters_[0] = JoinPath(programFolder, kReporterName).ToString();
     reporters_[1] = JoinPath(JoinPath(programFolder, "bin"), kReporterName).ToString();
-    eventName_ = CrashHandover::kEventName + std::to_string(platform::OwnProcess());
+    eventName_ = CrashHandover::kEventName + std::to_string(platform::CurrentProcessId());
     Configure({});
 }
 
@@ -167,7 +167,7 @@ bool ExceptDumper::IsDisabled() const { return settings_.type < 0 || platform::I
 void ExceptDumper::HandleException(const CrashRecord &record, const char *text) {
     if (IsDisabled()) return platform::Break();
     if (record.kind == CrashKind::InitError && !reportStartupErrors_) {
-        platform::EndProcessWhenTold();
+        platform::ExitOnTerminationSignal();
         const toolkit::KivoWindow *window = g_interfaces.client ? g_interfaces.client->GetMainWindow() : nullptr;
         if (!platform::IsQuitPending())
             platform::ShowMessageBox(window ? window->GetNativeHandle() : 0, text ? text : "", "Start-up error");
@@ -223,7 +223,7 @@ bool ExceptDumper::WriteHandover(CrashHandover &handover, const CrashRecord &rec
     const platform::ExceptionPointers *pointers = platform::CopyToLowMemory(*record.exceptionPointers);
     if (!pointers || !WaitForBlock(handover)) return false;
     handover.Set(Field::DumpType, uint32_t(settings_.type));
-    handover.Set(Field::ProcessId, uint32_t(platform::OwnProcess()));
+    handover.Set(Field::ProcessId, uint32_t(platform::CurrentProcessId()));
     handover.Set(Field::ThreadId, sys::CurrentThreadId());
     handover.Set(Field::ExceptionPointers, uint32_t(reinterpret_cast<uintptr_t>(pointers)));
     handover.Set(Field::Kind, uint32_t(record.kind));

@@ -69,7 +69,7 @@ void Resolve(const std::string &host, const std::string &port, Answer answer) {
         const auto askers = asked.extract(name);
         for (const Answer &each : askers.mapped()) each(result, found);
     };
-    const bool isAsked = platform::StartAlone([=] {
+    const bool isAsked = platform::StartDetached([=] {
         Error result;
         // Only the kinds of address that this machine has.
         const Endpoints found = AskSystem(name.first, name.second, tcp::resolver::address_configured, result);
@@ -284,7 +284,7 @@ void AsyncSocket::TakeLeave() {
         g_farewells.notify_all();
     };
     ++g_farewells;
-    if (!platform::StartAlone(farewell)) farewell();
+    if (!platform::StartDetached(farewell)) farewell();
 }
 
 // --- bytes

@@ -106,7 +106,7 @@ private:
             for (size_t i = 0; i < kBlockSize; i += kPage) static_cast<volatile std::byte *>(memory)[i] = {};
             next_ = memory;
         };
-        if (!platform::StartAlone(touch)) next_ = memory;
+        if (!platform::StartDetached(touch)) next_ = memory;
     }
 
     void Drop(Block &block) {

@@ -17,7 +17,7 @@ std::optional<uint32_t> ResolveAddress(const std::string &host, std::stop_token 
         std::optional<std::vector<uint32_t>> found;
     };
     const auto lookUp = std::make_shared<LookUp>();
-    platform::StartAlone([lookUp, host] {
+    platform::StartDetached([lookUp, host] {
         std::vector<uint32_t> found = platform::LookUpHost(host);
         std::lock_guard lock(lookUp->mutex);
         lookUp->found = std::move(found);

@@ -102,7 +102,7 @@ protected:
         return RunUntil([&] { return SDL_GetKeyboardFocus() && SDL_GetWindowTitle(SDL_GetKeyboardFocus()) == title; });
     }
     // Counts the pixels with this color in an area of the process's topmost window.
-    static int Count(uint32_t colour, platform::Rect area, int process = platform::OwnProcess()) {
+    static int Count(uint32_t colour, platform::Rect area, int process = platform::CurrentProcessId()) {
         const platform::ScreenPicture picture = platform::CopyWindowOfProcess(process);
         int count = 0;
         for (int y = area.top; y < std::min(area.bottom, picture.size.height); ++y)

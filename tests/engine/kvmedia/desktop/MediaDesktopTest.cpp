@@ -61,7 +61,7 @@ protected:
     AssertionResult Shows(std::vector<platform::Point> places, const std::string &expected) {
         std::string seen;
         return RunUntil([&] {
-                   const platform::ScreenPicture picture = platform::CopyWindowOfProcess(platform::OwnProcess());
+                   const platform::ScreenPicture picture = platform::CopyWindowOfProcess(platform::CurrentProcessId());
                    seen.clear();
                    for (const auto [x, y] : places) {
                        const uint32_t pixel =
