@@ -17,7 +17,7 @@ int RunClient(std::span<char *const> arguments) {
     platform::FillStandardDescriptors();
     game::ExceptDumper &dumper = game::ExceptDumper::Instance();
     dumper.InstallFilter(); // before anything that may fail
-    platform::AllowManyDescriptors();
+    platform::RaiseDescriptorLimit();
     platform::OnDisplayLoss([] { common::LogError("The connection to the display was lost, so the game ends"); });
     constexpr int width = 1024;
     constexpr int height = 768;

@@ -21,7 +21,7 @@ int64_t GetDescriptorSize(int descriptor) {
 
 bool CloseDescriptor(int descriptor) { return close(descriptor) == 0; }
 
-void KeepFromChildren(int descriptor) { fcntl(descriptor, F_SETFD, FD_CLOEXEC); }
+void SetCloseOnExec(int descriptor) { fcntl(descriptor, F_SETFD, FD_CLOEXEC); }
 
 // open() returns the lowest free descriptor.
 void FillStandardDescriptors() {
@@ -32,7 +32,7 @@ void FillStandardDescriptors() {
 }
 
 // A process may raise its soft limit up to the hard limit.
-void AllowManyDescriptors() {
+void RaiseDescriptorLimit() {
     constexpr rlim_t many = 65536, enoughForACrash = 32;
     rlimit limit;
     if (getrlimit(RLIMIT_NOFILE, &limit) != 0 || limit.rlim_max < 2 * enoughForACrash) return;
@@ -40,7 +40,7 @@ void AllowManyDescriptors() {
     setrlimit(RLIMIT_NOFILE, &limit);
 }
 
-void UseKeptDescriptors() {
+void UseReservedDescriptors() {
     rlimit limit;
     if (getrlimit(RLIMIT_NOFILE, &limit) != 0) return;
     limit.rlim_cur = limit.rlim_max;

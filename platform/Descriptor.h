@@ -13,7 +13,7 @@ int64_t SeekDescriptor(int descriptor, int64_t offset, int origin); // the new p
 int64_t GetDescriptorSize(int descriptor);                          // -1 on error
 bool CloseDescriptor(int descriptor);
 // Child processes will not inherit the descriptor. For descriptors that a library has opened.
-void KeepFromChildren(int descriptor);
+void SetCloseOnExec(int descriptor);
 
 // Opens /dev/null in place of standard input, output and error if they are closed. Otherwise, output could end up in
 // the first file that the program opens. Call before opening anything.
@@ -21,8 +21,8 @@ void FillStandardDescriptors();
 
 // Raises the process's limit of open files, because a game may consist of thousands of archives. The new limit is not
 // the highest possible, because code that starts programs closes every descriptor up to the limit.
-void AllowManyDescriptors();
-// Makes some more descriptors available, which AllowManyDescriptors has reserved for a crash handler.
-void UseKeptDescriptors();
+void RaiseDescriptorLimit();
+// Makes some more descriptors available, which RaiseDescriptorLimit has reserved for a crash handler.
+void UseReservedDescriptors();
 
 } // namespace platform

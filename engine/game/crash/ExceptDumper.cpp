@@ -205,7 +205,7 @@ void ExceptDumper::EndDescribed(const CrashRecord &record, const char *text, std
 
 bool ExceptDumper::Keep(const CrashRecord &record, const char *text, std::span<char> message) {
     if (g_interfaces.log) g_interfaces.log->EnterCrash();
-    platform::UseKeptDescriptors();
+    platform::UseReservedDescriptors();
     char dumpPath[kLongestPath];
     const bool hasFolder = platform::MakeWritableFolder(dumpFolder_.c_str());
     ChooseDumpPath(dumpPath, (hasFolder ? dumpFolder_ : workingFolder_).c_str());

@@ -169,7 +169,7 @@ private:
             untried_.erase(untried_.begin());
             socket.close(ignored);
             if (socket.open(endpoint_.protocol(), error) || socket.non_blocking(true, error)) continue;
-            platform::KeepFromChildren(socket.native_handle());
+            platform::SetCloseOnExec(socket.native_handle());
             return socket.async_connect(endpoint_, Weakly(&Attempt::HandleConnect));
         }
         owner_.NetLog("[NET_ERROR]:AS, connect fail, name=%s, error=%s", owner_.GetName(), error.message().c_str());
