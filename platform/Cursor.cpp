@@ -41,11 +41,11 @@ private:
 
 namespace {
 
-CursorPtr s_wanted;   // set by the program
-CursorPtr s_borrowed; // the arrow that a dialog shows instead, or null
+CursorPtr s_wanted;       // set by the program
+CursorPtr s_dialogCursor; // the arrow that a dialog shows instead of it, or null
 
 void Show() {
-    SDL_ShowCursor(s_borrowed || s_wanted ? SDL_ENABLE : SDL_DISABLE);
+    SDL_ShowCursor(s_dialogCursor || s_wanted ? SDL_ENABLE : SDL_DISABLE);
     detail::AnimateCursor();
 }
 
@@ -88,14 +88,14 @@ void SetCursor(const CursorPtr &cursor) {
     Show();
 }
 
-void detail::BorrowCursor(bool borrow) {
-    if (borrow == (s_borrowed != nullptr)) return;
-    s_borrowed = borrow ? ArrowCursor() : nullptr;
+void detail::ShowDialogCursor(bool show) {
+    if (show == (s_dialogCursor != nullptr)) return;
+    s_dialogCursor = show ? ArrowCursor() : nullptr;
     Show();
 }
 
 void detail::AnimateCursor() {
-    const CursorPtr &shown = s_borrowed ? s_borrowed : s_wanted;
+    const CursorPtr &shown = s_dialogCursor ? s_dialogCursor : s_wanted;
     if (!shown) return;
     SDL_Cursor *frame = shown->At(SDL_GetTicks());
     if (frame && frame != SDL_GetCursor()) SDL_SetCursor(frame);

@@ -22,7 +22,7 @@ namespace platform {
 
 namespace {
 
-std::atomic<void (*)()> s_tell = nullptr;
+std::atomic<void (*)()> s_onDisplayLoss = nullptr;
 std::atomic<bool> s_isLost = false;
 
 std::atomic<bool> s_isVideoStarting = false;
@@ -30,8 +30,8 @@ std::atomic<bool> s_isVideoStarting = false;
 thread_local std::promise<Display *> *t_opening = nullptr;
 
 // Xlib calls this if a connection breaks, and ends the program when it returns, unless the connection has an exit
-// handler of its own (see OutliveLoss). A connection cannot have one while it is being opened.
-int OnBreak(Display *) {
+// handler of its own (see DisableExitOnConnectionError). A connection cannot have one while it is being opened.
+int OnConnectionError(Display *) {
     if (t_opening) {
         t_opening->set_value(nullptr);
         for (;;) pause();
@@ -41,12 +41,12 @@ int OnBreak(Display *) {
 }
 
 // Call before opening the first connection: if one broke while it is being opened, SIGPIPE would end the program.
-void HearOfBreaks() {
+void InstallConnectionErrorHandler() {
     std::signal(SIGPIPE, SIG_IGN);
-    XSetIOErrorHandler(OnBreak);
+    XSetIOErrorHandler(OnConnectionError);
 }
 
-void OutliveLoss(Display *display) {
+void DisableExitOnConnectionError(Display *display) {
     XSetIOErrorExitHandler(
         display, [](Display *, void *) {}, nullptr);
 }
@@ -60,35 +60,35 @@ bool IsClosed(Display *display, int wait) {
     return count > 0;
 }
 
-void EndWithDisplay() {
+void ExitAfterDisplayLoss() {
     constexpr std::chrono::milliseconds longestFrame(4500), longestEnd(10'000);
     s_isLost = true;
-    if (const auto tell = s_tell.load()) tell();
+    if (const auto callback = s_onDisplayLoss.load()) callback();
     PostQuitMessage(0);
     std::this_thread::sleep_for(longestFrame);
-    if (!detail::HasTakenMessages()) EndProcess(0);                      // still starting, so the user loses nothing
-    if (detail::HasHeardQuit()) std::this_thread::sleep_for(longestEnd); // it may be saving the user's work
+    if (!detail::HasStartedMessageLoop()) EndProcess(0);                    // still starting, so the user loses nothing
+    if (detail::HasReceivedQuit()) std::this_thread::sleep_for(longestEnd); // it may be saving the user's work
     EndProcess(1);
 }
 
 } // namespace
 
-void OnDisplayLoss(void (*tell)()) { s_tell = tell; }
+void OnDisplayLoss(void (*callback)()) { s_onDisplayLoss = callback; }
 
 Display *detail::OpenConnection() {
-    HearOfBreaks();
+    InstallConnectionErrorHandler();
     const auto opening = std::make_shared<std::promise<Display *>>();
     const bool isStarted = StartDetached([opening] {
         t_opening = opening.get();
         Display *display = XOpenDisplay(nullptr);
-        if (display) OutliveLoss(display);
+        if (display) DisableExitOnConnectionError(display);
         std::exchange(t_opening, nullptr)->set_value(display);
     });
     return isStarted ? opening->get_future().get() : nullptr;
 }
 
-void detail::StartWithDisplay() {
-    HearOfBreaks();
+void detail::PrepareDisplayConnection() {
+    InstallConnectionErrorHandler();
     s_isVideoStarting = true;
 }
 
@@ -97,10 +97,10 @@ bool detail::IsConnected(Display *display) { return !IsClosed(display, 0); }
 bool detail::IsDisplayLost() { return s_isLost; }
 
 void detail::WatchConnection(Display *display) {
-    OutliveLoss(display);
+    DisableExitOnConnectionError(display);
     s_isVideoStarting = false;
     static const bool isWatched = StartDetached([display] {
-        if (IsClosed(display, -1)) EndWithDisplay();
+        if (IsClosed(display, -1)) ExitAfterDisplayLoss();
     });
     static_cast<void>(isWatched); // if there is no thread for it, the program runs without the watch
 }

@@ -8,6 +8,6 @@ namespace platform {
 //
 // Then, the program gets a quit message, whether there is a function or not. If it does not react, because a driver
 // still waits for the display, it is ended within five seconds; if it hangs while it shuts down, within fifteen.
-void OnDisplayLoss(void (*tell)());
+void OnDisplayLoss(void (*callback)());
 
 } // namespace platform

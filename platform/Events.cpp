@@ -80,9 +80,9 @@ void PostText(WindowHandle window, const char *utf8) {
 // --- mouse
 
 uint32_t s_pressed = 0; // buttons of the mouse itself, without touches, which are the left button, too
-// Buttons that were released while the window was away, for example minimized. X reports that to nobody, so SDL
-// believes that they are still pressed, and does not report their next press.
-uint32_t s_letGoUnheard = 0;
+// Buttons that were released while the window was away, for example minimized. X does not report that, so SDL believes
+// that they are still pressed, and does not report their next press.
+uint32_t s_missedReleases = 0;
 
 void PostButton(int button, bool down, WindowHandle window, Point at) {
     const uint32_t mask = SDL_BUTTON(button);
@@ -105,24 +105,24 @@ void PostButton(int button, bool down, WindowHandle window, Point at) {
 }
 
 // Call when the window has the keyboard focus again. Posts the release of buttons that were released meanwhile.
-void NoteButtonsLetGo(const WindowRecord &record) {
+void PostMissedButtonReleases(const WindowRecord &record) {
     if (!s_pressed) return;
     const uint32_t held = SDL_GetGlobalMouseState(nullptr, nullptr);
     SDL_PumpEvents(); // a release that is still on its way will be reported normally
-    const uint32_t letGo = s_pressed & SDL_GetMouseState(nullptr, nullptr) & ~held;
-    if (!letGo) return;
-    s_pressed &= ~letGo;
-    s_letGoUnheard |= letGo;
+    const uint32_t released = s_pressed & SDL_GetMouseState(nullptr, nullptr) & ~held;
+    if (!released) return;
+    s_pressed &= ~released;
+    s_missedReleases |= released;
     for (int button = SDL_BUTTON_LEFT; button <= SDL_BUTTON_RIGHT; ++button)
-        if (letGo & SDL_BUTTON(button)) PostButton(button, false, record.handle, ReadMouse(record));
+        if (released & SDL_BUTTON(button)) PostButton(button, false, record.handle, ReadMouse(record));
 }
 
-// Posts presses that SDL has not reported (see s_letGoUnheard), as soon as another event reveals them.
-void NoteKeptPress(uint32_t held, WindowHandle window, Point at) {
-    const uint32_t kept = std::exchange(s_letGoUnheard, s_letGoUnheard & ~held) & held;
-    s_pressed |= kept;
+// Posts presses that SDL has not reported (see s_missedReleases) as soon as another event reveals them.
+void PostMissedButtonPresses(uint32_t held, WindowHandle window, Point at) {
+    const uint32_t missed = std::exchange(s_missedReleases, s_missedReleases & ~held) & held;
+    s_pressed |= missed;
     for (int button = SDL_BUTTON_LEFT; button <= SDL_BUTTON_RIGHT; ++button)
-        if (kept & SDL_BUTTON(button)) PostButton(button, true, window, at);
+        if (missed & SDL_BUTTON(button)) PostButton(button, true, window, at);
 }
 
 void PostButton(const SDL_MouseButtonEvent &event, WindowHandle window) {
@@ -130,14 +130,14 @@ void PostButton(const SDL_MouseButtonEvent &event, WindowHandle window) {
     const uint32_t mask = SDL_BUTTON(event.button);
     const Point at{event.x, event.y};
     if (event.which != SDL_TOUCH_MOUSEID) {
-        if (!down) NoteKeptPress(mask, window, at);
+        if (!down) PostMissedButtonPresses(mask, window, at);
         s_pressed = down ? s_pressed | mask : s_pressed & ~mask;
     }
     PostButton(event.button, down, window, at);
 }
 
 // Posts the mouse's position in its window, which also changes if the window moves and the mouse does not.
-void TellMousePlace() {
+void PostMousePosition() {
     const WindowRecord *record = FindWindowById(SDL_GetWindowID(SDL_GetMouseFocus()));
     if (!record) return;
     const Point at = ReadMouse(*record);
@@ -162,16 +162,16 @@ SizeKind KindNow(const WindowRecord &record) {
 
 // Window Maker puts the corner of the frame where the client area should be. In that case, moves the window and returns
 // true.
-bool CorrectFirstPlace(WindowRecord &record) {
+bool CorrectInitialPosition(WindowRecord &record) {
     if (std::exchange(record.placed, true)) return false;
-    const Point position = ReadPosition(record), wanted = record.toldPosition;
+    const Point position = ReadPosition(record), wanted = record.reportedPosition;
     const Rect frame = GetFrameExtents(record.handle);
     if (position == wanted || position != Point{wanted.x + frame.left, wanted.y + frame.top}) return false;
     SDL_SetWindowPosition(record.sdl, wanted.x, wanted.y);
     return true;
 }
 
-bool s_isBack = false; // a window has got the keyboard focus back
+bool s_hasRegainedFocus = false; // a window has got the keyboard focus back
 
 WindowHandle s_dragged = 0; // the window that the user is moving or resizing
 
@@ -179,14 +179,14 @@ bool IsMouseHeldAnywhere() { return SDL_GetGlobalMouseState(nullptr, nullptr) & 
 
 // Begins a drag if the position or size has changed without the program's doing: its own changes were reported when it
 // made them.
-void NoteDrag(const WindowRecord &record) {
-    bool known = ReadPosition(record) == record.toldPosition && GetClientSize(record.handle) == record.toldSize;
+void BeginDragIfMoved(const WindowRecord &record) {
+    bool known = ReadPosition(record) == record.reportedPosition && GetClientSize(record.handle) == record.reportedSize;
     if (known || s_dragged) return;
     s_dragged = record.handle;
     PostMessage(s_dragged, message::EnterSizeMove);
 }
 
-void NoteDragEnd() {
+void EndDragIfReleased() {
     if (!s_dragged || IsMouseHeldAnywhere()) return;
     PostMessage(s_dragged, message::ExitSizeMove);
     s_dragged = 0;
@@ -202,24 +202,24 @@ void PostWindowEvent(uint8_t event, WindowRecord &record) {
     if (!record.shown) return; // ShowFirstTime will report position and size
     if (!record.framed && GetFrameExtents(record.handle) != Rect{}) {
         record.framed = true;
-        KeepPlace(record);
+        KeepPosition(record);
     }
-    if (event == SDL_WINDOWEVENT_MOVED && CorrectFirstPlace(record)) return;
-    if (event == SDL_WINDOWEVENT_MOVED || event == SDL_WINDOWEVENT_SIZE_CHANGED) NoteDrag(record);
+    if (event == SDL_WINDOWEVENT_MOVED && CorrectInitialPosition(record)) return;
+    if (event == SDL_WINDOWEVENT_MOVED || event == SDL_WINDOWEVENT_SIZE_CHANGED) BeginDragIfMoved(record);
     switch (event) {
     case SDL_WINDOWEVENT_MOVED:
-        TellPosition(record);
+        PostPosition(record);
         break;
     case SDL_WINDOWEVENT_SIZE_CHANGED:
     case SDL_WINDOWEVENT_MINIMIZED:
     case SDL_WINDOWEVENT_MAXIMIZED:
     case SDL_WINDOWEVENT_RESTORED:
-        TellSize(record);
-        TellPosition(record);
+        PostSize(record);
+        PostPosition(record);
         break;
     case SDL_WINDOWEVENT_FOCUS_GAINED:
-        NoteButtonsLetGo(record);
-        s_isBack = true;
+        PostMissedButtonReleases(record);
+        s_hasRegainedFocus = true;
         PostMessage(record.handle, message::Activate, 1);
         break;
     case SDL_WINDOWEVENT_FOCUS_LOST:
@@ -263,7 +263,7 @@ bool IsNewInput(const SDL_Event &event) {
 void PostEvent(const SDL_Event &event, bool isBehindBox) {
     if (event.type == SDL_QUIT) return PostQuitMessage(0);
     if (isBehindBox && IsNewInput(event)) {
-        if (event.type == SDL_MOUSEBUTTONUP) s_letGoUnheard &= ~SDL_BUTTON(event.button.button); // SDL is right again
+        if (event.type == SDL_MOUSEBUTTONUP) s_missedReleases &= ~SDL_BUTTON(event.button.button); // SDL is right again
         return;
     }
     if (dialog::Dialog::Offer(event)) return;
@@ -285,12 +285,13 @@ void PostEvent(const SDL_Event &event, bool isBehindBox) {
         PostText(record->handle, event.text.text);
         break;
     case SDL_TEXTEDITING:
-        FollowComposition(event.edit);
+        UpdateComposition(event.edit);
         break;
     case SDL_MOUSEMOTION:
-        if (s_letGoUnheard)
-            NoteKeptPress(SDL_GetGlobalMouseState(nullptr, nullptr), record->handle, {event.motion.x, event.motion.y});
-        s_buttons = event.motion.state & ~s_letGoUnheard;
+        if (s_missedReleases)
+            PostMissedButtonPresses(SDL_GetGlobalMouseState(nullptr, nullptr), record->handle,
+                                    {event.motion.x, event.motion.y});
+        s_buttons = event.motion.state & ~s_missedReleases;
         PostMessage(record->handle, message::MouseMove, HeldBits(), PackWords(event.motion.x, event.motion.y));
         break;
     case SDL_MOUSEBUTTONDOWN:
@@ -305,42 +306,42 @@ void PostEvent(const SDL_Event &event, bool isBehindBox) {
 
 } // namespace
 
-void TellPosition(WindowRecord &record) {
+void PostPosition(WindowRecord &record) {
     Point position = ReadPosition(record);
-    if (!record.shown || position == record.toldPosition) return;
-    record.toldPosition = position;
+    if (!record.shown || position == record.reportedPosition) return;
+    record.reportedPosition = position;
     PostMessage(record.handle, message::Move, 0, PackWords(position.x, position.y));
 }
 
-void TellSize(WindowRecord &record) {
+void PostSize(WindowRecord &record) {
     SizeKind kind = KindNow(record);
     Size size = kind == SizeKind::Minimized ? Size{} : GetClientSize(record.handle);
     record.drawable->store(size);
     if (!record.shown) return; // ShowFirstTime will report it
-    if (size == record.toldSize && kind == record.toldKind) return;
-    record.toldSize = size;
-    record.toldKind = kind;
+    if (size == record.reportedSize && kind == record.reportedKind) return;
+    record.reportedSize = size;
+    record.reportedKind = kind;
     PostMessage(record.handle, message::Size, static_cast<uintptr_t>(kind), PackWords(size.width, size.height));
 }
 
 void PumpEvents(bool isBehindBox) {
     if (!SDL_WasInit(SDL_INIT_VIDEO)) return;
-    NoteKeptRelease();
+    RecoverMissedKeyRelease();
     SDL_PumpEvents();
-    TellPlainText();
+    PushPlainText();
     SDL_Event event;
     while (SDL_PeepEvents(&event, 1, SDL_GETEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) > 0) {
         if (event.type == kPlainText) event.type = SDL_TEXTINPUT;
         PostEvent(event, isBehindBox);
     }
     if (!IsDisplayLost()) {
-        if (std::exchange(s_isBack, false) || isBehindBox) GiveBackKeys();
-        if (TakeWindowMove() || isBehindBox) TellMousePlace();
+        if (std::exchange(s_hasRegainedFocus, false) || isBehindBox) RestoreHeldKeys();
+        if (TakeWindowMove() || isBehindBox) PostMousePosition();
     }
     SetNewestLocks(SDL_GetModState()); // lock keys also change while another program has the keyboard
-    NoteDragEnd();
-    NoteFrameChanges();
-    NoteRefusedSizes();
+    EndDragIfReleased();
+    PostFrameChanges();
+    CorrectRefusedSizes();
     dialog::Dialog::UpdateAll();
     AnimateCursor();
 }

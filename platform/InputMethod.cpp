@@ -46,10 +46,10 @@ PlainText ReadPlainText(XKeyEvent key) {
 // After it has passed on X's event for a key, SDL asks the input method about the key if text events are enabled, and
 // reports what it types if they are still enabled then. So disable them for every key, and read its text from X's
 // event.
-void detail::KeepKeysFromInputMethod(SDL_Event &event) {
+void detail::BypassInputMethod(SDL_Event &event) {
     if (IsOn()) return;
     if (event.type == SDL_SYSWMEVENT) {
-        TellPlainText();
+        PushPlainText();
         // Text composed from several keys arrives as a key without a code. For that, SDL reports only the text.
         const XEvent &native = event.syswm.msg->msg.x11.event;
         const bool isKey = (native.type == KeyPress || native.type == KeyRelease) && native.xkey.keycode;
@@ -59,7 +59,7 @@ void detail::KeepKeysFromInputMethod(SDL_Event &event) {
     if (event.type == SDL_TEXTINPUT) event.type = kPlainText; // disabling text events also drops waiting ones
 }
 
-void detail::TellPlainText() {
+void detail::PushPlainText() {
     const PlainText text = std::exchange(s_plainText, {});
     SDL_Window *window = SDL_GetKeyboardFocus();
     if (!text[0] || !window) return;
@@ -87,12 +87,12 @@ static void MoveCaret(std::optional<Rect> &owners, const std::optional<Rect> &ca
 }
 
 void SetTextCaret(const std::optional<Rect> &caret) { MoveCaret(s_fieldsCaret, caret); }
-void detail::SetDialogsCaret(const std::optional<Rect> &caret) { MoveCaret(s_dialogsCaret, caret); }
+void detail::SetDialogCaret(const std::optional<Rect> &caret) { MoveCaret(s_dialogsCaret, caret); }
 
 std::string GetComposition() { return s_fieldsCaret && !s_dialogsCaret ? s_composition : ""; }
 
 // A long composition arrives in pieces. Each has the number of characters before it.
-const std::string &detail::FollowComposition(const SDL_TextEditingEvent &event) {
+const std::string &detail::UpdateComposition(const SDL_TextEditingEvent &event) {
     if (event.start <= 0) s_composition.clear();
     return s_composition += event.text;
 }

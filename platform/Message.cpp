@@ -26,8 +26,8 @@ detail::Keyboard s_newestKeyboard;
 detail::Keyboard s_keyboard; // for the main thread, which takes the messages
 std::optional<int> s_quit;
 bool s_waiting = false;
-std::atomic<bool> s_hasTakenMessages = false;
-std::atomic<bool> s_hasHeardQuit = false;
+std::atomic<bool> s_hasStartedMessageLoop = false;
+std::atomic<bool> s_hasReceivedQuit = false;
 std::condition_variable s_posted;
 std::map<WindowHandle, MessageHandler> s_messageWindows;
 KeyHook s_keyHook = nullptr; // for the main thread, too
@@ -40,7 +40,7 @@ bool IsInput(uint32_t id) {
 // Finds the waiting message that the new one replaces. For a mouse move, that is the last one if no key or button came
 // after it. For a size, it is the window's last one: between full screen and another size, a window has its former size
 // for a moment.
-Message *FindOvertaken(const Message &posted) {
+Message *FindReplacedMessage(const Message &posted) {
     const bool isSize = posted.id == message::Size;
     if (!isSize && posted.id != message::MouseMove) return nullptr;
     for (auto it = s_queue.rbegin(); it != s_queue.rend(); ++it) {
@@ -79,7 +79,7 @@ std::optional<Message> TakeQuit() {
     if (!s_quit || !s_queue.empty()) return std::nullopt;
     Message quit{.id = message::Quit, .wParam = static_cast<uintptr_t>(*s_quit)};
     s_quit.reset();
-    s_hasHeardQuit = true;
+    s_hasReceivedQuit = true;
     detail::AcknowledgeTermination();
     return quit;
 }
@@ -109,7 +109,7 @@ void PostMessage(WindowHandle window, uint32_t id, uintptr_t wParam, intptr_t lP
     Message posted{window, id, wParam, lParam};
     std::lock_guard lock(s_lock);
     s_newestKeyboard.Follow(posted);
-    if (Message *overtaken = FindOvertaken(posted))
+    if (Message *overtaken = FindReplacedMessage(posted))
         overtaken->lParam = lParam;
     else
         s_queue.push_back({posted, s_newestKeyboard});
@@ -122,14 +122,14 @@ void PostQuitMessage(int exitCode) {
     WakeWaiter();
 }
 
-bool detail::HasHeardQuit() { return s_hasHeardQuit; }
+bool detail::HasReceivedQuit() { return s_hasReceivedQuit; }
 
 void SetKeyHook(KeyHook hook) { s_keyHook = hook; }
 
-bool detail::HasTakenMessages() { return s_hasTakenMessages; }
+bool detail::HasStartedMessageLoop() { return s_hasStartedMessageLoop; }
 
 std::optional<Message> TakeMessage() {
-    s_hasTakenMessages = true;
+    s_hasStartedMessageLoop = true;
     for (;;) {
         auto taken = TakeQueued();
         if (!taken) {
@@ -162,7 +162,7 @@ void WaitPostedMessage(std::chrono::milliseconds longest) {
 bool IsQuitPending() {
     detail::PumpEvents();
     std::lock_guard lock(s_lock);
-    if (s_quit) s_hasHeardQuit = true;
+    if (s_quit) s_hasReceivedQuit = true;
     return s_quit.has_value();
 }
 

@@ -19,22 +19,22 @@ bool s_hasMoved = false; // a window has moved, perhaps under the mouse
 
 std::array<SDL_Scancode, 256> s_scancodes{}; // by X key code, for keys that have been pressed
 // Keys that SDL reported as released only because a window of the program lost the keyboard focus.
-std::bitset<SDL_NUM_SCANCODES> s_takenAway;
-// Keys that GiveBackKeys has reported as pressed again. SDL does not know, so it will not report their release.
-std::bitset<SDL_NUM_SCANCODES> s_givenBack;
+std::bitset<SDL_NUM_SCANCODES> s_releasedByFocusLoss;
+// Keys that RestoreHeldKeys has reported as pressed again. SDL does not know, so it will not report their release.
+std::bitset<SDL_NUM_SCANCODES> s_restoredKeys;
 
-void FollowKey(SDL_KeyboardEvent &event) {
+void TrackKey(SDL_KeyboardEvent &event) {
     const SDL_Scancode scancode = event.keysym.scancode;
     const int type = std::exchange(s_native.type, 0);
     SDL_Scancode &native = s_scancodes[s_native.xkey.keycode & 0xFF];
     if (event.type == SDL_KEYDOWN && type == KeyPress) native = scancode;
-    const bool isLetGo = type == KeyRelease && native == scancode;
+    const bool isReleased = type == KeyRelease && native == scancode;
     // If a key was already held in the program's window, it is not pressed in a dialog, but only repeats there.
-    if (isLetGo || FindWindowById(event.windowID))
-        s_takenAway[scancode] = event.type == SDL_KEYUP && !isLetGo;
-    else if (s_takenAway[scancode])
+    if (isReleased || FindWindowById(event.windowID))
+        s_releasedByFocusLoss[scancode] = event.type == SDL_KEYUP && !isReleased;
+    else if (s_releasedByFocusLoss[scancode])
         event.repeat = 1;
-    s_givenBack[scancode] = false;
+    s_restoredKeys[scancode] = false;
 }
 
 void PushKey(uint32_t type, SDL_Scancode scancode, uint32_t window) {
@@ -46,23 +46,23 @@ void PushKey(uint32_t type, SDL_Scancode scancode, uint32_t window) {
     SDL_PushEvent(&event);
 }
 
-void FollowNative(const XEvent &native) {
-    NoteKeptRelease();
+void TrackNativeEvent(const XEvent &native) {
+    RecoverMissedKeyRelease();
     s_native = native;
     if (native.type == ConfigureNotify) s_hasMoved = true;
     if (native.type != KeyRelease) return;
     const SDL_Scancode scancode = s_scancodes[native.xkey.keycode & 0xFF];
-    s_takenAway[scancode] = false;
-    if (s_givenBack[scancode]) PushKey(SDL_KEYUP, scancode, SDL_GetWindowID(SDL_GetKeyboardFocus()));
+    s_releasedByFocusLoss[scancode] = false;
+    if (s_restoredKeys[scancode]) PushKey(SDL_KEYUP, scancode, SDL_GetWindowID(SDL_GetKeyboardFocus()));
 }
 
-void TakeAwayGivenKeys(uint32_t window) {
-    for (size_t scancode = 0; scancode < s_givenBack.size(); ++scancode)
-        if (s_givenBack[scancode]) PushKey(SDL_KEYUP, SDL_Scancode(scancode), window);
+void ReleaseRestoredKeys(uint32_t window) {
+    for (size_t scancode = 0; scancode < s_restoredKeys.size(); ++scancode)
+        if (s_restoredKeys[scancode]) PushKey(SDL_KEYUP, SDL_Scancode(scancode), window);
 }
 
 // SDL reports the position of the mouse's last movement, but the window may have moved since then. So use X's position.
-void CorrectPlace(int &x, int &y) {
+void CorrectMousePosition(int &x, int &y) {
     const int type = std::exchange(s_native.type, 0);
     if ((type != ButtonPress && type != ButtonRelease) || SDL_GetRelativeMouseMode()) return;
     x = s_native.xbutton.x;
@@ -74,24 +74,24 @@ void CorrectPlace(int &x, int &y) {
 int FilterEvent(void *, SDL_Event *event) {
     switch (event->type) {
     case SDL_SYSWMEVENT:
-        FollowNative(event->syswm.msg->msg.x11.event);
+        TrackNativeEvent(event->syswm.msg->msg.x11.event);
         break;
     case SDL_KEYDOWN:
     case SDL_KEYUP:
-        FollowKey(event->key);
+        TrackKey(event->key);
         break;
     case SDL_WINDOWEVENT:
-        if (event->window.event == SDL_WINDOWEVENT_FOCUS_LOST) TakeAwayGivenKeys(event->window.windowID);
+        if (event->window.event == SDL_WINDOWEVENT_FOCUS_LOST) ReleaseRestoredKeys(event->window.windowID);
         break;
     case SDL_MOUSEBUTTONDOWN:
     case SDL_MOUSEBUTTONUP:
-        if (event->button.which != SDL_TOUCH_MOUSEID) CorrectPlace(event->button.x, event->button.y);
+        if (event->button.which != SDL_TOUCH_MOUSEID) CorrectMousePosition(event->button.x, event->button.y);
         break;
     case SDL_MOUSEWHEEL:
-        CorrectPlace(event->wheel.mouseX, event->wheel.mouseY);
+        CorrectMousePosition(event->wheel.mouseX, event->wheel.mouseY);
         break;
     }
-    KeepKeysFromInputMethod(*event);
+    BypassInputMethod(*event);
     return event->type != SDL_SYSWMEVENT;
 }
 
@@ -107,7 +107,7 @@ Point ReadMouse(const WindowRecord &record) {
     return at;
 }
 
-void NoteKeptRelease() {
+void RecoverMissedKeyRelease() {
     const bool isRelease = std::exchange(s_native.type, 0) == KeyRelease;
     if (!isRelease || !SDL_GetKeyboardState(nullptr)[s_scancodes[s_native.xkey.keycode & 0xFF]]) return;
     XEvent look{.xkeymap = {.type = KeymapNotify, .display = s_native.xkey.display}};
@@ -116,20 +116,20 @@ void NoteKeptRelease() {
 
 bool TakeWindowMove() { return std::exchange(s_hasMoved, false); }
 
-void GiveBackKeys() {
+void RestoreHeldKeys() {
     const uint32_t focus = SDL_GetWindowID(SDL_GetKeyboardFocus());
     const WindowRecord *record = FindWindowById(focus);
     const NativeWindow native = record ? GetNativeWindow(*record) : NativeWindow{};
     if (!native.window) return;
     char held[32] = {}; // a bit for each of X's key codes
     XQueryKeymap(native.display, held);
-    const auto takenAway = std::exchange(s_takenAway, {});
+    const auto takenAway = std::exchange(s_releasedByFocusLoss, {});
     for (size_t code = 0; code < s_scancodes.size(); ++code) {
         const SDL_Scancode scancode = s_scancodes[code];
         const bool isHeld = held[code / 8] >> code % 8 & 1;
         if (!isHeld || !takenAway[scancode] || SDL_GetKeyboardState(nullptr)[scancode]) continue;
         PushKey(SDL_KEYDOWN, scancode, focus);
-        s_givenBack[scancode] = true;
+        s_restoredKeys[scancode] = true;
     }
 }
 

@@ -58,7 +58,7 @@ SDL_Window *OpenSdlWindow(const std::string &title, uint32_t windowStyle, const 
 // SDL grabs the mouse while a button is pressed, to follow a drag beyond the window. X then stops reporting the fingers
 // on a touch screen. SDL would wait forever for their release, and would not turn any later touch into the left button.
 // So do not grab the mouse while a finger touches the screen.
-int GrabMouseBesideNoFinger(void *, SDL_Event *event) {
+int DisableMouseCaptureDuringTouch(void *, SDL_Event *event) {
     static int s_fingers = 0;
     if (event->type != SDL_FINGERDOWN && event->type != SDL_FINGERUP) return 0;
     s_fingers = std::max(s_fingers + (event->type == SDL_FINGERDOWN ? 1 : -1), 0);
@@ -66,18 +66,18 @@ int GrabMouseBesideNoFinger(void *, SDL_Event *event) {
     return 0;
 }
 
-bool AnswersCreation(WindowHandle window) {
+bool SendCreateMessages(WindowHandle window) {
     return SendMessage(window, message::BeforeCreate) != 0 && SendMessage(window, message::Create) != -1;
 }
 
 void ShowFirstTime(detail::WindowRecord &record) {
     record.shown = true;
-    record.toldPosition = detail::ReadPosition(record);
-    record.toldSize = GetClientSize(record.handle);
-    record.toldKind = SizeKind::Restored;
+    record.reportedPosition = detail::ReadPosition(record);
+    record.reportedSize = GetClientSize(record.handle);
+    record.reportedKind = SizeKind::Restored;
     WindowHandle window = record.handle;
-    auto size = PackWords(record.toldSize.width, record.toldSize.height);
-    auto position = PackWords(record.toldPosition.x, record.toldPosition.y);
+    auto size = PackWords(record.reportedSize.width, record.reportedSize.height);
+    auto position = PackWords(record.reportedPosition.x, record.reportedPosition.y);
     SendMessage(window, message::Size, static_cast<uintptr_t>(SizeKind::Restored), size);
     SendMessage(window, message::Move, 0, position);
 }
@@ -131,14 +131,15 @@ bool StartVideo() {
     SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0"); // leaves the desktop's effects on
     SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1"); // the click that activates a window is also a normal click
     setenv("SDL_VIDEO_X11_NODIRECTCOLOR", "1", 0);       // drivers may have no OpenGL for it
-    if (WantsScreen()) detail::StartWithDisplay();
+    if (WantsScreen()) detail::PrepareDisplayConnection();
     for (const char *driver : {"x11", "offscreen"}) {
         if (driver == std::string_view("x11") && !WantsScreen()) continue;
         SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, driver, SDL_HINT_OVERRIDE);
         if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) continue;
         SDL_SetEventFilter(detail::FilterEvent, nullptr);
         SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);
-        SDL_AddEventWatch(GrabMouseBesideNoFinger, nullptr); // called at once, because a press may follow the finger
+        // Called at once, because a press may follow the finger.
+        SDL_AddEventWatch(DisableMouseCaptureDuringTouch, nullptr);
         detail::InstallTerminationHandlers();
         return true;
     }
@@ -177,7 +178,7 @@ WindowHandle CreateWindow(const std::string &className, const std::string &title
                          .style = windowStyle};
     s_windows[handle].drawable->store(GetClientSize(handle));
     if (_XDisplay *display = detail::GetNativeWindow(s_windows[handle]).display) detail::WatchConnection(display);
-    if (!AnswersCreation(handle)) {
+    if (!SendCreateMessages(handle)) {
         DestroyWindow(handle);
         return 0;
     }
@@ -258,7 +259,7 @@ bool MoveWindow(WindowHandle window, Point position) {
     auto *record = detail::FindWindow(window);
     if (!record) return false;
     SDL_SetWindowPosition(record->sdl, position.x, position.y);
-    detail::TellPosition(*record);
+    detail::PostPosition(*record);
     return true;
 }
 
@@ -267,10 +268,10 @@ bool ResizeWindow(WindowHandle window, Size size) {
     if (!record || size.width <= 0 || size.height <= 0) return false;
     // Window managers do not resize a maximized window.
     if (size != GetClientSize(window))
-        detail::LeaveStates(record->sdl, "_NET_WM_STATE_MAXIMIZED_VERT", "_NET_WM_STATE_MAXIMIZED_HORZ");
+        detail::RemoveWindowStates(record->sdl, "_NET_WM_STATE_MAXIMIZED_VERT", "_NET_WM_STATE_MAXIMIZED_HORZ");
     SDL_SetWindowSize(record->sdl, size.width, size.height);
     detail::WatchSize(*record);
-    detail::TellSize(*record);
+    detail::PostSize(*record);
     return true;
 }
 
@@ -282,9 +283,9 @@ bool SetFullScreen(WindowHandle window, bool on) {
     auto *record = detail::FindWindow(window);
     if (!record || SDL_SetWindowFullscreen(record->sdl, on ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0) != 0) return false;
     if (!on && SDL_GetWindowFlags(record->sdl) & SDL_WINDOW_MINIMIZED)
-        detail::LeaveStates(record->sdl, "_NET_WM_STATE_FULLSCREEN");
-    detail::TellPosition(*record);
-    detail::TellSize(*record);
+        detail::RemoveWindowStates(record->sdl, "_NET_WM_STATE_FULLSCREEN");
+    detail::PostPosition(*record);
+    detail::PostSize(*record);
     return true;
 }
 

@@ -49,7 +49,7 @@ void SetFrameRect(WindowHandle window, const Rect &frame) {
 
 // Calls `action` with X11's display and window. Does nothing without a display.
 template <class Action>
-static void TellWindowManager(SDL_Window *window, const Action &action) {
+static void WithX11Window(SDL_Window *window, const Action &action) {
     SDL_SysWMinfo info;
     SDL_VERSION(&info.version);
     if (!SDL_GetWindowWMInfo(window, &info) || info.subsystem != SDL_SYSWM_X11) return;
@@ -72,7 +72,7 @@ void FixFrame(WindowHandle window) {
     if (!record || !s_fixed.emplace(window, GetFrameExtents(window)).second) return;
     record->style &= ~(style::SizingFrame | style::MinimizeBox | style::MaximizeBox);
     SDL_SetWindowResizable(record->sdl, SDL_FALSE);
-    TellWindowManager(record->sdl, AllowOnlyMovingAndClosing);
+    WithX11Window(record->sdl, AllowOnlyMovingAndClosing);
 }
 
 static bool IsAscii(std::string_view text) {
@@ -83,7 +83,7 @@ static bool IsAscii(std::string_view text) {
 // again as UTF-8.
 void detail::SetTitle(SDL_Window *window, const std::string &title) {
     SDL_SetWindowTitle(window, title.c_str());
-    TellWindowManager(window, [&](Display *display, Window native) {
+    WithX11Window(window, [&](Display *display, Window native) {
         const auto set = [&](Atom name, Atom type) {
             XChangeProperty(display, native, name, type, 8, PropModeReplace,
                             reinterpret_cast<const unsigned char *>(title.data()), int(title.size()));
@@ -99,7 +99,7 @@ void detail::SetTitle(SDL_Window *window, const std::string &title) {
 void detail::SetProgram(SDL_Window *window) {
     const char *name = SDL_GetHint(SDL_HINT_APP_NAME);
     if (!name || !*name || !IsAscii(name) || std::getenv("SDL_VIDEO_X11_WMCLASS")) return;
-    TellWindowManager(window, [&](Display *display, Window native) {
+    WithX11Window(window, [&](Display *display, Window native) {
         XClassHint hint{program_invocation_short_name, const_cast<char *>(name)};
         XSetClassHint(display, native, &hint);
     });
@@ -108,7 +108,7 @@ void detail::SetProgram(SDL_Window *window) {
 // SDL's windows have no background. They would show what was behind them until the first frame, and again when they
 // grow.
 void detail::SetBlackBackground(SDL_Window *window) {
-    TellWindowManager(window, [](Display *display, Window native) {
+    WithX11Window(window, [](Display *display, Window native) {
         XSetWindowAttributes attributes{};
         attributes.bit_gravity = NorthWestGravity;
         XChangeWindowAttributes(display, native, CWBackPixel | CWBitGravity, &attributes);
@@ -117,7 +117,7 @@ void detail::SetBlackBackground(SDL_Window *window) {
 
 int detail::ReadDesktopScale(SDL_Window *window) {
     int scale = 1;
-    TellWindowManager(window, [&](Display *display, Window) {
+    WithX11Window(window, [&](Display *display, Window) {
         const char *dotsPerInch = XGetDefault(display, "Xft", "dpi");
         if (dotsPerInch) scale = std::clamp(int(std::lround(std::atof(dotsPerInch) / 96)), 1, 4);
     });
@@ -125,7 +125,7 @@ int detail::ReadDesktopScale(SDL_Window *window) {
 }
 
 static void SetGravity(SDL_Window *window, int gravity) {
-    TellWindowManager(window, [&](Display *display, Window native) {
+    WithX11Window(window, [&](Display *display, Window native) {
         XSizeHints hints{};
         long known = 0;
         if (!XGetWMNormalHints(display, native, &hints, &known)) return;
@@ -142,20 +142,20 @@ void detail::ShowInPlace(SDL_Window *window) {
 
 // SDL positions windows by their frame, so set the gravity for that. Openbox then interprets the last requested
 // position by the new gravity, so request the position again.
-void detail::KeepPlace(const WindowRecord &record) {
+void detail::KeepPosition(const WindowRecord &record) {
     SetGravity(record.sdl, NorthWestGravity);
     Point at;
-    TellWindowManager(record.sdl, [&](Display *display, Window native) {
+    WithX11Window(record.sdl, [&](Display *display, Window native) {
         Window ignored;
         XTranslateCoordinates(display, native, DefaultRootWindow(display), 0, 0, &at.x, &at.y, &ignored);
     });
-    if (at == record.toldPosition) SDL_SetWindowPosition(record.sdl, at.x, at.y);
+    if (at == record.reportedPosition) SDL_SetWindowPosition(record.sdl, at.x, at.y);
 }
 
 // A minimized window is not mapped. For such a window, SDL would either show it, or store the change only where no
 // window manager looks for it. So ask the window manager directly.
-void detail::LeaveStates(SDL_Window *window, const char *first, const char *second) {
-    TellWindowManager(window, [&](Display *display, Window native) {
+void detail::RemoveWindowStates(SDL_Window *window, const char *first, const char *second) {
+    WithX11Window(window, [&](Display *display, Window native) {
         XEvent event{.xclient = {.type = ClientMessage,
                                  .window = native,
                                  .message_type = XInternAtom(display, "_NET_WM_STATE", False),
@@ -173,7 +173,7 @@ void detail::LeaveStates(SDL_Window *window, const char *first, const char *seco
 // Reads the window's actual size. SDL only has the requested one.
 static Size ReadGivenSize(const detail::WindowRecord &record) {
     Size given = GetClientSize(record.handle);
-    TellWindowManager(record.sdl, [&](Display *display, Window native) {
+    WithX11Window(record.sdl, [&](Display *display, Window native) {
         XWindowAttributes attributes;
         if (XGetWindowAttributes(display, native, &attributes)) given = {attributes.width, attributes.height};
     });
@@ -184,7 +184,7 @@ void detail::WatchSize(const WindowRecord &record) {
     if (ReadGivenSize(record) != GetClientSize(record.handle)) s_refusals[record.handle] = Clock::now() + kPatience;
 }
 
-void detail::NoteRefusedSizes() {
+void detail::CorrectRefusedSizes() {
     std::erase_if(s_refusals, [](const auto &entry) {
         WindowRecord *record = FindWindow(entry.first);
         if (!record || IsDisplayLost()) return true;
@@ -192,15 +192,15 @@ void detail::NoteRefusedSizes() {
         if (given == GetClientSize(entry.first)) return true;
         if (Clock::now() < entry.second) return false;
         SDL_SetWindowSize(record->sdl, given.width, given.height);
-        TellSize(*record);
+        PostSize(*record);
         return true;
     });
 }
 
-void detail::NoteFrameChanges() {
+void detail::PostFrameChanges() {
     std::erase_if(s_fixed, [](const auto &entry) { return !IsWindow(entry.first); });
-    for (auto &[window, told] : s_fixed)
-        if (const Rect now = GetFrameExtents(window); now != std::exchange(told, now))
+    for (auto &[window, reported] : s_fixed)
+        if (const Rect now = GetFrameExtents(window); now != std::exchange(reported, now))
             PostMessage(window, message::FrameChanged);
 }
 

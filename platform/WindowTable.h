@@ -28,10 +28,10 @@ struct WindowRecord {
     bool framed = false; // SDL knows the size of its frame
     bool placed = false; // the window manager has reported where the window is
     bool trackLeave = false;
-    // As reported by the last Move and Size messages. The desktop may repeat itself, but the messages do not.
-    Point toldPosition;
-    Size toldSize;
-    SizeKind toldKind = SizeKind::Minimized;
+    // From the last Move and Size messages. The desktop may report the same values again, but the messages do not.
+    Point reportedPosition;
+    Size reportedSize;
+    SizeKind reportedKind = SizeKind::Minimized;
     // Size of the client area, 0 x 0 while minimized. For threads that draw.
     std::shared_ptr<std::atomic<Size>> drawable = std::make_shared<std::atomic<Size>>();
 };
@@ -48,7 +48,7 @@ Point ReadPosition(const WindowRecord &record);
 // connection breaks. With this one, calls only fail.
 _XDisplay *OpenConnection();
 // Call before SDL opens its own connection. Until WatchConnection, the program simply ends if that breaks.
-void StartWithDisplay();
+void PrepareDisplayConnection();
 // Whether the connection is still open. If it is not, a driver may wait forever for a reply. Any thread.
 bool IsConnected(_XDisplay *display);
 // Makes the program end if this connection breaks (see DisplayLoss.h). The connection must last as long as the program.
@@ -58,9 +58,9 @@ bool IsDisplayLost();
 
 // Whether the program has noticed that it has to end. Stays true, although its last window posts another Quit when it
 // closes. Any thread.
-bool HasHeardQuit();
+bool HasReceivedQuit();
 // Whether the program has started to take messages. Any thread.
-bool HasTakenMessages();
+bool HasStartedMessageLoop();
 
 // X11's handles of a window. Zeros without a display.
 struct NativeWindow {
@@ -76,8 +76,8 @@ bool StartVideo();
 bool IsHeadless();
 
 // Post message::Move and message::Size if the window has changed since the last one.
-void TellPosition(WindowRecord &record);
-void TellSize(WindowRecord &record);
+void PostPosition(WindowRecord &record);
+void PostSize(WindowRecord &record);
 
 // Sets a title in UTF-8, whatever the locale is.
 void SetTitle(SDL_Window *window, const std::string &title);
@@ -90,30 +90,30 @@ int ReadDesktopScale(SDL_Window *window);
 // would put the corner of the frame there.
 void ShowInPlace(SDL_Window *window);
 // Call once after ShowInPlace, when SDL knows the frame. Otherwise, the window would jump when it is moved or resized.
-void KeepPlace(const WindowRecord &record);
+void KeepPosition(const WindowRecord &record);
 // Removes window states, which are given by the names that window managers use. If the window is minimized, it stays
 // so.
-void LeaveStates(SDL_Window *window, const char *first, const char *second = nullptr);
+void RemoveWindowStates(SDL_Window *window, const char *first, const char *second = nullptr);
 
 // Posts message::FrameChanged to the windows whose frame has changed.
-void NoteFrameChanges();
+void PostFrameChanges();
 // Call after requesting a new size. SDL assumes that the window gets it, but the window manager may refuse.
-// NoteRefusedSizes corrects that.
+// CorrectRefusedSizes corrects that.
 void WatchSize(const WindowRecord &record);
-void NoteRefusedSizes();
+void CorrectRefusedSizes();
 
 // Sets the caret of a dialog's text field, or nothing. The process has only one input method. While a dialog has a
 // caret, the input method is on and works there. Afterwards, it is as the program has last requested.
-void SetDialogsCaret(const std::optional<Rect> &caret);
+void SetDialogCaret(const std::optional<Rect> &caret);
 // Updates the composition from the event, and returns all of it.
-const std::string &FollowComposition(const SDL_TextEditingEvent &event);
+const std::string &UpdateComposition(const SDL_TextEditingEvent &event);
 // Type of the events for text that is typed while the input method is off. While it is on, they are SDL_TEXTINPUT. Both
 // have the same content.
 inline constexpr uint32_t kPlainText = 0x8001; // one of SDL's user events
 // Call with each of SDL's events before it is queued.
-void KeepKeysFromInputMethod(SDL_Event &event);
+void BypassInputMethod(SDL_Event &event);
 // Queues the text of the key that SDL has reported last.
-void TellPlainText();
+void PushPlainText();
 
 // SDL's event filter. Gets SDL's events, and before them the X events that they are made from, and corrects what SDL
 // does not know.
@@ -121,14 +121,14 @@ int FilterEvent(void *, SDL_Event *event);
 // The input method may swallow the release of a key whose press the program has seen, so that SDL believes that the key
 // is still held. In that case, this makes SDL read the state of the keyboard next. Call when SDL has finished with the
 // last X event.
-void NoteKeptRelease();
+void RecoverMissedKeyRelease();
 // Where the mouse is now, in the client area.
 Point ReadMouse(const WindowRecord &record);
 // Whether a window has moved since the last call.
 bool TakeWindowMove();
 // SDL reports all keys as released when the keyboard focus is lost. When it is back, this reports those that are still
 // held as pressed again.
-void GiveBackKeys();
+void RestoreHeldKeys();
 
 // Converts SDL's waiting events into messages. Does nothing before the video is started. With `isBehindBox`, drops new
 // input, which was made while a message box kept the program from reacting.
@@ -139,9 +139,8 @@ std::unique_ptr<SDL_Surface, void (*)(SDL_Surface *)> SurfaceOf(const CursorFram
 
 // Shows the current frame of an animated cursor.
 void AnimateCursor();
-// The process has only one cursor. While a dialog borrows it, it is the arrow. Afterwards, it is what the program has
-// last set.
-void BorrowCursor(bool borrow);
+// Shows the arrow while the mouse is over a dialog, and afterwards the cursor that the program has last set.
+void ShowDialogCursor(bool show);
 
 // Handles the signals that tell the program to end, and passes them on to SDL's handlers. Call after starting SDL.
 void InstallTerminationHandlers();

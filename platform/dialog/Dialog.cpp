@@ -169,7 +169,7 @@ void Dialog::WaitAlone(const std::function<bool()> &isOver) {
     std::vector<SDL_Event> others;
     while (!isOver() && !detail::IsDisplayLost()) {
         SDL_Delay(kPause);
-        detail::NoteKeptRelease();
+        detail::RecoverMissedKeyRelease();
         SDL_PumpEvents();
         SDL_Event event;
         while (SDL_PeepEvents(&event, 1, SDL_GETEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) > 0) {
@@ -246,8 +246,8 @@ void Dialog::UpdateAll() {
         if (dialog->overlay_) dialog->overlay_->Update();
         if (active && SDL_GetWindowID(active) == id) caret = dialog->caret_;
     }
-    detail::BorrowCursor(hasMouse);
-    detail::SetDialogsCaret(caret);
+    detail::ShowDialogCursor(hasMouse);
+    detail::SetDialogCaret(caret);
 }
 
 // --- the user
@@ -362,7 +362,7 @@ bool Dialog::Hear(const SDL_Event &event) {
     case SDL_TEXTEDITING:
         if (!focused_) return true;
         event.type == SDL_TEXTINPUT ? focused_->OnText(event.text.text)
-                                    : focused_->OnComposition(detail::FollowComposition(event.edit));
+                                    : focused_->OnComposition(detail::UpdateComposition(event.edit));
         Paint();
         return true;
     case SDL_KEYDOWN:
