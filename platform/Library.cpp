@@ -1,7 +1,7 @@
 #include "platform/Library.h"
 
 #include "platform/Files.h"
-#include "platform/LateFunction.h"
+#include "platform/LazyFunction.h"
 
 #include <cstdio>
 #include <cstdlib>
@@ -39,7 +39,7 @@ void *FindSymbol(Library library, const char *symbol) { return library ? dlsym(l
 
 bool FreeLibrary(Library library) { return library && dlclose(library) == 0; }
 
-void *FindLateFunction(const char *library, const char *name) {
+void *LoadLazyFunction(const char *library, const char *name) {
     if (void *found = FindExport(library, name)) return found;
     std::fprintf(stderr, "%s\n", LibraryError().c_str());
     std::abort();

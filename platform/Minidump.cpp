@@ -3,7 +3,7 @@
 #include "platform/Utf8.h"
 #include "platform/minidump/DumpFile.h"
 #include "platform/minidump/DumpedProcess.h"
-#include "platform/minidump/Standstill.h"
+#include "platform/minidump/ThreadSuspender.h"
 #include "platform/minidump/Tracer.h"
 
 #include <algorithm>
@@ -141,8 +141,8 @@ const Thread *WriteThread(DumpFile &dump, const DumpedProcess &memory, int id, c
     return &thread;
 }
 
-template <class Stopper>
-void WriteOtherThreads(DumpFile &dump, const DumpedProcess &memory, Stopper &others, int self) {
+template <class Suspender>
+void WriteOtherThreads(DumpFile &dump, const DumpedProcess &memory, Suspender &others, int self) {
     alignas(dirent64) static char entries[4096];
     int folder = memory.Open("task");
     if (folder < 0) return;
@@ -151,7 +151,7 @@ void WriteOtherThreads(DumpFile &dump, const DumpedProcess &memory, Stopper &oth
             auto entry = reinterpret_cast<const dirent64 *>(entries + at);
             at += entry->d_reclen;
             int id = std::atoi(entry->d_name); // 0 for "." and ".."
-            if (id && id != self) WriteThread(dump, memory, id, others.Stop(id));
+            if (id && id != self) WriteThread(dump, memory, id, others.Suspend(id));
         }
     }
     close(folder);
@@ -357,13 +357,13 @@ Location WriteMiscInfo(DumpFile &dump, int process) {
 }
 
 // `self` is the thread that failed.
-template <class Stopper>
+template <class Suspender>
 int Write(const char *path, uint32_t type, const DumpedProcess &memory, int self, const ExceptionPointers &exception,
           std::span<const MinidumpStream> streams) {
     threadCount = moduleCount = pieceCount = 0;
     DumpFile dump(path);
     if (dump.GetError()) return dump.GetError();
-    Stopper others;
+    Suspender others;
     Fields<12 * kMaxStreams> directory;
     uint32_t count = 0;
     auto list = [&](uint32_t stream, Location place) {
@@ -393,7 +393,7 @@ int Write(const char *path, uint32_t type, const DumpedProcess &memory, int self
         Location content = WriteFullMemory(dump, memory);
         memoryError = dump.GetError();
         if (memoryError) {
-            dump.CutAt(end);
+            dump.Truncate(end);
             type &= ~uint32_t(WithFullMemory);
         } else {
             list(kFullMemoryList, content);
@@ -411,7 +411,7 @@ int Write(const char *path, uint32_t type, const DumpedProcess &memory, int self
 
 int WriteMinidump(const char *path, uint32_t type, const ExceptionPointers &exception,
                   std::span<const MinidumpStream> streams) {
-    return Write<Standstill>(path, type, DumpedProcess(getpid()), int(syscall(SYS_gettid)), exception, streams);
+    return Write<ThreadSuspender>(path, type, DumpedProcess(getpid()), int(syscall(SYS_gettid)), exception, streams);
 }
 
 DumpResult WriteMinidumpOf(const FailedProcess &failed, const char *path, uint32_t type,
@@ -429,7 +429,7 @@ DumpResult WriteMinidumpOf(const FailedProcess &failed, const char *path, uint32
 
     if (const int error = DumpFile(path).GetError()) return {DumpResult::NoFile, error};
     const int error = Write<Tracer>(path, type, memory, failed.thread, {&record, &context}, streams);
-    return {error ? DumpResult::CutShort : DumpResult::Written, error};
+    return {error ? DumpResult::Truncated : DumpResult::Written, error};
 }
 
 } // namespace platform

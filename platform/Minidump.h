@@ -34,7 +34,7 @@ struct FailedProcess {
     uint64_t exceptionPointers; // their address in that process
 };
 struct DumpResult {
-    enum { Written, NoProcess, NoFile, CutShort } outcome;
+    enum { Written, NoProcess, NoFile, Truncated } outcome;
     int error; // the system's
 };
 // Writes the same dump of another process.

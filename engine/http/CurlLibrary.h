@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/LateFunction.h"
+#include "platform/LazyFunction.h"
 
 #include <curl/curl.h>
 
@@ -9,7 +9,7 @@
 namespace kivo::http {
 
 #define KIVO_CURL(name)                                                                                                \
-    inline constinit platform::LateFunction<decltype(::name)> name { "libcurl.so.4", #name }
+    inline constinit platform::LazyFunction<decltype(::name)> name { "libcurl.so.4", #name }
 KIVO_CURL(curl_easy_cleanup);
 KIVO_CURL(curl_easy_getinfo);
 KIVO_CURL(curl_easy_init);

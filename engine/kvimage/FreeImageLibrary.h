@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/LateFunction.h"
+#include "platform/LazyFunction.h"
 
 #include <FreeImage.h>
 
@@ -9,7 +9,7 @@
 namespace kivo::image {
 
 #define KIVO_FREEIMAGE(name)                                                                                           \
-    inline constinit platform::LateFunction<decltype(::name)> name { "libfreeimage.so.3", #name }
+    inline constinit platform::LazyFunction<decltype(::name)> name { "libfreeimage.so.3", #name }
 KIVO_FREEIMAGE(FreeImage_AcquireMemory);
 KIVO_FREEIMAGE(FreeImage_Allocate);
 KIVO_FREEIMAGE(FreeImage_AllocateT);

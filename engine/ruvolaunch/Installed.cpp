@@ -6,7 +6,7 @@
 #include "engine/framework/Utf16.h"
 #include "netbase/net/Url.h"
 #include "platform/Files.h"
-#include "platform/LateFunction.h"
+#include "platform/LazyFunction.h"
 #include "platform/Library.h"
 #include "platform/Worker.h"
 #include "ruvoipc/Installation.h"
@@ -21,7 +21,7 @@ namespace kivo::ruvolaunch {
 namespace {
 
 // The library is loaded by the first fetch, because few games need it.
-#define KIVO_NETBASE(name) constinit platform::LateFunction<decltype(netbase::name)> name("netbase.dll", #name)
+#define KIVO_NETBASE(name) constinit platform::LazyFunction<decltype(netbase::name)> name("netbase.dll", #name)
 KIVO_NETBASE(netbase_url_fetch);
 KIVO_NETBASE(netbase_val_clear);
 KIVO_NETBASE(netbase_val_init);

@@ -81,7 +81,7 @@ public:
     }
     void Align() { Skip((8 - end_ % 8) % 8); }
     // Removes everything from `end` on, and the error that occurred while writing it.
-    void CutAt(uint64_t end) {
+    void Truncate(uint64_t end) {
         error_ = ftruncate(file_, off_t(end)) ? errno : 0;
         end_ = end;
     }

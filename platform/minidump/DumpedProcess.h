@@ -105,13 +105,13 @@ public:
     bool Next(Mapping &mapping) {
         while (MappingReader::Next(mapping)) {
             mapping.path = ""; // reading on overwrites it
-            if (!IsLeftOut() && mapping.isReadable) return true;
+            if (!IsExcluded() && mapping.isReadable) return true;
         }
         return false;
     }
 
 private:
-    bool IsLeftOut() {
+    bool IsExcluded() {
         constexpr char flags[] = "VmFlags:";
         char *line = NextLine();
         while (line && std::strncmp(line, flags, sizeof flags - 1) != 0) line = NextLine();

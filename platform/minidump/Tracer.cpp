@@ -10,7 +10,7 @@ Tracer::~Tracer() {
     for (int thread : stopped_) ptrace(PTRACE_DETACH, thread, nullptr, nullptr);
 }
 
-Registers Tracer::Stop(int thread) {
+Registers Tracer::Suspend(int thread) {
     if (ptrace(PTRACE_SEIZE, thread, nullptr, nullptr) != 0) return {};
     stopped_.push_back(thread);
     user_regs_struct r;

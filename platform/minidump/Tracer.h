@@ -1,12 +1,12 @@
 #pragma once
 
-#include "platform/minidump/Standstill.h"
+#include "platform/minidump/ThreadSuspender.h"
 
 #include <vector>
 
 namespace platform::minidump {
 
-// Like Standstill, but for the threads of another process, which must allow this one to trace it.
+// Like ThreadSuspender, but for the threads of another process, which must allow this one to trace it.
 class Tracer {
 public:
     Tracer() = default;
@@ -15,7 +15,7 @@ public:
     Tracer &operator=(const Tracer &) = delete;
 
     // The result is valid until the next call. It is empty if the thread cannot be stopped.
-    Registers Stop(int thread);
+    Registers Suspend(int thread);
 
 private:
     std::vector<int> stopped_;

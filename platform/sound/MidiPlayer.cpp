@@ -1,6 +1,6 @@
 #include "platform/sound/MidiPlayer.h"
 
-#include "platform/LateFunction.h"
+#include "platform/LazyFunction.h"
 
 #include <fluidsynth.h>
 
@@ -8,7 +8,7 @@
 
 namespace platform::sound {
 
-#define KIVO_FLUID(name) static constinit LateFunction<decltype(::name)> name("libfluidsynth.so.3", #name)
+#define KIVO_FLUID(name) static constinit LazyFunction<decltype(::name)> name("libfluidsynth.so.3", #name)
 KIVO_FLUID(delete_fluid_player);
 KIVO_FLUID(delete_fluid_settings);
 KIVO_FLUID(delete_fluid_synth);

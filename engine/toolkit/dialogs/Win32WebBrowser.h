@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/toolkit/IDialogs.h"
-#include "platform/TetheredChild.h"
+#include "platform/ScopedProcess.h"
 
 #include <optional>
 
@@ -29,7 +29,7 @@ public:
 private:
     const std::string program_;
     int parent_ = 0;
-    std::optional<platform::TetheredChild> page_;
+    std::optional<platform::ScopedProcess> page_;
 };
 
 } // namespace kivo::toolkit

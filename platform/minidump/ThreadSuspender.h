@@ -13,13 +13,13 @@ struct Registers {
 
 Registers FromContext(const ucontext_t &context);
 
-// Stops threads of this process, one with each call of Stop. They wait in a signal handler until this object is
+// Suspends threads of this process, one with each call of Suspend. They wait in a signal handler until this object is
 // destroyed.
-class Standstill {
+class ThreadSuspender {
 public:
-    Standstill();
-    ~Standstill(); // lets the threads continue
-    Registers Stop(int thread);
+    ThreadSuspender();
+    ~ThreadSuspender(); // lets the threads continue
+    Registers Suspend(int thread);
 };
 
 } // namespace platform::minidump

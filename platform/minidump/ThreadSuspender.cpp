@@ -1,4 +1,4 @@
-#include "platform/minidump/Standstill.h"
+#include "platform/minidump/ThreadSuspender.h"
 
 #include <algorithm>
 #include <atomic>
@@ -16,11 +16,11 @@ namespace platform::minidump {
 namespace {
 
 const int kStopSignal = SIGRTMAX - 3;
-std::atomic<int> askedThread = 0;
-std::atomic<const ucontext_t *> answer = nullptr;
-std::atomic<bool> standStill = false;
+std::atomic<int> requestedThread = 0;
+std::atomic<const ucontext_t *> stoppedContext = nullptr;
+std::atomic<bool> areSuspended = false;
 
-void WaitABit() {
+void SleepBriefly() {
     constexpr timespec bit = {.tv_sec = 0, .tv_nsec = 100'000};
     nanosleep(&bit, nullptr);
 }
@@ -28,14 +28,14 @@ void WaitABit() {
 void OnStopSignal(int, siginfo_t *, void *context) {
     int error = errno;
     int self = int(syscall(SYS_gettid));
-    if (askedThread.compare_exchange_strong(self, 0)) answer = static_cast<const ucontext_t *>(context);
-    while (standStill) WaitABit();
+    if (requestedThread.compare_exchange_strong(self, 0)) stoppedContext = static_cast<const ucontext_t *>(context);
+    while (areSuspended) SleepBriefly();
     errno = error;
 }
 
 // For a thread that does not take the signal. If it is waiting, the system reports "call arguments... stack
 // instruction".
-Registers AskSystem(int thread) {
+Registers ReadThreadRegisters(int thread) {
     char path[64], text[512];
     std::snprintf(path, sizeof path, "/proc/self/task/%d/syscall", thread);
     int file = open(path, O_RDONLY | O_CLOEXEC);
@@ -58,8 +58,8 @@ Registers FromContext(const ucontext_t &context) {
     return {&context, uint64_t(registers[REG_RSP]), uint64_t(registers[REG_RIP])};
 }
 
-Standstill::Standstill() {
-    standStill = true;
+ThreadSuspender::ThreadSuspender() {
+    areSuspended = true;
     struct sigaction action = {};
     action.sa_sigaction = OnStopSignal;
     action.sa_flags = SA_SIGINFO | SA_RESTART;
@@ -67,17 +67,17 @@ Standstill::Standstill() {
 }
 
 // The signal handler stays installed, because a thread may still get its signal.
-Standstill::~Standstill() { standStill = false; }
+ThreadSuspender::~ThreadSuspender() { areSuspended = false; }
 
-Registers Standstill::Stop(int thread) {
-    constexpr int patience = 200; // times 0.1 ms
-    answer = nullptr;
-    askedThread = thread;
+Registers ThreadSuspender::Suspend(int thread) {
+    constexpr int timeout = 200; // times 0.1 ms
+    stoppedContext = nullptr;
+    requestedThread = thread;
     if (syscall(SYS_tgkill, getpid(), thread, kStopSignal) != 0) return {};
-    for (int i = 0; i < patience && !answer; ++i) WaitABit();
-    if (askedThread.exchange(0)) return AskSystem(thread);
-    while (!answer) WaitABit(); // the handler is about to set it
-    return FromContext(*answer);
+    for (int i = 0; i < timeout && !stoppedContext; ++i) SleepBriefly();
+    if (requestedThread.exchange(0)) return ReadThreadRegisters(thread);
+    while (!stoppedContext) SleepBriefly(); // the handler is about to set it
+    return FromContext(*stoppedContext);
 }
 
 } // namespace platform::minidump

@@ -1,4 +1,4 @@
-#include "platform/TetheredChild.h"
+#include "platform/ScopedProcess.h"
 
 #include "platform/Spawn.h"
 
@@ -10,7 +10,7 @@
 
 namespace platform {
 
-TetheredChild::TetheredChild(const std::vector<std::string> &arguments, std::function<void(int)> onEnd) {
+ScopedProcess::ScopedProcess(const std::vector<std::string> &arguments, std::function<void(int)> onEnd) {
     int ends[2];
     if (pipe2(ends, O_CLOEXEC) != 0) {
         startError_ = errno;
@@ -33,7 +33,7 @@ TetheredChild::TetheredChild(const std::vector<std::string> &arguments, std::fun
     waitpid(id_, nullptr, 0);
 }
 
-TetheredChild::~TetheredChild() {
+ScopedProcess::~ScopedProcess() {
     if (watcher_.IsStarted()) {
         if (isRunning_.exchange(false)) kill(id_, SIGKILL); // one that hangs must not hold this program up
         watcher_.Join();
