@@ -26,7 +26,7 @@ namespace {
 // Without an owner, SDL shows the box in a forked copy of this process, and waits for that. Both processes share this.
 struct Box {
     std::atomic<pid_t> process = 0; // of the copy; 0 when no box is open
-    std::atomic<bool> isToldToEnd = false;
+    std::atomic<bool> isTerminating = false;
 };
 Box &s_box =
     *new (mmap(nullptr, sizeof(Box), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0)) Box; // never unmapped
@@ -37,7 +37,7 @@ void OnFork() {
     if (!t_opens) return;
     prctl(PR_SET_PDEATHSIG, SIGKILL);
     s_box.process = getpid();
-    if (s_box.isToldToEnd) _exit(1);
+    if (s_box.isTerminating) _exit(1);
 }
 
 struct ButtonSet {
@@ -129,7 +129,7 @@ int AskInDialog(WindowHandle owner, const std::string &text, const std::string &
         x += kButton.width + kGap;
     }
     if (box.Open(caption, {width + 2 * kMargin, y + kButton.height + kMargin}, {}, owner))
-        box.WaitAlone([&] { return chosen >= 0 || s_box.isToldToEnd; });
+        box.RunModal([&] { return chosen >= 0 || s_box.isTerminating; });
     // Some window managers do not give the keyboard focus back, and without one nobody does.
     if (chosen >= 0 && SDL_GetKeyboardFocus())
         SDL_SetWindowInputFocus(active ? active : detail::FindWindow(owner)->sdl);
@@ -137,7 +137,7 @@ int AskInDialog(WindowHandle owner, const std::string &text, const std::string &
 }
 
 // False when no box could be shown.
-bool TellBySdl(const std::string &text, const std::string &caption) {
+bool ShowSdlMessageBox(const std::string &text, const std::string &caption) {
     static const int isReady = pthread_atfork(nullptr, nullptr, OnFork);
     t_opens = isReady == 0;
     const int result =
@@ -150,7 +150,7 @@ bool TellBySdl(const std::string &text, const std::string &caption) {
 } // namespace
 
 void detail::CloseMessageBoxes() {
-    s_box.isToldToEnd = true;
+    s_box.isTerminating = true;
     if (const pid_t box = s_box.process) kill(box, SIGKILL);
 }
 
@@ -158,9 +158,9 @@ MessageBoxAnswer ShowMessageBox(WindowHandle owner, const std::string &text, con
                                 MessageBoxButtons buttons) {
     const ButtonSet &set = ButtonsOf(buttons);
     const auto *record = detail::FindWindow(owner);
-    const bool canAsk = !detail::IsHeadless() && !s_box.isToldToEnd;
+    const bool canAsk = !detail::IsHeadless() && !s_box.isTerminating;
     if (record) detail::PumpEvents();
-    if (canAsk && !record && TellBySdl(text, caption)) return set.leave;
+    if (canAsk && !record && ShowSdlMessageBox(text, caption)) return set.leave;
     const int chosen = canAsk && record ? AskInDialog(owner, text, caption, set) : -1;
     if (record) detail::PumpEvents(true);
     if (chosen >= 0) return static_cast<MessageBoxAnswer>(chosen);

@@ -126,7 +126,7 @@ void LogWindow::ShowPending() {
         view_.Append(taken);
     else
         view_.SetText(KeepEnd(view_.GetText() + taken));
-    dialog_.PaintSoon();
+    dialog_.Invalidate();
 }
 
 // --- Commands

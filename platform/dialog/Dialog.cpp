@@ -164,7 +164,7 @@ void Dialog::SetVisible(bool isVisible) {
     Paint();
 }
 
-void Dialog::WaitAlone(const std::function<bool()> &isOver) {
+void Dialog::RunModal(const std::function<bool()> &isOver) {
     constexpr uint32_t kPause = 10; // milliseconds
     std::vector<SDL_Event> others;
     while (!isOver() && !detail::IsDisplayLost()) {
@@ -173,7 +173,7 @@ void Dialog::WaitAlone(const std::function<bool()> &isOver) {
         SDL_PumpEvents();
         SDL_Event event;
         while (SDL_PeepEvents(&event, 1, SDL_GETEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) > 0) {
-            if (!isOver() && event.window.windowID == windowId_ && Hear(event)) continue;
+            if (!isOver() && event.window.windowID == windowId_ && HandleEvent(event)) continue;
             if (event.type != SDL_MOUSEMOTION) others.push_back(event); // there may be too many of those
             // If the user has clicked a window behind the dialog, give the keyboard focus back to the dialog.
             const bool isTaken = event.type == SDL_WINDOWEVENT && event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED;
@@ -273,7 +273,7 @@ void Dialog::Activate(Widget *widget) {
     if (widget && widget->TakesInput()) widget->Activate();
 }
 
-void Dialog::HearKey(const SDL_KeyboardEvent &event) {
+void Dialog::HandleKey(const SDL_KeyboardEvent &event) {
     const std::optional<Key> key = focused_ ? FindKey(event.keysym) : std::nullopt;
     const bool shift = event.keysym.mod & KMOD_SHIFT;
     if (key) {
@@ -296,7 +296,7 @@ void Dialog::HearKey(const SDL_KeyboardEvent &event) {
     }
 }
 
-void Dialog::HearButton(const SDL_MouseButtonEvent &event) {
+void Dialog::HandleButton(const SDL_MouseButtonEvent &event) {
     const Point place{event.x / scale_, event.y / scale_};
     const bool isLeft = event.button == SDL_BUTTON_LEFT;
     if (event.type == SDL_MOUSEBUTTONDOWN) {
@@ -312,7 +312,7 @@ void Dialog::HearButton(const SDL_MouseButtonEvent &event) {
     }
 }
 
-void Dialog::HearWindow(const SDL_Event &event) {
+void Dialog::HandleWindowEvent(const SDL_Event &event) {
     switch (event.window.event) {
     case SDL_WINDOWEVENT_CLOSE:
         return Call(onCloseRequest);
@@ -331,25 +331,25 @@ void Dialog::HearWindow(const SDL_Event &event) {
 }
 
 // False if the window that the dialog is inside must get the event, too.
-bool Dialog::Hear(const SDL_Event &event) {
+bool Dialog::HandleEvent(const SDL_Event &event) {
     switch (event.type) {
     case SDL_WINDOWEVENT: {
         const bool isOwn = window_;
-        HearWindow(event);
+        HandleWindowEvent(event);
         return isOwn;
     }
     case SDL_MOUSEMOTION: {
         const Point place{event.motion.x / scale_, event.motion.y / scale_};
         if (pressed_) {
             pressed_->OnDrag(place);
-            PaintSoon();
+            Invalidate();
         }
         if (Widget *under = FindWidget(place); under != std::exchange(hovered_, under)) Paint();
         return true;
     }
     case SDL_MOUSEBUTTONDOWN:
     case SDL_MOUSEBUTTONUP:
-        HearButton(event.button);
+        HandleButton(event.button);
         return true;
     case SDL_MOUSEWHEEL:
         if (s_modifiers & KMOD_CTRL && onZoom)
@@ -367,7 +367,7 @@ bool Dialog::Hear(const SDL_Event &event) {
         return true;
     case SDL_KEYDOWN:
     case SDL_KEYUP:
-        HearKey(event.key);
+        HandleKey(event.key);
         return true;
     default:
         return false;
@@ -378,7 +378,7 @@ bool Dialog::Offer(const SDL_Event &event) {
     if (event.type == SDL_KEYDOWN || event.type == SDL_KEYUP) s_modifiers = event.key.keysym.mod;
     const auto found = s_open.find(event.window.windowID);
     if (!IsForDialog(event, found != s_open.end())) return false;
-    return found == s_open.end() || found->second->Hear(event);
+    return found == s_open.end() || found->second->HandleEvent(event);
 }
 
 } // namespace platform::dialog

@@ -51,12 +51,12 @@ public:
 
     // Handles only the dialog's own events until `isOver` returns true. Other events are kept for the program, and
     // handled after that.
-    void WaitAlone(const std::function<bool()> &isOver);
+    void RunModal(const std::function<bool()> &isOver);
 
     // Shows the widgets as they are now.
     void Paint();
     // Paints once for all changes within a frame of the screen, but only while the program takes messages.
-    void PaintSoon() { isStale_ = true; }
+    void Invalidate() { isStale_ = true; }
     int GetPaintCount() const { return paintCount_; }
 
     void Focus(Widget &widget) { focused_ = &widget; }
@@ -80,10 +80,10 @@ private:
     bool OpenWindow(const std::string &caption, Point position, Size size, uint32_t flags);
     void Listen(SDL_Window *window);
     void Render(Size size, Point origin);
-    bool Hear(const SDL_Event &event);
-    void HearWindow(const SDL_Event &event);
-    void HearKey(const SDL_KeyboardEvent &event);
-    void HearButton(const SDL_MouseButtonEvent &event);
+    bool HandleEvent(const SDL_Event &event);
+    void HandleWindowEvent(const SDL_Event &event);
+    void HandleKey(const SDL_KeyboardEvent &event);
+    void HandleButton(const SDL_MouseButtonEvent &event);
     Widget *FindWidget(Point place) const;
     bool IsUnderMouse() const;
     void FocusNext(bool backwards);

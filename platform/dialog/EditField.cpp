@@ -31,7 +31,7 @@ std::vector<TextRange> BreakRows(std::string_view text, int width, Font font) {
 
 // Returns the scroll position nearest to `scrolled` at which `length` pixels from `place` on are visible, and no more
 // than necessary is empty.
-int KeepInSight(int scrolled, int place, int length, int whole, int seen) {
+int ScrollIntoView(int scrolled, int place, int length, int whole, int seen) {
     return std::max(std::min({std::max(scrolled, place + length - seen), place, whole - seen}), 0);
 }
 
@@ -63,9 +63,9 @@ EditField::Layout EditField::LayOut() const {
                       int(row - layout.rows.begin()) * rowHeight};
     if (isMultiLine)
         scrolled_.y =
-            KeepInSight(scrolled_.y, place.y, rowHeight, int(layout.rows.size()) * rowHeight, height - 2 * margin);
+            ScrollIntoView(scrolled_.y, place.y, rowHeight, int(layout.rows.size()) * rowHeight, height - 2 * margin);
     else
-        scrolled_.x = KeepInSight(scrolled_.x, place.x, 0, Canvas::MeasureText(text, look.font), width);
+        scrolled_.x = ScrollIntoView(scrolled_.x, place.x, 0, Canvas::MeasureText(text, look.font), width);
     layout.origin = {area.left + margin - scrolled_.x,
                      area.top + (isMultiLine ? margin - scrolled_.y : (height - rowHeight) / 2)};
     const int x = layout.origin.x + place.x, y = layout.origin.y + place.y;

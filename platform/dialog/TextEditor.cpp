@@ -69,7 +69,7 @@ size_t CountBytes(char32_t packed) { return size_t(std::bit_width(uint32_t(packe
 
 // Clears the redo history if undoing needs its space. The library's own way to make room writes beyond the end of its
 // records.
-void MakeRoomToUndo(StbUndoState &undo) {
+void EnsureUndoSpace(StbUndoState &undo) {
     if (undo.undo_point &&
         undo.undo_char_point + undo.undo_rec[undo.undo_point - 1].delete_length > undo.redo_char_point)
         stb_textedit_flush_redo(&undo);
@@ -133,7 +133,7 @@ void TextEditor::Press(Key key, bool shift) {
         Press(Key::Home);
         return Press(Key::End, true);
     }
-    if (key == Key::Undo) MakeRoomToUndo(state_->undostate);
+    if (key == Key::Undo) EnsureUndoSpace(state_->undostate);
     if (key == Key::Undo || key == Key::Redo) {
         state_->select_start = state_->select_end = 0;
         shift = false;

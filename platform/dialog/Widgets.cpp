@@ -11,7 +11,7 @@ using theme::kCornerRadius;
 using theme::kPadding;
 constexpr int kRowHeight = 22, kRowsPerNotch = 3;
 
-int CentredTop(const Rect &area) { return (area.top + area.bottom - kTextSize) / 2; }
+int GetCenteredTop(const Rect &area) { return (area.top + area.bottom - kTextSize) / 2; }
 
 } // namespace
 
@@ -31,7 +31,7 @@ void Label::Paint(Canvas &canvas, Attention) const {
 
 void ReadOnlyLine::Paint(Canvas &canvas, Attention) const {
     FillFramed(canvas, area, theme::kBackground, theme::kTrack);
-    canvas.DrawText({area.left + kPadding, CentredTop(area)}, text, theme::kText);
+    canvas.DrawText({area.left + kPadding, GetCenteredTop(area)}, text, theme::kText);
 }
 
 void Button::Paint(Canvas &canvas, Attention attention) const {
@@ -41,7 +41,7 @@ void Button::Paint(Canvas &canvas, Attention attention) const {
                                                                  : theme::kField;
     const bool standsOut = enabled && (attention.hovered || attention.focused);
     FillFramed(canvas, area, face, standsOut ? theme::kAccent : enabled ? theme::kBorder : theme::kTrack);
-    canvas.DrawText({(area.left + area.right - Canvas::MeasureText(text)) / 2, CentredTop(area)}, text,
+    canvas.DrawText({(area.left + area.right - Canvas::MeasureText(text)) / 2, GetCenteredTop(area)}, text,
                     enabled ? theme::kText : theme::kDisabled);
 }
 
@@ -59,7 +59,7 @@ void List::Paint(Canvas &canvas, Attention attention) const {
     for (int i = 0; i < shown; ++i) {
         const Rect row{area.left + 3, top + i * kRowHeight, area.right - 10, top + (i + 1) * kRowHeight};
         if (first_ + i == selected_) canvas.Fill(row, theme::kPressed, 3);
-        canvas.DrawText({row.left + kPadding, CentredTop(row)}, lines_[size_t(first_ + i)], theme::kText);
+        canvas.DrawText({row.left + kPadding, GetCenteredTop(row)}, lines_[size_t(first_ + i)], theme::kText);
     }
 }
 
