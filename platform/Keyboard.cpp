@@ -21,7 +21,7 @@ bool IsRightTwin(int virtualKey, intptr_t bits) {
 
 } // namespace
 
-void Keyboard::Follow(const Message &message) {
+void Keyboard::Update(const Message &message) {
     const bool down = message.id == message::KeyDown || message.id == message::SysKeyDown;
     const bool up = message.id == message::KeyUp || message.id == message::SysKeyUp;
     if ((!down && !up) || message.wParam >= held_.size()) return;

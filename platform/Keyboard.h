@@ -14,7 +14,7 @@ namespace detail {
 class Keyboard {
 public:
     // Updates the state if the message is about a key.
-    void Follow(const Message &message);
+    void Update(const Message &message);
     // Separate, because lock keys also change while another program has the keyboard.
     void SetLocks(uint32_t sdlModifiers) { locks_ = sdlModifiers; }
 

@@ -108,7 +108,7 @@ void detail::SetNewestLocks(uint32_t sdlModifiers) {
 void PostMessage(WindowHandle window, uint32_t id, uintptr_t wParam, intptr_t lParam) {
     Message posted{window, id, wParam, lParam};
     std::lock_guard lock(s_lock);
-    s_newestKeyboard.Follow(posted);
+    s_newestKeyboard.Update(posted);
     if (Message *overtaken = FindReplacedMessage(posted))
         overtaken->lParam = lParam;
     else

@@ -44,8 +44,8 @@ Result Channel::Stop() {
     return Use([&](Slot &slot) { table_->Free(slot); });
 }
 
-Result Channel::EndWithRound() {
-    return Use([&](Slot &slot) { table_->EndWithRound(slot); });
+Result Channel::EndLoop() {
+    return Use([&](Slot &slot) { table_->EndLoop(slot); });
 }
 
 Result Channel::SetPaused(bool isPaused) { return Set(&Playback::isPaused, isPaused); }

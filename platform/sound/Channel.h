@@ -57,7 +57,7 @@ public:
 
     bool IsPlaying() const; // also while it is paused
     Result Stop();
-    Result EndWithRound();
+    Result EndLoop();
     Result SetPaused(bool isPaused);
     Result SetMute(bool isMute);
     Result SetVolume(float volume); // clamped to 0 to 1

@@ -33,7 +33,7 @@ void ChannelTable::Open() {
         slot.source = MakeSource(resampler);
         if (slot.sound) Begin(slot);
     }
-    Settle();
+    ApplyFrameChanges();
 }
 
 void ChannelTable::Refuse() {
@@ -67,7 +67,7 @@ Result ChannelTable::Play(SoundPtr sound, const Playback &playback, Channel &cha
     slot.isHeld = IsHeld(slot);
     slot.frame = JoinFrame(slot);
     slot.pace = {};
-    slot.isRunning = slot.isHushed = slot.isHeard = false;
+    slot.isRunning = slot.isFadedOut = slot.isHeard = false;
     slot.place = 0;
     ++busyCount_;
     if (slot.source) Begin(slot);
@@ -135,7 +135,7 @@ bool ChannelTable::IsBusy(Slot &slot) {
 }
 
 void ChannelTable::Free(Slot &slot) {
-    if (slot.source && !FadeAway(slot)) Clear(slot.source);
+    if (slot.source && !FadeOut(slot)) Clear(slot.source);
     if (slot.sound) --busyCount_;
     slot.stream.reset();
     slot.sound.reset();
@@ -144,11 +144,12 @@ void ChannelTable::Free(Slot &slot) {
 
 // An audible sound leaves the slot together with its source, and the slot gets a free source. False if the sound can be
 // stopped immediately.
-bool ChannelTable::FadeAway(Slot &slot) {
+bool ChannelTable::FadeOut(Slot &slot) {
     if (GetSourceInt(slot.source, AL_SOURCE_STATE) != AL_PLAYING) return false;
     const auto hold = mixer_.Hold();
     const uint64_t now = mixer_.GetMixedFrames();
-    const bool isHeard = now > pacedFrames_ ? !slot.isHushed : slot.isHeard; // nothing has started since KeepPace
+    // Nothing has started since SyncWithMixer.
+    const bool isHeard = now > pacedFrames_ ? !slot.isFadedOut : slot.isHeard;
     if (!isHeard) return false;
     DropFaded();
     Leaving &leaving = *std::ranges::find(leaving_, nullptr, &Leaving::sound);
@@ -229,7 +230,7 @@ float ChannelTable::GetGain(const Playback &playback) {
 }
 
 void ChannelTable::ApplyGain(const Slot &slot) {
-    alSourcef(slot.source, AL_GAIN, slot.isHushed ? 0 : GetGain(slot.playback));
+    alSourcef(slot.source, AL_GAIN, slot.isFadedOut ? 0 : GetGain(slot.playback));
 }
 
 static float DistanceToListener(const Playback &playback) {
@@ -259,7 +260,8 @@ void ChannelTable::ApplyPlace(Slot &slot) {
     alSourcef(slot.source, AL_SOURCE_RADIUS, std::max(near, kWidth * DistanceToListener(slot.playback)));
 }
 
-// Does not wait for the lock, because freeing a long sound may take long. In that case, KeepPace updates the positions.
+// Does not wait for the lock, because freeing a long sound may take long. In that case, SyncWithMixer updates the
+// positions.
 void ChannelTable::SetListener(const Listener &listener) {
     mixer_.SetListener(listener);
     const std::unique_lock lock(mutex_, std::try_to_lock);
@@ -288,7 +290,7 @@ void ChannelTable::EndFrame() {
     std::lock_guard lock(mutex_);
     if (!isFrameOpen_) return;
     CloseFrame();
-    Settle();
+    ApplyFrameChanges();
 }
 
 void ChannelTable::CloseFrame() {
@@ -306,20 +308,20 @@ bool ChannelTable::IsReady(uint64_t frame) const {
 }
 
 // Applies the changes of the frames that have ended, as far as they are ready.
-void ChannelTable::Settle() {
+void ChannelTable::ApplyFrameChanges() {
     const auto hold = mixer_.Hold();
     DropFaded();
-    KeepPace();
+    SyncWithMixer();
     mixer_.GetPausing().clear();
     uint64_t asked = 0;
     bool isReady = false;
     for (Slot &slot : slots_) {
         if (!slot.sound || !slot.source || slot.frame == frame_) continue;
         if (slot.isHeld) {
-            Rest(slot);
+            PauseSlot(slot);
             continue;
         }
-        if (std::exchange(slot.isHushed, false)) ApplyGain(slot);
+        if (std::exchange(slot.isFadedOut, false)) ApplyGain(slot);
         const ALint state = GetSourceInt(slot.source, AL_SOURCE_STATE);
         if (state != AL_INITIAL && state != AL_PAUSED) continue;
         if (slot.frame != asked) isReady = IsReady(asked = slot.frame);
@@ -330,10 +332,10 @@ void ChannelTable::Settle() {
 }
 
 // Pauses a sound. That takes a block if it is audible, and then the mixer pauses it, because the feeder may be busy for
-// a long time. Call while the mixer is held, after KeepPace.
-void ChannelTable::Rest(Slot &slot) {
+// a long time. Call while the mixer is held, after SyncWithMixer.
+void ChannelTable::PauseSlot(Slot &slot) {
     if (slot.isHeard) {
-        if (!std::exchange(slot.isHushed, true)) ApplyGain(slot);
+        if (!std::exchange(slot.isFadedOut, true)) ApplyGain(slot);
         mixer_.GetPausing().push_back(slot.source);
         return;
     }
@@ -342,13 +344,13 @@ void ChannelTable::Rest(Slot &slot) {
 }
 
 // Follows what the mixer has played since the last call. Call while the mixer is held.
-void ChannelTable::KeepPace() {
+void ChannelTable::SyncWithMixer() {
     const uint64_t now = mixer_.GetMixedFrames(), passed = now - std::exchange(pacedFrames_, now);
     for (Slot &slot : slots_) {
         if (!slot.sound || !slot.source) continue;
         const ALint state = GetSourceInt(slot.source, AL_SOURCE_STATE);
         const bool isPlaying = state == AL_PLAYING;
-        slot.isHeard = isPlaying && (passed > 0 ? !slot.isHushed : slot.isHeard);
+        slot.isHeard = isPlaying && (passed > 0 ? !slot.isFadedOut : slot.isHeard);
         if (slot.isRunning && (isPlaying || state == AL_PAUSED)) { // paused by the mixer, after a block
             slot.pace.Advance(isPlaying ? passed : std::min<uint64_t>(passed, Mixer::kBlockFrames));
             if (slot.stream) slot.place = slot.stream->GetPlace(slot.source);
@@ -358,31 +360,31 @@ void ChannelTable::KeepPace() {
         }
         ApplyPlace(slot);
         const double ratio = double(slot.sound->rate) / Mixer::kRate;
-        if (slot.pace.Aim(ratio * Bound(slot.pitch, kLowestPitch, kHighestPitch)))
+        if (slot.pace.SetSpeed(ratio * Bound(slot.pitch, kLowestPitch, kHighestPitch)))
             alSourcef(slot.source, AL_PITCH, float(slot.pace.GetStep() / ratio));
     }
 }
 
-void ChannelTable::EndWithRound(Slot &slot) {
+void ChannelTable::EndLoop(Slot &slot) {
     slot.playback.isOneShot = true;
     const auto hold = mixer_.Hold();
     if (slot.stream)
-        slot.stream->EndWithRound(slot.source);
+        slot.stream->EndLoop(slot.source);
     else if (slot.source)
         alSourcei(slot.source, AL_LOOPING, AL_FALSE);
 }
 
 bool ChannelTable::StartFeeder() {
-    return feeder_.Start([this](std::stop_token stop) { FeedUntil(stop); });
+    return feeder_.Start([this](std::stop_token stop) { RunFeeder(stop); });
 }
 
-void ChannelTable::FeedUntil(std::stop_token stop) {
+void ChannelTable::RunFeeder(std::stop_token stop) {
     const std::stop_callback wakeToo(stop, [this] {
         std::lock_guard lock(mutex_);
         wake_.notify_one();
     });
     while (!stop.stop_requested()) {
-        KeepUp(stop);
+        FeedStreams(stop);
         std::unique_lock lock(mutex_);
         wake_.wait(lock, [&] { return stop.stop_requested() || isFeedingDue_.exchange(false); });
     }
@@ -396,13 +398,13 @@ void ChannelTable::OnRendered() {
 }
 
 // Feeds one block to each stream in turn, so that a new stream does not starve the others.
-void ChannelTable::KeepUp(std::stop_token stop) {
+void ChannelTable::FeedStreams(std::stop_token stop) {
     room_.Glide();
     std::unique_lock lock(mutex_);
     const auto now = std::chrono::steady_clock::now();
     if (isFrameOpen_ && (now > frameEnd_ || now - firstJoined_ > kLongestWait)) CloseFrame();
     for (bool hasFed = true; hasFed && !stop.stop_requested();) {
-        Settle();
+        ApplyFrameChanges();
         DestroyFaded(lock);
         hasFed = false;
         for (Slot &slot : slots_) hasFed |= FeedBlock(slot, lock);

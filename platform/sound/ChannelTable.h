@@ -38,10 +38,10 @@ public:
         uint64_t frame = 0; // frame in which it was last started, paused or resumed
         float pitch = 1;    // at the end of the last frame
         Pace pace;
-        bool isRunning = false; // also while its stream has run dry
-        bool isHushed = false;  // at level 0 while it is paused
-        bool isHeard = false;   // audible in the last block that KeepPace knows of
-        double place = 0;       // for a stream: the position where it should be now
+        bool isRunning = false;  // also while its stream has run dry
+        bool isFadedOut = false; // at level 0 while it is paused
+        bool isHeard = false;    // audible in the last block that SyncWithMixer knows of
+        double place = 0;        // for a stream: the position where it should be now
     };
 
     ChannelTable(int count, const FileCallbacks &files, Mixer &mixer, Room &room)
@@ -71,7 +71,7 @@ public:
     // Called on the audio thread after each mixed block. Does not wait for anything.
     void OnRendered();
     // The feeder's work for each block. If there is no feeder, call it before rendering a block.
-    void KeepUp(std::stop_token stop = {});
+    void FeedStreams(std::stop_token stop = {});
 
     // Runs the action under the lock, if the channel still plays.
     bool Use(const Channel &channel, auto action) {
@@ -93,7 +93,7 @@ public:
     uint64_t GetStartCount() const { return startCount_; }
     void ApplyLevels(Slot &slot);
     void ApplyPlace(Slot &slot);
-    void EndWithRound(Slot &slot);
+    void EndLoop(Slot &slot);
     void Free(Slot &slot);
 
 private:
@@ -114,16 +114,16 @@ private:
     static float GetGain(const Playback &playback);
     float GetLoudness(const Slot &slot) const;
     void ApplyGain(const Slot &slot);
-    bool FadeAway(Slot &slot);
+    bool FadeOut(Slot &slot);
     void DropFaded();
     void DestroyFaded(std::unique_lock<std::mutex> &lock);
-    void Rest(Slot &slot);
+    void PauseSlot(Slot &slot);
     uint64_t JoinFrame(const Slot &slot);
     void CloseFrame();
     bool IsReady(uint64_t frame) const;
-    void Settle();
-    void KeepPace();
-    void FeedUntil(std::stop_token stop);
+    void ApplyFrameChanges();
+    void SyncWithMixer();
+    void RunFeeder(std::stop_token stop);
     bool FeedBlock(Slot &slot, std::unique_lock<std::mutex> &lock);
 
     const FileCallbacks files_;
@@ -141,7 +141,7 @@ private:
     uint64_t frame_ = 1;
     bool isFrameOpen_ = false; // there are changes that wait for its end
     std::chrono::steady_clock::time_point firstJoined_, frameEnd_;
-    uint64_t pacedFrames_ = 0; // frames of the mixer that KeepPace has seen
+    uint64_t pacedFrames_ = 0; // frames of the mixer that SyncWithMixer has seen
 
     std::atomic<int> busyCount_ = 0; // channels, including sounds that still fade out or are not freed yet
     std::atomic<bool> isFeedingDue_ = false;

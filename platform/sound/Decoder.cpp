@@ -45,7 +45,7 @@ uint32_t ReadTagSize(File &file, uint32_t offset) {
 // libsndfile 1.2 finds no sound after two tags, so remove all but the last one. Keep that: with it, the library
 // overestimates the length of files that do not state it; without it, the library underestimates the length, and leaves
 // out the end.
-void KeepLastTag(File &file) {
+void RemoveExtraTags(File &file) {
     for (uint32_t size; (size = ReadTagSize(file, 0)) && ReadTagSize(file, size);) file.DropStart(size);
     file.Seek(0);
 }
@@ -61,7 +61,7 @@ Result Decoder::Open(const FileSlice &slice, bool isStreamed) {
     constexpr std::string_view kMidiMark = "MThd";
     char mark[kMidiMark.size()];
     if (std::string_view(mark, file_.Read(mark, sizeof mark)) == kMidiMark) return OpenMidi();
-    KeepLastTag(file_);
+    RemoveExtraTags(file_);
 
     SF_INFO info{};
     {

@@ -4,7 +4,7 @@
 
 namespace platform::sound {
 
-void Event::Follow(const std::optional<FileIdentity> &file) {
+void Event::InvalidateIfChanged(const std::optional<FileIdentity> &file) {
     if (!file || file == file_) return;
     file_ = file;
     sound_.reset(); // a channel that plays it keeps it

@@ -24,9 +24,9 @@ public:
 
     // Call with the current identity of the file, if it is known. If the file has changed, drops what was read of it,
     // and forgets an earlier failure.
-    void Follow(const std::optional<FileIdentity> &file);
-    // Returns the reason for a failure only once. After that it returns EventFailed, until Follow or FreeData resets
-    // that.
+    void InvalidateIfChanged(const std::optional<FileIdentity> &file);
+    // Returns the reason for a failure only once. After that it returns EventFailed, until InvalidateIfChanged or
+    // FreeData resets that.
     Result Load();
     int64_t GetLength(); // ms; -1 for a loop, 0 without a sound
     size_t GetMemorySize() const { return sizeof *this + (sound_ ? sound_->GetMemorySize() : 0); }
@@ -57,7 +57,7 @@ public:
     // Does nothing if it is already playing.
     Result Start();
     void Stop() { channel_.Stop(); }
-    void KeyOff() { channel_.EndWithRound(); }
+    void KeyOff() { channel_.EndLoop(); }
     bool IsPlaying() const { return channel_.IsPlaying(); }
     void SetPaused(bool isPaused);
     bool IsPaused() const { return playback_.isPaused; }

@@ -26,7 +26,7 @@ static void SilenceAlsa() {
 }
 
 // SDL frees what it keeps for a thread, such as its last error, only if it has started that thread itself.
-static void CleanUpWithThread() {
+static void CleanUpSdlAtThreadExit() {
     struct Cleaner {
         ~Cleaner() { SDL_TLSCleanup(); }
     };
@@ -37,7 +37,7 @@ static void CleanUpWithThread() {
 
 Output::~Output() {
     opener_ = {};
-    unheard_ = {};
+    silentOutput_ = {};
     isEnding_ = true;
     if (!device_ || hasFaded_.try_acquire_for(std::chrono::seconds(1))) {
         CloseDriver();
@@ -51,7 +51,7 @@ Output::~Output() {
 }
 
 bool Output::Open() {
-    CleanUpWithThread();
+    CleanUpSdlAtThreadExit();
     const char *named = std::getenv("SDL_AUDIODRIVER");
     if (named && *named) return OpenDriver();
     SilenceAlsa();
@@ -64,7 +64,7 @@ void Output::Start() {
     if (!std::exchange(hasStarted_, true)) BeginOpening();
 }
 
-void Output::FollowDevices() {
+void Output::UpdateDevice() {
     if (isOpening_ || !haveDevicesChanged_.exchange(false)) return;
     std::lock_guard lock(openerMutex_);
     if (hasStarted_) BeginOpening();
@@ -73,13 +73,13 @@ void Output::FollowDevices() {
 void Output::BeginOpening() {
     isOpening_ = true;
     opener_ = Worker([this](std::stop_token) {
-        TakeDefaultDevice();
+        SwitchToDefaultDevice();
         isOpening_ = false;
     });
 }
 
-void Output::TakeDefaultDevice() {
-    CleanUpWithThread();
+void Output::SwitchToDefaultDevice() {
+    CleanUpSdlAtThreadExit();
     if (device_) {
         driver_ = SDL_GetCurrentAudioDriver();
         SDL_CloseAudioDevice(std::exchange(device_, 0));
@@ -89,18 +89,18 @@ void Output::TakeDefaultDevice() {
     }
     // Sounds wait for a device that opens soon, so that their beginnings are heard.
     static constexpr std::chrono::milliseconds kPatience(250);
-    unheard_ = Worker([this](std::stop_token stop) {
-        if (SleepFor(kPatience, stop)) PassTime(stop);
+    silentOutput_ = Worker([this](std::stop_token stop) {
+        if (SleepFor(kPatience, stop)) RunWithoutDevice(stop);
     });
     const bool isOpen = OpenDevice();
-    unheard_ = {};
+    silentOutput_ = {};
     if (isOpen)
         SDL_PauseAudioDevice(device_, 0);
     else
-        unheard_ = Worker([this](std::stop_token stop) { PassTime(stop); });
+        silentOutput_ = Worker([this](std::stop_token stop) { RunWithoutDevice(stop); });
 }
 
-void Output::PassTime(std::stop_token stop) {
+void Output::RunWithoutDevice(std::stop_token stop) {
     using namespace std::chrono;
     using Frames = duration<int64_t, std::ratio<1, Mixer::kRate>>;
     std::array<int16_t, Mixer::kBlockFrames * Mixer::kChannels> samples;

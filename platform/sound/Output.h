@@ -38,7 +38,7 @@ public:
     // heard. Any thread.
     void Start();
     // Call once per frame. If devices were added or removed, switches to the default one.
-    void FollowDevices();
+    void UpdateDevice();
 
     // Recording with the same driver, from its default microphone. These functions wait until the output device is
     // open.
@@ -52,8 +52,8 @@ private:
     bool OpenDevice();
     void CloseDriver();
     void BeginOpening();
-    void TakeDefaultDevice();
-    void PassTime(std::stop_token stop);
+    void SwitchToDefaultDevice();
+    void RunWithoutDevice(std::stop_token stop);
     void Play(std::span<int16_t> samples);
     void WaitForDevice();
     static int Watch(void *self, SDL_Event *event);
@@ -71,7 +71,7 @@ private:
     std::mutex openerMutex_; // protects opener_, which never takes it; while that runs, only it uses the members above
     bool hasStarted_ = false;
     std::atomic<bool> isOpening_ = false;
-    Worker unheard_; // calls the source if there is no device
+    Worker silentOutput_; // calls the source if there is no device
     Worker opener_;
 };
 

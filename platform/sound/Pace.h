@@ -17,7 +17,7 @@ public:
     // Call with the number of frames that were mixed since the last call.
     void Advance(uint64_t frames) { lead_ += double(frames) * (step_ - speed_); }
     // Sets the speed, in samples of the sound per sample of the mixer. True if the mixer needs a new step.
-    bool Aim(double speed) {
+    bool SetSpeed(double speed) {
         speed_ = std::clamp(speed * kFinest, 1.0, 255.0 * kFinest); // the mixer's limits
         const double before = std::exchange(step_, lead_ > 0 ? std::floor(speed_) : std::ceil(speed_));
         return step_ != before;

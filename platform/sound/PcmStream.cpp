@@ -75,7 +75,7 @@ void PcmStream::Close() {
     OpenStreams &streams = Streams();
     std::lock_guard deviceLock(streams.deviceMutex);
     std::unique_lock listLock(streams.listMutex);
-    FadeAway();
+    FadeOut();
     std::erase(streams.list, this);
     const bool wasLast = streams.list.empty();
     listLock.unlock();
@@ -107,7 +107,7 @@ void PcmStream::Drain(std::stop_token stop) {
 void PcmStream::Reset() {
     if (!isOpen_) return;
     std::lock_guard listLock(Streams().listMutex); // after this call, there are no more reports about the old sound
-    FadeAway();
+    FadeOut();
     std::unique_lock lock(mutex_);
     size_t dropped = writtenBytes_ / kBufferBytes - playedSamples_ / kBufferSamples;
     writtenBytes_ = playedSamples_ = 0;
@@ -121,7 +121,7 @@ void PcmStream::FadeIn() {
 }
 
 // Fades out the current sound. The stream itself may be closed at once. Call with listMutex locked.
-void PcmStream::FadeAway() {
+void PcmStream::FadeOut() {
     const float gain = std::exchange(heardGain_, std::nullopt).value_or(0);
     OpenStreams &streams = Streams();
     if (gain == 0) return;

@@ -54,7 +54,7 @@ private:
 
     void Mix(std::span<float> mixed);
     size_t Add(std::span<float> mixed, float from, float to);
-    void FadeAway();
+    void FadeOut();
 
     std::function<void()> onBufferDone_;
     bool isOpen_ = false;

@@ -19,7 +19,7 @@ public:
     // Does nothing if the cue is already playing.
     Result Begin() { return instance_.Start(); }
     void End() { instance_.Stop(); }
-    void Follow(const std::optional<FileIdentity> &file) { event_.Follow(file); }
+    void InvalidateIfChanged(const std::optional<FileIdentity> &file) { event_.InvalidateIfChanged(file); }
     bool IsPlaying() const { return instance_.IsPlaying(); }
     bool IsSilent() const { return event_.IsSilent(); }
     const ClipData &GetData() const { return event_.GetData(); }

@@ -36,7 +36,7 @@ public:
             Fail(parsed.offset, parsed.description());
         remark = fault_;
         if (!fault_.empty()) return {};
-        for (const auto &[name, offset] : ListStrangers(document.document_element()))
+        for (const auto &[name, offset] : ListUnknownAttributes(document.document_element()))
             remark += (remark.empty() ? "" : ", ") + name + " (line " + std::to_string(GetLine(offset)) + ')';
         return std::move(project_);
     }
@@ -50,12 +50,12 @@ private:
         return attribute;
     }
     // Returns the attributes that were never read, each with the position of the first element that has it.
-    std::map<std::string, ptrdiff_t> ListStrangers(Node node) const {
+    std::map<std::string, ptrdiff_t> ListUnknownAttributes(Node node) const {
         std::map<std::string, ptrdiff_t> names;
         for (const pugi::xml_attribute attribute : node.attributes())
             if (!asked_.contains(attribute.hash_value()))
                 names.emplace(node.name() + ('.' + std::string(attribute.name())), node.offset_debug());
-        for (Node child : node) names.merge(ListStrangers(child));
+        for (Node child : node) names.merge(ListUnknownAttributes(child));
         return names;
     }
 

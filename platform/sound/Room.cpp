@@ -100,7 +100,7 @@ void Room::Update(const Vector &listener, bool isQuiet) {
     wanted_ = blend;
     isGliding_ = !isQuiet && slot_;
     if (isGliding_) return;
-    heard_ = blend;
+    current_ = blend;
     if (slot_) Apply();
 }
 
@@ -108,14 +108,14 @@ void Room::Glide() {
     if (!isGliding_) return;
     constexpr float kStep = 1 / 30.0f; // of a full change, which takes 0.3 s
     std::lock_guard lock(mutex_);
-    const bool wasThere = heard_ == wanted_;
-    for (int i = 0; i < kReverbPresetCount; ++i) heard_[i] += std::clamp(wanted_[i] - heard_[i], -kStep, kStep);
+    const bool wasThere = current_ == wanted_;
+    for (int i = 0; i < kReverbPresetCount; ++i) current_[i] += std::clamp(wanted_[i] - current_[i], -kStep, kStep);
     isGliding_ = !wasThere;
     Apply();
 }
 
 void Room::Apply() {
-    const float total = std::reduce(heard_.begin(), heard_.end());
+    const float total = std::reduce(current_.begin(), current_.end());
     alAuxiliaryEffectSlotf(slot_, AL_EFFECTSLOT_GAIN, std::min(total, 1.0f));
     if (total == 0) {
         // Reverberation is first turned down, and removed a block later.
@@ -125,17 +125,17 @@ void Room::Apply() {
 
     // The new preset must be clearly stronger. Otherwise, the leading one would change with each step along the border
     // of two rooms.
-    const auto strongest = std::ranges::max_element(heard_);
-    if (*strongest > 1.5f * heard_[leading_]) leading_ = int(strongest - heard_.begin());
+    const auto strongest = std::ranges::max_element(current_);
+    if (*strongest > 1.5f * current_[leading_]) leading_ = int(strongest - current_.begin());
     const Preset &leading = kPresets[leading_];
-    const bool isBlend = std::ranges::count(heard_, 0.0f) < kReverbPresetCount - 1;
+    const bool isBlend = std::ranges::count(current_, 0.0f) < kReverbPresetCount - 1;
     float decay = 0;
     for (auto [name, field] : kProperties) {
         // Add differences from the leading preset, so that rounding cannot lead out of a property's range.
         float value = leading.*field;
         if (!IsLength(name))
             for (int i = 0; i < kReverbPresetCount; ++i)
-                value += (kPresets[i].*field - leading.*field) * heard_[i] / total;
+                value += (kPresets[i].*field - leading.*field) * current_[i] / total;
         // The mixer ends the program if high tones decay faster than this while delays are long, as they do between a
         // living room and a forest. No preset does that by itself.
         constexpr float kShortestDecay = 0.13f; // seconds

@@ -55,7 +55,7 @@ private:
 
     std::mutex mutex_; // protects the members below
     uint32_t slot_ = 0, effect_ = 0;
-    Blend wanted_{}, heard_{};
+    Blend wanted_{}, current_{};
     int leading_ = 0; // the preset that sets the lengths of the delay lines
     std::atomic<bool> isGliding_ = false;
 };

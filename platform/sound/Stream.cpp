@@ -31,7 +31,7 @@ void Stream::Drop(size_t count) {
 }
 
 // Queues all blocks again, because the source cannot give back single blocks that are waiting.
-void Stream::LayAnew(uint32_t source) {
+void Stream::RequeueBlocks(uint32_t source) {
     alSourceRewind(source);
     alSourcei(source, AL_BUFFER, 0);
     for (size_t i = 0; i < queued_; ++i) {
@@ -51,7 +51,7 @@ double Stream::GetPlace(uint32_t source) const {
 bool Stream::GoTo(uint32_t source, double place) {
     const size_t had = queued_;
     while (queued_ > 0 && place >= double(droppedFrames_ + GetQueued(0).frames)) Drop(1);
-    if (queued_ < had) LayAnew(source);
+    if (queued_ < had) RequeueBlocks(source);
     // Wait for half a queue. Otherwise, a slow file would never catch up.
     if (isExhausted_ ? queued_ == silenced_ : queued_ < kBlockCount / 2) return false;
     alSourcei(source, AL_SAMPLE_OFFSET, ALint(std::max(place - double(droppedFrames_), 0.0)));
@@ -62,10 +62,10 @@ bool Stream::GoTo(uint32_t source, double place) {
 void Stream::Decode() {
     const size_t room = kBlockFrames * decoder_.GetMixedChannels();
     decodedCount_ = decoder_.Read({decoded_.data(), room});
-    decodedEndsRound_ = decodedCount_ < room;
-    const bool isRoundEmpty = isAtStart_ && decodedCount_ == 0;
-    if (decodedEndsRound_) canGoOn_ = !isRoundEmpty && decoder_.Rewind();
-    isAtStart_ = decodedEndsRound_;
+    decodedEndsLoop_ = decodedCount_ < room;
+    const bool isPassEmpty = isAtStart_ && decodedCount_ == 0;
+    if (decodedEndsLoop_) canContinue_ = !isPassEmpty && decoder_.Rewind();
+    isAtStart_ = decodedEndsLoop_;
 }
 
 void Stream::Queue(uint32_t source) {
@@ -77,15 +77,15 @@ void Stream::Queue(uint32_t source) {
         const ALuint id = block.samples.GetId();
         alSourceQueueBuffers(source, 1, &id);
     }
-    if (queued_ > 0) GetQueued(queued_ - 1).endsRound = decodedEndsRound_;
-    isExhausted_ = decodedEndsRound_ && !(isLooped_ && canGoOn_);
+    if (queued_ > 0) GetQueued(queued_ - 1).endsLoop = decodedEndsLoop_;
+    isExhausted_ = decodedEndsLoop_ && !(isLooped_ && canContinue_);
 }
 
-void Stream::EndWithRound(uint32_t source) {
+void Stream::EndLoop(uint32_t source) {
     isLooped_ = false;
     Reclaim(source);
     size_t kept = 0;
-    while (kept < queued_ - silenced_ && !GetQueued(kept).endsRound) ++kept;
+    while (kept < queued_ - silenced_ && !GetQueued(kept).endsLoop) ++kept;
     if (kept == queued_ - silenced_) return; // the end of this pass is not decoded yet
     isExhausted_ = true;
     // Silence the blocks after the end. To queue the others again while they are heard would cause a jump.

@@ -22,7 +22,7 @@ public:
     void Decode();
     void Queue(uint32_t source);
     // Ends a loop after the current pass. Call while the mixer is held.
-    void EndWithRound(uint32_t source);
+    void EndLoop(uint32_t source);
 
     // Positions are in frames since the start, across all passes of a loop. Call GetPlace only while the source is
     // playing.
@@ -42,18 +42,18 @@ private:
     struct Block {
         SampleBuffer samples;
         size_t frames = 0;
-        bool endsRound = false;
+        bool endsLoop = false;
     };
     Block &GetQueued(size_t index) { return blocks_[(first_ + index) % kBlockCount]; }
     void DropPlayed(uint32_t source);
     void Drop(size_t count);
-    void LayAnew(uint32_t source);
+    void RequeueBlocks(uint32_t source);
 
     // For the feeder thread only.
     Decoder decoder_;
     std::array<int16_t, kBlockFrames * 2> decoded_;
     size_t decodedCount_ = 0;
-    bool decodedEndsRound_ = false, canGoOn_ = true, isAtStart_ = true;
+    bool decodedEndsLoop_ = false, canContinue_ = true, isAtStart_ = true;
 
     std::array<Block, kBlockCount> blocks_; // a ring buffer
     size_t first_ = 0, queued_ = 0;

@@ -49,7 +49,7 @@ void System::OpenMixer() {
 }
 
 void System::Update() {
-    if (output_) output_->FollowDevices();
+    if (output_) output_->UpdateDevice();
     UpdateRoom();
     channels_->CountPlaying(); // this also releases the sounds and files of channels that have ended
 }
@@ -60,7 +60,7 @@ void System::Render(std::span<int16_t> samples) {
     constexpr size_t kBlock = Mixer::kBlockFrames * Mixer::kChannels;
     channels_->EndFrame();
     for (size_t at = 0; at < samples.size(); at += kBlock) {
-        channels_->KeepUp();
+        channels_->FeedStreams();
         mixer_.Render(samples.subspan(at, std::min(kBlock, samples.size() - at)));
     }
 }

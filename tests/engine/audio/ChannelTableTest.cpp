@@ -40,7 +40,7 @@ protected:
         Heard heard;
         std::array<int16_t, Mixer::kBlockFrames * Mixer::kChannels> block;
         for (; blocks > 0; --blocks) {
-            if (keepsUp) table.KeepUp();
+            if (keepsUp) table.FeedStreams();
             mixer.Render(block);
             heard.samples.insert(heard.samples.end(), block.begin(), block.end());
         }

@@ -26,7 +26,7 @@ void FuzzOne(std::span<const uint8_t> input) {
         sound->GetLength();
         system.PlaySound(sound, {.pitch = 50}, channel);
         FuzzedFiles::Render(1024);
-        channel.EndWithRound();
+        channel.EndLoop();
         FuzzedFiles::Render(512);
         channel.Stop();
     }
