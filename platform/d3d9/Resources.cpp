@@ -43,7 +43,7 @@ HRESULT IDirect3DSurface9::LockRect(D3DLOCKED_RECT *locked, const RECT *rect, ui
 
 HRESULT IDirect3DSurface9::UnlockRect() { return image_->Unlock({level, face}); }
 
-void IDirect3DBaseTexture9::GenerateMipSubLevels() { image_->RenewSmallerLevels(); }
+void IDirect3DBaseTexture9::GenerateMipSubLevels() { image_->RegenerateMipmaps(); }
 
 HRESULT IDirect3DBaseTexture9::GetSurface(uint32_t level, uint32_t face, Ref<IDirect3DSurface9> *surface) const {
     if (!image_->Has({level, face})) return D3DERR_INVALIDCALL;

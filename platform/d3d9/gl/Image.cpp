@@ -82,7 +82,7 @@ HRESULT Image::Unlock(Part part) {
     return D3D_OK;
 }
 
-void Image::RenewSmallerLevels() {
+void Image::RegenerateMipmaps() {
     std::lock_guard lock(memory_.mutex);
     if (shape.levels > 1 && !shape.format->IsDepth()) memory_.isAhead = areLevelsDue_ = hasMadeLevels_ = true;
 }

@@ -31,7 +31,7 @@ public:
     // Without a box, locks the whole part.
     HRESULT Lock(Part part, const D3DBOX *box, uint32_t flags, D3DLOCKED_BOX &locked);
     HRESULT Unlock(Part part);
-    void RenewSmallerLevels();
+    void RegenerateMipmaps();
 
     // Uploads any changes, and returns the OpenGL texture or renderbuffer. Hot path.
     GLuint Prepare(Context &context) {

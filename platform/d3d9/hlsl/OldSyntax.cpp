@@ -200,7 +200,7 @@ const char *FindMissingName(const Token *first, const Token *end) {
 
 // glslang does not support two kinds of parameters in the entry point. `uniform` parameters are constants like any
 // other, so they are moved in front of the function. Parameters without a name get one.
-std::string MendParameters(std::string_view text, Token entryPoint) {
+std::string FixParameters(std::string_view text, Token entryPoint) {
     const std::vector<Token> tokens = Split(text);
     const auto place = [&](size_t index) { return size_t(tokens[index].data() - text.data()); };
     size_t name = 1;
@@ -324,7 +324,7 @@ std::string GetOldSyntaxPreamble(std::string_view text) {
 }
 
 std::string RewriteOldSyntax(std::string_view text, std::string_view entryPoint) {
-    return AddDefaults(Rewriter(MendParameters(text, entryPoint)).Run());
+    return AddDefaults(Rewriter(FixParameters(text, entryPoint)).Run());
 }
 
 } // namespace platform::d3d9

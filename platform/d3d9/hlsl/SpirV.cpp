@@ -1,7 +1,7 @@
 #include "platform/d3d9/hlsl/SpirV.h"
 
 #include "platform/d3d9/hlsl/OldSyntax.h"
-#include "platform/d3d9/hlsl/TreeMends.h"
+#include "platform/d3d9/hlsl/TreeFixes.h"
 
 #include <glslang/Public/ResourceLimits.h>
 #include <glslang/Public/ShaderLang.h>
@@ -75,7 +75,7 @@ std::vector<uint32_t> CompileToSpirV(Stage stage, const std::string &preamble, c
     shader.setShiftBinding(glslang::EResSampler, kFirstOtherBinding);
     shader.setShiftBinding(glslang::EResUbo, 2 * kFirstOtherBinding);
     if (!shader.parse(GetDefaultResources(), kVersion, false, kRules)) return Refuse(shader.getInfoLog(), errors);
-    MendTree(*shader.getIntermediate(), text);
+    FixTree(*shader.getIntermediate(), text);
     defaults = ReadDefaults(*shader.getIntermediate(), kDefaultPrefix);
 
     glslang::TProgram program;

@@ -43,22 +43,22 @@ std::string Translate(const HlslShader &shader) {
 }
 
 // glslang's messages before the crash usually name the error that caused it.
-void GiveUp(int) {
+void OnCrashSignal(int) {
     SendText(kSocket, GetMessagesSoFar());
     _exit(1);
 }
 
-void CatchFaults() {
+void InstallCrashHandlers() {
     static char stack[1 << 16]; // the normal stack may be full
     const stack_t other{.ss_sp = stack, .ss_flags = 0, .ss_size = sizeof stack};
     sigaltstack(&other, nullptr);
     struct sigaction action {};
-    action.sa_handler = GiveUp;
+    action.sa_handler = OnCrashSignal;
     action.sa_flags = int(SA_ONSTACK | SA_RESETHAND | SA_NODEFER);
     for (const int fault : {SIGSEGV, SIGABRT, SIGBUS, SIGFPE, SIGILL, SIGPROF}) sigaction(fault, &action, nullptr);
 }
 
-void AnswerAll() {
+void ServeRequests() {
     std::string request;
     while (ReceiveText(kSocket, request)) {
         setitimer(ITIMER_PROF, &kMostTime, nullptr);
@@ -76,13 +76,13 @@ int Serve() {
     for (;;) {
         const pid_t copy = fork();
         if (copy == 0) {
-            CatchFaults();
-            AnswerAll();
+            InstallCrashHandlers();
+            ServeRequests();
             _exit(0);
         }
         int status = 0;
         if (copy < 0 || TEMP_FAILURE_RETRY(waitpid(copy, &status, 0)) != copy || status == 0) return 0;
-        if (WIFSIGNALED(status)) SendText(kSocket, ""); // it crashed without reaching GiveUp
+        if (WIFSIGNALED(status)) SendText(kSocket, ""); // it crashed without reaching OnCrashSignal
     }
 }
 

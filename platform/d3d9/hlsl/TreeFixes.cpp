@@ -1,4 +1,4 @@
-#include "platform/d3d9/hlsl/TreeMends.h"
+#include "platform/d3d9/hlsl/TreeFixes.h"
 
 #include <glslang/MachineIndependent/localintermediate.h>
 
@@ -11,9 +11,9 @@ namespace {
 using namespace glslang;
 
 // Changes nodes in place, each before its operands. New nodes are allocated in the shader's own memory.
-class Mender : public TIntermTraverser {
+class TreeFixer : public TIntermTraverser {
 public:
-    Mender(TIntermediate &tree, std::string_view text) : tree_(tree) {
+    TreeFixer(TIntermediate &tree, std::string_view text) : tree_(tree) {
         for (size_t end = 0; end != text.npos; text.remove_prefix(std::min(end, text.size() - 1) + 1)) {
             end = text.find('\n');
             lines_.push_back(text.substr(0, end));
@@ -24,13 +24,13 @@ public:
     bool visitBinary(TVisit, TIntermBinary *node) override {
         const TOperator op = node->getOp();
         if (IsElementwiseProduct(*node))
-            BecomeMatrix(*node);
+            RewriteAsMatrix(*node);
         else if (op == EOpMatrixTimesMatrixAssign)
-            BecomeAssignment(*node);
+            RewriteAsAssignment(*node);
         else if (op == EOpMatrixSwizzle)
-            BecomeVector(*node);
+            RewriteAsVector(*node);
         else if (op == EOpMod || op == EOpModAssign)
-            BecomeRemainder(*node);
+            RewriteAsRemainder(*node);
         return true;
     }
 
@@ -46,13 +46,13 @@ private:
     // Returns a row of a matrix, or an element of a row.
     TIntermTyped *Take(TIntermTyped *whole, int index) {
         if (TIntermBinary *node = whole->getAsBinaryNode(); node && IsElementwiseProduct(*node))
-            return TakeOfProduct(*node, index);
+            return GetProductElement(*node, index);
         const TSourceLoc &place = whole->getLoc();
         TIntermTyped *part = tree_.addIndex(EOpIndexDirect, whole, tree_.addConstantUnion(index, place), place);
         part->setType(TType(whole->getType(), 0));
         return part;
     }
-    TIntermTyped *TakeOfProduct(const TIntermBinary &product, int index) {
+    TIntermTyped *GetProductElement(const TIntermBinary &product, int index) {
         return tree_.addBinaryMath(EOpMul, Take(product.getLeft(), index), Take(product.getRight(), index),
                                    product.getLoc());
     }
@@ -69,17 +69,17 @@ private:
     }
     TIntermTyped *MultiplyElements(const TIntermBinary &node) {
         TVector<TIntermNode *> rows;
-        for (int row = 0; row < node.getType().getMatrixCols(); ++row) rows.push_back(TakeOfProduct(node, row));
+        for (int row = 0; row < node.getType().getMatrixCols(); ++row) rows.push_back(GetProductElement(node, row));
         return Join(rows, node);
     }
 
     // A node cannot change its class. So these two turn it into an operation that returns its left operand unchanged.
-    void BecomeMatrix(TIntermBinary &node) {
+    void RewriteAsMatrix(TIntermBinary &node) {
         node.setLeft(MultiplyElements(node));
         node.setRight(tree_.addConstantUnion(1, EbtFloat, node.getLoc()));
         node.setOp(EOpMatrixTimesScalar);
     }
-    void BecomeVector(TIntermBinary &node) {
+    void RewriteAsVector(TIntermBinary &node) {
         const TIntermSequence &places = node.getRight()->getAsAggregate()->getSequence(); // row and column in turn
         const auto number = [&](size_t index) {
             return places[index]->getAsConstantUnion()->getConstArray()[0].getIConst();
@@ -95,12 +95,12 @@ private:
         node.setOp(EOpVectorSwizzle);
     }
 
-    void BecomeAssignment(TIntermBinary &node) {
+    void RewriteAsAssignment(TIntermBinary &node) {
         node.setRight(MultiplyElements(node));
         node.setOp(EOpAssign);
     }
 
-    void BecomeRemainder(TIntermBinary &node) {
+    void RewriteAsRemainder(TIntermBinary &node) {
         const TSourceLoc &place = node.getLoc();
         TIntermTyped *quotient = tree_.addBinaryMath(EOpDiv, node.getLeft(), node.getRight(), place);
         TIntermTyped *whole = quotient; // already whole for integers
@@ -116,9 +116,9 @@ private:
 
 } // namespace
 
-void MendTree(TIntermediate &tree, std::string_view text) {
-    Mender mender(tree, text);
-    if (tree.getTreeRoot()) tree.getTreeRoot()->traverse(&mender);
+void FixTree(TIntermediate &tree, std::string_view text) {
+    TreeFixer fixer(tree, text);
+    if (tree.getTreeRoot()) tree.getTreeRoot()->traverse(&fixer);
 }
 
 Defaults ReadDefaults(const TIntermediate &tree, std::string_view prefix) {
