@@ -5,7 +5,7 @@
 #include "engine/audio/EventProject.h"
 #include "engine/audio/Sound.h"
 #include "engine/common/Hash.h"
-#include "engine/common/log/FileFaults.h"
+#include "engine/common/log/LogOnce.h"
 #include "engine/framework/Path.h"
 #include "engine/framework/Text.h"
 #include "engine/game/IResFileSystem.h"

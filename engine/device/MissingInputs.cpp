@@ -17,11 +17,11 @@ std::string GetEffectPrefix(const fx::IPipeline &pipeline) {
 } // namespace
 
 void MissingInputs::LogWarningOnce(const std::string &text) {
-    if (told_.Add(text)) common::LogWarning("%s", text.c_str());
+    if (logged_.Add(text)) common::LogWarning("%s", text.c_str());
 }
 
 void MissingInputs::LogErrorOnce(const std::string &text) {
-    if (told_.Add(text)) common::LogError("%s", text.c_str());
+    if (logged_.Add(text)) common::LogError("%s", text.c_str());
 }
 
 void MissingInputs::LogMissingParameter(const fx::IPipeline &pipeline, const std::string &name) {

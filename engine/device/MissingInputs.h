@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/common/log/ToldLines.h"
+#include "engine/common/log/LoggedLines.h"
 #include "engine/device/VertexElements.h"
 
 #include <optional>
@@ -37,7 +37,7 @@ private:
     void LogWarningOnce(const std::string &text);
     void LogErrorOnce(const std::string &text);
 
-    common::ToldLines told_;
+    common::LoggedLines logged_;
 };
 
 // Returns the number at the end of the name: 0 for "diffuse0", 12 for "tex12". Returns nothing if there is none.

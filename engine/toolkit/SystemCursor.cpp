@@ -1,6 +1,6 @@
 #include "engine/toolkit/SystemCursor.h"
 
-#include "engine/common/log/FileFaults.h"
+#include "engine/common/log/LogOnce.h"
 #include "engine/framework/Path.h"
 #include "engine/toolkit/CursorFile.h"
 #include "engine/toolkit/ResourceOpener.h"

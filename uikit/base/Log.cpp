@@ -1,6 +1,6 @@
 #include "uikit/base/Log.h"
 
-#include "engine/common/log/ToldLines.h"
+#include "engine/common/log/LoggedLines.h"
 #include "engine/framework/Format.h"
 
 #include <atomic>
@@ -37,7 +37,7 @@ void logOnce(int level, const char *format, ...) {
     va_start(arguments, format);
     const std::string line = kivo::sys::FormatList(format, arguments);
     va_end(arguments);
-    if (kivo::common::ToldLines::OfFiles().Add(line)) logWithLevel(level, "%s", line.c_str());
+    if (kivo::common::LoggedLines::ForFiles().Add(line)) logWithLevel(level, "%s", line.c_str());
 }
 
 } // namespace cocos2d

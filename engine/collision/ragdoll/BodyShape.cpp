@@ -1,7 +1,7 @@
 #include "engine/collision/ragdoll/BodyShape.h"
 
 #include "engine/collision/PhysicsSpace.h"
-#include "engine/common/log/FileFaults.h"
+#include "engine/common/log/LogOnce.h"
 
 #include <BulletCollision/CollisionShapes/btBoxShape.h>
 #include <BulletCollision/CollisionShapes/btCapsuleShape.h>

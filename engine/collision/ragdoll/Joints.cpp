@@ -2,7 +2,7 @@
 
 #include "engine/collision/PhysicsSpace.h"
 #include "engine/collision/ragdoll/RagdollConstructInfo.h"
-#include "engine/common/log/FileFaults.h"
+#include "engine/common/log/LogOnce.h"
 
 #include <BulletDynamics/ConstraintSolver/btConeTwistConstraint.h>
 #include <BulletDynamics/ConstraintSolver/btHingeConstraint.h>

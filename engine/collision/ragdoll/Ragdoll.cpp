@@ -1,7 +1,7 @@
 #include "engine/collision/ragdoll/Ragdoll.h"
 
 #include "engine/collision/ragdoll/Joints.h"
-#include "engine/common/log/FileFaults.h"
+#include "engine/common/log/LogOnce.h"
 #include "engine/common/memory/Held.h"
 #include "engine/world/space/Transform.h"
 

@@ -1,6 +1,6 @@
 #include "engine/detour/build/TileBuilder.h"
 
-#include "engine/common/log/FileFaults.h"
+#include "engine/common/log/LogOnce.h"
 #include "engine/math3d/BoxMaking.h"
 
 #include <DetourNavMeshBuilder.h>

@@ -1,7 +1,7 @@
 // A navigation mesh's files.
 
 #include "engine/common/WholeFile.h"
-#include "engine/common/log/FileFaults.h"
+#include "engine/common/log/LogOnce.h"
 #include "engine/detour/mesh/DetourMesh.h"
 #include "engine/detour/mesh/NavFile.h"
 #include "engine/framework/Path.h"

@@ -1,6 +1,6 @@
 #include "engine/detour/mesh/TileSet.h"
 
-#include "engine/common/log/FileFaults.h"
+#include "engine/common/log/LogOnce.h"
 #include "engine/math3d/Components.h"
 
 namespace kivo::detour {

@@ -1,7 +1,7 @@
 #include "engine/game/files/FileSystem.h"
 
 #include "engine/common/Listeners.h"
-#include "engine/common/log/FileFaults.h"
+#include "engine/common/log/LogOnce.h"
 #include "engine/filesystem/KVFile.h"
 #include "engine/filesystem/KVFileLoader.h"
 #include "engine/filesystem/PathRules.h"

@@ -81,7 +81,7 @@ bool NetClient::StartConnect(const char *host, const char *port) {
     if (mode_ != NetMode::Stopped) return false;
     SetNetMode(NetMode::Starting);
     isLossTold_ = false;
-    told_.Clear();
+    logged_.Clear();
     resending_ = {.awaitsScript = canReconnect_}; // false for a new session
     socket_.Connect(host, port);
     return true;
@@ -176,7 +176,7 @@ bool NetClient::SendProtocol(uint16_t id, PyObject *arguments) {
 bool NetClient::SendPayload(SendMode mode, const std::string &payload) {
     const bool mayEnd = MayEndSession();
     if (mode.keeps && !mayEnd && session_.kept.size() >= kKeptLimit) {
-        if (told_.Add("too many kept packets"))
+        if (logged_.Add("too many kept packets"))
             socket_.NetLog("[NET_ERROR]:NC, too many kept packets, name=%s, size=%d", socket_.GetName(),
                            int(session_.kept.size()));
         return false;
@@ -330,7 +330,7 @@ void NetClient::Deliver(std::span<uint8_t> body) {
     const Protocol &protocol = *message->protocol;
     if (serverConfirmId_ && protocol.id == serverConfirmId_) return HandleServerConfirm(message->arguments.Get());
     if (protocol.Call(message->arguments.Get())) return;
-    if (told_.Add(protocol.name))
+    if (logged_.Add(protocol.name))
         socket_.NetLog("[NET_ERROR]:NC, DoProtocolCallback fail, name=%s, proto_name=%s, proto_id=%d",
                        socket_.GetName(), protocol.name.c_str(), protocol.id);
     CheckScriptError();

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/common/Rc4.h"
-#include "engine/common/log/ToldLines.h"
+#include "engine/common/log/LoggedLines.h"
 #include "engine/qel/network/AsyncSocket.h"
 #include "engine/qel/network/KeyScramble.h"
 #include "engine/qel/network/MessageParser.h"
@@ -127,8 +127,8 @@ private:
     bool keepsPackets_ = false;
     bool sendsPackets_ = false;
     bool canReconnect_ = false;
-    bool isLossTold_ = false; // for the current or last connection
-    common::ToldLines told_;  // errors of this connection that could otherwise be logged for every message
+    bool isLossTold_ = false;    // for the current or last connection
+    common::LoggedLines logged_; // errors of this connection that could otherwise be logged for every message
     Session session_;
     Resending resending_;
     common::Rc4 sendCipher_;

@@ -55,7 +55,7 @@ void EffectSlips::Warn(const Effect &effect, const char *format, ...) {
     const std::string text =
         std::string("Effect ") + effect.GetName().c_str() + ": " + sys::FormatList(format, arguments);
     va_end(arguments);
-    if (told_.Add(text)) common::LogWarning("%s", text.c_str());
+    if (logged_.Add(text)) common::LogWarning("%s", text.c_str());
 }
 
 void EffectSlips::CheckAnnotations(const Effect &effect, const std::string &owner, const fx::Annotation *annotations) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/common/log/ToldLines.h"
+#include "engine/common/log/LoggedLines.h"
 
 #include <cstdint>
 #include <vector>
@@ -27,7 +27,7 @@ public:
     // value.
     void CheckValues(const Effect &effect, const std::vector<uint32_t> &params, const ParamTable &material);
     // All messages may be logged again.
-    void Forget() { told_.Clear(); }
+    void Forget() { logged_.Clear(); }
 
 private:
     EffectSlips() = default;
@@ -36,7 +36,7 @@ private:
     [[gnu::format(printf, 3, 4)]] void Warn(const Effect &effect, const char *format, ...);
     void CheckAnnotations(const Effect &effect, const std::string &owner, const fx::Annotation *annotations);
 
-    common::ToldLines told_;
+    common::LoggedLines logged_;
 };
 
 } // namespace kivo::render

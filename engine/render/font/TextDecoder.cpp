@@ -1,6 +1,6 @@
 #include "engine/render/font/TextDecoder.h"
 
-#include "engine/common/log/FileFaults.h"
+#include "engine/common/log/LogOnce.h"
 #include "engine/framework/Format.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #include "engine/render/resource/TextureSprite.h"
 
-#include "engine/common/log/FileFaults.h"
+#include "engine/common/log/LogOnce.h"
 #include "engine/framework/Path.h"
 #include "engine/framework/Text.h"
 #include "engine/fx/IncludeOpener.h"

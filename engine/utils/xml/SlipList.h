@@ -25,7 +25,7 @@ struct Slip {
 // Collects the results of ListSlips, while each kind of document visits its elements.
 class SlipList {
 public:
-    static constexpr size_t kMost = 20; // limited, because a file of the wrong kind would fill the log
+    static constexpr size_t kMaxCount = 20; // limited, because a file of the wrong kind would fill the log
 
     SlipList(std::span<const std::string_view> notNeeded, bool wantsRows)
         : wantsRows(wantsRows), notNeeded_(notNeeded) {}

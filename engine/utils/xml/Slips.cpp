@@ -1,6 +1,6 @@
 #include "engine/utils/xml/Slips.h"
 
-#include "engine/common/log/ToldLines.h"
+#include "engine/common/log/LoggedLines.h"
 #include "engine/utils/xml/SlipList.h"
 
 #include <algorithm>
@@ -43,8 +43,8 @@ void SlipList::AddValue(std::string_view element, uint32_t marks, const XmlValue
 }
 
 void SlipList::Add(std::string text) {
-    if (slips_.size() > kMost || std::ranges::count(slips_, text, &Slip::text)) return;
-    if (slips_.size() == kMost) text = "there are more unknown names";
+    if (slips_.size() > kMaxCount || std::ranges::count(slips_, text, &Slip::text)) return;
+    if (slips_.size() == kMaxCount) text = "there are more unknown names";
     slips_.push_back({std::move(text), row_});
 }
 
@@ -68,7 +68,7 @@ std::vector<std::string> ListSlips(const utils::XmlDoc &element, std::span<const
 std::vector<std::string> TakeNewSlips(std::string_view path, const utils::XmlDoc &element,
                                       std::span<const std::string_view> notNeeded) {
     std::vector<std::string> slips = ListSlips(element, notNeeded);
-    common::ToldLines &told = common::ToldLines::OfFiles();
+    common::LoggedLines &told = common::LoggedLines::ForFiles();
     std::erase_if(slips, [&](const std::string &slip) { return !told.Add(std::string(path) + ": " + slip); });
     if (slips.empty()) return slips;
     for (const auto &[text, row] : Collect(element, notNeeded, true))

@@ -1,4 +1,4 @@
-#include "engine/common/log/FileFaults.h"
+#include "engine/common/log/LogOnce.h"
 #include "engine/device/VertexColor.h"
 #include "engine/framework/Path.h"
 #include "engine/game/IResFileSystem.h"

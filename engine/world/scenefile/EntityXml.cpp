@@ -1,7 +1,7 @@
 // Reads the section "Entities" of a scene file.
 
 #include "engine/common/NumberText.h"
-#include "engine/common/log/FileFaults.h"
+#include "engine/common/log/LogOnce.h"
 #include "engine/utils/xml/XmlFields.h"
 #include "engine/world/scenefile/SceneXml.h"
 

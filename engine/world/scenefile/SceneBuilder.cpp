@@ -1,6 +1,6 @@
 #include "engine/world/scenefile/SceneBuilder.h"
 
-#include "engine/common/log/FileFaults.h"
+#include "engine/common/log/LogOnce.h"
 #include "engine/render/material/IMaterial.h"
 #include "engine/world/WorldClock.h"
 #include "engine/world/WorldState.h"

@@ -1,6 +1,6 @@
 #include "engine/world/scenefile/SceneUnserializer.h"
 
-#include "engine/common/log/FileFaults.h"
+#include "engine/common/log/LogOnce.h"
 #include "engine/framework/Clock.h"
 #include "engine/framework/Path.h"
 #include "engine/game/ResourceFiles.h"

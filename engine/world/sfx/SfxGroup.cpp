@@ -1,6 +1,6 @@
 #include "engine/world/sfx/SfxGroup.h"
 
-#include "engine/common/log/FileFaults.h"
+#include "engine/common/log/LogOnce.h"
 #include "engine/utils/xml/XmlDoc.h"
 #include "engine/world/WorldController.h"
 #include "engine/world/scene/IScene.h"

@@ -1,6 +1,6 @@
 #include "engine/world/trigger/SceneTrigger.h"
 
-#include "engine/common/log/FileFaults.h"
+#include "engine/common/log/LogOnce.h"
 #include "engine/world/scene/Scene.h"
 #include "engine/world/scenefile/ISceneFiles.h"
 

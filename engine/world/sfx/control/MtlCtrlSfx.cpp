@@ -1,6 +1,6 @@
 #include "engine/world/sfx/control/MtlCtrlSfx.h"
 
-#include "engine/common/log/FileFaults.h"
+#include "engine/common/log/LogOnce.h"
 #include "engine/math3d/ColorChannels.h"
 #include "engine/render/IRenderer.h"
 #include "engine/render/effect/IParamTable.h"
@@ -52,7 +52,7 @@ bool MtlCtrlSfx::InitFromData(const SfxBaseData &base, int level) {
     if (record.switchEffect && !record.decalTech.empty())
         technique_ = common::g_interfaces.renderer->CreateTechniqueByName(record.decalTech);
     // The effect still works. The message is there to move artists to the shader control.
-    if (common::ToldLines::OfFiles().Add(std::string("MtlCtrlSfx:") + root_->GetFileName().c_str()))
+    if (common::LoggedLines::ForFiles().Add(std::string("MtlCtrlSfx:") + root_->GetFileName().c_str()))
         common::LogPrint(common::LogLevel::Info, "MtlCtrlSfx:%s is not support now", record.name.c_str());
     return true;
 }

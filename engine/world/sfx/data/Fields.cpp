@@ -1,7 +1,7 @@
 #include "engine/world/sfx/data/Fields.h"
 
 #include "engine/common/NumberText.h"
-#include "engine/common/log/FileFaults.h"
+#include "engine/common/log/LogOnce.h"
 #include "engine/utils/xml/XmlFields.h"
 #include "engine/world/sfx/SfxFileChain.h"
 #include "engine/world/sfx/data/SfxShaderComponent.h"

@@ -1,6 +1,6 @@
 #include "engine/world/sfx/models/ModelFx.h"
 
-#include "engine/common/log/FileFaults.h"
+#include "engine/common/log/LogOnce.h"
 #include "engine/framework/Format.h"
 #include "engine/math3d/Angles.h"
 #include "engine/render/effect/IParamTable.h"

@@ -1,7 +1,7 @@
 #include "engine/collision/IColMesh.h"
 #include "engine/collision/ragdoll/Joints.h"
 #include "engine/collision/ragdoll/RagdollConstructInfo.h"
-#include "engine/common/log/ToldLines.h"
+#include "engine/common/log/LoggedLines.h"
 #include "engine/framework/Clock.h"
 #include "engine/math3d/AABB.h"
 #include "engine/world/model/BoneLinks.h"
@@ -214,7 +214,7 @@ TEST_P(Ragdolls, RefusedDescriptionsCostALine) {
          "CreateRagdoll failed! invalid constraint type Rope!", true},
     };
     file.isBinary = true;
-    common::ToldLines::OfFiles().Clear(); // the same files are wrong with and without the thread
+    common::LoggedLines::ForFiles().Clear(); // the same files are wrong with and without the thread
     for (const auto &[element, error, hasPhysics] : cases) {
         file.physics = element;
         ModelSkeletal &hero = AddLooseHero();

@@ -1,4 +1,4 @@
-#include "engine/common/log/ToldLines.h"
+#include "engine/common/log/LoggedLines.h"
 #include "engine/render/effect/IParamTable.h"
 #include "engine/render/material/IMaterial.h"
 #include "engine/world/objects/ILight.h"
@@ -235,7 +235,7 @@ TEST_F(Environment, TheSkyTakesItsMaterialAndItsTintBlends) {
 }
 
 TEST_F(Environment, AFileForABlendMayHaveNoMoreOfTheSkyThanItsTint) {
-    common::ToldLines::OfFiles().Clear();
+    common::LoggedLines::ForFiles().Clear();
     MaterialFile paint = {.technique = "common\\shader\\sky.fx::TShader", .mode = 1};
     Save("sky", ModelFile::Of(Shape::Box({1, 1, 1}).InsideOut(), paint));
     LoadEnv(R"(<Sky Path="sky.gim"/>)");
@@ -248,7 +248,7 @@ TEST_F(Environment, AFileForABlendMayHaveNoMoreOfTheSkyThanItsTint) {
     const char *noLight = "env.xml: L.Name cannot be \"snu\"";
     EXPECT_THAT(TakeComplaints(), testing::HasSubstr(noLight));
     for (const bool isBlend : {false, true}) {
-        common::ToldLines::OfFiles().Clear();
+        common::LoggedLines::ForFiles().Clear();
         const utils::XmlDoc element = Parse(tint("SkyboxTintColour"));
         if (isBlend) {
             scene->BlendEnv(element, {});

@@ -1,4 +1,4 @@
-#include "engine/common/log/ToldLines.h"
+#include "engine/common/log/LoggedLines.h"
 #include "engine/world/objects/ILight.h"
 #include "engine/world/scene/IObjectGroup.h"
 #include "engine/world/scene/SceneNode.h"
@@ -25,7 +25,7 @@ protected:
 INSTANTIATE_TEST_SUITE_P(, SceneLoading, testing::Bool(), [](auto info) { return info.param ? "Binary" : "Text"; });
 
 TEST_P(SceneLoading, ModelsComeWithAllThatTheFileSays) {
-    common::ToldLines::OfFiles().Clear(); // both encodings use the same file name
+    common::LoggedLines::ForFiles().Clear(); // both encodings use the same file name
     ModelFile noted = ModelFile::Of(Shape::Square(), Paint(kGreen));
     noted.sections = {{"LogicProperties", {}, {}, {{"CastShadow", {{"type", 0}, {"value", true}}}}}};
     Save("noted", noted);
@@ -292,7 +292,7 @@ TEST_P(SceneLoading, ABrokenEntityCostsOnlyItself) {
     file.AddModel("red.gim", Cell(2), {{"Flag", 8u}});
     file.AddModel("green.gim", Cell(3), {{"Name", "last"}});
     file.AddGroup("all", {0, 1, 2, 3, 4});
-    common::ToldLines::OfFiles().Clear(); // the warnings about the file with the other encoding
+    common::LoggedLines::ForFiles().Clear(); // the warnings about the file with the other encoding
     ASSERT_EQ(Load(file), 0);
     EXPECT_THAT(TakeComplaints(),
                 AllOf(HasSubstr("entity path is not found"), HasSubstr("Unknown scene object, flag 8!")));

@@ -1,5 +1,5 @@
 #include "engine/common/FrameTimeControl.h"
-#include "engine/common/log/ToldLines.h"
+#include "engine/common/log/LoggedLines.h"
 #include "engine/world/objects/ILight.h"
 #include "engine/world/scene/EnvBlend.h"
 #include "engine/world/sfx/ISfxBase.h"
@@ -162,7 +162,7 @@ TEST_F(Triggers, ARouteCarriesModelsAndInstancesRoundAndRound) {
 }
 
 TEST_F(Triggers, WhatAnEventCannotDoIsTold) {
-    common::ToldLines::OfFiles().Clear();
+    common::LoggedLines::ForFiles().Clear();
     file.AddModel("red.gim", {}, {{"Name", "gate"}});
     const auto fade = [](const char *target) {
         return XmlAttributes{{"type", int32_t(Kind::Visibility)}, {"target", target}};

@@ -8,19 +8,19 @@ namespace kivo::common {
 
 // Prevents messages that would be repeated in each frame, or for each variant of a file. Thread-safe.
 //
-//     if (told_.Add(text)) common::LogWarning("%s", text.c_str());
-class ToldLines {
+//     if (logged_.Add(text)) common::LogWarning("%s", text.c_str());
+class LoggedLines {
 public:
     // Returns true if the text is new.
     bool Add(const std::string &text) {
         std::lock_guard lock(lock_);
-        if (texts_.size() == kMost) texts_.clear();
+        if (texts_.size() == kMaxCount) texts_.clear();
         return texts_.insert(text).second;
     }
     // For mistakes in files, which should be logged only once per run.
-    static ToldLines &OfFiles() {
-        static auto &told = *new ToldLines;
-        return told;
+    static LoggedLines &ForFiles() {
+        static auto &lines = *new LoggedLines;
+        return lines;
     }
     void Clear() {
         std::lock_guard lock(lock_);
@@ -28,7 +28,7 @@ public:
     }
 
 private:
-    static constexpr size_t kMost = 1000; // when this number is reached, all are forgotten
+    static constexpr size_t kMaxCount = 1000; // when this number is reached, the set is cleared
 
     std::mutex lock_;
     std::set<std::string> texts_;
