@@ -64,7 +64,7 @@ FilePtr FileSystem::Open(std::string_view path, bool stream) {
     std::shared_ptr<filesystem::KVFile> found;
     if (auto normal = Normalize(path)) found = files_.Open(*normal, stream);
     FilePtr file(found ? new File(std::move(found)) : nullptr);
-    common::TellEach(listeners_, [&](IFileListener &listener) { listener.OnFileOpened(path, file.get()); });
+    common::NotifyAll(listeners_, [&](IFileListener &listener) { listener.OnFileOpened(path, file.get()); });
     return file;
 }
 

@@ -37,7 +37,7 @@ void PerfSystem::Report() {
     if (!isEnabled_ || listeners_.empty()) return;
     const std::vector<PerfTimer *> timers = timers_.List();
     const std::vector<PerfCounter *> counters = counters_.List();
-    common::TellEach(listeners_, [&](IPerfListener &listener) {
+    common::NotifyAll(listeners_, [&](IPerfListener &listener) {
         listener.OnBeginFrame(frame_, timesEnded_);
         for (const PerfTimer *timer : timers) listener.OnTimer(*timer);
         tree_.Report(listener);

@@ -37,7 +37,7 @@ struct SpaceNode::Extras : SceneMemory {
 
 template <class Notify>
 void SpaceNode::NotifyListeners(Notify notify) {
-    if (extras_) common::TellEach(extras_->listeners, notify);
+    if (extras_) common::NotifyAll(extras_->listeners, notify);
 }
 
 } // namespace kivo::world
