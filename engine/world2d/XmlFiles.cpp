@@ -3,7 +3,7 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/game/ResourceFiles.h"
 #include "engine/math3d/Color.h"
-#include "engine/utils/xml/Slips.h"
+#include "engine/utils/xml/Diagnostics.h"
 
 namespace kivo::world2d {
 
@@ -15,11 +15,11 @@ std::optional<XmlDoc> ReadDocumentFile(const char *path) {
     return file ? std::optional(game::ParseXmlDocument(file.get(), path)) : std::nullopt;
 }
 
-void WarnOfSlips(const char *noun, const char *path, const XmlDoc &element) {
+void LogDiagnostics(const char *noun, const char *path, const XmlDoc &element) {
     // A file may contain one element of each kind.
     static constexpr std::string_view kNotNeeded[] = {".Version", ".Name",    "<Track>",
                                                       "<Color>",  "<Sprite>", "<Emiter>"};
-    xml::WarnOfSlips(noun, path, element, kNotNeeded);
+    xml::LogDiagnostics(noun, path, element, kNotNeeded);
 }
 
 XmlDoc ReadElementOfFile(const char *path, const char *element, const char *noun) {
@@ -27,7 +27,7 @@ XmlDoc ReadElementOfFile(const char *path, const char *element, const char *noun
     XmlDoc found = root ? root->FindChild(element) : XmlDoc();
     if (!found) {
         common::LogError("%s file %s %s failed!", noun, path, root ? "format" : "open");
-        if (root) WarnOfSlips(noun, path, *root);
+        if (root) LogDiagnostics(noun, path, *root);
     }
     return found;
 }

@@ -13,7 +13,7 @@ namespace kivo::world2d {
 std::optional<utils::XmlDoc> ReadDocumentFile(const char *path);
 // Logs what was not read from the element, or could not be used: once for each file and mistake. If the element does
 // not come from a file, `path` is kText.
-void WarnOfSlips(const char *noun, const char *path, const utils::XmlDoc &element);
+void LogDiagnostics(const char *noun, const char *path, const utils::XmlDoc &element);
 inline constexpr char kText[] = "in a text";
 // If there is no such file or element, logs an error that begins with `noun`, and returns an empty element.
 utils::XmlDoc ReadElementOfFile(const char *path, const char *element, const char *noun);

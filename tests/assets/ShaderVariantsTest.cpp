@@ -4,7 +4,7 @@
 #include "engine/fx/Effect.h"
 #include "engine/fx/Pass.h"
 #include "engine/fx/PipelineContext.h"
-#include "engine/render/effect/EffectSlips.h"
+#include "engine/render/effect/EffectDiagnostics.h"
 #include "engine/render/effect/IncludeReader.h"
 #include "engine/rm/ResourceManager.h"
 #include "tests/assets/AssetsFixture.h"
@@ -216,7 +216,7 @@ public:
             ASSERT_EQ(GetComplaints(), "");
             fx::Effect &compiled = *effect->GetFxEffect();
             ASSERT_FALSE(compiled.IsTruncated());
-            ASSERT_TRUE(EffectSlips::Instance().CheckFile(*effect).empty());
+            ASSERT_TRUE(EffectDiagnostics::Instance().CheckFile(*effect).empty());
             ASSERT_GT(compiled.GetChildCount(), 0u);
             compiled.TestPipelines(&*gpu);
             ASSERT_EQ(GetComplaints(), "");

@@ -6,7 +6,7 @@
 #include "engine/detour/mesh/NavFile.h"
 #include "engine/framework/Path.h"
 #include "engine/game/ResourceFiles.h"
-#include "engine/utils/xml/Slips.h"
+#include "engine/utils/xml/Diagnostics.h"
 #include "platform/Files.h"
 
 namespace kivo::detour {
@@ -130,7 +130,7 @@ bool DetourMesh::LoadConfig(const std::string &path) {
     NavConfig config = config_;
     const bool isRead = ReadNavConfig(document, config);
     constexpr std::string_view kNotNeeded[] = {"Config.Version"};
-    xml::WarnOfSlips("Navigation settings", path.c_str(), document, kNotNeeded);
+    xml::LogDiagnostics("Navigation settings", path.c_str(), document, kNotNeeded);
     if (!isRead) return LogError("detour config file %s format failed!", path.c_str()), false;
     if (!config.recast.IsUsable())
         return common::LogErrorOnce("detour config file " + path + " has invalid sizes"), false;

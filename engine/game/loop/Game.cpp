@@ -14,7 +14,7 @@
 #include "engine/game/record/RenderRecordData.h"
 #include "engine/loading/RecordData.h"
 #include "engine/toolkit/KivoWindow.h"
-#include "engine/utils/xml/Slips.h"
+#include "engine/utils/xml/Diagnostics.h"
 #include "engine/utils/xml/XmlFields.h"
 
 #include <algorithm>
@@ -115,7 +115,7 @@ static constexpr std::string_view kSettingsOfSomeGames[] = {"<client>",
 
 // Warns of mistakes in kivo.xml. Unknown sections are allowed, because games may have their own. Of the known ones,
 // only <configfiles> may occur more than once.
-static void WarnOfSlips(const utils::XmlDoc &config) {
+static void LogDiagnostics(const utils::XmlDoc &config) {
     std::vector<std::string> names;
     xml::ForEachChild(config, {}, [&](const utils::XmlDoc &section) {
         const std::string name = '<' + xml::Name(section) + '>';
@@ -126,7 +126,7 @@ static void WarnOfSlips(const utils::XmlDoc &config) {
             common::LogWarning("Settings in kivo.xml: ignoring the second %s", name.c_str());
         names.push_back(name);
     });
-    xml::WarnOfSlips("Settings in", "kivo.xml", config, kSettingsOfSomeGames);
+    xml::LogDiagnostics("Settings in", "kivo.xml", config, kSettingsOfSomeGames);
 }
 
 void Game::OnStarted() {
@@ -134,7 +134,7 @@ void Game::OnStarted() {
     LogPrint(LogLevel::Info, "%s", "");
     PostToWindow(GameMessage::StartResult, std::make_shared<bool>(true));
     InterfaceMgr::Instance().Register("Config", nullptr);
-    if (params_.config) WarnOfSlips(*params_.config);
+    if (params_.config) LogDiagnostics(*params_.config);
     params_.config.reset();
     recorder_->EndFrame(); // what the scripts' start has read belongs to frame 0
     loop_.Start();

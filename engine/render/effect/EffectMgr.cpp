@@ -7,7 +7,7 @@
 #include "engine/fx/EffectFactory.h"
 #include "engine/game/IResFileSystem.h"
 #include "engine/render/cache/EffectCacheIndex.h"
-#include "engine/render/effect/EffectSlips.h"
+#include "engine/render/effect/EffectDiagnostics.h"
 #include "engine/render/effect/ShaderMacro.h"
 
 namespace kivo::render {
@@ -207,7 +207,7 @@ void EffectMgr::ReleaseAll() {
             common::LogWarning("Effect %s ref count is %d!", effect->GetName().c_str(), holders);
         effect->Unload();
     }
-    EffectSlips::Instance().Forget();
+    EffectDiagnostics::Instance().Forget();
     EffectCacheIndex::Instance().Clear();
     identityWritten_ = false;
     fx::EffectFactory::Instance().Clear(); // its effects hold shaders and textures of this device

@@ -10,8 +10,8 @@
 #include "engine/render/FrameCounters.h"
 #include "engine/render/cache/ShaderTask.h"
 #include "engine/render/effect/Annotations.h"
+#include "engine/render/effect/EffectDiagnostics.h"
 #include "engine/render/effect/EffectMgr.h"
-#include "engine/render/effect/EffectSlips.h"
 #include "engine/render/effect/ParamSchema.h"
 #include "engine/render/effect/PendingShaders.h"
 #include "engine/rm/KVResource.h"
@@ -95,7 +95,7 @@ bool EffectTechnique::Load(const std::string &effectPath, const std::string &tec
     Describe(effect_->GetGlobalAnnotations(), annotations, macros);
     renderTargetName_ = GetAnnotationText(annotations, "RenderTarget", "");
     InitBindings();
-    unsetParams_ = EffectSlips::Instance().CheckFile(*effect_);
+    unsetParams_ = EffectDiagnostics::Instance().CheckFile(*effect_);
     if (passCount_) firstPass_ = fxEffect_->GetPass(techniqueIndex_, 1);
     if (passCount_) BuildSamplerTable();
     return true;
@@ -250,7 +250,7 @@ void EffectTechnique::ApplyParamTable(const IParamTable &given) {
         for (int32_t position = 0; position < table.GetCount(); ++position)
             ApplyByName(*table.GetItem(position), table.GetEffectiveValue(position));
     if (!unsetParams_.empty()) [[unlikely]]
-        EffectSlips::Instance().CheckValues(*effect_, std::exchange(unsetParams_, {}), table);
+        EffectDiagnostics::Instance().CheckValues(*effect_, std::exchange(unsetParams_, {}), table);
 }
 
 void EffectTechnique::ApplyOwnTable(const ParamTable &table) {

@@ -2,7 +2,7 @@
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/game/IResFileSystem.h"
-#include "engine/utils/xml/Slips.h"
+#include "engine/utils/xml/Diagnostics.h"
 #include "engine/utils/xml/XmlFields.h"
 
 #include <algorithm>
@@ -36,7 +36,7 @@ bool ShaderConfig::Parse(std::string_view bytes, const char *path) {
             effects->GetChildAttributeString({}, i, "Level" + std::to_string(++level), name, {});
         } while (!name.empty());
     }
-    xml::WarnOfSlips("shader config", path, document);
+    xml::LogDiagnostics("shader config", path, document);
 
     std::lock_guard lock(lock_);
     names_.swap(names);

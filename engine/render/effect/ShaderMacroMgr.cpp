@@ -3,7 +3,7 @@
 #include "engine/common/NumberText.h"
 #include "engine/game/ResourceFiles.h"
 #include "engine/render/effect/ShaderMacro.h"
-#include "engine/utils/xml/Slips.h"
+#include "engine/utils/xml/Diagnostics.h"
 #include "engine/utils/xml/XmlFields.h"
 
 namespace kivo::render {
@@ -35,7 +35,7 @@ bool ShaderMacroMgr::LoadMacros(std::string_view path) {
         for (size_t j = 0; j < values.size(); ++j) macro->GetChildAttributeString({}, int(j), "Value", values[j], {});
         definitions.emplace(std::move(name), std::move(values));
     }
-    xml::WarnOfSlips("shader macros", std::string(path).c_str(), document);
+    xml::LogDiagnostics("shader macros", std::string(path).c_str(), document);
     return macros && SetDefinitions(definitions);
 }
 
@@ -75,7 +75,7 @@ ShaderMacroMgr::Constants ShaderMacroMgr::ReadConstants() {
         macros->GetChildAttributeInt({}, i, "Value", value, 0);
         constants.emplace(std::move(name), value);
     }
-    xml::WarnOfSlips("shader macros", kPath, document);
+    xml::LogDiagnostics("shader macros", kPath, document);
     return constants;
 }
 

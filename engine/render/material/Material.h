@@ -110,7 +110,7 @@ public:
     bool Save(ISerializer &out) const override;
     bool Load(ISerializer &in) override;
     // Logs mistakes in a material file or group file. Call after all of its materials have been read.
-    static void WarnOfSlips(const char *kind, const char *path, const XmlSerializer &in);
+    static void LogDiagnostics(const char *kind, const char *path, const XmlSerializer &in);
 
     // --- For the manager and for groups
 

@@ -20,10 +20,10 @@
 #include "engine/render/effect/ShaderMacroMgr.h"
 #include "engine/render/effect/XmlSerializer.h"
 #include "engine/render/material/Material.h"
+#include "engine/render/material/MaterialDiagnostics.h"
 #include "engine/render/material/MaterialMgr.h"
-#include "engine/render/material/MaterialSlips.h"
 #include "engine/render/material/TransparentModes.h"
-#include "engine/utils/xml/Slips.h"
+#include "engine/utils/xml/Diagnostics.h"
 
 namespace kivo::render {
 namespace {
@@ -228,12 +228,12 @@ int32_t Material::LoadFromFile() {
         return -1;
     }
     const bool isLoaded = Load(in);
-    WarnOfSlips("Material file", name, in);
+    LogDiagnostics("Material file", name, in);
     return isLoaded ? 0 : -1;
 }
 
-void Material::WarnOfSlips(const char *kind, const char *path, const XmlSerializer &in) {
-    xml::WarnOfSlips(kind, path, in.GetRoot(), kMaterialNotNeeded);
+void Material::LogDiagnostics(const char *kind, const char *path, const XmlSerializer &in) {
+    xml::LogDiagnostics(kind, path, in.GetRoot(), kMaterialNotNeeded);
 }
 
 void Material::SaveMacros(ISerializer &out) const {

@@ -118,7 +118,7 @@ bool MaterialGroupData::LoadFromMemory(std::string_view bytes, const char *path)
         return false;
     }
     const bool isLoaded = Load(in);
-    Material::WarnOfSlips("MaterialGroup file", path, in);
+    Material::LogDiagnostics("MaterialGroup file", path, in);
     return isLoaded;
 }
 

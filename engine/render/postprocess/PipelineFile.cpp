@@ -6,7 +6,7 @@
 #include "engine/render/pipeline/SceneContext.h"
 #include "engine/render/postprocess/PostProcessPipeline.h"
 #include "engine/render/postprocess/StageClasses.h"
-#include "engine/utils/xml/Slips.h"
+#include "engine/utils/xml/Diagnostics.h"
 #include "engine/utils/xml/XmlFields.h"
 
 namespace kivo::render {
@@ -69,7 +69,7 @@ bool PostProcessPipeline::ParseConfig() {
         stage->Init(element);
         stages_.push_back(std::move(stage));
     });
-    xml::WarnOfSlips("Pipeline file", kPath, document, kNotNeeded);
+    xml::LogDiagnostics("Pipeline file", kPath, document, kNotNeeded);
     return true;
 }
 

@@ -7,7 +7,7 @@
 #include "engine/render/resource/TextureGroupMgr.h"
 #include "engine/render/resource/TextureMgr.h"
 #include "engine/render/resource/TexturePart.h"
-#include "engine/utils/xml/Slips.h"
+#include "engine/utils/xml/Diagnostics.h"
 #include "engine/utils/xml/XmlFields.h"
 
 #include <algorithm>
@@ -34,7 +34,7 @@ int32_t TextureGroup::Load() {
     const utils::XmlDoc clips = root.FindChild("TextureGroup/Clips");
     for (int i = 0; i < clips->GetChildCount(); ++i) AddClip(clips.GetChild("", i));
     static constexpr std::string_view kNotNeeded[] = {"TextureGroup.Version"};
-    xml::WarnOfSlips("TextureGroup", name, root, kNotNeeded);
+    xml::LogDiagnostics("TextureGroup", name, root, kNotNeeded);
     return 0;
 }
 

@@ -32,8 +32,8 @@ namespace bxml {
 // The nodes are stored level by level, starting with the root, so that the children of a node are neighbors.
 class BXmlDecoder {
 public:
-    // XmlMark bits, which record what readers have requested. See engine/utils/xml/SlipList.h. They share 32 bits with
-    // the name, so they take no extra memory.
+    // XmlMark bits, which record what readers have requested. See engine/utils/xml/DiagnosticList.h. They share 32 bits
+    // with the name, so they take no extra memory.
     static constexpr int kMarkBits = 4;
     static constexpr int kNameBits = 32 - kMarkBits;
 

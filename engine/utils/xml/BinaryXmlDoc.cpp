@@ -2,7 +2,7 @@
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/common/memory/ObjectPool.h"
-#include "engine/utils/xml/SlipList.h"
+#include "engine/utils/xml/DiagnosticList.h"
 #include "engine/utils/xml/XmlDoc.h"
 #include "engine/utils/xml/XmlPath.h"
 
@@ -50,7 +50,7 @@ private:
 thread_local SpareDecoders SpareDecoders::t_spares;
 constinit thread_local bool SpareDecoders::t_ended = false;
 
-void Collect(const BXmlDecoder &decoder, const BXmlDecoder::Node &element, SlipList &out) {
+void Collect(const BXmlDecoder &decoder, const BXmlDecoder::Node &element, DiagnosticList &out) {
     const std::string_view name = decoder.GetName(element);
     out.AddValue(name, element.marks, XmlValue(decoder.GetValue(element)));
     for (const BXmlDecoder::Attribute &attribute : decoder.GetAttributes(element))
@@ -131,7 +131,7 @@ void BinaryXmlDoc::Mark(const XmlPlace &place, uint32_t marks) const {
         BXmlDecoder::AddMarks(*node, marks);
 }
 
-void BinaryXmlDoc::CollectSlips(SlipList &out) const {
+void BinaryXmlDoc::CollectDiagnostics(DiagnosticList &out) const {
     if (node_) Collect(*decoder_, *node_, out);
 }
 

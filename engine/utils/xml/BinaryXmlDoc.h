@@ -26,7 +26,7 @@ public:
     XmlDoc FindChild(std::string_view path) const override;
     int GetChildCount(std::string_view path) const override;
     void Clear() override;
-    void CollectSlips(SlipList &out) const override;
+    void CollectDiagnostics(DiagnosticList &out) const override;
 
 private:
     XmlValue FindValue(const XmlPlace &place) const override;

@@ -4,7 +4,7 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/framework/Path.h"
 #include "engine/framework/Text.h"
-#include "engine/utils/xml/SlipList.h"
+#include "engine/utils/xml/DiagnosticList.h"
 #include "engine/utils/xml/XmlDoc.h"
 
 #include <algorithm>
@@ -63,7 +63,7 @@ bool IXmlDoc::CopyChildrenFrom(const IXmlDoc *) { return false; }
 bool IXmlDoc::AttributesDiffer(const IXmlDoc *) const { return false; }
 XmlValue IXmlDoc::FindValue(const XmlPlace &) const { return {}; }
 void IXmlDoc::Mark(const XmlPlace &, uint32_t) const {}
-void IXmlDoc::CollectSlips(SlipList &) const {}
+void IXmlDoc::CollectDiagnostics(DiagnosticList &) const {}
 bool IXmlDoc::WriteText(const XmlPlace &, std::string_view) { return false; }
 std::string_view IXmlDoc::FindName(const XmlPlace &) const { return {}; }
 bool IXmlDoc::Rename(const XmlPlace &, std::string_view) { return false; }
@@ -79,7 +79,7 @@ void IXmlDoc::GetChildName(std::string_view path, int index, std::span<char> out
 }
 
 void IXmlDoc::Reject(std::string_view path, std::string_view name) const {
-    name.empty() ? Mark({path}, kStrange) : Mark({path, kElement, &name}, kUnfit);
+    name.empty() ? Mark({path}, kUnknownName) : Mark({path, kElement, &name}, kWrongValue);
 }
 void IXmlDoc::Skip(std::string_view path) const { Mark({path}, kSkipped); }
 
@@ -100,7 +100,7 @@ template <class T>
 void IXmlDoc::Get(const XmlPlace &place, T &out, T fallback) const {
     const XmlValue value = FindValue(place);
     const common::ValueRead read = value.Read(out);
-    if (!read.isWhole && value && !value.IsEmpty()) Mark(place, kUnfit);
+    if (!read.isWhole && value && !value.IsEmpty()) Mark(place, kWrongValue);
     if (!read) out = fallback;
 }
 

@@ -7,7 +7,7 @@
 
 namespace kivo::utils {
 
-class SlipList;
+class DiagnosticList;
 class XmlDoc;
 class XmlValue;
 
@@ -135,12 +135,12 @@ public:
         return GetArray({path, index, &name}, out);
     }
 
-    // These functions help Slips.h to report mistakes in files. Call Reject if you parse an attribute's text yourself
-    // and it is invalid. With an empty name, Reject reports the name of the element itself. Call Skip for an element
-    // that is valid but not needed this time: nothing inside it is reported.
+    // These functions help Diagnostics.h to report mistakes in files. Call Reject if you parse an attribute's text
+    // yourself and it is invalid. With an empty name, Reject reports the name of the element itself. Call Skip for an
+    // element that is valid but not needed this time: nothing inside it is reported.
     void Reject(std::string_view path, std::string_view name) const;
     void Skip(std::string_view path) const;
-    virtual void CollectSlips(SlipList &out) const;
+    virtual void CollectDiagnostics(DiagnosticList &out) const;
 
 protected:
     explicit IXmlDoc(bool isBinary) : binary(isBinary) {}

@@ -4,7 +4,7 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/common/memory/ObjectPool.h"
 #include "engine/framework/Path.h"
-#include "engine/utils/xml/SlipList.h"
+#include "engine/utils/xml/DiagnosticList.h"
 #include "engine/utils/xml/TextXmlTree.h"
 #include "engine/utils/xml/XmlDoc.h"
 #include "engine/utils/xml/XmlPath.h"
@@ -53,7 +53,7 @@ XmlValue GetText(TiXmlElement &element) {
 }
 
 // `twin` is the same element in a tree with row numbers, or null.
-void Collect(TiXmlElement &element, TiXmlElement *twin, SlipList &out) {
+void Collect(TiXmlElement &element, TiXmlElement *twin, DiagnosticList &out) {
     const std::string &name = element.ValueStr();
     const auto setRow = [&](const TiXmlBase *part) { out.SetRow(part ? part->Row() : 0); };
     setRow(twin);
@@ -286,7 +286,7 @@ void TinyXmlDoc::Mark(const XmlPlace &place, uint32_t marks) const {
     if (part) AddMarks(*part, marks);
 }
 
-void TinyXmlDoc::CollectSlips(SlipList &out) const {
+void TinyXmlDoc::CollectDiagnostics(DiagnosticList &out) const {
     if (!element_) return;
     const bool hasRows = out.wantsRows && !tree_->hasRemoved;
     const std::unique_ptr<TextXmlTree> rows = hasRows ? tree_->document.ParseRows() : nullptr;

@@ -33,7 +33,7 @@ public:
     void Clear() override;
     bool CopyChildrenFrom(const IXmlDoc *other) override;
     bool AttributesDiffer(const IXmlDoc *other) const override;
-    void CollectSlips(SlipList &out) const override;
+    void CollectDiagnostics(DiagnosticList &out) const override;
 
 private:
     XmlValue FindValue(const XmlPlace &place) const override;

@@ -4,7 +4,7 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/framework/Path.h"
 #include "engine/game/ResourceFiles.h"
-#include "engine/utils/xml/Slips.h"
+#include "engine/utils/xml/Diagnostics.h"
 #include "engine/world/WorldState.h"
 #include "engine/world/anim/GisLoader.h"
 #include "engine/world/anim/SkelAnimsDataMgr.h"
@@ -75,7 +75,7 @@ bool SkelAnimsData::ReadExtraFile() {
         ".Spark", ".SocketName", ".SocketEndName", ".Socket", ".Object", ".ObjectFileID", ".AnimChangedRespond",
         ".AnimStoppedRespond", ".AnimStoppedInhertNoSpace", ".Smooth", ".CreateNew", ".Param", ".BoneIndex", ".KeyIdx",
         ".Morph"};
-    xml::WarnOfSlips("Ags file", path.c_str(), document, kNotNeeded);
+    xml::LogDiagnostics("Ags file", path.c_str(), document, kNotNeeded);
     common::LogPrint(kTraceLevel, "Skeletal extra file %s loaded.", path.c_str());
     return true;
 }

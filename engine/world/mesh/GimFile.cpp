@@ -2,7 +2,7 @@
 
 #include "engine/common/NumberText.h"
 #include "engine/framework/Path.h"
-#include "engine/utils/xml/Slips.h"
+#include "engine/utils/xml/Diagnostics.h"
 #include "engine/utils/xml/XmlFields.h"
 
 #include <algorithm>
@@ -95,8 +95,8 @@ bool GimFile::Read(const XmlDoc &document, const XmlDoc &meshOwner, bool isSkele
     return true;
 }
 
-void GimFile::WarnOfSlips(const char *path, const XmlDoc &document, const char *kind) {
-    xml::WarnOfSlips(kind, path, document, kNotAlwaysRead);
+void GimFile::LogDiagnostics(const char *path, const XmlDoc &document, const char *kind) {
+    xml::LogDiagnostics(kind, path, document, kNotAlwaysRead);
 }
 
 } // namespace kivo::world

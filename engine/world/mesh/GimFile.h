@@ -30,7 +30,7 @@ struct GimFile {
 
     // Logs entries that nothing has read, which are probably misspelled. Call after everything that reads the
     // description has run, or has failed. Also works for music files, which have the same elements.
-    static void WarnOfSlips(const char *path, const utils::XmlDoc &document, const char *kind = "Gim file");
+    static void LogDiagnostics(const char *path, const utils::XmlDoc &document, const char *kind = "Gim file");
 };
 
 } // namespace kivo::world

@@ -64,7 +64,7 @@ bool MeshData::ReadFiles() {
         return false;
     }
     const bool isRead = ReadDescription(document);
-    GimFile::WarnOfSlips(path, document);
+    GimFile::LogDiagnostics(path, document);
     return isRead;
 }
 

@@ -72,7 +72,7 @@ void MeshSkeletalData::OnRead(const utils::XmlDoc &document) {
     animEntries_.ReadMusicTriggers(music, *this);
     if (const utils::XmlDoc sounds = music.FindChild("PhysicsSound"); sounds && GetPhysics() && GetPhysics()->ragdoll)
         GetPhysics()->ragdoll->ReloadSounds(sounds);
-    GimFile::WarnOfSlips(musicPath.c_str(), music, "Music file");
+    GimFile::LogDiagnostics(musicPath.c_str(), music, "Music file");
     rig_ = std::make_shared<Rig>(GetSkeleton(), animEntries_.sets);
     LinkSocketsToAnimations();
 }

@@ -62,7 +62,7 @@ void Model::CreatePhysics() {
     if (!physics || !system) return;
     if (physics->vehicle) {
         SetPhysicsListener(system->CreateVehicle(this, physics->vehicle));
-        GimFile::WarnOfSlips(mesh.GetName().c_str(), physics->vehicle.FindChild("ChasisBodys"));
+        GimFile::LogDiagnostics(mesh.GetName().c_str(), physics->vehicle.FindChild("ChasisBodys"));
     } else if (IsSkeletal()) {
         SetPhysicsListener(system->CreateRagdoll(this, physics->ragdoll.get()));
     }

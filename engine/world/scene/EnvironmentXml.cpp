@@ -7,8 +7,8 @@
 #include "engine/render/IRenderer.h"
 #include "engine/render/effect/IParamTable.h"
 #include "engine/render/material/IMaterial.h"
-#include "engine/render/material/MaterialSlips.h"
-#include "engine/utils/xml/Slips.h"
+#include "engine/render/material/MaterialDiagnostics.h"
+#include "engine/utils/xml/Diagnostics.h"
 #include "engine/utils/xml/XmlFields.h"
 #include "engine/world/WorldState.h"
 #include "engine/world/lighting/DynamicGiMap.h"
@@ -225,12 +225,12 @@ void ReadReflection(const XmlDoc &pbr, SceneEnvironment &environment) {
     pbr.GetMatrix3({}, "ReflectRot", environment.reflectionRotation, Transform::kNoRotation);
 }
 
-void WarnOfEnvironmentSlips(const XmlDoc &element, const char *path, bool isForBlend) {
+void LogEnvironmentDiagnostics(const XmlDoc &element, const char *path, bool isForBlend) {
     std::vector<std::string_view> notNeeded(std::begin(kNotNeeded), std::end(kNotNeeded));
     if (isForBlend) notNeeded.insert(notNeeded.end(), std::begin(kNotBlended), std::end(kNotBlended));
     notNeeded.insert(notNeeded.end(), std::begin(render::kMaterialNotNeeded), std::end(render::kMaterialNotNeeded));
     if (isForBlend && HasWholeMaterial(element.FindChild("Sky"))) element->Skip("Sky");
-    xml::WarnOfSlips("Environment", path, element, notNeeded);
+    xml::LogDiagnostics("Environment", path, element, notNeeded);
 }
 
 void RejectMissingLights(const Scene &scene, const XmlDoc &element) {
@@ -293,7 +293,7 @@ void Scene::LoadEnv(const XmlDoc &element, const char *path, bool withLights, co
         xml::ForEachChild(element, "Lights", [&](const XmlDoc &child) { ChangeLight(*this, child); });
         RejectMissingLights(*this, element);
     }
-    WarnOfEnvironmentSlips(element, path, false);
+    LogEnvironmentDiagnostics(element, path, false);
 }
 
 } // namespace kivo::world

@@ -23,7 +23,7 @@ void LoadFog(const utils::XmlDoc &element, SceneEnvironment &environment);
 void ReadReflection(const utils::XmlDoc &pbr, SceneEnvironment &environment);
 // Logs entries that nothing has read, which are probably misspelled. Call after LoadEnv or a blend has read the
 // element. A blend needs fewer entries.
-void WarnOfEnvironmentSlips(const utils::XmlDoc &element, const char *path, bool isForBlend);
+void LogEnvironmentDiagnostics(const utils::XmlDoc &element, const char *path, bool isForBlend);
 ILight *FindLight(const Scene &scene, const std::string &name);
 // Rejects lights in the element that the scene does not have.
 void RejectMissingLights(const Scene &scene, const utils::XmlDoc &element);

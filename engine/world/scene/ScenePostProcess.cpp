@@ -5,7 +5,7 @@
 #include "engine/game/ResourceFiles.h"
 #include "engine/render/IRenderer.h"
 #include "engine/render/effect/IParamTable.h"
-#include "engine/utils/xml/Slips.h"
+#include "engine/utils/xml/Diagnostics.h"
 #include "engine/utils/xml/XmlFields.h"
 
 namespace kivo::world {
@@ -112,7 +112,7 @@ void ScenePostProcess::Load(const char *path) {
         if (stage.isActive) Check(name, element);
         if (isShown_) Apply(name, stage);
     });
-    xml::WarnOfSlips("Post-process file", path, document);
+    xml::LogDiagnostics("Post-process file", path, document);
 }
 
 void ScenePostProcess::Show(bool on) {

@@ -214,7 +214,7 @@ ILight *CreateLightFromFile(const char *path) {
     const XmlDoc element = xml::FindTop(OpenDocument(path), "light");
     if (!element) return nullptr;
     const LightRecord record = ReadLight(element);
-    WarnOfSlips(element, path);
+    LogDiagnostics(element, path);
     return CreateLight(record, nullptr);
 }
 
@@ -237,7 +237,7 @@ ISpaceNode *LoadObjectGroup(const char *path) {
     addEntities("Models", ResType::Mesh, CreateModelEntity);
     if (!node && document.FindChild("Lights")) node = NewSpaceNode();
     for (const LightRecord &light : ReadLights(document)) CreateLight(light, node);
-    WarnOfSlips(document, path);
+    LogDiagnostics(document, path);
     if (node) node->SetResName(path);
     return node;
 }

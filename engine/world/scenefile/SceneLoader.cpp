@@ -66,12 +66,12 @@ bool SceneLoader::AddSceneFile(const std::string &path, int32_t *id, const Matri
 
     const XmlDoc element = root.FindChild("Scene"), bounding = element.FindChild("Bounding");
     if (!element) {
-        WarnOfSlips(root, path);
+        LogDiagnostics(root, path);
         return LogError("Invalid scene file: %s", path.c_str()), false;
     }
     const std::optional<AABB> bounds = ReadBounding(bounding);
     if (bounding && !bounds) {
-        WarnOfSlips(bounding, path);
+        LogDiagnostics(bounding, path);
         return LogError("Invalid scene bounding: %s!", path.c_str()), false;
     }
 
@@ -85,7 +85,7 @@ bool SceneLoader::AddSceneFile(const std::string &path, int32_t *id, const Matri
         if (element.FindChild("Global")) files_.SetContentPath(ReadContentPath(element, path).value_or(path).c_str());
         if (terrain) files_.MakeTerrain(*terrain, fileId);
         ReadGlobal(element, path, placement, false);
-        WarnOfSlips(root, path);
+        LogDiagnostics(root, path);
     } else if (!bounds) {
         LogError("Invalid scene which has no bounding attribute: %s!", path.c_str());
     }
@@ -105,7 +105,7 @@ bool SceneLoader::AddHeader(const XmlDoc &root, const std::string &path, int32_t
     const XmlDoc header = root.FindChild("SceneHeader");
     const std::string contentPath = xml::String(header, "ContentPath");
     if (contentPath.empty()) {
-        WarnOfSlips(root, path);
+        LogDiagnostics(root, path);
         return LogError("No scene contect output path was found!"), false;
     }
     if (!SceneFiles::IsValidForGrid(placement, path.c_str())) return false;
@@ -129,7 +129,7 @@ bool SceneLoader::AddHeader(const XmlDoc &root, const std::string &path, int32_t
     for (const TriggerRecord &trigger : triggers)
         preload->AddTrigger(std::make_unique<SceneTrigger>(trigger, Transform{grid_.origin}));
     ReplacePreload(std::move(preload));
-    WarnOfSlips(root, path);
+    LogDiagnostics(root, path);
     header_ = fileId;
     if (id) *id = fileId;
     RefreshViewers();

@@ -54,13 +54,13 @@ bool SceneUnserializer::Read(const XmlDoc &root, const std::string &path, const 
     path_ = path;
     const XmlDoc scene = root.FindChild("Scene");
     if (!scene) {
-        WarnOfSlips(root, path);
+        LogDiagnostics(root, path);
         return Fail("%s", "Failed to load scene file! It contains no scene data!");
     }
     const std::optional<std::string> contentPath = ReadContentPath(scene, path);
     if (!contentPath) return Fail("%s", "Can not create content path! scene filename invalid");
     if (const XmlDoc bounding = scene.FindChild("Bounding"); bounding && !(records_.bounds = ReadBounding(bounding))) {
-        WarnOfSlips(bounding, path);
+        LogDiagnostics(bounding, path);
         return true;
     }
 
@@ -72,7 +72,7 @@ bool SceneUnserializer::Read(const XmlDoc &root, const std::string &path, const 
         ReadSettings(scene, settings_);
     }
     RecordForeignTargets();
-    WarnOfSlips(root, path);
+    LogDiagnostics(root, path);
     if (!isSound) return Fail("Invalid component group in %s", path.c_str());
     resources_.resize(records_.files.size());
     lightMaps_.resize(records_.lightMaps.size());

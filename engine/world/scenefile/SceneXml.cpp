@@ -5,7 +5,7 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/framework/Path.h"
 #include "engine/game/ResourceFiles.h"
-#include "engine/utils/xml/Slips.h"
+#include "engine/utils/xml/Diagnostics.h"
 #include "engine/utils/xml/XmlFields.h"
 
 namespace kivo::world {
@@ -96,14 +96,14 @@ XmlDoc LoadMusicFile(const std::string &path) {
     return {};
 }
 
-void WarnOfMusicSlips(const XmlDoc &element, const std::string &path) {
+void LogMusicDiagnostics(const XmlDoc &element, const std::string &path) {
     std::vector<std::string> others;
     xml::ForEachChild(element, {}, [&](const XmlDoc &child) {
         if (const std::string name = xml::Name(child); name.starts_with(kChunkPart)) others.push_back('<' + name + '>');
     });
     std::vector<std::string_view> notNeeded(others.begin(), others.end());
     notNeeded.insert(notNeeded.end(), {".CueName", ".EffectCueName"});
-    xml::WarnOfSlips("Music file", path.c_str(), element, notNeeded);
+    xml::LogDiagnostics("Music file", path.c_str(), element, notNeeded);
 }
 
 // --- Triggers, tracks and decals
@@ -233,7 +233,7 @@ AudioRecord ReadAudio(const XmlDoc &scene, const std::string &contentPath, std::
     if (isFromMusicFile) {
         const XmlDoc music = LoadMusicFile(musicPath);
         element = music.FindChild("Audio");
-        if (!element) WarnOfMusicSlips(music, musicPath);
+        if (!element) LogMusicDiagnostics(music, musicPath);
     }
 
     AudioRecord audio = {.defaultSounds = ReadSounds(element.FindChild("DefaultMusic"))};
@@ -245,7 +245,7 @@ AudioRecord ReadAudio(const XmlDoc &scene, const std::string &contentPath, std::
             element.FindChild(std::string(kChunkPart) + std::to_string(chunk->x) + '_' + std::to_string(chunk->z));
     audio.speakers = xml::ReadEach(element, "Speakers", ReadSpeaker);
     audio.reverbs = xml::ReadEach(element, "AreaReverbs", ReadReverb);
-    if (isFromMusicFile) WarnOfMusicSlips(element, musicPath);
+    if (isFromMusicFile) LogMusicDiagnostics(element, musicPath);
     return audio;
 }
 
@@ -285,7 +285,7 @@ std::optional<std::string> ReadContentPath(const XmlDoc &scene, std::string_view
     return framework::WithExtension(filePath, "_content");
 }
 
-void WarnOfSlips(const XmlDoc &element, const std::string &path) {
+void LogDiagnostics(const XmlDoc &element, const std::string &path) {
     // Entries that only some lights, sounds, and models have, and those that are read elsewhere: by the scene, or in
     // another pass over the file.
     constexpr std::string_view kNotNeeded[] = {
@@ -298,7 +298,7 @@ void WarnOfSlips(const XmlDoc &element, const std::string &path) {
     for (const char *scene : {"", "Scene/"})
         for (const char *part : {"Global", "Collision", "Detour", "TerrainDetour"})
             element->Skip(std::string(scene) + part);
-    xml::WarnOfSlips("Scene file", path.c_str(), element, kNotNeeded);
+    xml::LogDiagnostics("Scene file", path.c_str(), element, kNotNeeded);
 }
 
 std::string JoinPath(std::string_view folder, std::string_view name) {

@@ -58,7 +58,7 @@ void ReadSettings(const utils::XmlDoc &scene, SceneSettings &out);
 std::optional<std::string> ReadContentPath(const utils::XmlDoc &scene, std::string_view filePath);
 // Logs entries that nothing has read, which are probably misspelled. Call after everything else, even if that has
 // failed. The scene reads "Global", and reports its errors.
-void WarnOfSlips(const utils::XmlDoc &element, const std::string &path);
+void LogDiagnostics(const utils::XmlDoc &element, const std::string &path);
 // Puts exactly one separator between the two.
 std::string JoinPath(std::string_view folder, std::string_view name);
 

@@ -111,7 +111,7 @@ utils::XmlDoc FindEnvironment(const utils::XmlDoc &document) {
 }
 
 void WarnOfMissingEnvironment(const utils::XmlDoc &document, const char *path) {
-    WarnOfEnvironmentSlips(document, path, false);
+    LogEnvironmentDiagnostics(document, path, false);
     WarnAuthor("%s has no environment", path);
 }
 
@@ -140,7 +140,7 @@ bool BlendEnv(Self<PyScene> self, const char *path, PyObject *weights, PyObject 
     if (!element) element = xml::FindTop(document, "Global");
     if (element) {
         self->BlendEnv(element, options);
-        WarnOfEnvironmentSlips(element, path, true);
+        LogEnvironmentDiagnostics(element, path, true);
     } else {
         WarnOfMissingEnvironment(document, path);
     }

@@ -1,7 +1,7 @@
 #include "engine/world/sfx/SfxFileData.h"
 
 #include "engine/game/ResourceFiles.h"
-#include "engine/utils/xml/Slips.h"
+#include "engine/utils/xml/Diagnostics.h"
 #include "engine/utils/xml/XmlFields.h"
 #include "engine/world/sfx/SfxDataMgr.h"
 #include "engine/world/sfx/SfxFileChain.h"
@@ -30,10 +30,10 @@ int32_t SfxFileData::Load() {
     const std::string companion = std::string(path) + "music";
     const utils::XmlDoc music = files.Exists(companion) ? game::LoadXmlDocument(companion) : utils::XmlDoc();
     root_ = FxGroupData::LoadFile(document, music);
-    xml::WarnOfSlips("Sfx file", path, document);
+    xml::LogDiagnostics("Sfx file", path, document);
     // The companion's root element is ignored, so only its children are checked.
     xml::ForEachChild(music, {},
-                      [&](const utils::XmlDoc &record) { xml::WarnOfSlips("Sfx file", companion.c_str(), record); });
+                      [&](const utils::XmlDoc &record) { xml::LogDiagnostics("Sfx file", companion.c_str(), record); });
     return 0;
 }
 

@@ -97,7 +97,7 @@ bool Animation2D::LoadFromDoc(const XmlDoc &element, const char *path) {
     }
     cycleType = CycleType(cycle - kCycleWords);
     ReadFlags(element);
-    WarnOfSlips(GetFormat().noun, path, element);
+    LogDiagnostics(GetFormat().noun, path, element);
     return true;
 }
 

@@ -33,7 +33,7 @@ void Sprite2D::LoadFile(const char *path) {
     if (sequence) AddFrames(sequence);
     const float length = xml::Float(sequence, "Time");
     const bool loops = xml::Bool(sequence, "PlayOnce"); // means the opposite of its name, and files rely on that
-    WarnOfSlips("Sprite", path, sprite ? sprite : root);
+    LogDiagnostics("Sprite", path, sprite ? sprite : root);
     if (!sequence) return LogError("Sprite %s format failed!", path);
     if (frames_.empty()) return LogError("sprite2d has no texture frame!");
     if (length < kTolerance || !std::isfinite(length)) return LogError("the length of sprite2d cannot be negative!");

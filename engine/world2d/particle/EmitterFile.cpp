@@ -25,7 +25,7 @@ bool Emitter2D::ReadDocument(const XmlDoc &element, const char *path) {
                                            ? render::LoadRealTexture(textureName.c_str(), {.mipLevels = 1})
                                            : nullptr;
     if (!texture) element->Reject({}, "Texture");
-    WarnOfSlips("emiter", path, element);
+    LogDiagnostics("emiter", path, element);
     if (!texture) {
         common::LogError("load texture error %s", textureName.c_str());
         return false;

@@ -252,7 +252,7 @@ TEST_F(Environment, AFileForABlendMayHaveNoMoreOfTheSkyThanItsTint) {
         const utils::XmlDoc element = Parse(tint("SkyboxTintColour"));
         if (isBlend) {
             scene->BlendEnv(element, {});
-            WarnOfEnvironmentSlips(element, "env.xml", true);
+            LogEnvironmentDiagnostics(element, "env.xml", true);
         } else {
             scene->LoadEnv(element, "env.xml", true);
         }

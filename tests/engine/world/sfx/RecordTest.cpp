@@ -1,6 +1,6 @@
 // Reads effect documents into records.
 
-#include "engine/utils/xml/Slips.h"
+#include "engine/utils/xml/Diagnostics.h"
 #include "engine/world/sfx/data/ControlFxData.h"
 #include "engine/world/sfx/data/ForceFxData.h"
 #include "engine/world/sfx/data/GpuParticleSfxData.h"
@@ -86,7 +86,7 @@ TEST_F(SfxRecords, AFieldThatIsMalformedKeepsItsDefault) {
         Read<FxGroupData>("<FxGroup Mode2d='TRUE' CanMergeRender='0' FxLifeSpan='nan' FxStartTime='1e99' "
                           "PosOffset='1,2' RenderOrder='x' Loop='true' EndLessPlay='true' Name='" +
                           std::string(50, 'n') + "'/>");
-    EXPECT_THAT(xml::ListSlips(document),
+    EXPECT_THAT(xml::GetDiagnostics(document),
                 ElementsAre("FxGroup.CanMergeRender cannot be \"0\"", "FxGroup.FxStartTime cannot be \"1e99\"",
                             "FxGroup.PosOffset cannot be \"1,2\"", "FxGroup.RenderOrder cannot be \"x\""));
     EXPECT_TRUE(group.mode2d && group.canMergeRender && group.endLessPlay && !group.loop);

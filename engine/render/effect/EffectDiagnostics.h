@@ -16,9 +16,9 @@ class ParamTable;
 
 // Logs unknown names in effect files. An effect has many variants, but each message is logged once. Used only for
 // techniques that are requested, because effects that are compiled in advance may not be needed anymore.
-class EffectSlips {
+class EffectDiagnostics {
 public:
-    static EffectSlips &Instance();
+    static EffectDiagnostics &Instance();
 
     // Checks the file alone. Returns the numbers of the parameters that have a semantic, but get a value neither from
     // the engine nor from the file.
@@ -30,8 +30,8 @@ public:
     void Forget() { logged_.Clear(); }
 
 private:
-    EffectSlips() = default;
-    ~EffectSlips() = delete; // lives as long as the process
+    EffectDiagnostics() = default;
+    ~EffectDiagnostics() = delete; // lives as long as the process
 
     [[gnu::format(printf, 3, 4)]] void Warn(const Effect &effect, const char *format, ...);
     void CheckAnnotations(const Effect &effect, const std::string &owner, const fx::Annotation *annotations);

@@ -1,4 +1,4 @@
-#include "engine/utils/xml/Slips.h"
+#include "engine/utils/xml/Diagnostics.h"
 
 #include "engine/math3d/Color.h"
 #include "engine/utils/xml/XmlFields.h"
@@ -48,7 +48,7 @@ const Encoding kEncodings[] = {
                                  {"Fog", {}, {}, {{"Near", {}, "soon"}}}}})},
 };
 
-class SlipsTest : public testing::TestWithParam<Encoding> {
+class DiagnosticsTest : public testing::TestWithParam<Encoding> {
 protected:
     void SetUp() override {
         Int(document, "Version");
@@ -60,65 +60,66 @@ protected:
     }
     XmlDoc document = Load(GetParam().data);
 };
-INSTANTIATE_TEST_SUITE_P(Encodings, SlipsTest, testing::ValuesIn(kEncodings),
+INSTANTIATE_TEST_SUITE_P(Encodings, DiagnosticsTest, testing::ValuesIn(kEncodings),
                          [](const auto &info) { return info.param.name; });
 
-TEST_P(SlipsTest, TellsWhatNobodyAskedForAndWhatWasNoNumber) {
-    EXPECT_THAT(ListSlips(document), ElementsAre("unknown attribute Scene.Verison", "unknown attribute Light.Rnage",
-                                                 "Light.Range cannot be \"far\"", "unknown element <Lihgt>",
-                                                 "unknown element <Lihgts>", "Near cannot be \"soon\""));
+TEST_P(DiagnosticsTest, TellsWhatNobodyAskedForAndWhatWasNoNumber) {
+    EXPECT_THAT(GetDiagnostics(document),
+                ElementsAre("unknown attribute Scene.Verison", "unknown attribute Light.Rnage",
+                            "Light.Range cannot be \"far\"", "unknown element <Lihgt>", "unknown element <Lihgts>",
+                            "Near cannot be \"soon\""));
     constexpr std::string_view notNeeded[] = {".Rnage", "Scene.Verison", "<Lihgts>", "<Lights>", ".Range"};
-    EXPECT_THAT(ListSlips(document, notNeeded),
+    EXPECT_THAT(GetDiagnostics(document, notNeeded),
                 ElementsAre("Light.Range cannot be \"far\"", "unknown element <Lihgt>", "Near cannot be \"soon\""));
     document->Skip("Lights");
     document->Skip("Fog");
-    EXPECT_THAT(ListSlips(document, notNeeded), IsEmpty());
+    EXPECT_THAT(GetDiagnostics(document, notNeeded), IsEmpty());
 }
 
-TEST_P(SlipsTest, WarnsOnceOfEachInAFile) {
+TEST_P(DiagnosticsTest, WarnsOnceOfEachInAFile) {
     const std::string path = std::string(GetParam().name) + ".scn";
     tests::CapturedLog log;
-    WarnOfSlips("Scene file", path.c_str(), document);
+    LogDiagnostics("Scene file", path.c_str(), document);
     EXPECT_THAT(log.Lines(), SizeIs(6));
     EXPECT_TRUE(log.Has("[WARNING] Scene file " + path + ": unknown element <Lihgts>"));
-    WarnOfSlips("Scene file", path.c_str(), document);
+    LogDiagnostics("Scene file", path.c_str(), document);
     EXPECT_THAT(log.Lines(), SizeIs(6));
 }
 
-TEST(Slips, EachIsToldWithTheLineWhereItComesFirst) {
+TEST(Diagnostics, EachIsToldWithTheLineWhereItComesFirst) {
     const XmlDoc document = Load("<a>\n<b/>\r\n<c x='1'\n y='2'/><c\nx='far'/>\n</a>");
     for (int i = 1; i < 3; ++i) Int(document.GetChild("", i), "x");
     document.AddChild("d"); // as a reader does that wants one
-    EXPECT_THAT(TakeNewSlips("lines.xml", document, {}),
+    EXPECT_THAT(TakeNewDiagnostics("lines.xml", document, {}),
                 ElementsAre("unknown element <b> (line 2)", "unknown attribute c.y (line 4)",
                             "c.x cannot be \"far\" (line 5)"));
     const XmlDoc second = document.GetChild("", 2);
     document->RemoveChild("b");
-    EXPECT_THAT(TakeNewSlips("changed.xml", second, {}), ElementsAre("c.x cannot be \"far\""));
+    EXPECT_THAT(TakeNewDiagnostics("changed.xml", second, {}), ElementsAre("c.x cannot be \"far\""));
 }
 
-TEST(Slips, WhatHasBeenToldTakesNoSecondParsing) {
+TEST(Diagnostics, WhatHasBeenToldTakesNoSecondParsing) {
     std::string text = "<a x='1'>";
     for (int i = 0; i < 1000; ++i) text += "<b/>";
     const XmlDoc document = Load(text + "</a>");
     ForEachChild(document, {}, [](const XmlDoc &) {});
-    EXPECT_THAT(TakeNewSlips("told.xml", document, {}), SizeIs(1));
+    EXPECT_THAT(TakeNewDiagnostics("told.xml", document, {}), SizeIs(1));
     const size_t before = tests::heapCalls;
-    EXPECT_THAT(TakeNewSlips("told.xml", document, {}), IsEmpty());
+    EXPECT_THAT(TakeNewDiagnostics("told.xml", document, {}), IsEmpty());
     EXPECT_LT(tests::heapCalls - before, 100u);
 }
 
-TEST(Slips, AnEmptyDocumentHasNone) { EXPECT_THAT(ListSlips({}), IsEmpty()); }
+TEST(Diagnostics, AnEmptyDocumentHasNone) { EXPECT_THAT(GetDiagnostics({}), IsEmpty()); }
 
-TEST(Slips, AFileOfAnotherKindDoesNotFillTheLog) {
+TEST(Diagnostics, AFileOfAnotherKindDoesNotFillTheLog) {
     std::string text = "<a>";
     for (int i = 0; i < 1000; ++i) text += "<b" + std::to_string(i) + "/>";
     const XmlDoc document = Load(text + "</a>");
     document.FindChild("c");
-    EXPECT_THAT(ListSlips(document), SizeIs(21));
+    EXPECT_THAT(GetDiagnostics(document), SizeIs(21));
 }
 
-TEST(Slips, ValuesHoldTheirNumbersAndNothingElse) {
+TEST(Diagnostics, ValuesHoldTheirNumbersAndNothingElse) {
     const struct {
         const char *text;
         bool isVector3, isColor, isColor32, isVector2, isFloat = false, isInt = false;
@@ -145,7 +146,7 @@ TEST(Slips, ValuesHoldTheirNumbersAndNothingElse) {
         Vector2(document, "v2");
         Float(document, "f");
         Int(document, "i");
-        const auto isFit = [slips = ListSlips(document)](const char *name) {
+        const auto isFit = [slips = GetDiagnostics(document)](const char *name) {
             return std::ranges::none_of(slips, [&](const std::string &slip) { return slip.starts_with(name); });
         };
         EXPECT_EQ(isFit("a.v3 "), row.isVector3) << row.text;

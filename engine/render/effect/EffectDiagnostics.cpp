@@ -1,4 +1,4 @@
-#include "engine/render/effect/EffectSlips.h"
+#include "engine/render/effect/EffectDiagnostics.h"
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/framework/Format.h"
@@ -44,12 +44,12 @@ bool HasAttached(const ParamTable &table, std::string_view name) {
 
 } // namespace
 
-EffectSlips &EffectSlips::Instance() {
-    static EffectSlips &slips = *new EffectSlips;
-    return slips;
+EffectDiagnostics &EffectDiagnostics::Instance() {
+    static EffectDiagnostics &diagnostics = *new EffectDiagnostics;
+    return diagnostics;
 }
 
-void EffectSlips::Warn(const Effect &effect, const char *format, ...) {
+void EffectDiagnostics::Warn(const Effect &effect, const char *format, ...) {
     va_list arguments;
     va_start(arguments, format);
     const std::string text =
@@ -58,7 +58,8 @@ void EffectSlips::Warn(const Effect &effect, const char *format, ...) {
     if (logged_.Add(text)) common::LogWarning("%s", text.c_str());
 }
 
-void EffectSlips::CheckAnnotations(const Effect &effect, const std::string &owner, const fx::Annotation *annotations) {
+void EffectDiagnostics::CheckAnnotations(const Effect &effect, const std::string &owner,
+                                         const fx::Annotation *annotations) {
     for (uint32_t entry = 1; annotations && entry <= annotations->GetCount(); ++entry) {
         const std::string &name = annotations->GetParam(entry).GetName();
         const auto known = std::ranges::find_if(kAnnotations, [&](const char *word) { return IsSimilar(name, word); });
@@ -67,7 +68,7 @@ void EffectSlips::CheckAnnotations(const Effect &effect, const std::string &owne
     }
 }
 
-std::vector<uint32_t> EffectSlips::CheckFile(const Effect &effect) {
+std::vector<uint32_t> EffectDiagnostics::CheckFile(const Effect &effect) {
     const fx::Effect &file = *effect.GetFxEffect();
     for (uint32_t number = 1; number <= file.GetChildCount(); ++number)
         CheckAnnotations(effect, file.GetChild(number)->GetName(), file.GetTechniqueAnnotations(number).get());
@@ -103,7 +104,8 @@ std::vector<uint32_t> EffectSlips::CheckFile(const Effect &effect) {
     return unfed;
 }
 
-void EffectSlips::CheckValues(const Effect &effect, const std::vector<uint32_t> &params, const ParamTable &material) {
+void EffectDiagnostics::CheckValues(const Effect &effect, const std::vector<uint32_t> &params,
+                                    const ParamTable &material) {
     for (const uint32_t number : params) {
         const fx::Param &param = *effect.GetFxEffect()->GetParams()[number - 1];
         const char *name = param.GetName().c_str();

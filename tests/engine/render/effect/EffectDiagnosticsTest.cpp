@@ -88,13 +88,13 @@ constexpr Change kChanges[] = {
     {"own.ps", "Picture", "Pikture", "[ERROR] Effect own.kfx: texture Pikture hasn't been bound to any unit!", true},
 };
 
-class EffectSlipsTest : public testing::TestWithParam<Drawing>, public TextureFiles {
+class EffectDiagnosticsTest : public testing::TestWithParam<Drawing>, public TextureFiles {
 protected:
-    EffectSlipsTest() : TextureFiles(tests::kAssetsFolder) {
+    EffectDiagnosticsTest() : TextureFiles(tests::kAssetsFolder) {
         TextureMgr::Instance().Init();
         log.Clear();
     }
-    ~EffectSlipsTest() override {
+    ~EffectDiagnosticsTest() override {
         Forget();
         ShaderMacroMgr::Instance().Reset();
         TextureMgr::Instance().ReleaseAll();
@@ -147,7 +147,7 @@ protected:
     tests::HeadlessDevice gpu{8, 8, GetParam()};
 };
 
-TEST_P(EffectSlipsTest, EachIsToldOnceAndARightFileSaysNothing) {
+TEST_P(EffectDiagnosticsTest, EachIsToldOnceAndARightFileSaysNothing) {
     Write({""});
     Draw(device::GetPosTexStreamAssignment());
     EXPECT_EQ(GetComplaints(), "");
@@ -162,7 +162,7 @@ TEST_P(EffectSlipsTest, EachIsToldOnceAndARightFileSaysNothing) {
     }
 }
 
-TEST_P(EffectSlipsTest, WhatADrawLacksIsToldOnce) {
+TEST_P(EffectDiagnosticsTest, WhatADrawLacksIsToldOnce) {
     Write({"own.kfx", "string TextureFile = \"\";", ""});
     Draw(device::GetPosStreamAssignment());
     EXPECT_EQ(GetComplaints(),
@@ -170,7 +170,7 @@ TEST_P(EffectSlipsTest, WhatADrawLacksIsToldOnce) {
               "[WARNING] Model (null) with material null doesn't have vertex usage 11\n");
 }
 
-INSTANTIATE_TEST_SUITE_P(Devices, EffectSlipsTest, testing::Values(Drawing::AtOnce, Drawing::Direct3D9));
+INSTANTIATE_TEST_SUITE_P(Devices, EffectDiagnosticsTest, testing::Values(Drawing::AtOnce, Drawing::Direct3D9));
 
 } // namespace
 } // namespace kivo::render

@@ -172,7 +172,7 @@ const std::set<std::string> kFreeNames = {"File",   "Mesh",    "Model",   "Attr"
                                           "Camera", "Mirror",  "L",       "P",      "Trigger", "Event"};
 
 // Runs with text and with binary files.
-class SceneSlips : public SceneStage, public testing::WithParamInterface<bool> {
+class SceneDiagnostics : public SceneStage, public testing::WithParamInterface<bool> {
 protected:
     // Returns the warnings about the file, without those about its resources.
     std::string Complain(const BinaryXmlNode &root) {
@@ -191,15 +191,15 @@ protected:
 private:
     int read_ = 0;
 };
-INSTANTIATE_TEST_SUITE_P(, SceneSlips, testing::Bool(), [](auto info) { return info.param ? "Binary" : "Text"; });
+INSTANTIATE_TEST_SUITE_P(, SceneDiagnostics, testing::Bool(), [](auto info) { return info.param ? "Binary" : "Text"; });
 
-TEST_P(SceneSlips, EachIsTold) {
+TEST_P(SceneDiagnostics, EachIsTold) {
     const SceneFile file = MakeFull();
     EXPECT_EQ(Complain(file.root), "");
     for (const auto &[root, told] : MisspellEach(file.root, kFreeNames)) EXPECT_THAT(Complain(root), HasSubstr(told));
 }
 
-TEST_P(SceneSlips, ALightMapThatIsNotThereIsTold) {
+TEST_P(SceneDiagnostics, ALightMapThatIsNotThereIsTold) {
     SceneFile file = MakeFull();
     file.At("Scene/Entities/Models").children[0].children[1].children[0].attributes["texture_index"] = 7;
     EXPECT_THAT(Complain(file.root), HasSubstr("Map.texture_index cannot be \"7\""));

@@ -11,7 +11,7 @@
 // the rest is reported:
 //
 //     constexpr std::string_view kNotNeeded[] = {"<Editor>", "Light.Comment", ".Guid"};
-//     xml::WarnOfSlips("Scene file", path, document, kNotNeeded);
+//     xml::LogDiagnostics("Scene file", path, document, kNotNeeded);
 //
 //     [WARNING] Scene file town.scn: unknown element <Lihgts> (line 4)
 //     [WARNING] Scene file town.scn: unknown attribute Light.Rnage (line 7)
@@ -29,18 +29,18 @@ namespace kivo::xml {
 // Returns the text after the colon for each mistake in the element and below it, without duplicates. `notNeeded` lists
 // what this kind of file may contain although its readers ignore it: "<Element>", "Element.Attribute", or ".Attribute"
 // for any element. If a reader has asked for something inside such an element, mistakes in it are still reported.
-std::vector<std::string> ListSlips(const utils::XmlDoc &element, std::span<const std::string_view> notNeeded = {});
+std::vector<std::string> GetDiagnostics(const utils::XmlDoc &element, std::span<const std::string_view> notNeeded = {});
 
 // Returns only mistakes that no earlier call has returned for this path, each with the line of its first occurrence.
-std::vector<std::string> TakeNewSlips(std::string_view path, const utils::XmlDoc &element,
-                                      std::span<const std::string_view> notNeeded);
+std::vector<std::string> TakeNewDiagnostics(std::string_view path, const utils::XmlDoc &element,
+                                            std::span<const std::string_view> notNeeded);
 
 // Logs each mistake once per file. Thread-safe.
 template <int channel = KIVO_LOG_CHANNEL>
-void WarnOfSlips(const char *kind, const char *path, const utils::XmlDoc &element,
-                 std::span<const std::string_view> notNeeded = {}) {
-    for (const std::string &slip : TakeNewSlips(path, element, notNeeded))
-        common::LogWarning<channel>("%s %s: %s", kind, path, slip.c_str());
+void LogDiagnostics(const char *kind, const char *path, const utils::XmlDoc &element,
+                    std::span<const std::string_view> notNeeded = {}) {
+    for (const std::string &diagnostic : TakeNewDiagnostics(path, element, notNeeded))
+        common::LogWarning<channel>("%s %s: %s", kind, path, diagnostic.c_str());
 }
 
 } // namespace kivo::xml

@@ -10,24 +10,24 @@ namespace kivo::utils {
 
 // Flags of an element or attribute, which record how readers have used it.
 enum XmlMark : uint32_t {
-    kReached = 1,  // a handle has pointed to the element
-    kKnown = 2,    // a reader has asked for it, or for something in it
-    kUnfit = 4,    // its value did not have the requested type
-    kSkipped = 8,  // the reader knows it, but does not read its content
-    kStrange = 16, // the reader has looked up its name, and it does not exist
+    kReached = 1,      // a handle has pointed to the element
+    kKnown = 2,        // a reader has asked for it, or for something in it
+    kWrongValue = 4,   // its value did not have the requested type
+    kSkipped = 8,      // the reader knows it, but does not read its content
+    kUnknownName = 16, // the reader has looked up its name, and it does not exist
 };
 
-struct Slip {
+struct Diagnostic {
     std::string text;
     int row; // counted from 1; 0 if unknown
 };
 
-// Collects the results of ListSlips, while each kind of document visits its elements.
-class SlipList {
+// Collects the results of GetDiagnostics, while each kind of document visits its elements.
+class DiagnosticList {
 public:
     static constexpr size_t kMaxCount = 20; // limited, because a file of the wrong kind would fill the log
 
-    SlipList(std::span<const std::string_view> notNeeded, bool wantsRows)
+    DiagnosticList(std::span<const std::string_view> notNeeded, bool wantsRows)
         : wantsRows(wantsRows), notNeeded_(notNeeded) {}
 
     const bool wantsRows; // to find them, a text document must be parsed again
@@ -40,13 +40,13 @@ public:
     // The row of everything that is added after this.
     void SetRow(int row) { row_ = row; }
 
-    std::vector<Slip> Take() { return std::move(slips_); }
+    std::vector<Diagnostic> Take() { return std::move(diagnostics_); }
 
 private:
     void Add(std::string text);
 
     std::span<const std::string_view> notNeeded_;
-    std::vector<Slip> slips_;
+    std::vector<Diagnostic> diagnostics_;
     int row_ = 0;
 };
 

@@ -4,7 +4,7 @@
 
 namespace kivo::render {
 
-// Names in material files that xml::WarnOfSlips does not report if they were not read. Save writes them, but nothing
+// Names in material files that xml::LogDiagnostics does not report if they were not read. Save writes them, but nothing
 // reads them, or only for some materials.
 inline constexpr std::string_view kMaterialNotNeeded[] = {
     "<AnimParam>", "<ShaderMacro>", "<ParamTable>", "<LightingMaterial>", "<TextureStageState>", "Material.Name",
