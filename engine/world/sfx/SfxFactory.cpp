@@ -50,7 +50,7 @@ bool SfxFactory::Start() {
     RegisterSfxKinds();
     SfxSharedRes::Instance().Init();
     Instance().InitCamera();
-    EmitterSteps::StartCrew();
+    EmitterSteps::StartThreadPool();
     SpaceObjectCreationTask::SetMaker(ResType::Sfx, MakeLoadedEffect);
     if (game::IAsyncLoader *loader = g_interfaces.asyncLoader)
         loader->RegisterFactory(ResType::Sfx, &SfxDataMgr::Instance());
@@ -62,7 +62,7 @@ void SfxFactory::Stop() {
     SfxGeometryPool::Instance().Release();
     SfxSharedRes::Instance().Release();
     Instance().camera_.reset();
-    EmitterSteps::StopCrew();
+    EmitterSteps::StopThreadPool();
 }
 
 bool SfxFactory::ReloadSharedResources() {

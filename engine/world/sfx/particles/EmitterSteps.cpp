@@ -1,7 +1,7 @@
 #include "engine/world/sfx/particles/EmitterSteps.h"
 
-#include "engine/framework/Crew.h"
 #include "engine/framework/SystemInfo.h"
+#include "engine/framework/ThreadPool.h"
 #include "engine/world/sfx/particles/ParticlePoly.h"
 
 #include <algorithm>
@@ -14,15 +14,16 @@ namespace {
 constexpr uint64_t kWorthSharing = 200'000;
 constexpr uint32_t kMaxHelpers = 3; // the loader, the sound and the driver need cores, too
 
-std::unique_ptr<framework::Crew> g_crew;
+std::unique_ptr<framework::ThreadPool> g_threadPool;
 
 } // namespace
 
-void EmitterSteps::StartCrew() {
-    g_crew = std::make_unique<framework::Crew>(std::min(sys::CpuInfo::Instance().processorCount - 1, kMaxHelpers));
+void EmitterSteps::StartThreadPool() {
+    g_threadPool =
+        std::make_unique<framework::ThreadPool>(std::min(sys::CpuInfo::Instance().processorCount - 1, kMaxHelpers));
 }
 
-void EmitterSteps::StopCrew() { g_crew.reset(); }
+void EmitterSteps::StopThreadPool() { g_threadPool.reset(); }
 
 void EmitterSteps::Add(ISfxBase &effect) {
     if (effect.GetSfxType() != SfxType::ParticlePoly || !SfxBase::Of(&effect)->IsPlaying()) return;
@@ -45,7 +46,7 @@ void EmitterSteps::Share() {
         if (std::all_of(first, end, [](const Turn &turn) { return turn.emitter->CanStepOnAnyThread(); }))
             firstTurns_.push_back(uint32_t(first - turns_.begin()));
     }
-    g_crew->Do(firstTurns_.size(), [&](size_t index) {
+    g_threadPool->Do(firstTurns_.size(), [&](size_t index) {
         const SfxGroup *group = turns_[firstTurns_[index]].group;
         for (size_t i = firstTurns_[index]; i < turns_.size() && turns_[i].group == group; ++i)
             turns_[i].emitter->Step();

@@ -16,8 +16,8 @@ class SfxGroup;
 class EmitterSteps {
 public:
     // Start and stop the worker threads.
-    static void StartCrew();
-    static void StopCrew();
+    static void StartThreadPool();
+    static void StopThreadPool();
 
     // Add the effects in the order in which they will be drawn.
     void Add(ISfxBase &effect);

@@ -10,11 +10,11 @@
 namespace kivo::framework {
 
 // Threads that help another thread with work for which it waits, for example in a frame. They sleep in between.
-class Crew {
+class ThreadPool {
 public:
     using Piece = std::function<void(size_t index)>;
 
-    explicit Crew(size_t helpers);
+    explicit ThreadPool(size_t helpers);
 
     // Calls `piece` for all indices below `count`, in parallel and in any order. Returns when all are done. The calling
     // thread takes part, and does not wait for helpers that have not started yet.

@@ -1,4 +1,4 @@
-#include "engine/framework/Crew.h"
+#include "engine/framework/ThreadPool.h"
 
 #include <gtest/gtest.h>
 
@@ -8,20 +8,20 @@
 namespace kivo::framework {
 namespace {
 
-TEST(Crew, DoesEveryPieceOnceBeforeItReturns) {
+TEST(ThreadPool, DoesEveryPieceOnceBeforeItReturns) {
     for (const size_t helpers : {0, 1, 3}) {
-        Crew crew(helpers);
+        ThreadPool pool(helpers);
         for (const size_t count : {0, 1, 2, 1000}) {
             std::vector<std::atomic<int>> done(count);
-            crew.Do(count, [&](size_t index) { ++done[index]; });
+            pool.Do(count, [&](size_t index) { ++done[index]; });
             for (const auto &times : done) EXPECT_EQ(times, 1);
         }
     }
 }
 
-TEST(Crew, WorksSideBySide) {
+TEST(ThreadPool, WorksSideBySide) {
     std::latch all(3);
-    Crew(2).Do(3, [&](size_t) { all.arrive_and_wait(); });
+    ThreadPool(2).Do(3, [&](size_t) { all.arrive_and_wait(); });
 }
 
 } // namespace

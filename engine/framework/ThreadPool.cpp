@@ -1,4 +1,4 @@
-#include "engine/framework/Crew.h"
+#include "engine/framework/ThreadPool.h"
 
 #include "engine/framework/Event.h"
 
@@ -8,7 +8,7 @@
 namespace kivo::framework {
 
 // A helper that starts too late finds no pieces left, and does not call `piece`.
-struct Crew::Job {
+struct ThreadPool::Job {
     void Work() {
         for (size_t index; (index = next++) < count;) {
             piece(index);
@@ -22,14 +22,14 @@ struct Crew::Job {
     sys::Event done;
 };
 
-Crew::Crew(size_t helpers) : helpers_(helpers) {
+ThreadPool::ThreadPool(size_t helpers) : helpers_(helpers) {
     for (platform::Worker &helper : helpers_)
         helper.Start([this](std::stop_token stop) {
             while (const auto job = jobs_.Take(stop)) (*job)->Work();
         });
 }
 
-void Crew::Do(size_t count, const Piece &piece) {
+void ThreadPool::Do(size_t count, const Piece &piece) {
     if (count == 0) return;
     const auto job = std::make_shared<Job>(piece, count);
     for (size_t wanted = std::min(helpers_.size(), count - 1); wanted > 0; --wanted) jobs_.Push(job);
