@@ -29,7 +29,7 @@ ThreadPool::ThreadPool(size_t helpers) : helpers_(helpers) {
         });
 }
 
-void ThreadPool::Do(size_t count, const Piece &piece) {
+void ThreadPool::ParallelFor(size_t count, const Piece &piece) {
     if (count == 0) return;
     const auto job = std::make_shared<Job>(piece, count);
     for (size_t wanted = std::min(helpers_.size(), count - 1); wanted > 0; --wanted) jobs_.Push(job);

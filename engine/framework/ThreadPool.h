@@ -18,7 +18,7 @@ public:
 
     // Calls `piece` for all indices below `count`, in parallel and in any order. Returns when all are done. The calling
     // thread takes part, and does not wait for helpers that have not started yet.
-    void Do(size_t count, const Piece &piece);
+    void ParallelFor(size_t count, const Piece &piece);
 
 private:
     struct Job;

@@ -13,7 +13,7 @@ TEST(ThreadPool, DoesEveryPieceOnceBeforeItReturns) {
         ThreadPool pool(helpers);
         for (const size_t count : {0, 1, 2, 1000}) {
             std::vector<std::atomic<int>> done(count);
-            pool.Do(count, [&](size_t index) { ++done[index]; });
+            pool.ParallelFor(count, [&](size_t index) { ++done[index]; });
             for (const auto &times : done) EXPECT_EQ(times, 1);
         }
     }
@@ -21,7 +21,7 @@ TEST(ThreadPool, DoesEveryPieceOnceBeforeItReturns) {
 
 TEST(ThreadPool, WorksSideBySide) {
     std::latch all(3);
-    ThreadPool(2).Do(3, [&](size_t) { all.arrive_and_wait(); });
+    ThreadPool(2).ParallelFor(3, [&](size_t) { all.arrive_and_wait(); });
 }
 
 } // namespace

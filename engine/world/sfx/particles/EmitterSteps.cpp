@@ -46,7 +46,7 @@ void EmitterSteps::Share() {
         if (std::all_of(first, end, [](const Turn &turn) { return turn.emitter->CanStepOnAnyThread(); }))
             firstTurns_.push_back(uint32_t(first - turns_.begin()));
     }
-    g_threadPool->Do(firstTurns_.size(), [&](size_t index) {
+    g_threadPool->ParallelFor(firstTurns_.size(), [&](size_t index) {
         const SfxGroup *group = turns_[firstTurns_[index]].group;
         for (size_t i = firstTurns_[index]; i < turns_.size() && turns_[i].group == group; ++i)
             turns_[i].emitter->Step();
