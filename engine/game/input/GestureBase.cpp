@@ -39,7 +39,7 @@ float GestureBase::SquaredDistance(float ratio) {
 
 // --- fingers
 
-void GestureBase::Track::Follow(const toolkit::Touch &touch) {
+void GestureBase::Track::Update(const toolkit::Touch &touch) {
     LogPrint(kLevel, "[TOUCH] \t\tPosition = (%d, %d)", touch.x, touch.y);
     latest = {touch.x, touch.y};
     hasMoved = true;
@@ -49,7 +49,7 @@ void GestureBase::TrackBegan(const TouchList &touches) {
     for (const auto &touch : touches) {
         if (auto known = touches_.find(touch->id); known != touches_.end()) {
             LogPrint(kLevel, "[TOUCH] \tOld touch #%zu", known->second);
-            tracks_[known->second].Follow(*touch);
+            tracks_[known->second].Update(*touch);
         } else if (const size_t index = touches_.size(); index < kMaxTouches) {
             touches_.emplace(touch->id, index);
             maxTouches_ = std::max(maxTouches_, touches_.size());
@@ -66,7 +66,7 @@ void GestureBase::TrackMoved(const TouchList &touches) {
         auto known = touches_.find(touch->id);
         if (known == touches_.end()) continue;
         LogPrint(kLevel, "[TOUCH] \tTouch #%zu", known->second);
-        tracks_[known->second].Follow(*touch);
+        tracks_[known->second].Update(*touch);
     }
 }
 

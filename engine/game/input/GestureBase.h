@@ -28,7 +28,7 @@ protected:
 
     // The first and the latest position of a finger.
     struct Track {
-        void Follow(const toolkit::Touch &touch);
+        void Update(const toolkit::Touch &touch);
 
         Point first;
         Point latest;

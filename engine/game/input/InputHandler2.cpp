@@ -52,8 +52,8 @@ size_t InputHandler2::Offer(const char *event, Operation operation, const Argume
 
 // Sends an event to the layers that also got the press. If the press is unknown, offers the event instead.
 template <class Operation, class... Arguments>
-size_t InputHandler2::Follow(const Presses &presses, int pressed, const char *event, Operation operation,
-                             const Arguments &...arguments) {
+size_t InputHandler2::SendToOwner(const Presses &presses, int pressed, const char *event, Operation operation,
+                                  const Arguments &...arguments) {
     const auto press = presses.find(pressed);
     if (press == presses.end()) return Offer(event, operation, arguments...);
     const size_t taker = press->second;
@@ -62,18 +62,18 @@ size_t InputHandler2::Follow(const Presses &presses, int pressed, const char *ev
 }
 
 template <class Operation, class... Arguments>
-void InputHandler2::TellAll(Operation operation, const Arguments &...arguments) {
+void InputHandler2::NotifyLayers(Operation operation, const Arguments &...arguments) {
     for (ICustomUI *ui : uis_) (ui->*operation)(arguments...);
 }
 
-void InputHandler2::PlacePointerBehind(size_t taker, const Point &point) {
+void InputHandler2::SetPointerPositionBehind(size_t taker, const Point &point) {
     for (size_t i = taker + 1; i < uis_.size(); ++i) uis_[i]->SetPointerPosition(point);
 }
 
 // Updates who owns a drag or touch, and notifies the former owner. If no layer has handled the event, it belongs to the
 // last one.
 template <class Operation, class... Arguments>
-void InputHandler2::HandOver(size_t taker, Operation lost, const Arguments &...arguments) {
+void InputHandler2::SetPointerOwner(size_t taker, Operation lost, const Arguments &...arguments) {
     const size_t owner = uis_.empty() ? kNobody : std::min(taker, uis_.size() - 1);
     const size_t former = std::exchange(pointerOwner_, owner);
     if (former != owner && former < uis_.size()) (uis_[former]->*lost)(arguments...);
@@ -87,13 +87,13 @@ static void RecordKey(InputRecordData::Type type, int value) {
 
 void InputHandler2::OnKeyUp(int key, int modifiers) {
     RecordKey(InputRecordData::Type::KeyUp, key);
-    Follow(keys_, key, "OnKeyUp", &ICustomUI::OnKeyUp, key, modifiers);
+    SendToOwner(keys_, key, "OnKeyUp", &ICustomUI::OnKeyUp, key, modifiers);
 }
 
 void InputHandler2::OnKeyDown(int key, int modifiers, bool repeat) {
     RecordKey(InputRecordData::Type::KeyDown, key);
     if (repeat)
-        Follow(keys_, key, "OnKeyDown", &ICustomUI::OnKeyDown, key, modifiers, repeat);
+        SendToOwner(keys_, key, "OnKeyDown", &ICustomUI::OnKeyDown, key, modifiers, repeat);
     else
         keys_[key] = Offer("OnKeyDown", &ICustomUI::OnKeyDown, key, modifiers, repeat);
 }
@@ -121,42 +121,43 @@ void InputHandler2::OnMouseMove(int modifiers, const Point &point) {
     for (const int button : {MouseButton::Left, MouseButton::Right, MouseButton::Middle})
         if (heldButtons_ & button) OnMouseUp(button, modifiers, point);
     RecordMouse(InputRecordData::Type::MouseMove, 0, modifiers, point);
-    TellAll(&ICustomUI::OnGlobalMouseMove, modifiers, point);
-    PlacePointerBehind(Offer("OnMouseMove", &ICustomUI::OnMouseMove, modifiers, point), point);
+    NotifyLayers(&ICustomUI::OnGlobalMouseMove, modifiers, point);
+    SetPointerPositionBehind(Offer("OnMouseMove", &ICustomUI::OnMouseMove, modifiers, point), point);
 }
 
 void InputHandler2::OnMouseClick(int button, int modifiers, const Point &point, int clickCount) {
     if (clickCount == 2) RecordMouse(InputRecordData::Type::DoubleClick, button, modifiers, point);
-    TellAll(&ICustomUI::OnGlobalMouseClick, button, modifiers, point, clickCount);
-    Follow(buttons_, button, "OnMouseClick", &ICustomUI::OnMouseClick, button, modifiers, point, clickCount);
+    NotifyLayers(&ICustomUI::OnGlobalMouseClick, button, modifiers, point, clickCount);
+    SendToOwner(buttons_, button, "OnMouseClick", &ICustomUI::OnMouseClick, button, modifiers, point, clickCount);
 }
 
 void InputHandler2::OnMouseDown(int button, int modifiers, const Point &point) {
     RecordMouse(InputRecordData::Type::MouseDown, button, modifiers, point);
     heldButtons_ |= button;
-    TellAll(&ICustomUI::OnGlobalMouseDown, button, modifiers, point);
+    NotifyLayers(&ICustomUI::OnGlobalMouseDown, button, modifiers, point);
     buttons_[button] = Offer("OnMouseDown", &ICustomUI::OnMouseDown, button, modifiers, point);
 }
 
 void InputHandler2::OnMouseUp(int button, int modifiers, const Point &point) {
     RecordMouse(InputRecordData::Type::MouseUp, button, modifiers, point);
     heldButtons_ &= ~button;
-    TellAll(&ICustomUI::OnGlobalMouseUp, button, modifiers, point);
-    Follow(buttons_, button, "OnMouseUp", &ICustomUI::OnMouseUp, button, modifiers, point);
+    NotifyLayers(&ICustomUI::OnGlobalMouseUp, button, modifiers, point);
+    SendToOwner(buttons_, button, "OnMouseUp", &ICustomUI::OnMouseUp, button, modifiers, point);
 }
 
 void InputHandler2::OnMouseDrag(int button, int modifiers, const Point &point) {
     RecordMouse(InputRecordData::Type::MouseMove, button, modifiers, point);
-    TellAll(&ICustomUI::OnGlobalMouseDrag, button, modifiers, point);
-    const size_t taker = Follow(buttons_, button, "OnMouseDrag", &ICustomUI::OnMouseDrag, button, modifiers, point);
-    PlacePointerBehind(taker, point);
-    HandOver(taker, &ICustomUI::OnMouseDragLost, button, modifiers, point);
+    NotifyLayers(&ICustomUI::OnGlobalMouseDrag, button, modifiers, point);
+    const size_t taker =
+        SendToOwner(buttons_, button, "OnMouseDrag", &ICustomUI::OnMouseDrag, button, modifiers, point);
+    SetPointerPositionBehind(taker, point);
+    SetPointerOwner(taker, &ICustomUI::OnMouseDragLost, button, modifiers, point);
 }
 
 void InputHandler2::OnMouseWheel(int modifiers, const Point &point, int delta) {
     RecordMouse(InputRecordData::Type::MouseWheel, 0, modifiers, point, delta);
-    TellAll(&ICustomUI::OnGlobalMouseWheel, modifiers, point, delta);
-    PlacePointerBehind(Offer("OnMouseWheel", &ICustomUI::OnMouseWheel, modifiers, point, delta), point);
+    NotifyLayers(&ICustomUI::OnGlobalMouseWheel, modifiers, point, delta);
+    SetPointerPositionBehind(Offer("OnMouseWheel", &ICustomUI::OnMouseWheel, modifiers, point, delta), point);
 }
 
 // --- touches: `first` contains those that have changed, `second` all current ones
@@ -170,8 +171,8 @@ bool InputHandler2::IsSingleTouch(const TouchList &touches) const {
 // One event may contain fingers that belong to different layers. Each layer only gets its own. Returns the layer of the
 // first finger.
 template <class Operation>
-size_t InputHandler2::FollowFingers(const char *event, Operation operation, const TouchList &first,
-                                    const TouchList &second) {
+size_t InputHandler2::SendTouches(const char *event, Operation operation, const TouchList &first,
+                                  const TouchList &second) {
     if (first.empty()) return Offer(event, operation, first, second);
     std::map<size_t, TouchList> byTaker;
     for (const auto &touch : first) {
@@ -180,7 +181,7 @@ size_t InputHandler2::FollowFingers(const char *event, Operation operation, cons
     }
     size_t firstTaker = kNobody;
     for (const auto &[known, own] : byTaker) {
-        const size_t taker = Follow(fingers_, own.front()->id, event, operation, own, second);
+        const size_t taker = SendToOwner(fingers_, own.front()->id, event, operation, own, second);
         if (own.front() == first.front()) firstTaker = taker;
     }
     return firstTaker;
@@ -190,18 +191,18 @@ void InputHandler2::OnTouchesBegan(const TouchList &first, const TouchList &seco
     if (second.size() == 1) singleTouch_ = second.front()->id;
     const size_t taker = Offer("OnTouchesBegan", &ICustomUI::OnTouchesBegan, first, second);
     for (const auto &touch : first) fingers_[touch->id] = taker;
-    if (second.size() == 1) PlacePointerBehind(taker, PositionOf(*second.front()));
+    if (second.size() == 1) SetPointerPositionBehind(taker, PositionOf(*second.front()));
 }
 
 void InputHandler2::OnTouchesMoved(const TouchList &first, const TouchList &second) {
-    const size_t taker = FollowFingers("OnTouchesMoved", &ICustomUI::OnTouchesMoved, first, second);
-    if (IsSingleTouch(first)) PlacePointerBehind(taker, PositionOf(*first.front()));
-    HandOver(taker, &ICustomUI::OnTouchMoveLost, first, second);
+    const size_t taker = SendTouches("OnTouchesMoved", &ICustomUI::OnTouchesMoved, first, second);
+    if (IsSingleTouch(first)) SetPointerPositionBehind(taker, PositionOf(*first.front()));
+    SetPointerOwner(taker, &ICustomUI::OnTouchMoveLost, first, second);
 }
 
 void InputHandler2::OnTouchesEnded(const TouchList &first, const TouchList &second) {
     if (IsSingleTouch(first)) singleTouch_.reset();
-    FollowFingers("OnTouchesEnded", &ICustomUI::OnTouchesEnded, first, second);
+    SendTouches("OnTouchesEnded", &ICustomUI::OnTouchesEnded, first, second);
     for (const auto &touch : first) fingers_.erase(touch->id);
 }
 

@@ -66,15 +66,15 @@ private:
     template <class Operation, class... Arguments>
     size_t Offer(const char *event, Operation operation, const Arguments &...arguments);
     template <class Operation, class... Arguments>
-    size_t Follow(const Presses &presses, int pressed, const char *event, Operation operation,
-                  const Arguments &...arguments);
+    size_t SendToOwner(const Presses &presses, int pressed, const char *event, Operation operation,
+                       const Arguments &...arguments);
     template <class Operation>
-    size_t FollowFingers(const char *event, Operation operation, const TouchList &first, const TouchList &second);
+    size_t SendTouches(const char *event, Operation operation, const TouchList &first, const TouchList &second);
     template <class Operation, class... Arguments>
-    void TellAll(Operation operation, const Arguments &...arguments);
+    void NotifyLayers(Operation operation, const Arguments &...arguments);
     template <class Operation, class... Arguments>
-    void HandOver(size_t taker, Operation lost, const Arguments &...arguments);
-    void PlacePointerBehind(size_t taker, const Point &point);
+    void SetPointerOwner(size_t taker, Operation lost, const Arguments &...arguments);
+    void SetPointerPositionBehind(size_t taker, const Point &point);
     bool IsSingleTouch(const TouchList &touches) const;
 
     std::vector<ICustomUI *> uis_;

@@ -289,7 +289,7 @@ void CppGame::Tick(float milliseconds) {
     Mark(FrameStep::TickEnd);
     savesPicture_ = snapshots_.IsDue(GetLogicFrameCount());
     if (savesPicture_) loop_.ForceDisplay();
-    if (settings_.clientWidth != width || settings_.clientHeight != height) loop_.PutOffPicture();
+    if (settings_.clientWidth != width || settings_.clientHeight != height) loop_.DelayDrawing();
     if (g_interfaces.asyncLoader && g_interfaces.asyncLoader->IsPausing()) {
         if (world_) world_->ClearGarbage();
         if (g_interfaces.renderer) g_interfaces.renderer->RefreshTextures();

@@ -18,9 +18,9 @@ using common::LogLevel;
 using common::LogPrint;
 
 // In milliseconds:
-static constexpr float kMaxFrameLength = 500;   // a measured frame never counts as longer
-static constexpr uint32_t kLongestSleep = 10;   // players do not notice that a message has waited this long
-static constexpr double kLongestPicture = 5000; // if drawing takes longer, the whole display was blocked
+static constexpr float kMaxFrameLength = 500; // a measured frame never counts as longer
+static constexpr uint32_t kLongestSleep = 10; // players do not notice that a message has waited this long
+static constexpr double kLongestDraw = 5000;  // if drawing takes longer, the whole display was blocked
 
 GameFrameLoop::GameFrameLoop(Stage &stage, FrameTime time) : stage_(stage), time_(time) { SetFrameRate(30); }
 
@@ -78,22 +78,22 @@ void GameFrameLoop::SetDisplayInterval(int n) {
 void GameFrameLoop::AddFrameTimeControl(IFrameTimeControl *control) {
     if (std::find(controls_.begin(), controls_.end(), control) == controls_.end()) controls_.push_back(control);
     control->SetFrameTime(float(GetFrameLength()));
-    for (int i = 0; i < 3; ++i) TellSpeedRate(*control, i);
+    for (int i = 0; i < 3; ++i) ApplySpeedRate(*control, i);
     control->SetFixedFrameTime(sceneDeltaTime_);
 }
 
 void GameFrameLoop::SetSpeedRate(float rate, int index) {
     if (index < 0 || index > 2) return;
     speedRates_[index] = rate;
-    for (IFrameTimeControl *control : controls_) TellSpeedRate(*control, index);
+    for (IFrameTimeControl *control : controls_) ApplySpeedRate(*control, index);
 }
 
 void GameFrameLoop::SetSlowMotion(float rate) {
     if (std::exchange(slowMotion_, rate) == rate) return;
-    for (IFrameTimeControl *control : controls_) TellSpeedRate(*control, 0);
+    for (IFrameTimeControl *control : controls_) ApplySpeedRate(*control, 0);
 }
 
-void GameFrameLoop::TellSpeedRate(IFrameTimeControl &control, int index) const {
+void GameFrameLoop::ApplySpeedRate(IFrameTimeControl &control, int index) const {
     control.SetSpeedRate(index == 0 ? speedRates_[0] * slowMotion_ : speedRates_[index], index);
 }
 
@@ -111,8 +111,8 @@ void GameFrameLoop::RunOneFrame() {
         stage_.CheckPausedExit();
         return;
     }
-    LeaveOutStandstill(FrameDebt::kLongest); // since the last pass
-    if (std::exchange(isPutOff_, false)) return FinishFrame();
+    MeasureWithoutStall(FrameLag::kLongest); // since the last pass
+    if (std::exchange(isDrawingDelayed_, false)) return FinishFrame();
     LogPrint(LogLevel::FrameTrace, "Frame [%d] Begin", logicFrames_.load());
     const IEventRecorder *replay = GetActiveReplay();
     const int lateness = replay && replay->IsCatchUp() ? 0 : pace_.GetLateness(GetPlayedTime());
@@ -121,18 +121,18 @@ void GameFrameLoop::RunOneFrame() {
     stage_.FinishLastFrame();
     if (common::g_interfaces.perfSystem) common::g_interfaces.perfSystem->BeginFrame();
     RunLogicFrame();
-    if (!isPutOff_) FinishFrame();
+    if (!isDrawingDelayed_) FinishFrame();
 }
 
 void GameFrameLoop::FinishFrame() {
     if (alwaysDisplay_) forceDisplay_ = true;
-    Display(isSeen_ ? !fixedLogicRate_ || pictures_.IsDue(debt_.IsOverloaded()) : pictures_.IsLongDue());
+    Display(isSeen_ ? !fixedLogicRate_ || frameSkipper_.IsDue(lag_.IsOverloaded()) : frameSkipper_.IsOverdue());
     if (common::g_interfaces.perfSystem) common::g_interfaces.perfSystem->AfterFrame();
 }
 
 void GameFrameLoop::WaitForFrame(int remaining) {
-    debt_.Settle();
-    pictures_.ShowNext();
+    lag_.OnCaughtUp();
+    frameSkipper_.DrawNext();
     if (!fixedLogicRate_) {
         time_.sleep(std::min(uint32_t(remaining / 2), kLongestSleep));
         return;
@@ -158,25 +158,25 @@ void GameFrameLoop::RunLogicFrame() {
     RenderFrameRecordData::Record(uint32_t(drawnFrames_ - drawnBeforeTick_));
     drawnBeforeTick_ = drawnFrames_;
     stage_.Tick(frameLength_);
-    const double taken = LeaveOutStandstill(FrameDebt::kLongest); // a longer tick has loaded a level
-    pictures_.AddTick(taken, pace_.GetLength());
-    debt_.AddTick(taken, pace_.GetLength());
-    if (debt_.IsLogicHopeless()) pace_.LimitLateness(GetPlayedTime(), 0);
+    const double taken = MeasureWithoutStall(FrameLag::kLongest); // a longer tick has loaded a level
+    frameSkipper_.AddTick(taken, pace_.GetLength());
+    lag_.AddTick(taken, pace_.GetLength());
+    if (lag_.IsLogicAtLimit()) pace_.LimitLateness(GetPlayedTime(), 0);
     ++logicFrames_;
     if (fixedLogicRate_) pacedFrames_ = logicFrames_;
 }
 
-double GameFrameLoop::LeaveOutStandstill(double longest) {
+double GameFrameLoop::MeasureWithoutStall(double longest) {
     const double taken = GetPlayedTime() - lapStart_, frame = pace_.GetLength();
-    const bool hasStoodStill = taken > std::max(longest, frame);
-    if (hasStoodStill) {
+    const bool hasStalled = taken > std::max(longest, frame);
+    if (hasStalled) {
         toolkit::PausedTime::Add(taken - frame);
         pace_.Start(GetPlayedTime());
-        debt_ = {};
-        pictures_.ShowNext(); // the player sees at once what has been loaded
+        lag_ = {};
+        frameSkipper_.DrawNext(); // the player sees at once what has been loaded
     }
     lapStart_ = GetPlayedTime();
-    return hasStoodStill ? frame : taken;
+    return hasStalled ? frame : taken;
 }
 
 void GameFrameLoop::Display(bool isDue) {
@@ -195,14 +195,14 @@ void GameFrameLoop::Draw() {
     LogPrint(LogLevel::Trace, "CppGame::Display()---->Render");
     const double worked = time_.worked();
     stage_.Render(fixedLogicRate_ ? Measure() : 0);
-    const double taken = LeaveOutStandstill(kLongestPicture);
-    pictures_.AddPicture(taken, time_.worked() - worked, pace_.GetLateness(GetPlayedTime()), frameRate_);
-    debt_.AddPicture(taken);
-    if (debt_.IsHopeless()) {
-        // A game that skips pictures must still be late when the next one is due. If it had caught up before, it would
+    const double taken = MeasureWithoutStall(kLongestDraw);
+    frameSkipper_.AddDrawnFrame(taken, time_.worked() - worked, pace_.GetLateness(GetPlayedTime()), frameRate_);
+    lag_.AddDrawnFrame(taken);
+    if (lag_.IsAtLimit()) {
+        // A game that skips frames must still be late when the next one is due. If it had caught up before, it would
         // draw more often, and have less time for its logic.
         const bool drawsEachFrame = alwaysDisplay_ || !fixedLogicRate_;
-        pace_.LimitLateness(GetPlayedTime(), drawsEachFrame ? 0 : pictures_.GetLongestGap() * pace_.GetLength());
+        pace_.LimitLateness(GetPlayedTime(), drawsEachFrame ? 0 : frameSkipper_.GetLongestGap() * pace_.GetLength());
     }
     if (utils::IPerfSystem *perfSystem = common::g_interfaces.perfSystem) perfSystem->EndFrame();
 }

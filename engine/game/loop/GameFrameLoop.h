@@ -1,9 +1,9 @@
 #pragma once
 
 #include "engine/framework/Clock.h"
-#include "engine/game/loop/FrameDebt.h"
+#include "engine/game/loop/FrameLag.h"
 #include "engine/game/loop/FramePace.h"
-#include "engine/game/loop/PictureChoice.h"
+#include "engine/game/loop/FrameSkipper.h"
 
 #include <atomic>
 #include <cstdint>
@@ -25,8 +25,8 @@ struct FrameTime {
     double (*worked)() = [] { return std::clock() * 1000.0 / CLOCKS_PER_SEC; }; // processor time of all threads
 };
 
-// Decides when to update the game and when to draw it. FramePace calculates when frames are due, FrameDebt how much a
-// late game catches up, and PictureChoice which frames are drawn meanwhile. Time in which the whole game was blocked is
+// Decides when to update the game and when to draw it. FramePace calculates when frames are due, FrameLag how much a
+// late game catches up, and FrameSkipper which frames are drawn meanwhile. Time in which the whole game was blocked is
 // left out. Hot path: called in each idle pass of the message loop.
 class GameFrameLoop {
 public:
@@ -66,8 +66,8 @@ public:
     // The next pass draws, whatever the rules say.
     void ForceDisplay() { forceDisplay_ = true; }
     // Call if this tick has changed the size of the window. The game is only notified with the next messages, and then
-    // adapts its camera and its UI. A picture before that would be distorted, so it is delayed.
-    void PutOffPicture() { isPutOff_ = true; }
+    // adapts its camera and its UI. An image before that would be distorted, so drawing is delayed.
+    void DelayDrawing() { isDrawingDelayed_ = true; }
 
     // Immediately passes on all values that other controls already have.
     void AddFrameTimeControl(IFrameTimeControl *control);
@@ -85,12 +85,12 @@ public:
 
 private:
     double GetPlayedTime() const; // ms
-    void TellSpeedRate(IFrameTimeControl &control, int index) const;
+    void ApplySpeedRate(IFrameTimeControl &control, int index) const;
     void WaitForFrame(int remaining);
     void RunLogicFrame();
     // Returns the time since the last call. If that is more than `longest`, returns the length of one frame, and leaves
     // the rest out of the game's time.
-    double LeaveOutStandstill(double longest);
+    double MeasureWithoutStall(double longest);
     void Display(bool isDue);
     void FinishFrame();
     void Draw();
@@ -101,13 +101,13 @@ private:
 
     int frameRate_ = 0;
     FramePace pace_;
-    FrameDebt debt_;
-    PictureChoice pictures_;
+    FrameLag lag_;
+    FrameSkipper frameSkipper_;
 
     // In milliseconds:
     float frameLength_ = 0;
     double lastMeasured_ = -1; // shared by logic and drawing, so that their times add up to real time
-    double lapStart_ = 0;      // start of the current tick, picture, or time between them
+    double lapStart_ = 0;      // start of the current tick, drawing, or time between them
     double pauseStart_ = 0;
 
     bool limitDisplayRate_ = false;
@@ -116,7 +116,7 @@ private:
     bool alwaysDisplay_ = false;
     bool isSeen_ = true;
     bool forceDisplay_ = false;
-    bool isPutOff_ = false; // the picture of this frame is delayed to the next pass
+    bool isDrawingDelayed_ = false; // drawing of this frame is delayed to the next pass
     int displayInterval_ = 0;
     int displayCounter_ = 0;
 

@@ -31,7 +31,7 @@ struct GameFrameLoopTest : testing::Test, GameFrameLoop::Stage {
     void Tick(float milliseconds) override {
         ticks.push_back(milliseconds);
         s_now += tickLength;
-        if (resizes) loop.PutOffPicture();
+        if (resizes) loop.DelayDrawing();
         RecordNextFrame();
     }
     void Render(float milliseconds) override {

@@ -1,11 +1,11 @@
-#include "engine/game/loop/PictureChoice.h"
+#include "engine/game/loop/FrameSkipper.h"
 
 #include <gmock/gmock.h>
 
 namespace kivo::game {
 namespace {
 
-TEST(PictureChoice, LeavesOutAsManyAsTheGameNeeds) {
+TEST(FrameSkipper, LeavesOutAsManyAsTheGameNeeds) {
     const struct {
         const char *game;
         double tick, picture, worked; // ms
@@ -28,14 +28,14 @@ TEST(PictureChoice, LeavesOutAsManyAsTheGameNeeds) {
         {"covered", 5, 900, 5, 60, false, 60},
         {"on a busy machine", 5, 900, 300, 60, false, 16},
     };
-    PictureChoice choice;
+    FrameSkipper skipper;
     for (const auto &picture : pictures) {
-        choice.AddPicture(picture.picture, picture.worked, picture.framesLate * 1000 / 60, 60);
+        skipper.AddDrawnFrame(picture.picture, picture.worked, picture.framesLate * 1000 / 60, 60);
         int gap = 0;
         do {
-            choice.AddTick(picture.tick, 1000.0 / 60);
+            skipper.AddTick(picture.tick, 1000.0 / 60);
             ++gap;
-        } while (!choice.IsDue(picture.isOverloaded));
+        } while (!skipper.IsDue(picture.isOverloaded));
         EXPECT_EQ(gap, picture.gap) << picture.game;
     }
 }

@@ -1,14 +1,14 @@
-#include "engine/game/loop/FrameDebt.h"
+#include "engine/game/loop/FrameLag.h"
 
 #include <gmock/gmock.h>
 
 namespace kivo::game {
 namespace {
 
-TEST(FrameDebt, MakesUpForHiccupsAndOneLongPicture) {
+TEST(FrameLag, MakesUpForHiccupsAndOneLongPicture) {
     const struct {
         std::vector<std::pair<int, double>> ticks, pictures; // so many of so many ms
-        bool isOverloaded, isLogicHopeless, isHopeless;
+        bool isOverloaded, isLogicAtLimit, isAtLimit;
     } games[] = {
         {{{100, 16}, {1, 40}}, {}, false, false, false},
         {{{1, 400}}, {}, true, false, false},
@@ -21,16 +21,16 @@ TEST(FrameDebt, MakesUpForHiccupsAndOneLongPicture) {
     };
     for (const auto &game : games) {
         SCOPED_TRACE(&game - games);
-        FrameDebt debt;
+        FrameLag lag;
         for (const auto &[count, taken] : game.ticks)
-            for (int i = 0; i < count; ++i) debt.AddTick(taken, 1000.0 / 60);
+            for (int i = 0; i < count; ++i) lag.AddTick(taken, 1000.0 / 60);
         for (const auto &[count, taken] : game.pictures)
-            for (int i = 0; i < count; ++i) debt.AddPicture(taken);
-        EXPECT_EQ(debt.IsOverloaded(), game.isOverloaded);
-        EXPECT_EQ(debt.IsLogicHopeless(), game.isLogicHopeless);
-        EXPECT_EQ(debt.IsHopeless(), game.isHopeless);
-        debt.Settle();
-        EXPECT_FALSE(debt.IsHopeless());
+            for (int i = 0; i < count; ++i) lag.AddDrawnFrame(taken);
+        EXPECT_EQ(lag.IsOverloaded(), game.isOverloaded);
+        EXPECT_EQ(lag.IsLogicAtLimit(), game.isLogicAtLimit);
+        EXPECT_EQ(lag.IsAtLimit(), game.isAtLimit);
+        lag.OnCaughtUp();
+        EXPECT_FALSE(lag.IsAtLimit());
     }
 }
 
