@@ -107,10 +107,10 @@ void EnterOnce() {
 
 // Finishes the recording and shows the message. If the heap is locked or damaged, this may hang or crash, and the
 // process ends here. The dump has already been written.
-void SayGoodbye(const char *message, bool showMessage) {
-    constexpr unsigned patienceSeconds = 3;
+void FinishAndShowMessage(const char *message, bool showMessage) {
+    constexpr unsigned timeoutSeconds = 3;
     constexpr size_t beyondThreadCaches = 1 << 16;
-    platform::EndProcessAfter(patienceSeconds);
+    platform::EndProcessAfter(timeoutSeconds);
     std::string text;
     text.reserve(beyondThreadCaches);
     text = message;
@@ -176,7 +176,7 @@ void ExceptDumper::HandleException(const CrashRecord &record, const char *text) 
     EnterOnce();
     char message[kLongestMessage];
     if (!record.exceptionPointers || record.kind == CrashKind::IllegalInstruction) {
-        EndDescribed(record, text, message);
+        SaveCrashAndExit(record, text, message);
     } else if (platform::IsStackOverflow(*record.exceptionPointers)) {
         Keep({CrashKind::Unhandled, record.exceptionPointers, kStackOverflow}, text, message);
         platform::EndProcess(0);
@@ -185,7 +185,7 @@ void ExceptDumper::HandleException(const CrashRecord &record, const char *text) 
     }
 }
 
-void ExceptDumper::EndDescribed(const CrashRecord &record, const char *text, std::span<char> message) {
+void ExceptDumper::SaveCrashAndExit(const CrashRecord &record, const char *text, std::span<char> message) {
     struct Crash {
         ExceptDumper *dumper;
         CrashRecord record;
@@ -199,7 +199,7 @@ void ExceptDumper::EndDescribed(const CrashRecord &record, const char *text, std
         crash.isReported = crash.dumper->Keep(crash.record, crash.text, crash.message);
     };
     platform::DescribeCaller(keep, &crash);
-    SayGoodbye(message.data(), settings_.showDialog && !crash.isReported);
+    FinishAndShowMessage(message.data(), settings_.showDialog && !crash.isReported);
     platform::EndProcess(0);
 }
 

@@ -40,7 +40,7 @@ public:
 private:
     ExceptDumper();
     // Handles a crash after which this class ends the process, and not the system.
-    [[noreturn]] void EndDescribed(const CrashRecord &record, const char *text, std::span<char> message);
+    [[noreturn]] void SaveCrashAndExit(const CrashRecord &record, const char *text, std::span<char> message);
     // Saves the crash, and writes the text for the user to `message`. Returns whether the crash reporter has handled
     // it.
     bool Keep(const CrashRecord &record, const char *text, std::span<char> message);

@@ -76,7 +76,7 @@ int32_t AsyncLoader::ThreadMain(void *self) {
 void AsyncLoader::Work() {
     Lock lock(mutex_);
     while (!isStopping_) {
-        if (!queue_.empty()) OfferPause(lock);
+        if (!queue_.empty()) PauseForMainThread(lock);
         if (queue_.empty()) {
             SetLevel(kIdleLevel);
             work_.wait(lock, [this] { return isStopping_ || !queue_.empty(); });
@@ -123,9 +123,9 @@ void AsyncLoader::Run(AsyncData &task, Lock &lock) {
 
 // Waits for a moment, so that the main thread can do what must not run during a load. Once per frame is enough, because
 // the main thread may be busy for long.
-void AsyncLoader::OfferPause(Lock &lock) {
-    if (!IsPauseDue() || offeredFrame_ == frame_) return;
-    offeredFrame_ = frame_;
+void AsyncLoader::PauseForMainThread(Lock &lock) {
+    if (!IsPauseDue() || lastPauseFrame_ == frame_) return;
+    lastPauseFrame_ = frame_;
     isPausing_ = true;
     work_.wait_for(lock, kLongestPause, [this] { return !isPausing_ || waitingCount_ > 0 || isStopping_; });
     isPausing_ = false;
@@ -311,7 +311,7 @@ void AsyncLoader::WaitTask(AsyncData *task) {
 
 // Waits actively for a moment, because a short load ends before this thread could fall asleep and wake up again. The
 // thread also keeps its processor, which it might get back some frames later on a busy machine.
-static bool SettlesSoon(const SharedObject &resource) {
+static bool SpinUntilSettled(const SharedObject &resource) {
     constexpr std::chrono::microseconds patience{20};
     const auto end = std::chrono::steady_clock::now() + patience;
     while (!resource.IsSettled())
@@ -324,16 +324,16 @@ void AsyncLoader::WaitResTask(SharedObject *resource) {
     const double start = sys::GetTimeMs();
     LogPrint(-10, "Wait Res Task [%s]", name);
     bool isLeftToMe = false;
-    if (!SettlesSoon(*resource)) {
+    if (!SpinUntilSettled(*resource)) {
         Lock lock(mutex_);
         ResWait wait{resource, sys::CurrentThreadId()};
         resWaits_.push_back(&wait);
         WaitUntil(lock, [&] {
             switch (resource->GetLoadState()) {
             case LoadState::New:
-                return isLeftToMe = IsLoaderThread() || !IsItsTurn(*resource);
+                return isLeftToMe = IsLoaderThread() || !IsNextToLoad(*resource);
             case LoadState::Loading:
-                return WaitsForItself(wait);
+                return IsDeadlock(wait);
             default:
                 return true;
             }
@@ -351,7 +351,7 @@ void AsyncLoader::WaitResTask(SharedObject *resource) {
 
 // Whether the loader thread is working on the resource, or takes it next. Otherwise it is better to load the resource
 // on this thread.
-bool AsyncLoader::IsItsTurn(const SharedObject &resource) const {
+bool AsyncLoader::IsNextToLoad(const SharedObject &resource) const {
     auto isForIt = [&](const AsyncData *task) { return task->IsFor(&resource); };
     if (threadId_ == 0) return false;
     if (!running_.empty()) return std::ranges::any_of(running_, isForIt);
@@ -360,7 +360,7 @@ bool AsyncLoader::IsItsTurn(const SharedObject &resource) const {
 
 // Detects a deadlock: files that need each other, and are loaded by different threads. The last thread that begins to
 // wait finds it.
-bool AsyncLoader::WaitsForItself(const ResWait &wait) const {
+bool AsyncLoader::IsDeadlock(const ResWait &wait) const {
     const SharedObject *resource = wait.resource;
     for (size_t i = 0; i < resWaits_.size(); ++i) {
         uint32_t loadingThread = resource->GetLoadingThread();

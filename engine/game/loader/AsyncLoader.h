@@ -95,7 +95,7 @@ private:
     common::AsyncData &TakeFirst();
     void Run(common::AsyncData &task, Lock &lock);
     bool IsPauseDue() const { return waitingCount_ == 0 && frame_ - resumeFrame_ > kFramesBetweenPauses; }
-    void OfferPause(Lock &lock);
+    void PauseForMainThread(Lock &lock);
 
     bool IsLoaderThread() const { return threadId_ == sys::CurrentThreadId(); }
     bool IsRunning(const common::AsyncData *task) const;
@@ -104,8 +104,8 @@ private:
     void WaitUntil(Lock &lock, Done done, int milliseconds = -1);
     bool WaitForEnd(const common::AsyncData &task, Lock &lock);
     void EndWaits(const common::AsyncData &task, bool hasRun);
-    bool IsItsTurn(const SharedObject &resource) const;
-    bool WaitsForItself(const ResWait &wait) const;
+    bool IsNextToLoad(const SharedObject &resource) const;
+    bool IsDeadlock(const ResWait &wait) const;
 
     IResFactory *FindFactory(const char *path, ResType type) const;
     void LoadAndWait(SharedObject &resource);
@@ -137,7 +137,7 @@ private:
     bool isStopping_ = false;
     bool isPausing_ = false;
     int resumeFrame_ = 0;
-    int offeredFrame_ = -1;
+    int lastPauseFrame_ = -1;
 };
 
 } // namespace kivo::game

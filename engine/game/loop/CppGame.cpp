@@ -104,7 +104,7 @@ static render::DeviceMode ToDeviceMode(const RenderSettings &settings) {
 }
 
 // Returns the number of samples that the device uses, which may be lower than requested.
-static int32_t GetSamplesGiven(int32_t asked) {
+static int32_t GetActualSampleCount(int32_t asked) {
     const render::ID3DDevice *device = g_interfaces.d3dDevice;
     return device ? device->GetMode().multiSample : asked;
 }
@@ -116,7 +116,7 @@ bool CppGame::InitRenderer() {
         utils::ScopedMemMonitor monitor("Init render");
         if (!renderer->Initialize(params_.window->GetNativeHandle(), ToDeviceMode(settings_))) return false;
         renderer->SetRenderMode(ToDeviceMode(settings_));
-        settings_.multiSample = GetSamplesGiven(settings_.multiSample);
+        settings_.multiSample = GetActualSampleCount(settings_.multiSample);
         overlays_.Start(*renderer);
     }
     renderer->InitPostProcess();
@@ -208,7 +208,7 @@ bool CppGame::ApplyResolution(RenderSettings mode) {
         settings_ = before; // the renderer has gone back to it
         return false;
     }
-    settings_.multiSample = GetSamplesGiven(mode.multiSample);
+    settings_.multiSample = GetActualSampleCount(mode.multiSample);
     if (params_.onResolution) params_.onResolution(mode.width, mode.height, !mode.windowed);
     return true;
 }
@@ -410,7 +410,7 @@ void CppGame::SavePicture(render::IRenderer &renderer) {
 // Draws another frame if a screenshot or an image of the UI still waits for one. A late game may have skipped that
 // frame, or the player may have closed the window before it. Not in a replay, which only draws what the recorded game
 // has drawn.
-void CppGame::ServeLastCaptures() {
+void CppGame::FinishPendingCaptures() {
     const device::KivoDevice *device = g_interfaces.d3dDevice ? g_interfaces.d3dDevice->GetDevice() : nullptr;
     const device::ISwapChain *screen = device ? device->GetCurrentSwapChain().get() : nullptr;
     zidaruz::IZidarUZ *ui = g_interfaces.zidaruz;
@@ -420,7 +420,7 @@ void CppGame::ServeLastCaptures() {
 
 void CppGame::Shutdown() {
     FinishLastFrame();
-    ServeLastCaptures();
+    FinishPendingCaptures();
     if (g_interfaces.utils) g_interfaces.utils->NotifyMemoryProfiler(nullptr);
     ShutdownScript();
     if (framework::DriverService *services = g_interfaces.driverService) {

@@ -105,7 +105,7 @@ private:
     void RenderUi();
     void Draw(render::IRenderer &renderer);
     void ShowCounts();
-    void ServeLastCaptures();
+    void FinishPendingCaptures();
 
     Overlays overlays_;
     SnapshotSchedule snapshots_;
