@@ -13,7 +13,7 @@ int32_t AsyncRecordTask::GetProgress() {
     if (own <= 0 && (isRunning || HasWorkLeft())) own = 1;
     if (!g_interfaces.taskHost || g_interfaces.taskHost->GetRecordMode() == game::RecordMode::None) return own;
     const SharedString name = GetName();
-    const int32_t progress = ReplyAsRecorded({recordId_, own}, uint32_t(recordDataType_), HashString(name.c_str()));
+    const int32_t progress = RecordOrReplayReply({recordId_, own}, uint32_t(recordDataType_), HashString(name.c_str()));
     if (progress <= 0 && own > 0) g_interfaces.asyncLoader->WaitTask(this);
     LogPrint(-10, "GetProgress: Name: %s Progress:%d", name.c_str(), progress);
     return progress;
@@ -25,6 +25,6 @@ void AsyncRecordTask::StartLoad() {
     g_interfaces.asyncLoader->Submit(this);
 }
 
-bool AsyncRecordTask::IsNeedless() const { return cancelled && !game::GetActiveReplay(); }
+bool AsyncRecordTask::CanSkip() const { return cancelled && !game::GetActiveReplay(); }
 
 } // namespace kivo::common

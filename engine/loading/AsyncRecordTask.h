@@ -16,7 +16,7 @@ public:
 protected:
     // Whether Execute can skip its work, because the task was cancelled. Always false in a replay: the recorded task
     // may have run before it was cancelled, and its result may have been used.
-    bool IsNeedless() const;
+    bool CanSkip() const;
 
     std::atomic<int32_t> progress_ = 1; // written last by Execute
     int32_t recordId_ = 0;

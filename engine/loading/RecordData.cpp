@@ -102,16 +102,16 @@ AsyncReply ReplayPopAsyncReply(uint32_t dataType, uint32_t key) {
     return reply;
 }
 
-int32_t ReplyAsRecorded(AsyncReply own, uint32_t dataType, uint32_t key) {
+int32_t RecordOrReplayReply(AsyncReply own, uint32_t dataType, uint32_t key) {
     if (game::GetActiveReplay()) return ReplayPopAsyncReply(dataType, key).code;
     if (game::IEventRecorder *recorder = game::GetActiveRecorder())
         recorder->Record(AsyncReplyRecordData::kKind, new AsyncReplyRecordData(own, dataType, key), &own);
     return own.code;
 }
 
-int32_t AnswerAsRecorded(int32_t own) {
+int32_t RecordOrReplay(int32_t own) {
     constexpr uint32_t answerRecord = 8;
-    return ReplyAsRecorded({.id = 0, .code = own}, answerRecord, 0);
+    return RecordOrReplayReply({.id = 0, .code = own}, answerRecord, 0);
 }
 
 } // namespace kivo::common

@@ -61,9 +61,9 @@ uint32_t ReplayPopDword();
 AsyncReply ReplayPopAsyncReply(uint32_t dataType, uint32_t key);
 
 // For the progress of tasks, which may be faster or slower than in the recorded run. A replay returns the recorded
-// code. Otherwise, returns the task's own code and records it if necessary.
-int32_t ReplyAsRecorded(AsyncReply own, uint32_t dataType, uint32_t key);
+// code. Otherwise, returns the task's own code.
+int32_t RecordOrReplayReply(AsyncReply own, uint32_t dataType, uint32_t key);
 // The same for other values that depend on the clock or on other threads, such as the amount of work in a frame.
-int32_t AnswerAsRecorded(int32_t own);
+int32_t RecordOrReplay(int32_t own);
 
 } // namespace kivo::common

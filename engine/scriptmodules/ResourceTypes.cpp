@@ -21,12 +21,12 @@ void CancelResource(SharedObject &self) {
 
 // A replay returns the recorded state. If that is Loaded, the loader may still be working here, so wait for it.
 LoadState GetResourceState(SharedObject &self) {
-    const auto state = LoadState(common::AnswerAsRecorded(int32_t(self.GetLoadState())));
+    const auto state = LoadState(common::RecordOrReplay(int32_t(self.GetLoadState())));
     if (state >= LoadState::Loaded) self.EnsureLoaded();
     return state;
 }
 int32_t GetResourceProgress(SharedObject &self) {
-    const int32_t code = common::AnswerAsRecorded(self.GetLoadCode());
+    const int32_t code = common::RecordOrReplay(self.GetLoadCode());
     if (code <= 0) self.EnsureLoaded();
     return code;
 }

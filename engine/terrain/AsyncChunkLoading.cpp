@@ -45,7 +45,7 @@ AsyncChunkLoading::AsyncChunkLoading(ChunkId chunk, const std::string &path, int
 }
 
 void AsyncChunkLoading::Execute() {
-    if (IsNeedless()) return progress_.store(kCancelled, std::memory_order_release);
+    if (CanSkip()) return progress_.store(kCancelled, std::memory_order_release);
     progress_ = kRunning;
     const common::TraceLogScope trace("loading terrain {chunk:(%d,%d)}", chunk_.column, chunk_.row);
     auto data = std::make_unique<ChunkData>();

@@ -121,9 +121,9 @@ void ChunkStream::Request(ChunkId chunk, AsyncPriority priority) {
 
 bool ChunkStream::CompleteLoads() {
     const auto start = Clock::now();
-    if (loads_.empty() || common::AnswerAsRecorded(start < restEnd_)) return false;
+    if (loads_.empty() || common::RecordOrReplay(start < restEnd_)) return false;
     bool isAnyTaken = false;
-    while (!loads_.empty() && !(isAnyTaken && common::AnswerAsRecorded(Clock::now() >= start + kMaxWork))) {
+    while (!loads_.empty() && !(isAnyTaken && common::RecordOrReplay(Clock::now() >= start + kMaxWork))) {
         const int32_t progress = loads_.front()->GetProgress();
         if (progress > AsyncChunkLoading::kDone) break;
         isAnyTaken = true;

@@ -16,6 +16,6 @@ inline double GetRealMs() {
 
 // Whether the deadline has passed and work should continue in the next frame. A replay returns what the recorded run
 // has returned, so that each frame does the same amount of work.
-inline bool IsPast(double deadline) { return common::AnswerAsRecorded(GetRealMs() > deadline); }
+inline bool IsPast(double deadline) { return common::RecordOrReplay(GetRealMs() > deadline); }
 
 } // namespace kivo::world

@@ -56,7 +56,7 @@ int32_t ResTask::GetProgress() {
     // Tasks that find their resource by name are recorded from the start, because the loader thread may run them at any
     // time.
     if (mode == RecordMode::None || (!resource_ && !findsByName_)) return own;
-    const int32_t code = common::ReplyAsRecorded({recordId_, own}, kDataType, common::HashString(name_.c_str()));
+    const int32_t code = common::RecordOrReplayReply({recordId_, own}, kDataType, common::HashString(name_.c_str()));
     if (code <= 0 && own > 0) findsByName_ ? loader_.WaitTask(this) : loader_.WaitResTask(resource_);
     LogPrint(-10, "ResTask load [%s], id:%d, progress:%d\n", name_.c_str(), recordId_, code);
     return code;

@@ -60,7 +60,7 @@ bool PreloadEffectCache(PyObject *dictionary) {
 
 std::pair<int, int> GetPreloadProgress() {
     const auto [done, total] = Renderer().GetPreloadEffectCacheProgress();
-    return {common::AnswerAsRecorded(done), common::AnswerAsRecorded(total)};
+    return {common::RecordOrReplay(done), common::RecordOrReplay(total)};
 }
 
 Ref GetTextures() {

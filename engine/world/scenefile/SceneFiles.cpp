@@ -309,7 +309,7 @@ void SceneFiles::UpdateLoading() {
 float SceneFiles::GetLoadingProgress() const {
     const float own = loader_ ? loader_->GetNodes().GetProgress() : 1;
     const float arrived = terrain_ ? (own + std::min(terrain_->GetProgress(), 1.f)) / 2 : own;
-    return common::AnswerAsRecorded(render::PendingShaders::Exist()) ? std::min(arrived, 0.99f) : arrived;
+    return common::RecordOrReplay(render::PendingShaders::Exist()) ? std::min(arrived, 0.99f) : arrived;
 }
 
 void SceneFiles::SetCacheSize(int32_t size) {

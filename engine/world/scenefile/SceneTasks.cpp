@@ -121,13 +121,13 @@ bool DetourBuildingTask::Replaces(const DetourBuildingTask &older) const {
 }
 
 void DetourBuildingTask::Execute() {
-    isBuilt_ = segment_ && !IsNeedless();
+    isBuilt_ = segment_ && !CanSkip();
     if (isBuilt_) segment_->Build();
     progress_.store(segment_ ? 0 : -1, std::memory_order_release);
 }
 
 bool DetourBuildingTask::Finish(double) {
-    if (common::AnswerAsRecorded(isBuilt_)) segment_->Merge();
+    if (common::RecordOrReplay(isBuilt_)) segment_->Merge();
     return true;
 }
 
