@@ -10,59 +10,59 @@
 
 namespace kivo::filesystem {
 
-KVFileCache::Shelf &KVFileCache::GetShelf(const std::string &path) {
-    return shelves_[std::hash<std::string>()(path) % shelves_.size()];
+KVFileCache::Shard &KVFileCache::GetShard(const std::string &path) {
+    return shards_[std::hash<std::string>()(path) % shards_.size()];
 }
 
 void KVFileCache::Enable(bool on) {
     std::lock_guard lock(epochMutex_);
     if (on == (epoch_ != 0)) return;
     epoch_ = on ? ++lastEpoch_ : 0;
-    EmptyShelves();
+    ClearShards();
 }
 
 void KVFileCache::Clear() {
     std::lock_guard lock(epochMutex_);
     if (epoch_ == 0) return;
     epoch_ = ++lastEpoch_;
-    EmptyShelves();
+    ClearShards();
 }
 
-// Call after changing the epoch. This makes sure that no old file is added to a shelf that is already empty.
-void KVFileCache::EmptyShelves() {
-    for (Shelf &shelf : shelves_) {
-        std::lock_guard lock(shelf.mutex);
-        shelf.entries.clear();
+// Call after changing the epoch. This makes sure that no old file is added to a shard that is already empty.
+void KVFileCache::ClearShards() {
+    for (Shard &shard : shards_) {
+        std::lock_guard lock(shard.mutex);
+        shard.entries.clear();
     }
 }
 
 bool KVFileCache::Add(const std::string &path, const std::shared_ptr<KVFile> &file, Epoch epoch) {
     auto memoryFile = std::dynamic_pointer_cast<KVMemoryFile>(file);
     if (!memoryFile) return false;
-    Shelf &shelf = GetShelf(path);
-    std::lock_guard lock(shelf.mutex);
+    Shard &shard = GetShard(path);
+    std::lock_guard lock(shard.mutex);
     if (epoch == 0 || epoch != epoch_) return false;
-    auto [entry, added] = shelf.entries.try_emplace(path, Entry{{}, std::move(memoryFile)});
+    auto [entry, added] = shard.entries.try_emplace(path, Entry{{}, std::move(memoryFile)});
     entry->second.lastUse = now_();
     return added;
 }
 
 std::shared_ptr<KVMemoryFile> KVFileCache::Find(const std::string &path) {
     if (epoch_ == 0) return {};
-    Shelf &shelf = GetShelf(path);
-    std::lock_guard lock(shelf.mutex);
-    auto entry = shelf.entries.find(path);
-    if (entry == shelf.entries.end()) return {};
+    Shard &shard = GetShard(path);
+    std::lock_guard lock(shard.mutex);
+    auto entry = shard.entries.find(path);
+    if (entry == shard.entries.end()) return {};
     entry->second.lastUse = now_();
     return entry->second.file;
 }
 
 bool KVFileCache::Remove(const std::string &path) {
     size_t removed = 0;
-    for (Shelf &shelf : shelves_) {
-        std::lock_guard lock(shelf.mutex);
+    for (Shard &shard : shards_) {
+        std::lock_guard lock(shard.mutex);
         removed +=
-            std::erase_if(shelf.entries, [&](const auto &entry) { return platform::AreSameNoCase(entry.first, path); });
+            std::erase_if(shard.entries, [&](const auto &entry) { return platform::AreSameNoCase(entry.first, path); });
     }
     return removed != 0;
 }
@@ -74,7 +74,7 @@ void KVFileCache::Rearrange(std::chrono::duration<double> maxAge, int32_t megaby
     if (maxAge.count() == 0) maxAge = kDefaultAge;
 
     struct Item {
-        Entries *shelf;
+        Entries *shard;
         Entries::iterator entry;
         const Entry &Get() const { return entry->second; }
     };
@@ -83,15 +83,15 @@ void KVFileCache::Rearrange(std::chrono::duration<double> maxAge, int32_t megaby
     int64_t lockedSize = 0, cachedSize = 0, freedSize = 0; // bytes
     {
         std::vector<std::unique_lock<std::mutex>> locks;
-        for (Shelf &shelf : shelves_) {
-            locks.emplace_back(shelf.mutex);
-            for (auto entry = shelf.entries.begin(); entry != shelf.entries.end(); ++entry) {
+        for (Shard &shard : shards_) {
+            locks.emplace_back(shard.mutex);
+            for (auto entry = shard.entries.begin(); entry != shard.entries.end(); ++entry) {
                 bool isLocked = entry->second.file.use_count() != 1;
                 (isLocked ? lockedSize : cachedSize) += entry->second.file->GetSize();
                 if (isLocked)
                     locked.push_back(entry->first);
                 else
-                    unlocked.push_back({&shelf.entries, entry});
+                    unlocked.push_back({&shard.entries, entry});
             }
         }
         Clock::time_point now = now_();
@@ -102,7 +102,7 @@ void KVFileCache::Rearrange(std::chrono::duration<double> maxAge, int32_t megaby
             if (!tooOld && !tooMuch) break;
             cachedSize -= item.Get().file->GetSize();
             freedSize += item.Get().file->GetSize();
-            item.shelf->erase(item.entry);
+            item.shard->erase(item.entry);
         }
     }
     for (const std::string &path : locked) FsLog(0, "File \"%s\" is locked!", path.c_str());

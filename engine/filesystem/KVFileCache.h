@@ -53,18 +53,18 @@ private:
         std::shared_ptr<KVMemoryFile> file;
     };
     using Entries = std::unordered_map<std::string, Entry, PathHash>;
-    struct alignas(64) Shelf { // aligned to its own cache line
+    struct alignas(64) Shard { // aligned to its own cache line
         std::mutex mutex;
         Entries entries;
     };
-    Shelf &GetShelf(const std::string &path);
-    void EmptyShelves();
+    Shard &GetShard(const std::string &path);
+    void ClearShards();
 
     Clock::time_point (*now_)();
     std::atomic<Epoch> epoch_ = 0;
     std::mutex epochMutex_; // held while the epoch changes
     Epoch lastEpoch_ = 0;
-    std::array<Shelf, 32> shelves_;
+    std::array<Shard, 32> shards_;
 };
 
 } // namespace kivo::filesystem

@@ -62,7 +62,7 @@ std::string NumberedName(std::string oldName, int number) {
 }
 
 // Increases the numbers of the old files, up to the first unused number, so that 0 becomes free.
-void MakeRoom(const std::string &oldName) {
+void ShiftOldFiles(const std::string &oldName) {
     int last = 0;
     while (last < kKeptFiles - 1 && sys::FileExists(NumberedName(oldName, last))) ++last;
     for (int number = last; number > 0; --number) {
@@ -70,11 +70,11 @@ void MakeRoom(const std::string &oldName) {
     }
 }
 
-bool PutAside(const std::string &path, const std::string &oldName) {
+bool RotateFile(const std::string &path, const std::string &oldName) {
     platform::FileLock unused(path);
     if (!unused) return false;
     framework::CreateDirectories(Path(oldName).GetParent());
-    if (oldName.find(kRotateMacro) != std::string::npos) MakeRoom(oldName);
+    if (oldName.find(kRotateMacro) != std::string::npos) ShiftOldFiles(oldName);
     return Rename(path, NumberedName(oldName, 0));
 }
 
@@ -105,7 +105,7 @@ bool LogFile::TakeFile(const std::string &oldName) {
     const bool isOwn = !sys::FileExists(path_) || platform::IsPlainFile(path_);
     if (!sys::FileExists(path_))
         framework::CreateDirectories(Path(path_).GetParent());
-    else if (isOwn && !PutAside(path_, oldName))
+    else if (isOwn && !RotateFile(path_, oldName))
         return false;
     file_ = platform::OpenToAppend(path_);
     if (!file_) return false;

@@ -15,7 +15,7 @@ namespace {
 // Data is sent between frames, and a single frame can write a lot. So a client is only disconnected if it has received
 // nothing for a while and this many bytes are waiting. It is also disconnected if it sends a line of this length.
 constexpr size_t kQueueLimit = 1 << 20;
-constexpr double kPatienceMs = 1000;
+constexpr double kTimeoutMs = 1000;
 // Limit for any client, because a script may write endlessly.
 constexpr size_t kHighestQueue = 64 << 20;
 
@@ -64,15 +64,15 @@ void LogSocket::Poll() {
         return;
     }
     Receive();
-    HandOverLine();
+    DispatchLine();
     Send();
-    while (!link_.HasTool() && HandOverLine()) {
+    while (!link_.HasTool() && DispatchLine()) {
     }
 }
 
 void LogSocket::AcceptClient() {
     if (!link_.Accept()) return;
-    lastTakenMs_ = sys::GetTimeMs();
+    lastReceivedMs_ = sys::GetTimeMs();
     std::lock_guard lock(outgoingLock_);
     clientState_ = Client::Connected;
 }
@@ -88,7 +88,7 @@ void LogSocket::Receive() {
     }
 }
 
-bool LogSocket::HandOverLine() {
+bool LogSocket::DispatchLine() {
     std::string_view waiting(reinterpret_cast<const char *>(link_.incoming.Unread().data()), link_.incoming.Size());
     size_t end = waiting.find('\n');
     if (end == std::string_view::npos) {
@@ -110,8 +110,8 @@ void LogSocket::Send() {
     if (!isTooSlow && link_.HasTool()) link_.Send();
     const size_t left = link_.outgoing.Size();
     lock.unlock();
-    if (left < waiting || left < kQueueLimit) lastTakenMs_ = sys::GetTimeMs();
-    if (isTooSlow || sys::GetTimeMs() - lastTakenMs_ > kPatienceMs) Disconnect();
+    if (left < waiting || left < kQueueLimit) lastReceivedMs_ = sys::GetTimeMs();
+    if (isTooSlow || sys::GetTimeMs() - lastReceivedMs_ > kTimeoutMs) Disconnect();
 }
 
 void LogSocket::Disconnect() {

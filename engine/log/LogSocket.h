@@ -27,14 +27,14 @@ private:
     void Poll();
     void AcceptClient();
     void Receive();
-    bool HandOverLine(); // false if there is no complete line
+    bool DispatchLine(); // false if there is no complete line
     void Send();
     void Disconnect();
 
     int port_ = 0;
     int syncSpanMs_ = 1000;
     double lastPollMs_ = -1;
-    double lastTakenMs_ = 0; // when the client last received data, or had no large backlog
+    double lastReceivedMs_ = 0; // when the client last received data, or had no large backlog
 
     ToolLink link_;
     // Protects the link's outgoing queue and the state, which are used by the threads that write and the one that

@@ -118,12 +118,12 @@ std::optional<KivoPackage::Info> KivoPackage::GetInfo(const std::string &name) c
 bool KivoPackage::LoadIntoMemory() {
     constexpr uint32_t kLargestImage = 20 << 20;
     if (!archive_ || archive_->GetSize() > kLargestImage) return false;
-    archive_->HoldInMemory(true);
-    return archive_->IsHeldInMemory();
+    archive_->KeepInMemory(true);
+    return archive_->IsKeptInMemory();
 }
 
 void KivoPackage::ReleaseMemory() {
-    if (archive_) archive_->HoldInMemory(false);
+    if (archive_) archive_->KeepInMemory(false);
 }
 
 } // namespace kivo::package

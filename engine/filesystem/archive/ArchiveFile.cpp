@@ -61,10 +61,10 @@ OpenedMember ArchiveFile::Open(const Member &member, bool stream) const {
     return {std::move(file), result.code};
 }
 
-void ArchiveFile::HoldInMemory(bool hold) {
-    if (hold == IsHeldInMemory()) return;
-    std::shared_ptr<const char> image = hold ? view_ : nullptr;
-    if (hold && !image) {
+void ArchiveFile::KeepInMemory(bool keep) {
+    if (keep == IsKeptInMemory()) return;
+    std::shared_ptr<const char> image = keep ? view_ : nullptr;
+    if (keep && !image) {
         auto copy = KVMemoryFile::Create(GetSize());
         if (!copy || file_->ReadAt(0, copy->GetWritableBuffer(), GetSize()) != GetSize()) return;
         image = copy->GetData();

@@ -42,8 +42,8 @@ public:
 
     // Loads the whole file into memory, or releases that memory. Does nothing if the file cannot be read or is too
     // large.
-    void HoldInMemory(bool hold);
-    bool IsHeldInMemory() const { return bool(image_.Get()); }
+    void KeepInMemory(bool keep);
+    bool IsKeptInMemory() const { return bool(image_.Get()); }
 
 private:
     struct InPlace;

@@ -22,8 +22,8 @@ public:
     virtual bool Exists(std::string_view path) const = 0;
 
     // Loads the archive into memory.
-    virtual void EnableCache(bool enable) { archive_->HoldInMemory(enable); }
-    virtual bool IsCacheEnabled() const { return archive_->IsHeldInMemory(); }
+    virtual void EnableCache(bool enable) { archive_->KeepInMemory(enable); }
+    virtual bool IsCacheEnabled() const { return archive_->IsKeptInMemory(); }
 
 protected:
     virtual bool DoLoad() = 0;

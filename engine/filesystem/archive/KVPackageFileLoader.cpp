@@ -102,10 +102,10 @@ bool KVPackageFileLoader::UnloadArchive(const std::string &path) {
     return true;
 }
 
-// Calls ask(package, path inside the package) until one returns a result.
-template <class Ask>
-auto KVPackageFileLoader::AskPackages(const std::string &path, Ask ask) const {
-    std::invoke_result_t<Ask, KVPackage &, std::string_view> answer{};
+// Calls find(package, path inside the package) until one returns a result.
+template <class Find>
+auto KVPackageFileLoader::FindInPackages(const std::string &path, Find find) const {
+    std::invoke_result_t<Find, KVPackage &, std::string_view> answer{};
     std::shared_ptr<const Mounts> mounts = mounts_.Get();
     if (!mounts) return answer;
     std::string_view whole = path;
@@ -114,7 +114,7 @@ auto KVPackageFileLoader::AskPackages(const std::string &path, Ask ask) const {
         size_t inside = level == 0 ? 0 : mountEnd + 1;
         auto mount = mounts->packages.find(whole.substr(0, mountEnd));
         if (mount != mounts->packages.end()) {
-            answer = ask(*mount->second.package, whole.substr(inside));
+            answer = find(*mount->second.package, whole.substr(inside));
             if (answer) break;
         }
         mountEnd = whole.find('\\', inside);
@@ -125,13 +125,13 @@ auto KVPackageFileLoader::AskPackages(const std::string &path, Ask ask) const {
 
 std::shared_ptr<KVFile> KVPackageFileLoader::Open(const std::string &path, bool stream) {
     auto file =
-        AskPackages(path, [&](KVPackage &package, std::string_view inside) { return package.Open(inside, stream); });
+        FindInPackages(path, [&](KVPackage &package, std::string_view inside) { return package.Open(inside, stream); });
     if (file) file->SetName(path);
     return file;
 }
 
 bool KVPackageFileLoader::Exists(const std::string &path) {
-    return AskPackages(path, [](KVPackage &package, std::string_view inside) { return package.Exists(inside); });
+    return FindInPackages(path, [](KVPackage &package, std::string_view inside) { return package.Exists(inside); });
 }
 
 void KVPackageFileLoader::EnableCache(const std::string &packagePath, bool enable) {

@@ -41,8 +41,8 @@ private:
                                              int32_t depth) const;
     bool HasArchive(const std::string &path) const;
     bool IsAt(const std::string &mountPath, const std::string &path) const;
-    template <class Ask>
-    auto AskPackages(const std::string &path, Ask ask) const;
+    template <class Find>
+    auto FindInPackages(const std::string &path, Find find) const;
 
     const PackageKind &kind_;
     common::Published<const Mounts> mounts_;

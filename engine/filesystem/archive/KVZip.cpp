@@ -12,8 +12,8 @@ namespace {
 
 constexpr uint32_t kHeaderSize = 30;
 constexpr std::string_view kHeaderMagic = "PK\x03\x04";
-constexpr uint16_t kEncrypted = 1, kSizesBehind = 8; // flags
-constexpr uint16_t kStored = 0, kDeflated = 8;       // methods
+constexpr uint16_t kEncrypted = 1, kSizesAfterData = 8; // flags
+constexpr uint16_t kStored = 0, kDeflated = 8;          // methods
 
 } // namespace
 
@@ -76,7 +76,7 @@ uint64_t KVZip::ReadMember(uint64_t position, Directory &directory) {
     std::string name(nameBytes.begin(), std::ranges::find(nameBytes, 0));
     uint64_t data = position + kHeaderSize + nameLength + extraLength;
     uint64_t next = 0;
-    if (entry.packedSize == 0 && (entry.flags & kSizesBehind)) {
+    if (entry.packedSize == 0 && (entry.flags & kSizesAfterData)) {
         if (directory.empty()) directory = ReadDirectory();
         auto member = directory.find(position);
         if (member == directory.end()) {

@@ -42,22 +42,22 @@ public:
 
     uint32_t Read(void *buffer, uint32_t size) override {
         uint32_t count = KVRealFile::Read(buffer, size);
-        metEnd_ = count < size;
+        reachedEnd_ = count < size;
         return count;
     }
     bool Seek(int32_t offset, SeekOrigin origin) override {
         bool moved = KVRealFile::Seek(offset, origin);
-        if (moved) metEnd_ = false;
+        if (moved) reachedEnd_ = false;
         return moved;
     }
-    bool IsEOF() const override { return metEnd_ && !IsClosed(); }
+    bool IsEOF() const override { return reachedEnd_ && !IsClosed(); }
     std::string GetOpenerTag() const override { return "cfile"; }
     std::shared_ptr<KVRealFile> Clone() const override {
         return IsClosed() ? nullptr : std::make_shared<KVRealFileCFile>(opened_);
     }
 
 private:
-    bool metEnd_ = false;
+    bool reachedEnd_ = false;
 };
 
 class KVRealFileMMap final : public KVRealFile {
