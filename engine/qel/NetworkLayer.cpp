@@ -79,7 +79,7 @@ void NetworkLayer::Shutdown() {
     if (parsers.empty()) types = {};
     // Release the interpreter's lock while waiting, because the server may be a thread of this game.
     PyThreadState *const held = _PyThreadState_Current && python::IsMainThread() ? PyEval_SaveThread() : nullptr;
-    network::AsyncSocket::AwaitFarewells();
+    network::AsyncSocket::WaitForClosingConnections();
     if (held) PyEval_RestoreThread(held);
     network::AsyncSocket::Poll(); // drops what the closed attempts still had in the queue
 }

@@ -42,7 +42,7 @@ bool IsTooLarge(const std::string &port) {
     return error == std::errc::result_out_of_range || number > UINT16_MAX;
 }
 
-Endpoints AskSystem(const std::string &host, const std::string &port, tcp::resolver::flags flags, Error &error) {
+Endpoints ResolveHost(const std::string &host, const std::string &port, tcp::resolver::flags flags, Error &error) {
     const auto found = tcp::resolver(Service()).resolve(host, port, flags, error);
     return {found.begin(), found.end()};
 }
@@ -56,7 +56,7 @@ void Resolve(const std::string &host, const std::string &port, Answer answer) {
         return asio::post(Service(), [=] { answer(error, {}); });
     }
     if (asio::ip::make_address(host, error); !error) {
-        const Endpoints found = AskSystem(host, port, tcp::resolver::numeric_host, error);
+        const Endpoints found = ResolveHost(host, port, tcp::resolver::numeric_host, error);
         return asio::post(Service(), [=] { answer(error, found); });
     }
 
@@ -72,7 +72,7 @@ void Resolve(const std::string &host, const std::string &port, Answer answer) {
     const bool isAsked = platform::StartDetached([=] {
         Error result;
         // Only the kinds of address that this machine has.
-        const Endpoints found = AskSystem(name.first, name.second, tcp::resolver::address_configured, result);
+        const Endpoints found = ResolveHost(name.first, name.second, tcp::resolver::address_configured, result);
         asio::post(Service(), [=] { tellAll(result, found); });
     });
     if (!isAsked) asio::post(Service(), [=] { tellAll(asio::error::host_not_found_try_again, {}); });
@@ -104,12 +104,12 @@ void DoSyncWriteAndDisconnect(sys::Socket socket, std::span<const uint8_t> rest)
     sys::CloseSocket(socket);
 }
 
-std::atomic<int> g_farewells; // connections that have ended for the game, and are not closed yet
+std::atomic<int> g_closingConnections; // connections that have ended for the game, and are not closed yet
 
 } // namespace
 
-void AsyncSocket::AwaitFarewells() {
-    for (int count; (count = g_farewells) > 0;) g_farewells.wait(count);
+void AsyncSocket::WaitForClosingConnections() {
+    for (int count; (count = g_closingConnections) > 0;) g_closingConnections.wait(count);
 }
 
 void AsyncSocket::Poll() {
@@ -241,7 +241,7 @@ void AsyncSocket::Close() {
 void AsyncSocket::Abandon(const char *why) {
     received_.Reset();
     if (!IsConnected()) return;
-    TakeLeave();
+    SendRestAndClose();
     Fail(std::string("recv failed,, msg=") + why);
 }
 
@@ -263,7 +263,7 @@ void AsyncSocket::Disconnect(std::string reason) {
     NetLog("[NET_TRACE]:AS, Disconnect, name=%s, status=%d", GetName(), int(status_));
     if (IsConnected()) {
         SetSocketStatus(SocketStatus::Disconnecting);
-        TakeLeave();
+        SendRestAndClose();
     }
     if (status_ != SocketStatus::Closed) Close();
 }
@@ -271,20 +271,20 @@ void AsyncSocket::Disconnect(std::string reason) {
 // Sends the rest of the queue. What the system does not accept immediately is sent by a thread, because the game may be
 // about to load for seconds. The server must learn of the end before anything that follows: it may refuse a player who
 // still seems to be connected.
-void AsyncSocket::TakeLeave() {
+void AsyncSocket::SendRestAndClose() {
     if (!queue_.empty())
         NetLog("[NET_TRACE]:AS, DoSyncWriteAndDisconnect, name=%s, in_write_process=%d, send_buffer_size=%d", GetName(),
                sent_ > 0, queuedRecords_);
     Error ignored;
     sent_ += attempt_->socket.write_some(asio::buffer(queue_) + sent_, ignored);
     if (sent_ == queue_.size()) attempt_->socket.shutdown(tcp::socket::shutdown_send, ignored);
-    const auto farewell = [socket = attempt_->socket.release(), queue = std::move(queue_), sent = sent_] {
+    const auto closeConnection = [socket = attempt_->socket.release(), queue = std::move(queue_), sent = sent_] {
         DoSyncWriteAndDisconnect(socket, std::span(queue).subspan(sent));
-        --g_farewells;
-        g_farewells.notify_all();
+        --g_closingConnections;
+        g_closingConnections.notify_all();
     };
-    ++g_farewells;
-    if (!platform::StartDetached(farewell)) farewell();
+    ++g_closingConnections;
+    if (!platform::StartDetached(closeConnection)) closeConnection();
 }
 
 // --- bytes

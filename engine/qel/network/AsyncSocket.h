@@ -20,13 +20,13 @@ struct ConnectionRecord {
 };
 
 // The TCP connection of a network. Transfers bytes and does not know about packets. Main thread only. Only
-// AwaitFarewells blocks.
+// WaitForClosingConnections blocks.
 class AsyncSocket {
 public:
     // Passes the results of name look-ups and connection attempts to the sockets of all networks.
     static void Poll();
     // Waits until everything that was sent before a Disconnect has arrived, but not longer than a second.
-    static void AwaitFarewells();
+    static void WaitForClosingConnections();
 
     // `connectTimeout` is in microseconds. It starts with the name look-up, and again with the connection. Only the
     // connection fails when the time is up. A slow look-up is only logged.
@@ -71,7 +71,7 @@ private:
     void Lose(SocketStatus status);
     void Fail(const std::string &why, SocketStatus status = SocketStatus::Failed);
     void OnConnected(std::string peerAddress);
-    void TakeLeave();
+    void SendRestAndClose();
 
     const std::string name_;
     const int connectTimeout_;

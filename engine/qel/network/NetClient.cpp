@@ -80,7 +80,7 @@ bool NetClient::Reconnect(const char *host, const char *port) {
 bool NetClient::StartConnect(const char *host, const char *port) {
     if (mode_ != NetMode::Stopped) return false;
     SetNetMode(NetMode::Starting);
-    isLossTold_ = false;
+    isLossReported_ = false;
     logged_.Clear();
     resending_ = {.awaitsScript = canReconnect_}; // false for a new session
     socket_.Connect(host, port);
@@ -96,16 +96,16 @@ void NetClient::ResetConnection() {
 
 void NetClient::Disconnect(DisconnectReason reason) {
     socket_.NetLog("[NET_TRACE]:NC, Disconnect, name=%s, reason=%d", socket_.GetName(), int(reason));
-    const bool mustTell = (mode_ == NetMode::Running || mode_ == NetMode::Paused) && !isLossTold_;
+    const bool mustReport = (mode_ == NetMode::Running || mode_ == NetMode::Paused) && !isLossReported_;
     SetNetMode(NetMode::Stopped);
     SendWaiting();
     socket_.Disconnect("Reason=" + std::to_string(int(reason)) + ", enable_reconnect=" + std::to_string(canReconnect_));
-    if (mustTell) DisconnectCallback(reason);
+    if (mustReport) DisconnectCallback(reason);
 }
 
 void NetClient::DisconnectCallback(DisconnectReason reason) {
     isCompressed_ = isEncrypted_ = false;
-    isLossTold_ = true;
+    isLossReported_ = true;
     socket_.NetLog("[NET_TRACE]:NC, DisconnectCallback, name=%s, reason=%d", socket_.GetName(), int(reason));
     if (!disconnectFunc_) return;
     const ConnectionRecord &record = socket_.GetRecord();
@@ -121,7 +121,7 @@ bool NetClient::IsLost() const {
 
 void NetClient::ReportLoss() {
     socket_.DropUnread(); // only a part of a packet is left
-    if (!isLossTold_)
+    if (!isLossReported_)
         DisconnectCallback(socket_.GetStatus() == SocketStatus::Failed ? DisconnectReason::Error
                                                                        : DisconnectReason::ServerClose);
     if (IsLost()) SetNetMode(NetMode::Stopped); // otherwise the script has disconnected, and may have connected again

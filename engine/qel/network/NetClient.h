@@ -127,8 +127,8 @@ private:
     bool keepsPackets_ = false;
     bool sendsPackets_ = false;
     bool canReconnect_ = false;
-    bool isLossTold_ = false;    // for the current or last connection
-    common::LoggedLines logged_; // errors of this connection that could otherwise be logged for every message
+    bool isLossReported_ = false; // for the current or last connection
+    common::LoggedLines logged_;  // errors of this connection that could otherwise be logged for every message
     Session session_;
     Resending resending_;
     common::Rc4 sendCipher_;

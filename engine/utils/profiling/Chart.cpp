@@ -63,7 +63,7 @@ float Chart::GetLastValue(int series) const {
     return curve.empty() ? 0 : curve.back().value;
 }
 
-float Chart::GetPlaceOf(float units) const {
+float Chart::GetScreenY(float units) const {
     const auto range = float(range_);
     return top_ + height_ * (range - std::min(units, range)) / range;
 }
@@ -91,7 +91,7 @@ void Chart::DrawGrid(IChartPainter &painter) const {
     constexpr int maxLines = 200; // more would cover the chart
     if (grid_ <= 0 || range_ / grid_ > maxLines) return;
     for (int64_t units = grid_; units < range_; units += grid_) {
-        const float y = GetPlaceOf(float(units));
+        const float y = GetScreenY(float(units));
         const ChartPoint line[] = {{left_, y}, {right, y}};
         painter.DrawLine(line, kGrid);
     }
@@ -105,7 +105,7 @@ std::vector<ChartPoint> Chart::GetLine(const Curve &curve, double time) const {
     for (const Sampled &sampled : curve) {
         const double age = (time - sampled.time) / layout_.timeSpan;
         if (sampled.value > 0 && age <= 1)
-            line.push_back({left_ + width_ * float(1 - age), GetPlaceOf(sampled.value / unit)});
+            line.push_back({left_ + width_ * float(1 - age), GetScreenY(sampled.value / unit)});
     }
     return line;
 }

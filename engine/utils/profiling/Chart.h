@@ -57,7 +57,7 @@ private:
     using Curve = std::deque<Sampled>;
 
     bool IsVisible(size_t series) const { return visible_ >> series & 1; }
-    float GetPlaceOf(float units) const; // y position on the screen
+    float GetScreenY(float units) const;
     void DrawGrid(IChartPainter &painter) const;
     std::vector<ChartPoint> GetLine(const Curve &curve, double time) const;
 

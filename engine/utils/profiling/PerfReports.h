@@ -41,7 +41,7 @@ public:
     explicit PerfReports(const PerfSystem &system) : system_(system) {}
 
     void ReadSettings();
-    void ForgetSettings() { items_.clear(); }
+    void ClearSettings() { items_.clear(); }
     void WriteCounters();
     void WriteItems();
 

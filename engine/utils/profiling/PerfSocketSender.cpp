@@ -68,11 +68,11 @@ void PerfSocketSender::OnEnd() { SendMark(6); }
 void PerfSocketSender::Poll() {
     if (link_.Poll() <= 0) return;
     link_.Receive();
-    while (const size_t used = ObeyViewer(link_.incoming.Unread(), common::g_interfaces.utils))
+    while (const size_t used = RunViewerCommand(link_.incoming.Unread(), common::g_interfaces.utils))
         link_.incoming.Consume(used);
 }
 
-static void Obey(const IUtils &utils, int kind, const std::string &text) {
+static void RunCommand(const IUtils &utils, int kind, const std::string &text) {
     constexpr int timer = 1, scale = 3, graph = 10, firstChart = 11, lastChart = 15;
     const bool isOn = !text.empty() && text[0] == 1;
     IPerfGraph *perfGraph = utils.GetPerfGraph();
@@ -88,7 +88,7 @@ static void Obey(const IUtils &utils, int kind, const std::string &text) {
 }
 
 // A command is a byte for its kind, the length of its text as four decimal digits, and the text.
-size_t ObeyViewer(std::span<const uint8_t> bytes, const IUtils *utils) {
+size_t RunViewerCommand(std::span<const uint8_t> bytes, const IUtils *utils) {
     constexpr size_t headerSize = 5;
     if (bytes.size() < headerSize) return 0;
     const std::string digits(reinterpret_cast<const char *>(bytes.data()) + 1, headerSize - 1);
@@ -96,7 +96,7 @@ size_t ObeyViewer(std::span<const uint8_t> bytes, const IUtils *utils) {
     if (bytes.size() < headerSize + length) return 0;
     const int kind = bytes[0];
     const std::string text(reinterpret_cast<const char *>(bytes.data()) + headerSize, length);
-    if (utils) Obey(*utils, kind, text);
+    if (utils) RunCommand(*utils, kind, text);
     return headerSize + length;
 }
 

@@ -11,7 +11,7 @@ namespace kivo::utils {
 class IUtils;
 
 // Runs the first command in `bytes`, unless `utils` is null. Returns its length, or 0 if it is still incomplete.
-size_t ObeyViewer(std::span<const uint8_t> bytes, const IUtils *utils);
+size_t RunViewerCommand(std::span<const uint8_t> bytes, const IUtils *utils);
 
 // Streams the measurements of every frame to a remote viewer, which can send commands that switch charts on and off. A
 // message to the viewer is a byte for its kind, the length of its text as a 32-bit number, and the text:

@@ -64,7 +64,7 @@ void PerfSystem::Release() {
     isEnabled_ = false;
     timers_.Hide();
     counters_.Hide();
-    reports_.ForgetSettings();
+    reports_.ClearSettings();
     tree_.Clear();
 }
 

@@ -19,7 +19,7 @@ common::ObjectPool<BinaryXmlDoc> &Handles() {
 }
 
 // Many documents are opened and closed, so each thread keeps a few unused decoders with their memory.
-class SpareDecoders {
+class DecoderPool {
 public:
     static std::shared_ptr<BXmlDecoder> Take() {
         if (t_ended || t_spares.decoders_.empty()) return std::make_shared<BXmlDecoder>();
@@ -28,27 +28,27 @@ public:
         return decoder;
     }
     // Keeps the decoder if nothing else uses it.
-    static void Give(std::shared_ptr<BXmlDecoder> decoder) {
+    static void Return(std::shared_ptr<BXmlDecoder> decoder) {
         if (decoder.use_count() != 1 || t_ended || t_spares.decoders_.size() == kMaxCount) return;
         if (decoder->GetMemorySize() > kMaxSize) return;
         decoder->Reset();
         t_spares.decoders_.push_back(std::move(decoder));
     }
 
-    ~SpareDecoders() { t_ended = true; }
+    ~DecoderPool() { t_ended = true; }
 
 private:
     static constexpr size_t kMaxCount = 4, kMaxSize = 1 << 20; // at most 4 MB per thread
 
-    static thread_local SpareDecoders t_spares;
+    static thread_local DecoderPool t_spares;
     // Set when t_spares is destroyed, because static objects may release documents after that.
     static constinit thread_local bool t_ended;
 
     std::vector<std::shared_ptr<BXmlDecoder>> decoders_;
 };
 
-thread_local SpareDecoders SpareDecoders::t_spares;
-constinit thread_local bool SpareDecoders::t_ended = false;
+thread_local DecoderPool DecoderPool::t_spares;
+constinit thread_local bool DecoderPool::t_ended = false;
 
 void Collect(const BXmlDecoder &decoder, const BXmlDecoder::Node &element, DiagnosticList &out) {
     const std::string_view name = decoder.GetName(element);
@@ -68,7 +68,7 @@ void BinaryXmlDoc::Release() { Handles().Free(this); }
 
 bool BinaryXmlDoc::LoadFromMemory(std::string_view bytes, std::string_view path) {
     Clear();
-    decoder_ = SpareDecoders::Take();
+    decoder_ = DecoderPool::Take();
     if (!decoder_->LoadFromBuffer(bytes)) {
         common::LogError("Binary xml is damaged%s%.*s", path.empty() ? "" : " in ", int(path.size()), path.data());
         Clear();
@@ -81,7 +81,7 @@ bool BinaryXmlDoc::LoadFromMemory(std::string_view bytes, std::string_view path)
 bool BinaryXmlDoc::SaveFile(const std::string &path) const { return decoder_ && decoder_->SaveToFile(path); }
 
 void BinaryXmlDoc::Clear() {
-    if (decoder_) SpareDecoders::Give(std::move(decoder_));
+    if (decoder_) DecoderPool::Return(std::move(decoder_));
     node_ = nullptr;
 }
 

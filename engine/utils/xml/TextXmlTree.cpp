@@ -19,7 +19,7 @@ uintptr_t StackPosition() { return reinterpret_cast<uintptr_t>(__builtin_frame_a
 // Counts the equals signs in each tag, outside of quotes. It is hard to predict where the parser ends a comment or a
 // declaration, so every "<name" counts as the start of a tag. If several tags are open in the same kind of quotes, only
 // the one with the most equals signs matters.
-bool HasCrowdedElement(std::string_view text) {
+bool HasTooManyAttributes(std::string_view text) {
     if (text.size() / sizeof("a=") <= TextXmlTree::kMaxAttributes) return false; // too short for that many
     size_t unquoted = 0, inSingle = 0, inDouble = 0; // equals signs until there are too many; 0: no open tag
     for (size_t at = 0; at + 1 < text.size(); ++at) {
@@ -55,7 +55,7 @@ TiXmlEncoding FindEncoding(std::string_view text) {
 } // namespace
 
 bool TextXmlTree::ParseText(std::string_view text) {
-    if (HasCrowdedElement(text)) {
+    if (HasTooManyAttributes(text)) {
         SetError(TIXML_ERROR_READING_ATTRIBUTES, nullptr, nullptr, TIXML_ENCODING_UNKNOWN);
         return false;
     }

@@ -10,5 +10,5 @@ std::vector<std::string> FuzzSeeds() { return {"\0120001\1\0010008Update 5\00100
 
 void FuzzOne(std::span<const uint8_t> input) {
     static const utils::Utils services;
-    while (const size_t used = utils::ObeyViewer(input, &services)) input = input.subspan(used);
+    while (const size_t used = utils::RunViewerCommand(input, &services)) input = input.subspan(used);
 }
