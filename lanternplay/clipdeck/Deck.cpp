@@ -11,22 +11,22 @@ static constexpr double kNearTheEnd = 0.5;
 
 void Deck::SetVolume(double volume) {
     std::lock_guard lock(mutex_);
-    wishes_.volume = volume;
+    requests_.volume = volume;
 }
 
 void Deck::Seek(double fraction) {
     std::lock_guard lock(mutex_);
-    wishes_.seek = fraction > 0 ? std::min(fraction, 1.0) : 0;
+    requests_.seek = fraction > 0 ? std::min(fraction, 1.0) : 0;
 }
 
 void Deck::TogglePause() {
     std::lock_guard lock(mutex_);
-    wishes_.isPaused = !wishes_.isPaused;
+    requests_.isPaused = !requests_.isPaused;
 }
 
 bool Deck::IsPaused() const {
     std::lock_guard lock(mutex_);
-    return wishes_.isPaused;
+    return requests_.isPaused;
 }
 
 void Deck::Run(std::stop_token stop) {
@@ -34,15 +34,15 @@ void Deck::Run(std::stop_token stop) {
     if (Open()) {
         for (auto progressDue = steady_clock::now(); !stop.stop_requested();
              std::this_thread::sleep_for(kRefreshPause)) {
-            GrantWishes();
+            ApplyRequests();
             if (const auto now = steady_clock::now(); now >= progressDue) {
                 progressDue += (1 + (now - progressDue) / kProgressPause) * kProgressPause;
-                TellProgress();
+                NotifyProgress();
             }
             decoder_->Refresh();
         }
     } else {
-        TellCompletion(true);
+        NotifyCompletion(true);
     }
     decoder_.reset();
 }
@@ -58,26 +58,26 @@ bool Deck::Open() {
     return isAddress ? decoder_->OpenUrl(url_) : decoder_->Open(url_);
 }
 
-void Deck::GrantWishes() {
+void Deck::ApplyRequests() {
     std::unique_lock lock(mutex_);
-    const Wishes wishes = std::exchange(wishes_, {.isPaused = wishes_.isPaused});
+    const Requests requests = std::exchange(requests_, {.isPaused = requests_.isPaused});
     lock.unlock();
-    if (wishes.volume) decoder_->SetVolume(*wishes.volume);
-    if (wishes.seek) {
-        decoder_->SeekToFraction(*wishes.seek);
-        position_ = *wishes.seek * duration_;
+    if (requests.volume) decoder_->SetVolume(*requests.volume);
+    if (requests.seek) {
+        decoder_->SeekToFraction(*requests.seek);
+        position_ = *requests.seek * duration_;
         hasCompleted_ = false;
     }
-    if (!decoder_->IsStarted()) decoder_->StartPlaying(wishes.isPaused);
-    if (decoder_->IsPaused() != wishes.isPaused) decoder_->TogglePause();
+    if (!decoder_->IsStarted()) decoder_->StartPlaying(requests.isPaused);
+    if (decoder_->IsPaused() != requests.isPaused) decoder_->TogglePause();
 }
 
-void Deck::TellProgress() {
+void Deck::NotifyProgress() {
     if (callbacks_.onProgress && !stop_.stop_requested())
         callbacks_.onProgress(callbacks_.user, 0, decoder_->IsPaused(), std::min(position_, duration_), duration_);
 }
 
-void Deck::TellCompletion(bool hasFailed) {
+void Deck::NotifyCompletion(bool hasFailed) {
     if (callbacks_.onCompletion && !stop_.stop_requested()) callbacks_.onCompletion(callbacks_.user, hasFailed);
 }
 
@@ -97,10 +97,10 @@ void Deck::OnProgress(int64_t start, int64_t current, int64_t end) {
 void Deck::OnEndOfStream() {
     if (std::exchange(hasCompleted_, true)) return;
     const bool isNearTheEnd = duration_ > 0 && position_ >= duration_ - kNearTheEnd;
-    if (decoder_->GetReadProgress().hasFailed && !isNearTheEnd) return TellCompletion(true);
+    if (decoder_->GetReadProgress().hasFailed && !isNearTheEnd) return NotifyCompletion(true);
     position_ = duration_;
-    TellProgress();
-    TellCompletion(false);
+    NotifyProgress();
+    NotifyCompletion(false);
 }
 
 } // namespace kivo::lanternplay

@@ -30,15 +30,15 @@ public:
     bool IsPaused() const;
 
 private:
-    struct Wishes {
+    struct Requests {
         bool isPaused = false;
         std::optional<double> volume, seek; // set until they are handled
     };
 
     bool Open();
-    void GrantWishes();
-    void TellProgress();
-    void TellCompletion(bool hasFailed);
+    void ApplyRequests();
+    void NotifyProgress();
+    void NotifyCompletion(bool hasFailed);
 
     void OnFrameReady() override {}
     void OnFrameDone() override;
@@ -48,7 +48,7 @@ private:
     const std::string url_;
     const Callbacks callbacks_;
     mutable std::mutex mutex_;
-    Wishes wishes_;
+    Requests requests_;
 
     // Only used by the thread that calls Run.
     std::stop_token stop_;

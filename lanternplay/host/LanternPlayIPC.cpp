@@ -18,7 +18,7 @@ void LanternPlayIPC::ReaderMain(int process) {
     if (process && pipes_.WaitForClient([process] { return platform::IsProcessAlive(process); })) {
         OnConnected();
         for (IPCMessage message; pipes_.Receive(message);)
-            if (!IsOvertaken(message)) OnCommand(message);
+            if (!IsOutdatedFrame(message)) OnCommand(message);
         RemoveFrameNames(process);
     }
     if (const auto listener = listener_.lock()) listener->OnChildGone(*this);
@@ -40,7 +40,7 @@ void LanternPlayIPC::OnConnected() {
 
 // The block only contains the newest frame. So one copy is enough for all frames that were announced before it. If a
 // slow host got a call for each of them, it would fall further and further behind.
-bool LanternPlayIPC::IsOvertaken(const IPCMessage &message) {
+bool LanternPlayIPC::IsOutdatedFrame(const IPCMessage &message) {
     const int32_t command = message.Get<int32_t>(0);
     if (command == IPCCMD_FRAME_MAP) readOfLastFrame_ = 0;
     const uint64_t read = pipes_.GetReadCount();

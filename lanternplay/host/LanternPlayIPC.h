@@ -30,7 +30,7 @@ public:
 private:
     void ReaderMain(int process);
     void OnConnected();
-    bool IsOvertaken(const IPCMessage &message);
+    bool IsOutdatedFrame(const IPCMessage &message);
     void OnCommand(const IPCMessage &message);
 
     const std::string name_;

@@ -57,26 +57,26 @@ void LiveStream::Play() {
     for (StallWatch watch(Now()); !stop_.stop_requested() && !hasEnded_; std::this_thread::sleep_for(kRefreshPause)) {
         if (volume != volume_) decoder_->SetVolume(volume = volume_);
         decoder_->Refresh();
-        if (hasMoved_) TellStart(0, 0); // a stream without images
-        if (!startTime_) {              // waiting for the first frame is not a stall, but has the same limit
+        if (hasMoved_) ReportStart(0, 0); // a stream without images
+        if (!startTime_) {                // waiting for the first frame is not a stall, but has the same limit
             if (Now() - openTime_ >= StallWatch::kLoss) return;
             continue;
         }
         const StallWatch::Change change = watch.Step(Now(), std::exchange(hasMoved_, false));
         if (change == StallWatch::Change::Lost) return;
         if (change != StallWatch::Change::None) Notify(watch.IsStalled() ? "onBuffering" : "stopBuffering");
-        if (Now() - told_.time < kStatisticsPause) continue;
+        if (Now() - reported_.time < kStatisticsPause) continue;
         if (canSkip_ && !watch.IsStalled()) CatchUp(watch);
-        TellStatistics(watch);
+        ReportStatistics(watch);
     }
 }
 
 void LiveStream::CatchUp(const StallWatch &watch) {
-    const Time waiting = Time(bufferedTime_) - kReserve, lost = watch.GetStalledTime() - madeUp_;
+    const Time waiting = Time(bufferedTime_) - kReserve, lost = watch.GetStalledTime() - skippedStallTime_;
     const Time skip = std::min({waiting, lost, kLongestSkip});
     if (skip < kShortestSkip) return;
     decoder_->SkipAhead(duration<double>(skip).count());
-    madeUp_ += skip;
+    skippedStallTime_ += skip;
     ++skipCount_;
 }
 
@@ -93,13 +93,13 @@ void LiveStream::OnFrameDone() {
     decoder_->ReleaseFrame();
     if (!isThere) return;
     ++frameCount_;
-    TellStart(frame.width, frame.height);
+    ReportStart(frame.width, frame.height);
     if (showFrame_ && !stop_.stop_requested()) showFrame_(user_, frame.PackRows(packed_), frame.width, frame.height);
 }
 
-void LiveStream::TellStart(int width, int height) {
+void LiveStream::ReportStart(int width, int height) {
     if (startTime_) return;
-    startTime_ = told_.time = Now();
+    startTime_ = reported_.time = Now();
     Notify("otherParameters", {{"conn_wait", openTime_ / 1us},
                                {"bufferWaitFirst", (*startTime_ - openTime_).count()},
                                {"src_width", width},
@@ -108,8 +108,8 @@ void LiveStream::TellStart(int width, int height) {
 }
 
 // Times are in milliseconds, except for playtime. kbps is the download rate, and bitrate is that of the stream itself.
-void LiveStream::TellStatistics(const StallWatch &watch) {
-    const Counts now{Now(), decoder_->GetReadProgress().bytes, frameCount_}, before = std::exchange(told_, now);
+void LiveStream::ReportStatistics(const StallWatch &watch) {
+    const Counts now{Now(), decoder_->GetReadProgress().bytes, frameCount_}, before = std::exchange(reported_, now);
     const double elapsed = double((now.time - before.time).count()), read = position_ * 1000 + bufferedTime_;
     Notify("statistics", {{"state", watch.IsStalled() ? kBuffering : kPlaying},
                           {"bufpre", startTime_->count()},

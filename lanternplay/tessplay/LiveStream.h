@@ -34,8 +34,8 @@ private:
     bool Open();
     void Play();
     void CatchUp(const StallWatch &watch);
-    void TellStart(int width, int height);
-    void TellStatistics(const StallWatch &watch);
+    void ReportStart(int width, int height);
+    void ReportStatistics(const StallWatch &watch);
     void Notify(const char *type, std::initializer_list<std::pair<const char *, double>> members = {});
 
     void OnFrameReady() override {}
@@ -59,9 +59,9 @@ private:
     std::optional<Time> startTime_;
     double position_ = 0; // position in the stream, in seconds
     int frameCount_ = 0;
-    Time madeUp_{}; // part of the stalled time that was skipped to catch up
+    Time skippedStallTime_{}; // part of the stalled time that was skipped to catch up
     int skipCount_ = 0;
-    Counts told_; // at the time of the last statistics
+    Counts reported_; // at the time of the last statistics
     bool hasMoved_ = false, hasEnded_ = false;
     std::vector<uint8_t> packed_;
 };

@@ -51,9 +51,9 @@ class RuvoVideoPlayerApp final : public PlayerApp {
     void OnExit() override {}
     // Runs commands on the main thread. So commands that are sent immediately after the start find the player.
     void OnCommand(const std::string &command, const std::string &data) override {
-        Post(this, [=, this] { Obey(command, common::JsonParse(data).get()); });
+        Post(this, [=, this] { RunCommand(command, common::JsonParse(data).get()); });
     }
-    void Obey(const std::string &command, const cJSON *data);
+    void RunCommand(const std::string &command, const cJSON *data);
 
     const Clipdeck deck_;
     ClipdeckPlayer *player_ = nullptr;
@@ -71,7 +71,7 @@ void RuvoVideoPlayerApp::OnStart() {
         deck_.clipdeck_getplayer(url.c_str(), 0, OnFrame, OnProgress, OnCompletion, static_cast<IPlayerHost *>(this));
 }
 
-void RuvoVideoPlayerApp::Obey(const std::string &command, const cJSON *data) {
+void RuvoVideoPlayerApp::RunCommand(const std::string &command, const cJSON *data) {
     if (!deck_.IsBound()) return;
     const double value = common::JsonGetNumber(data, "value");
     if (command == "SetVolume" && data) {

@@ -226,15 +226,15 @@ int NetStream::Request(const std::string &text, CallbackTable::Owner owner, Dura
     return phase_ == Phase::Verified ? client_.Send(text) : CTcpClient::kNotConnected;
 }
 
-void NetStream::SendStartupTrace(const std::string &report) { SendOrKeep(kStartupReport, report); }
+void NetStream::SendStartupTrace(const std::string &report) { SendOrQueue(kStartupReport, report); }
 
-void NetStream::SendStartPlayTrace(const std::string &report) { SendOrKeep(kStartPlayReport, report); }
+void NetStream::SendStartPlayTrace(const std::string &report) { SendOrQueue(kStartPlayReport, report); }
 
 bool NetStream::SendIntervalTrace(const std::string &report) {
     return Request(MakeMessage(kIntervalReport, &report)) == 0;
 }
 
-void NetStream::SendOrKeep(int command, const std::string &report) {
+void NetStream::SendOrQueue(int command, const std::string &report) {
     PendingReport message{service_.unixTime(), MakeMessage(command, &report)};
     std::lock_guard lock(mutex_);
     if (phase_ == Phase::Verified && client_.Send(message.text) == 0) return;

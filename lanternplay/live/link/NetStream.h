@@ -64,7 +64,7 @@ private:
     void StepVerified(Duration now);
     void Deliver(std::string message);
     void OnHeartbeat(bool isAnswered);
-    void SendOrKeep(int command, const std::string &report);
+    void SendOrQueue(int command, const std::string &report);
     std::string MakeMessage(int command, const std::string *report = nullptr) const;
     void ReportState(const char *type, bool withFlags);
 

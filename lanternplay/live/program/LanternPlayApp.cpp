@@ -24,7 +24,7 @@ class LanternPlayApp final : public PlayerApp {
     void OnStart() override;
     void OnExit() override;
     void OnCommand(const std::string &command, const std::string &data) override;
-    void Obey(const std::string &command, const cJSON *data);
+    void RunCommand(const std::string &command, const cJSON *data);
 
     std::stop_source stop_; // cancels requests during startup
     std::atomic<bool> hasSession_ = false;
@@ -69,10 +69,10 @@ void LanternPlayApp::OnCommand(const std::string &command, const std::string &da
         stop_.request_stop();
     else if (!hasSession_ && command != "SetVolume")
         return;
-    Post(this, [=, this] { Obey(command, common::JsonParse(data).get()); });
+    Post(this, [=, this] { RunCommand(command, common::JsonParse(data).get()); });
 }
 
-void LanternPlayApp::Obey(const std::string &command, const cJSON *data) {
+void LanternPlayApp::RunCommand(const std::string &command, const cJSON *data) {
     if (command == "Stop") {
         if (session_) session_->Stop();
         Quit();

@@ -57,7 +57,7 @@ private:
     void OnP2PNotify(int code, const std::string &text);
     void OnLoadError(int code, Retry retry);
     void OnPlayError();
-    void LeaveFailedLine();
+    void SwitchFromFailedLine();
     // Called on threads of the libraries.
     static void OnPlayerFrame(void *user, const void *pixels, int width, int height);
     static void OnPlayerNotify(void *user, const char *text);

@@ -88,7 +88,7 @@ void LiveSession::OnLoadError(int code, Retry retry) {
     state_ = LiveSessionState::Failed;
     SendTrace(MakeLoadErrorReport(facts_, code));
     if (retry == Retry::OtherLine && !facts_.cdn.empty())
-        LeaveFailedLine();
+        SwitchFromFailedLine();
     else
         host_.SendError();
 }
@@ -96,12 +96,12 @@ void LiveSession::OnLoadError(int code, Retry retry) {
 void LiveSession::OnPlayError() {
     state_ = LiveSessionState::Failed;
     SendTrace(MakePlayErrorReport(facts_));
-    if (!facts_.cdn.empty()) LeaveFailedLine();
+    if (!facts_.cdn.empty()) SwitchFromFailedLine();
 }
 
 // Also marks the requested CDN as failed. Otherwise, if the service always returns the same CDN, the request would be
 // repeated forever. Does not notify the host if there is no other CDN.
-void LiveSession::LeaveFailedLine() {
+void LiveSession::SwitchFromFailedLine() {
     for (const std::string &line : {askedCdn_, facts_.cdn})
         if (!line.empty()) lines_.MarkFailed(line, service_.unixTime());
     const std::string next = PickRetryCdn();
@@ -127,7 +127,7 @@ void LiveSession::OnP2PNotify(int code, const std::string &text) {
         facts_.host = text;
     } else if (code == kMeshRelayNetworkError) {
         TraceLog::Write(kInfo, "newwork error in P2P mode");
-        LeaveFailedLine();
+        SwitchFromFailedLine();
     }
 }
 
