@@ -16,7 +16,7 @@ namespace kivo::netbase {
 
 // Writes a result to an optional output parameter.
 template <class Out, class Result>
-void Tell(Out *out, Result result) {
+void StoreResult(Out *out, Result result) {
     if (out) *out = Out(result);
 }
 

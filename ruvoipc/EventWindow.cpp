@@ -119,11 +119,11 @@ void EventWindow::Handle(Event event, XmlRpcValue &values, IRuvoEventSink *sink)
         return answer_(Answer::Send, number(0), roles.substr(0, 1023));
     }
     default:
-        if (sink) Tell(*sink, event, values);
+        if (sink) Notify(*sink, event, values);
     }
 }
 
-void EventWindow::Tell(IRuvoEventSink &sink, Event event, XmlRpcValue &values) {
+void EventWindow::Notify(IRuvoEventSink &sink, Event event, XmlRpcValue &values) {
     const auto number = [&](size_t index) { return values[index].as<int>(); };
     const auto text = [&](size_t index) { return values[index].as<std::string>(); };
     const auto tellList = [&](auto call, std::string_view entry) {

@@ -62,7 +62,7 @@ public:
 private:
     void Dispatch(const platform::Message &message);
     void Handle(Event event, XmlRpcValue &values, IRuvoEventSink *sink);
-    void Tell(IRuvoEventSink &sink, Event event, XmlRpcValue &values);
+    void Notify(IRuvoEventSink &sink, Event event, XmlRpcValue &values);
 
     const std::function<void(Answer, int, const std::string &)> answer_;
     std::atomic<bool> isHandling_ = false;

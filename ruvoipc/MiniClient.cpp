@@ -55,7 +55,7 @@ void MiniClient::Run(RuvoCommand &command) {
         if (!link_.Connection() || link_.Call("ControlMini", arguments)) return;
         const std::string &text = arguments[0].as<std::string>();
         const common::Json json = common::JsonParse(text);
-        return Tell(json ? common::JsonGetString(json.get(), "type") : text, -1, "ipc execute error");
+        return Report(json ? common::JsonGetString(json.get(), "type") : text, -1, "ipc execute error");
     }
 }
 
@@ -74,13 +74,13 @@ void MiniClient::RunLaunch(const std::string &program, const std::string &argume
         server.registerMethod("OnGetJson", {onGetJson});
         server.onConnectionLost = [this] {
             std::printf("AudioXmlServerConn_OnIOError\n");
-            GiveUp(kCloseType, 0, "ruvomini has exit");
+            Abort(kCloseType, 0, "ruvomini has exit");
         };
     });
-    if (port < 0) return Tell(kStartType, -1, "create xmlrpc server fail");
+    if (port < 0) return Report(kStartType, -1, "create xmlrpc server fail");
     if (!StartWithLine(program, arguments + " " + std::to_string(port), framework::FolderOf(program)).id) {
         link_.Stop();
-        return Tell(kStartType, -2, "create process fail");
+        return Report(kStartType, -2, "create process fail");
     }
     Status expected = Stopped; // a fast client may already be running
     status_.compare_exchange_strong(expected, Starting);
@@ -100,21 +100,21 @@ void MiniClient::OnGetJson(const std::string &text, int code) {
     if (common::JsonGetString(json.get(), "type") != kStartType) return events.Push(text, code);
     const int port = common::JsonGetInt(json.get(), "port");
     std::printf("OnReturnRuvoPort : RuvoMini port = %d\n", port);
-    if (common::JsonGetInt(json.get(), "result") != 0) return GiveUp(kStartType, -3, "ruvomini init fail");
+    if (common::JsonGetInt(json.get(), "result") != 0) return Abort(kStartType, -3, "ruvomini init fail");
     XmlRpc::setVerbosity(0);
     link_.Connect(port);
     worker_.Push({kControl, XmlRpcValue::arrayOf("client-ready")});
     status_ = Running;
-    Tell(kStartType, 0, "start mini success");
+    Report(kStartType, 0, "start mini success");
 }
 
-void MiniClient::GiveUp(const char *type, int result, const char *reason) {
+void MiniClient::Abort(const char *type, int result, const char *reason) {
     const bool isNews = !isClosing_.exchange(true); // if it is already being closed, its end need not be reported
     worker_.Push({kClose, launches_.load()});
-    if (isNews) Tell(type, result, reason);
+    if (isNews) Report(type, result, reason);
 }
 
-void MiniClient::Tell(const std::string &type, int result, const char *reason) {
+void MiniClient::Report(const std::string &type, int result, const char *reason) {
     events.Push(common::JsonWrite({{"type", type}, {"result", result}, {"reason", reason}}, common::kJsonSpaced));
 }
 

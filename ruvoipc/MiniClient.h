@@ -33,9 +33,9 @@ private:
 
     // Only called on the server thread.
     void OnGetJson(const std::string &text, int code);
-    void GiveUp(const char *type, int result, const char *reason);
+    void Abort(const char *type, int result, const char *reason);
 
-    void Tell(const std::string &type, int result, const char *reason);
+    void Report(const std::string &type, int result, const char *reason);
 
     RpcLink link_;
     std::atomic<Status> status_ = Stopped;

@@ -17,7 +17,7 @@ public:
         return worker_.Start([this, path = std::move(path), volume](std::stop_token abort) {
             const std::stop_callback stopToo(abort, [this] { Stop(); });
             if (sound::SoundPtr sound = Load(path, volume, abort)) Play(std::move(sound));
-            owner_.Tell(kPlayEnded, voice_);
+            owner_.ReportState(kPlayEnded, voice_);
         });
     }
     void Stop() {
@@ -45,14 +45,14 @@ private:
         sound::Channel channel;
         const sound::Result result = system_->PlaySound(std::move(sound), {.isPaused = IsStoppedWithin({})}, channel);
         if (result != sound::Result::Ok) return common::LogError("Error Play Voice %s", ErrorText(result));
-        owner_.Tell(kPlayPlaying, voice_);
+        owner_.ReportState(kPlayPlaying, voice_);
 
         // The mixer has its own clock, and may have been suspended. So wait for it, or the end of the message could be
         // cut off.
         bool isStopped = IsStoppedWithin(length);
         while (!isStopped && channel.IsPlaying()) isStopped = IsStoppedWithin(milliseconds(10));
         channel.Stop();
-        if (isStopped) owner_.Tell(kPlayStopped, voice_);
+        if (isStopped) owner_.ReportState(kPlayStopped, voice_);
     }
 
     bool IsStoppedWithin(std::chrono::milliseconds time) {
@@ -74,12 +74,12 @@ Playbacks::~Playbacks() { Close(); }
 
 int Playbacks::Play(std::string path, float volume, sound::System *system) {
     const int voice = ++lastVoice_;
-    Tell(kPlayStarted, voice);
+    ReportState(kPlayStarted, voice);
     auto playback = std::make_unique<Playback>(*this, voice, system);
     if (!isClosed_ && playback->Start(std::move(path), volume))
         running_[voice] = std::move(playback);
     else
-        Tell(kPlayEnded, voice);
+        ReportState(kPlayEnded, voice);
     return voice;
 }
 
@@ -87,7 +87,7 @@ void Playbacks::Stop(int voice) {
     if (const auto found = running_.find(voice); found != running_.end()) found->second->Stop();
 }
 
-void Playbacks::Tell(PlayState state, int voice) {
+void Playbacks::ReportState(PlayState state, int voice) {
     std::lock_guard lock(reportMutex_);
     reports_.push_back({state, voice});
 }

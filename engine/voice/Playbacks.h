@@ -38,7 +38,7 @@ public:
 private:
     class Playback;
 
-    void Tell(PlayState state, int voice);
+    void ReportState(PlayState state, int voice);
 
     int lastVoice_ = 0;
     bool isClosed_ = false;

@@ -346,18 +346,18 @@ int netbase_kmem_cache_info(int index, int *inUse, int *allocations, int *releas
     const KmemCache &cache = *std::next(slabs->classes.begin(), index);
     size_t freeSlots = 0;
     for (const Slab *slab : cache.roomy) freeSlots += slab->freeSlots.size();
-    Tell(inUse, cache.inUse);
-    Tell(allocations, cache.allocations);
-    Tell(releases, cache.releases);
-    Tell(cached, freeSlots);
+    StoreResult(inUse, cache.inUse);
+    StoreResult(allocations, cache.allocations);
+    StoreResult(releases, cache.releases);
+    StoreResult(cached, freeSlots);
     return int(cache.objectSize);
 }
 
 int netbase_kmem_page_info(int *inUse, int *handedOut, int *returned) {
     const Locked slabs(false);
-    Tell(inUse, slabs->pagesInUse);
-    Tell(handedOut, slabs->pagesHandedOut);
-    Tell(returned, slabs->pagesReturned);
+    StoreResult(inUse, slabs->pagesInUse);
+    StoreResult(handedOut, slabs->pagesHandedOut);
+    StoreResult(returned, slabs->pagesReturned);
     return int(slabs->pageSize);
 }
 
@@ -365,8 +365,8 @@ size_t netbase_kmem_usage(size_t *bytesInUse, size_t *pageMemory) {
     const Locked slabs(false);
     size_t bytes = 0;
     for (const KmemCache &cache : slabs->classes) bytes += cache.inUse * cache.objectSize;
-    Tell(bytesInUse, bytes);
-    Tell(pageMemory, slabs->pagesInUse * slabs->pageSize);
+    StoreResult(bytesInUse, bytes);
+    StoreResult(pageMemory, slabs->pagesInUse * slabs->pageSize);
     return bytes;
 }
 

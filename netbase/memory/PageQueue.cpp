@@ -129,7 +129,7 @@ int netbase_pq_size(const PageQueue *queue) { return queue->queued; }
 
 int netbase_pq_first(const PageQueue *queue, void **data) {
     const std::span<char> bytes = queue->queued ? Unread(queue, queue->pages.first) : std::span<char>();
-    Tell(data, bytes.data());
+    StoreResult(data, bytes.data());
     return int(bytes.size());
 }
 

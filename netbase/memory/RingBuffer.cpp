@@ -52,15 +52,15 @@ int netbase_ring_peek(const RingBuffer *ring, void *out, int length) {
 int netbase_ring_drop(RingBuffer *ring, int length) { return netbase_ring_read(ring, nullptr, length); }
 
 int netbase_ring_span(const RingBuffer *ring, void **data) {
-    Tell(data, ring->data + ring->tail);
+    StoreResult(data, ring->data + ring->tail);
     return std::min(netbase_ring_size(ring), ring->capacity - ring->tail);
 }
 
 int netbase_ring_spans(const RingBuffer *ring, void **first, int *firstLength, void **second, int *secondLength) {
     const int size = netbase_ring_size(ring), length = netbase_ring_span(ring, first);
-    Tell(firstLength, length);
-    Tell(second, size > length ? ring->data : nullptr);
-    Tell(secondLength, size - length);
+    StoreResult(firstLength, length);
+    StoreResult(second, size > length ? ring->data : nullptr);
+    StoreResult(secondLength, size - length);
     return size;
 }
 

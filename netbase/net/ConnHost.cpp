@@ -120,16 +120,16 @@ int netbase_host_process(ConnHost *host) {
 }
 
 int netbase_host_read_event(ConnHost *host, int *kind, int32_t *id, int32_t *tag, void *buffer, int size) {
-    if (host->events.queued < kEventHeader) return Tell(kind, -1), -1;
+    if (host->events.queued < kEventHeader) return StoreResult(kind, -1), -1;
     char bytes[kEventHeader];
     common::ByteReader header(bytes, netbase_pq_read(&host->events, bytes, kEventHeader));
     const int length = header.Read<int32_t>() - kEventHeader, itsKind = header.Read<uint16_t>();
     const int32_t itsId = header.Read<int32_t>(), storedTag = header.Read<int32_t>();
     const FramedConn *conn =
         itsKind == kFrame || itsKind == kConnectionClosed ? netbase_host_conn(host, itsId) : nullptr;
-    Tell(kind, itsKind);
-    Tell(id, itsId);
-    Tell(tag, conn ? conn->tag : storedTag);
+    StoreResult(kind, itsKind);
+    StoreResult(id, itsId);
+    StoreResult(tag, conn ? conn->tag : storedTag);
     const int count = netbase_pq_read(&host->events, buffer, std::min(length, size));
     netbase_pq_drop(&host->events, length - count);
     return count;

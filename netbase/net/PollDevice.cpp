@@ -77,9 +77,9 @@ int netbase_poll_event(PollDevice *device, int *socket, int *events, void **user
         const platform::WatchedSocket &waited = device->waited[device->next++];
         const auto item = device->items.find(waited.socket);
         if (item == device->items.end() || !(waited.found & item->second.events)) continue;
-        Tell(socket, waited.socket);
-        Tell(events, waited.found & item->second.events);
-        Tell(user, item->second.user);
+        StoreResult(socket, waited.socket);
+        StoreResult(events, waited.found & item->second.events);
+        StoreResult(user, item->second.user);
         return 0;
     }
     return -1;

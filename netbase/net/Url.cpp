@@ -118,7 +118,7 @@ UrlHandle *netbase_url_open(const char *address, const void *data, int length, c
                             int *error) {
     OpenUrl url(New<UrlHandle>());
     const int result = url ? Begin(*url, address, data, length, headers, proxy) : -1;
-    Tell(error, result);
+    StoreResult(error, result);
     return result == 0 ? url.release() : nullptr;
 }
 
@@ -165,7 +165,7 @@ int netbase_url_fetch(const char *first, Value *body, const char *proxy, int mil
         const OpenUrl url(netbase_url_open(address.c_str(), nullptr, -1, nullptr, proxy, &error));
         if (!url) return error - 1000;
         if (const int result = ReadBody(url.get(), body, deadline); result != kComplete) return result;
-        Tell(status, url->channel->status);
+        StoreResult(status, url->channel->status);
         if (!url->channel->redirect) return body->size;
         address = TextOf(&url->channel->location);
     } while (netbase_clock_ms() < deadline);

@@ -22,8 +22,8 @@ int64_t netbase_clock_ms() {
 
 void netbase_clock_now(int64_t *seconds, int32_t *microseconds) {
     const int64_t now = netbase_clock_ms();
-    Tell(seconds, now / 1000);
-    Tell(microseconds, now % 1000 * 1000);
+    StoreResult(seconds, now / 1000);
+    StoreResult(microseconds, now % 1000 * 1000);
 }
 
 uint32_t netbase_clock_ms32() { return uint32_t(netbase_clock_ms()); }

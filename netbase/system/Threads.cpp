@@ -160,7 +160,7 @@ int netbase_thread_set_value(ThreadRecord *thread, int32_t value) {
 
 int netbase_thread_begin(uintptr_t *handle, int32_t (*entry)(void *), size_t stackSize, void *argument) {
     const platform::ThreadHandle started = entry ? platform::StartThread(entry, argument, stackSize) : 0;
-    Tell(handle, started);
+    StoreResult(handle, started);
     if (!handle) platform::DetachThread(started);
     return started ? 0 : -1;
 }

@@ -42,7 +42,7 @@ std::optional<std::string> ReadAll(const char *path) {
 template <class Number, class Parse>
 int GetNumber(const CsvReader *reader, int index, Number *number, Parse parse) {
     const Value *field = netbase_csv_field(reader, index);
-    Tell(number, field ? parse(field->data.text, nullptr, 0) : 0);
+    StoreResult(number, field ? parse(field->data.text, nullptr, 0) : 0);
     return field ? 0 : -1;
 }
 
@@ -189,7 +189,7 @@ void netbase_csv_clear_output(CsvWriter *writer) { writer->output.clear(); }
 void *netbase_file_read_all(const char *path, int *size) {
     const std::optional<std::string> bytes = ReadAll(path);
     char *block = bytes ? static_cast<char *>(netbase_kmem_malloc(bytes->size())) : nullptr;
-    Tell(size, block ? bytes->copy(block, bytes->size()) : 0);
+    StoreResult(size, block ? bytes->copy(block, bytes->size()) : 0);
     return block;
 }
 

@@ -106,20 +106,20 @@ int Check(const DictEntry *entry, ValueType type) { return !entry ? -1 : entry->
 
 int GetInteger(const DictEntry *entry, int32_t *value) {
     const int result = Check(entry, kInteger);
-    Tell(value, result ? 0 : entry->value.data.integer);
+    StoreResult(value, result ? 0 : entry->value.data.integer);
     return result;
 }
 
 int GetPointer(const DictEntry *entry, void **value) {
     const int result = Check(entry, kPointer);
-    Tell(value, result ? nullptr : entry->value.data.pointer);
+    StoreResult(value, result ? nullptr : entry->value.data.pointer);
     return result;
 }
 
 int GetText(const DictEntry *entry, const char **text, int *length) {
     const int result = Check(entry, kString);
-    Tell(text, result ? nullptr : entry->value.data.text);
-    Tell(length, result ? -1 : entry->value.size);
+    StoreResult(text, result ? nullptr : entry->value.data.text);
+    StoreResult(length, result ? -1 : entry->value.size);
     return result;
 }
 
@@ -195,7 +195,7 @@ DictEntry *netbase_dict_find(Dict *dict, const Value *key) { return Find(dict, *
 
 Value *netbase_dict_lookup(Dict *dict, const Value *key, int *index) {
     DictEntry *entry = Find(dict, *key);
-    Tell(index, entry ? entry->index : -1);
+    StoreResult(index, entry ? entry->index : -1);
     return entry ? &entry->value : nullptr;
 }
 

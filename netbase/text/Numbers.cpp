@@ -16,7 +16,7 @@ static_assert(std::endian::native == std::endian::little);
 
 template <class Number>
 Number Parse(const char *text, const char **end, int base) {
-    Tell(end, text);
+    StoreResult(end, text);
     if (!text || base < 0 || base == 1 || base > 36) return 0;
     const char *next = text + std::strspn(text, " \t\n\v\f\r");
     const auto skip = [&](char sign) { return *next == sign && ++next; };
@@ -34,7 +34,7 @@ Number Parse(const char *text, const char **end, int base) {
     while (Upper(*last) >= '0' && Upper(*last) <= 'Z') ++last;
     last = std::from_chars(next, last, magnitude, base).ptr;
     if (last == next) return 0;
-    Tell(end, last);
+    StoreResult(end, last);
     const auto largest = uint64_t(std::numeric_limits<Number>::max());
     if (!isNegative) return Number(std::min(magnitude, largest));
     return std::is_signed_v<Number> ? Number(0 - std::min(magnitude, largest + 1)) : 0;

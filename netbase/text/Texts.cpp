@@ -117,7 +117,7 @@ Value *netbase_csv_join(const StringList *list, Value *target) {
 
 const char *netbase_csv_next_field(const char *text, int *position, int *length) {
     const std::string_view field = NextField(TextOf(text), *position);
-    Tell(length, field.size());
+    StoreResult(length, field.size());
     return field.data();
 }
 

@@ -69,7 +69,7 @@ int NextToken(const Value *value, int *position, Value *token, std::string_view 
     const size_t start = position ? size_t(*position) : 0;
     if (start > text.size()) return SetText(token, ""), -3;
     const size_t end = position ? std::min(text.find_first_of(separators, start), text.size()) : text.size();
-    Tell(position, end + 1);
+    StoreResult(position, end + 1);
     SetText(token, text.substr(start, end - start));
     return 0;
 }
