@@ -112,8 +112,8 @@ void EventWindow::Handle(Event event, XmlRpcValue &values, IRuvoEventSink *sink)
     case Event::WeiboReceived:
         if (IWeiboEventSink *reader = weibo.sink; reader && weibo.IsSignedIn())
             return reader->OnWeiboReceived(number(0), text(1));
-        return answer_(Answer::NotTaken, number(0), text(1));
-    case Event::WeiboRolesAsked: {
+        return answer_(Answer::NotHandled, number(0), text(1));
+    case Event::WeiboRolesRequested: {
         if (number(1) != 0) return PostValues(Event::WeiboRelationCreated, std::move(values));
         const std::string roles = common::JsonWrite({{"roleid", text(2)}, {"roleid2", text(3)}, {"msg", 1291}});
         return answer_(Answer::Send, number(0), roles.substr(0, 1023));
@@ -126,7 +126,7 @@ void EventWindow::Handle(Event event, XmlRpcValue &values, IRuvoEventSink *sink)
 void EventWindow::Notify(IRuvoEventSink &sink, Event event, XmlRpcValue &values) {
     const auto number = [&](size_t index) { return values[index].as<int>(); };
     const auto text = [&](size_t index) { return values[index].as<std::string>(); };
-    const auto tellList = [&](auto call, std::string_view entry) {
+    const auto sendList = [&](auto call, std::string_view entry) {
         const std::string list = PackList(values, entry);
         (sink.*call)(number(0), list.data(), int(list.size()));
     };
@@ -149,15 +149,15 @@ void EventWindow::Notify(IRuvoEventSink &sink, Event event, XmlRpcValue &values)
     case Event::TempRoomOwnerSet:
         return sink.OnTempRoomOwnerSet(number(1), number(0));
     case Event::OwnRooms:
-        return tellList(&IRuvoEventSink::OnOwnRoomList, "c");
+        return sendList(&IRuvoEventSink::OnOwnRoomList, "c");
     case Event::RoomIdChecked:
         return sink.OnRoomIdChecked(number(0), IntToIdText(number(1)).c_str(), number(2) != 0);
     case Event::MemberChanged:
         return sink.OnRoomMemberChanged(number(0), text(1).c_str());
     case Event::GameUsers:
-        return tellList(&IRuvoEventSink::OnGameUserList, "t");
+        return sendList(&IRuvoEventSink::OnGameUserList, "t");
     case Event::GameRooms:
-        return tellList(&IRuvoEventSink::OnGameRoomList, "nnt");
+        return sendList(&IRuvoEventSink::OnGameRoomList, "nnt");
     case Event::LoginStatus:
         return sink.OnLoginStatus(number(1), number(0));
     case Event::Controlled:

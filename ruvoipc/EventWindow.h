@@ -30,7 +30,7 @@ enum class Event : uint32_t {
     WeiboReceived = 5226,
     WeiboLoggedOut,
     WeiboShown,
-    WeiboRolesAsked,
+    WeiboRolesRequested,
     WeiboRelationCreated,
     Reset,
     StatusChanged,
@@ -40,7 +40,7 @@ enum class Event : uint32_t {
 // While the window is not open, events are lost. Thread-safe. Must exist as long as messages are dispatched.
 class EventWindow {
 public:
-    enum class Answer { NotTaken, Send };
+    enum class Answer { NotHandled, Send };
     // `answer` is called for the two events that the bridge answers itself.
     explicit EventWindow(std::function<void(Answer, int, const std::string &)> answer) : answer_(std::move(answer)) {}
 

@@ -39,7 +39,7 @@ constexpr std::pair<int, const char *> kCalls[] = {
     {WeiboShow, "WeiboShow"},
     {Control, "RuvoControl"},
     {WeiboSend, "WeiboSend"},
-    {WeiboNotTaken, "OnWeiboRecvError"},
+    {WeiboNotHandled, "OnWeiboRecvError"},
     {WeiboRelationCreate, "WeiboRelationCreate"},
     {Reset, "ResetRuvo"},
     {SetRoomConfig, "SetRoomConfig"},
@@ -47,10 +47,10 @@ constexpr std::pair<int, const char *> kCalls[] = {
 
 // The client's process should be running from the first status on. The second one means that it has exited normally.
 constexpr int kFirstRunningStatus = 10, kEndedStatus = 16;
-constexpr int StatusAfterDeath(int status) { return status == 14 ? 15 : status == 11 ? 13 : status; }
+constexpr int StatusAfterExit(int status) { return status == 14 ? 15 : status == 11 ? 13 : status; }
 
 // If the entry points to the game's own folder, an old client that was part of the game has written it.
-void ForgetStaleInstallation() {
+void DeleteStaleInstallation() {
     const std::string host = Comparable(framework::FolderOf(platform::ProgramPath())),
                       location = Comparable(ReadInstallLocation());
     if (location.size() > host.size() && location.starts_with(host))
@@ -66,7 +66,7 @@ void PrintAndTrace(const std::string &line) {
 
 LiveClient::LiveClient()
     : window([this](EventWindow::Answer answer, int request, const std::string &text) {
-          Queue(answer == EventWindow::Answer::Send ? WeiboSend : WeiboNotTaken, request, text);
+          Queue(answer == EventWindow::Answer::Send ? WeiboSend : WeiboNotHandled, request, text);
       }),
       record_(RuvoStatusBlock::Empty()),
       worker_({.run = [this](RuvoCommand &command) { Run(command); }, .between = [this] { return PollWhenDue(); }}) {}
@@ -90,7 +90,7 @@ bool LiveClient::Start(XmlRpcValue arguments, IRuvoEventSink *sink, int verbosit
         clientFolder_ = framework::FolderOf(std::filesystem::absolute(path, ignored).lexically_normal().string());
         app_ = arguments[1].as<std::string>();
     }
-    ForgetStaleInstallation();
+    DeleteStaleInstallation();
     if (started) {
         std::printf("IPCStartRuvo Ruvo Started\n");
         return false;
@@ -120,7 +120,7 @@ void LiveClient::Run(RuvoCommand &command) {
         started = 0;
         return;
     case GetLoginStatus:
-        return AskLoginStatus(arguments);
+        return QueryLoginStatus(arguments);
     case WeiboLogout:
         return window.SignOutOfWeibo(arguments[0].as<int>());
     case Disconnect:
@@ -186,12 +186,12 @@ bool LiveClient::IsRunningAlready() {
     return isAlive;
 }
 
-void LiveClient::AskLoginStatus(XmlRpcValue &arguments) {
+void LiveClient::QueryLoginStatus(XmlRpcValue &arguments) {
     if (!IsConnected() || !started) return;
     XmlRpcValue result;
-    const bool isTold =
+    const bool hasReply =
         link_.Call("GetRuvoLoginStatus", arguments, &result) && result.is<XmlRpcValue::Array>() && result[0].is<int>();
-    const int loginStatus = isTold ? result[0].as<int>() : 0, request = arguments[2].as<int>();
+    const int loginStatus = hasReply ? result[0].as<int>() : 0, request = arguments[2].as<int>();
     window.Post(Event::LoginStatus, loginStatus, request);
     events.Push(common::JsonWrite({{"type", "login-status"}, {"status", loginStatus}}, common::kJsonLines), request);
 }
@@ -208,7 +208,7 @@ void LiveClient::TearDown() {
     window.Close();
 }
 
-bool LiveClient::LetGo() {
+bool LiveClient::EndConnection() {
     if (const int connection = link_.Connection()) Push({Disconnect, XmlRpcValue::arrayOf(connection)});
     return started.exchange(0) != 0;
 }
@@ -227,19 +227,19 @@ void LiveClient::PollStatus() {
     RuvoStatusBlock block;
     if (!channel_.Read(block) || block.cbSize != RuvoStatusBlock::kSize || !block.attached) return;
     if (int32_t(block.tick - record_.tick) > 0) {
-        TellStatus(block.status);
+        ReportStatus(block.status);
         Record(block);
         if (block.status == kEndedStatus) ClearStatus();
     }
     const bool isSilent = platform::TickCount() - block.tick > 1000;
     if (block.status < kFirstRunningStatus || !isSilent || platform::IsProcessAlive(block.pid)) return;
-    TellStatus(StatusAfterDeath(record_.status));
-    const bool hasTakenLeave = record_.status == kEndedStatus;
+    ReportStatus(StatusAfterExit(record_.status));
+    const bool hasQuitNormally = record_.status == kEndedStatus;
     ClearStatus();
-    if (!hasTakenLeave && LetGo()) window.Post(Event::Closed);
+    if (!hasQuitNormally && EndConnection()) window.Post(Event::Closed);
 }
 
-void LiveClient::TellStatus(int now) {
+void LiveClient::ReportStatus(int now) {
     if (now == record_.status) return;
     status = now; // for sinks that read it before Record is called
     window.Post(Event::StatusChanged, now, record_.status);

@@ -35,7 +35,7 @@ public:
         WeiboShow,
         Control,
         WeiboSend,
-        WeiboNotTaken,
+        WeiboNotHandled,
         DestroyService = 27,
         WeiboRelationCreate,
         Disconnect,
@@ -69,19 +69,19 @@ private:
     void Run(RuvoCommand &command);
     void RunLaunch(XmlRpcValue &arguments);
     bool IsRunningAlready();
-    void AskLoginStatus(XmlRpcValue &arguments);
+    void QueryLoginStatus(XmlRpcValue &arguments);
     void StoreResourcePath();
     void TearDown();
     Time PollWhenDue();
     void PollStatus();
-    void TellStatus(int now);
+    void ReportStatus(int now);
     void Record(const RuvoStatusBlock &block);
     void ClearStatus();
 
     // Only called on the server thread. Defined in LiveMethods.cpp.
     void RegisterMethods(XmlRpc::XmlRpcServer &server);
     XmlRpcValue OnStartRuvo(XmlRpcValue &parameters);
-    bool LetGo(); // also called on the worker thread; returns whether the client counted as started
+    bool EndConnection(); // also called on the worker thread; returns whether the client counted as started
 
     RpcLink link_;
     StatusChannel channel_;

@@ -41,7 +41,7 @@ constexpr std::pair<const char *, Event> kValueMethods[] = {
     {"OnSetChannelID", Event::ChannelSet},
     {"OnWeiboLogout", Event::WeiboLoggedOut},
     {"OnWeiboShow", Event::WeiboShown},
-    {"OnWeiboRelationCreateGetRoleId", Event::WeiboRolesAsked},
+    {"OnWeiboRelationCreateGetRoleId", Event::WeiboRolesRequested},
     {"OnWeiboRelationCreate", Event::WeiboRelationCreated},
 };
 
@@ -57,7 +57,7 @@ void LiveClient::RegisterMethods(XmlRpc::XmlRpcServer &server) {
         serve(method.name, [=, this](XmlRpcValue &parameters) {
             if (method.event == Event::Closed || method.event == Event::Reset) {
                 signOutOfWeibo();
-                LetGo();
+                EndConnection();
             }
             const int first = parameters[0].as<int>(), second = method.numbers > 1 ? parameters[1].as<int>() : 0;
             window.Post(method.event, first, second);
@@ -90,7 +90,7 @@ void LiveClient::RegisterMethods(XmlRpc::XmlRpcServer &server) {
     server.onConnectionLost = [=, this] {
         signOutOfWeibo();
         std::lock_guard lock(launching_);
-        if (started && LetGo()) window.Post(Event::Closed);
+        if (started && EndConnection()) window.Post(Event::Closed);
     };
 }
 

@@ -13,7 +13,7 @@ Weibo::Role Weibo::GetRole() const {
     return role_;
 }
 
-bool Weibo::ForgetRole() {
+bool Weibo::ClearRole() {
     std::lock_guard lock(mutex_);
     return !std::exchange(role_.id, {}).empty();
 }
@@ -23,11 +23,11 @@ void Weibo::SignIn(Role role, bool wantsOverlay) {
         std::lock_guard lock(mutex_);
         role_ = std::move(role);
     }
-    if (wantsOverlay && !LoadOverlay()) ForgetRole();
+    if (wantsOverlay && !LoadOverlay()) ClearRole();
 }
 
 bool Weibo::SignOut() {
-    if (!ForgetRole()) return false;
+    if (!ClearRole()) return false;
     if (void *destroy = platform::FindSymbol(overlay_, "RUVOD3D9_DestoryCegui"))
         reinterpret_cast<void (*)()>(destroy)();
     return true;

@@ -30,7 +30,7 @@ public:
 
 private:
     bool LoadOverlay();
-    bool ForgetRole();
+    bool ClearRole();
 
     mutable std::mutex mutex_;
     Role role_;

@@ -70,9 +70,9 @@ bool OpenWeibo(int page, bool overlay, int number1, const char *text1) {
     return Live().Queue(WeiboLogin, number1, text1);
 }
 
-const char *Lend(std::string text) {
-    thread_local std::string lent;
-    return (lent = std::move(text)).c_str();
+const char *ToThreadLocalText(std::string text) {
+    thread_local std::string last;
+    return (last = std::move(text)).c_str();
 }
 
 } // namespace
@@ -217,9 +217,9 @@ int IPCWeiboRegCallback(IWeiboEventSink *sink) {
     return Blog().sink.compare_exchange_strong(none, sink) ? 0 : -1;
 }
 
-const char *IPCWeiboGetRoleId() { return Lend(Blog().GetRole().id); }
+const char *IPCWeiboGetRoleId() { return ToThreadLocalText(Blog().GetRole().id); }
 
-const char *IPCWeiboGetVideos() { return Lend(Blog().GetRole().videos); }
+const char *IPCWeiboGetVideos() { return ToThreadLocalText(Blog().GetRole().videos); }
 
 int IPCWeiboGetRoleInitCode() { return Blog().GetRole().initCode; }
 

@@ -28,7 +28,7 @@ std::string parseMethodCall(const std::string &request, XmlRpcValue &parameters)
     for (ValueReader reader(request, position); nextTagIs("<param>", request, position);
          nextTagIs("</param>", request, position)) {
         parameters.as<XmlRpcValue::Array>().push_back(reader.read());
-        if (reader.hasGivenUp()) Refuse(name, ": Invalid argument (nested too deeply or malformed)");
+        if (reader.hasFailed()) Refuse(name, ": Invalid argument (nested too deeply or malformed)");
     }
     return name;
 }

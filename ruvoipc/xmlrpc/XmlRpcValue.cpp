@@ -104,10 +104,10 @@ void ValueReader::chargeSearch(size_t start) {
 
 XmlRpcValue ValueReader::read(int depth) {
     const size_t start = position_;
-    if (hasGivenUp() || !nextTagIs("<value>", xml_, position_)) return {};
+    if (hasFailed() || !nextTagIs("<value>", xml_, position_)) return {};
     if (depth > kMaxDepth) budget_ = -1;
     XmlRpcValue value;
-    if (hasGivenUp() || !readContent(value, depth) || hasGivenUp()) {
+    if (hasFailed() || !readContent(value, depth) || hasFailed()) {
         budget_ -= int64_t(std::exchange(position_, start) - start);
         return {};
     }

@@ -77,7 +77,7 @@ public:
     XmlRpcValue read() { return read(1); }
     // Returns whether the message is nested too deeply, or so malformed that the same parts would be searched
     // repeatedly.
-    bool hasGivenUp() const { return budget_ < 0; }
+    bool hasFailed() const { return budget_ < 0; }
 
 private:
     XmlRpcValue read(int depth);
