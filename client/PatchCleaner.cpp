@@ -25,7 +25,7 @@ void Delete(const std::string &path) {
 }
 
 // False if the file is empty or cannot be read.
-bool HoldsVersion(const std::string &path, const std::string &version) {
+bool ContainsVersion(const std::string &path, const std::string &version) {
     std::string line;
     std::ifstream file(platform::FindPathNoCase(Path(path).ToString()));
     return std::getline(file, line) && line.starts_with(version);
@@ -40,7 +40,7 @@ void CleanEntry(const XmlDoc &entry, const std::function<std::string(const char 
     bool isNew = false;
     if (!key.empty() && !versionFile.empty()) {
         version = getVersion(key.c_str());
-        isNew = !HoldsVersion(versionFile, version);
+        isNew = !ContainsVersion(versionFile, version);
     }
     if (!isLocked && !isNew) return;
     for (int i = 0;; ++i) {

@@ -33,7 +33,7 @@ void PluginHost::PostPluginMessage(const char *name, int id, std::shared_ptr<voi
     messages_.Push({name, id, std::move(payload)});
 }
 
-void PluginHost::AdmitDelayed() {
+void PluginHost::RegisterDelayedPlugins() {
     std::lock_guard lock(delayedLock_);
     plugins_.merge(delayed_);
     for (const auto &[name, plugin] : delayed_)
@@ -42,7 +42,7 @@ void PluginHost::AdmitDelayed() {
 }
 
 void PluginHost::OnIdle(const AppParams &params, platform::WindowHandle window) {
-    AdmitDelayed();
+    RegisterDelayedPlugins();
     for (const PluginMessage &message : messages_.TakeAll()) {
         for (const auto &[name, plugin] : plugins_)
             plugin->OnPostedMessage(params, window, message.name.c_str(), message.id, message.payload);

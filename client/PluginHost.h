@@ -41,7 +41,7 @@ private:
     };
     using PluginMap = std::map<std::string, std::shared_ptr<IPlugin>>;
 
-    void AdmitDelayed();
+    void RegisterDelayedPlugins();
 
     std::recursive_mutex lock_; // recursive, because plug-ins call FindPlugin while they handle events
     PluginMap plugins_;

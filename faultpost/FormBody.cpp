@@ -5,8 +5,8 @@
 
 namespace kivo::faultpost {
 
-void FormBody::AddText(const char *complaint, std::string text) {
-    pieces_.push_back({complaint, text.size(), std::move(text)});
+void FormBody::AddText(const char *errorMessage, std::string text) {
+    pieces_.push_back({errorMessage, text.size(), std::move(text)});
 }
 
 std::optional<FormBody> FormBody::Make(const HttpFormRequest &request) {
@@ -49,7 +49,7 @@ std::optional<size_t> FormBody::Take(std::span<char> out) {
         if (!piece.file.is_open()) {
             piece.text.copy(&out[filled], count, takenOfCurrent_);
         } else if (!piece.file.read(&out[filled], std::streamsize(count))) {
-            piece.complaint = "Error reading data from attachment file.";
+            piece.errorMessage = "Error reading data from attachment file.";
             return std::nullopt;
         }
         filled += count;
@@ -67,6 +67,6 @@ void FormBody::Rewind() {
     }
 }
 
-const char *FormBody::GetComplaint() const { return pieces_[current_].complaint; }
+const char *FormBody::GetErrorMessage() const { return pieces_[current_].errorMessage; }
 
 } // namespace kivo::faultpost

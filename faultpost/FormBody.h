@@ -39,17 +39,17 @@ public:
     // Starts again from the beginning.
     void Rewind();
     // Returns the error message to use if the current part cannot be sent.
-    const char *GetComplaint() const;
+    const char *GetErrorMessage() const;
 
 private:
     struct Piece {
-        const char *complaint;
+        const char *errorMessage;
         uint64_t size;
         std::string text;
         std::ifstream file; // used instead of `text` if it is open
     };
 
-    void AddText(const char *complaint, std::string text);
+    void AddText(const char *errorMessage, std::string text);
 
     std::vector<Piece> pieces_;
     uint64_t size_ = 0;

@@ -16,7 +16,7 @@ namespace {
 using Clock = std::chrono::steady_clock;
 
 constexpr size_t kLongestAnswer = 4095; // bytes of the response that are read
-constexpr long kMostMoves = 5;          // maximum number of redirects
+constexpr long kMaxRedirects = 5;       // maximum number of redirects
 
 struct Cleanup {
     void operator()(CURL *handle) const { curl_easy_cleanup(handle); }
@@ -27,18 +27,18 @@ struct Cleanup {
 struct Transfer {
     FormBody &body;
     ProgressNotifier &notifier;
-    HttpFormSender::Patience patience;
+    HttpFormSender::Timeouts timeouts;
     std::stop_token stop;
     Clock::time_point lastProgress = Clock::now();
     uint64_t sent = 0;
     std::string answer;
     std::vector<curl_socket_t> sockets; // one for each address that was tried
 
-    static int NoteSocket(void *self, curl_socket_t socket, curlsocktype) {
+    static int OnSocketCreated(void *self, curl_socket_t socket, curlsocktype) {
         static_cast<Transfer *>(self)->sockets.push_back(socket);
         return CURL_SOCKOPT_OK;
     }
-    static size_t Give(char *out, size_t, size_t room, void *self) {
+    static size_t ReadBody(char *out, size_t, size_t room, void *self) {
         return static_cast<Transfer *>(self)->body.Take({out, room}).value_or(CURL_READFUNC_ABORT);
     }
     // The service has redirected the request, so the form is sent again from the start.
@@ -47,14 +47,14 @@ struct Transfer {
         return CURL_SEEKFUNC_OK;
     }
     // If this returns less than `count`, the transfer ends.
-    static size_t Hear(char *bytes, size_t, size_t count, void *self) {
+    static size_t OnResponse(char *bytes, size_t, size_t count, void *self) {
         std::string &answer = static_cast<Transfer *>(self)->answer;
         count = std::min(count, kLongestAnswer - answer.size());
         answer.append(bytes, count);
         return count;
     }
     // Called at least once a second. Returns true to cancel the transfer.
-    static int Watch(void *self, curl_off_t, curl_off_t, curl_off_t, curl_off_t written) {
+    static int OnProgress(void *self, curl_off_t, curl_off_t, curl_off_t, curl_off_t written) {
         return static_cast<Transfer *>(self)->HasStalled(uint64_t(written));
     }
 
@@ -70,7 +70,7 @@ struct Transfer {
             if (sent == body.GetSize()) notifier.SetProgress("Ending HTTP request...");
         }
         return stop.stop_requested() ||
-               Clock::now() - lastProgress > (sent == body.GetSize() ? patience.answer : patience.progress);
+               Clock::now() - lastProgress > (sent == body.GetSize() ? timeouts.answer : timeouts.progress);
     }
 
     CURLcode Run(CURL *handle, const std::string &url) {
@@ -84,20 +84,20 @@ struct Transfer {
         curl_easy_setopt(handle, CURLOPT_HTTPHEADER, headers.get());
         curl_easy_setopt(handle, CURLOPT_POST, 1L);
         curl_easy_setopt(handle, CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(body.GetSize()));
-        curl_easy_setopt(handle, CURLOPT_READFUNCTION, Give);
+        curl_easy_setopt(handle, CURLOPT_READFUNCTION, ReadBody);
         curl_easy_setopt(handle, CURLOPT_READDATA, this);
         curl_easy_setopt(handle, CURLOPT_SEEKFUNCTION, Rewind);
         curl_easy_setopt(handle, CURLOPT_SEEKDATA, this);
         curl_easy_setopt(handle, CURLOPT_FOLLOWLOCATION, 1L);
-        curl_easy_setopt(handle, CURLOPT_MAXREDIRS, kMostMoves);
+        curl_easy_setopt(handle, CURLOPT_MAXREDIRS, kMaxRedirects);
         curl_easy_setopt(handle, CURLOPT_POSTREDIR, long(CURL_REDIR_POST_ALL));
         // If the report has to be encrypted, do not follow redirects to unencrypted URLs.
         curl_easy_setopt(handle, CURLOPT_REDIR_PROTOCOLS_STR, url.starts_with("https") ? "https" : "http,https");
-        curl_easy_setopt(handle, CURLOPT_WRITEFUNCTION, Hear);
+        curl_easy_setopt(handle, CURLOPT_WRITEFUNCTION, OnResponse);
         curl_easy_setopt(handle, CURLOPT_WRITEDATA, this);
-        curl_easy_setopt(handle, CURLOPT_XFERINFOFUNCTION, Watch);
+        curl_easy_setopt(handle, CURLOPT_XFERINFOFUNCTION, OnProgress);
         curl_easy_setopt(handle, CURLOPT_XFERINFODATA, this);
-        curl_easy_setopt(handle, CURLOPT_SOCKOPTFUNCTION, NoteSocket);
+        curl_easy_setopt(handle, CURLOPT_SOCKOPTFUNCTION, OnSocketCreated);
         curl_easy_setopt(handle, CURLOPT_SOCKOPTDATA, this);
         curl_easy_setopt(handle, CURLOPT_NOPROGRESS, 0L);
         return curl_easy_perform(handle);
@@ -119,7 +119,7 @@ bool Judge(long status, const std::string &answer, ProgressNotifier &notifier) {
     return arrived;
 }
 
-bool Post(const HttpFormRequest &request, ProgressNotifier &notifier, HttpFormSender::Patience patience,
+bool Post(const HttpFormRequest &request, ProgressNotifier &notifier, HttpFormSender::Timeouts timeouts,
           std::stop_token stop) {
     auto fail = [&](const char *line) {
         notifier.SetProgress(line);
@@ -134,7 +134,7 @@ bool Post(const HttpFormRequest &request, ProgressNotifier &notifier, HttpFormSe
     for (const char *line : {"Connecting to server", "Opening HTTP request...", "Sending HTTP request..."})
         notifier.SetProgress(line);
 
-    Transfer transfer{*body, notifier, patience, stop};
+    Transfer transfer{*body, notifier, timeouts, stop};
     const CURLcode result = transfer.Run(handle.get(), HttpFormSender::ParseUrl(request.address));
     long status = 0;
     curl_easy_getinfo(handle.get(), CURLINFO_RESPONSE_CODE, &status);
@@ -143,7 +143,7 @@ bool Post(const HttpFormRequest &request, ProgressNotifier &notifier, HttpFormSe
     if (result == CURLE_URL_MALFORMAT) return fail("HttpOpenRequest has failed.");
     if (result == CURLE_COULDNT_RESOLVE_HOST || result == CURLE_COULDNT_CONNECT)
         return fail("Error connecting to server");
-    return fail(body->GetTaken() ? body->GetComplaint() : "HttpSendRequestEx has failed.");
+    return fail(body->GetTaken() ? body->GetErrorMessage() : "HttpSendRequestEx has failed.");
 }
 
 } // namespace
@@ -163,7 +163,7 @@ std::string HttpFormSender::ParseUrl(const std::string &address) {
 }
 
 bool HttpFormSender::Send(const HttpFormRequest &request, ProgressNotifier &notifier, std::stop_token stop) const {
-    if (Post(request, notifier, patience, stop)) return true;
+    if (Post(request, notifier, timeouts, stop)) return true;
     notifier.SetProgress("Error sending HTTP request.", 100, false);
     return false;
 }

@@ -13,7 +13,7 @@ class ProgressNotifier;
 // upload, and for the response after the last byte was sent.
 class HttpFormSender {
 public:
-    struct Patience {
+    struct Timeouts {
         std::chrono::milliseconds answer{1000};
         std::chrono::milliseconds progress{30'000};
     };
@@ -24,7 +24,7 @@ public:
     // Reports each step to the notifier as a line of text, and the sent bytes as a percentage.
     bool Send(const HttpFormRequest &request, ProgressNotifier &notifier, std::stop_token stop = {}) const;
 
-    Patience patience;
+    Timeouts timeouts;
 };
 
 } // namespace kivo::faultpost

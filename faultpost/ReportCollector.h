@@ -39,7 +39,7 @@ public:
         std::string identifier;
     };
 
-    explicit ReportCollector(HttpFormSender::Patience patience = {}) : sender_{patience} {}
+    explicit ReportCollector(HttpFormSender::Timeouts timeouts = {}) : sender_{timeouts} {}
 
     // Call while the client is still waiting. Returns false if no dump could be written; the client then has to do this
     // itself.

@@ -105,7 +105,7 @@ private:
 };
 
 // Waits and dispatches messages. Returns false if the process has to quit.
-bool HearUser(ReportDialog &dialog, double milliseconds) {
+bool WaitForUser(ReportDialog &dialog, double milliseconds) {
     const bool wasOpen = dialog.IsOpen();
     for (const double end = sys::GetTimeMs() + milliseconds; sys::GetTimeMs() < end && dialog.IsOpen() == wasOpen;) {
         if (platform::IsQuitPending()) return false;
@@ -123,10 +123,10 @@ void RunReportDialog(ReportCollector &collector) {
     if (!collector.IsSilent() && Dialog::CanShow())
         project == kMainEdition ? dialog.OpenMainEdition() : dialog.OpenHdEdition();
     dialog.OnTimer();
-    if (!HearUser(dialog, kUploadDelayMs)) return;
+    if (!WaitForUser(dialog, kUploadDelayMs)) return;
     collector.AppendUserDescription("");
     collector.StartUpload();
-    while ((dialog.IsOpen() || !collector.IsDone()) && HearUser(dialog, kTickMs)) dialog.OnTimer();
+    while ((dialog.IsOpen() || !collector.IsDone()) && WaitForUser(dialog, kTickMs)) dialog.OnTimer();
 }
 
 } // namespace kivo::faultpost

@@ -21,7 +21,7 @@ namespace platform {
 static std::map<WindowHandle, Rect> s_fixed; // windows with a fixed frame, and the extents last reported to them
 
 using Clock = std::chrono::steady_clock;
-constexpr std::chrono::seconds kPatience{1}; // how long a busy window manager may take to resize a window
+constexpr std::chrono::seconds kTimeout{1}; // how long a busy window manager may take to resize a window
 // Windows that do not have the requested size yet, and when that counts as refused.
 static std::map<WindowHandle, Clock::time_point> s_refusals;
 
@@ -181,7 +181,7 @@ static Size ReadGivenSize(const detail::WindowRecord &record) {
 }
 
 void detail::WatchSize(const WindowRecord &record) {
-    if (ReadGivenSize(record) != GetClientSize(record.handle)) s_refusals[record.handle] = Clock::now() + kPatience;
+    if (ReadGivenSize(record) != GetClientSize(record.handle)) s_refusals[record.handle] = Clock::now() + kTimeout;
 }
 
 void detail::CorrectRefusedSizes() {

@@ -20,7 +20,7 @@ Result Call(const char *name, Arguments... arguments) {
     return reinterpret_cast<Result (*)(Arguments...)>(function)(arguments...);
 }
 
-void EndWithInput() {
+void ExitWhenInputCloses() {
     while (std::getchar() != EOF) {
     }
     platform::EndProcess(0);
@@ -38,7 +38,7 @@ std::string WithScheme(const std::string &address) {
 
 int main(int count, char **arguments) {
     if (count != 6) return 2;
-    if (!platform::StartDetached(EndWithInput)) return 1;
+    if (!platform::StartDetached(ExitWhenInputCloses)) return 1;
     const char *address = arguments[1];
     const auto number = [&](int index) { return std::atoi(arguments[index]); };
     if (!(s_library = platform::LoadLibrary(Win32WebBrowser::kLibrary))) {

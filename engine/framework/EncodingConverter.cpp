@@ -35,7 +35,7 @@ void *OpenConversion(Encoding from, Encoding to) {
 
 // Returns how many bytes to skip after an invalid character. A two-byte character is skipped as a whole, because its
 // second byte would start another wrong character.
-size_t SizeOfRefused(Encoding encoding, const char *input, size_t left) {
+size_t GetInvalidSize(Encoding encoding, const char *input, size_t left) {
     const EncodingFacts &facts = *FactsOf(encoding);
     bool isPair = facts.firstTrail && left > 1 && uint8_t(input[0]) > 0x80 && uint8_t(input[1]) >= facts.firstTrail;
     return std::min(left, isPair ? 2 : facts.unit);
@@ -57,7 +57,7 @@ size_t EncodingConverter::Convert(const void *input, size_t inputSize, void *out
     while (iconv(descriptor_, &in, &inputSize, &out, &capacity) == size_t(-1)) {
         error = errno;
         if (!discardInvalid_ || error != EILSEQ) break;
-        size_t refused = SizeOfRefused(from_, in, inputSize);
+        size_t refused = GetInvalidSize(from_, in, inputSize);
         in += refused;
         inputSize -= refused;
         error = 0;

@@ -101,9 +101,9 @@ void ServiceDriver::Run() {
     RunStep(ServiceStep::Update, running, finished);
 
     std::ranges::reverse(started.done);
-    RunStep(ServiceStep::Stop, started.done, stopped, OnStopRequest::GoOn);
+    RunStep(ServiceStep::Stop, started.done, stopped, OnStopRequest::Continue);
     std::ranges::reverse(initialized.done);
-    RunStep(ServiceStep::Release, initialized.done, released, OnStopRequest::GoOn);
+    RunStep(ServiceStep::Release, initialized.done, released, OnStopRequest::Continue);
 }
 
 } // namespace kivo::framework

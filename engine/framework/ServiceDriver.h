@@ -52,7 +52,7 @@ public:
     static StepResult RunPass(ServiceStep step, ServiceList &working, StepOutcome &outcome);
 
     static constexpr uint32_t kNoLimit = ~0u;
-    enum class OnStopRequest { Return, GoOn };
+    enum class OnStopRequest { Return, Continue };
     // Repeats RunPass with the driver's pause in between, until no service is pending.
     StepResult RunStep(ServiceStep step, ServiceList &working, StepOutcome &outcome,
                        OnStopRequest onStop = OnStopRequest::Return, uint32_t passLimit = kNoLimit);

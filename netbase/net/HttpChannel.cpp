@@ -13,7 +13,7 @@ namespace {
 using Channel = HttpChannel;
 
 constexpr int kMaxHeaderSize = 65536;
-constexpr int kGoOn = 0; // result of a step that has nothing to report
+constexpr int kContinue = 0; // result of a step that has nothing to report
 
 std::array<Value *, 5> StringsOf(Channel &channel) {
     return {&channel.host_header, &channel.line, &channel.content_type, &channel.header_text, &channel.location};
@@ -40,7 +40,7 @@ int End(Channel &channel, Channel::Outcome outcome, ReadResult result) {
     return result;
 }
 
-// Reads the next line without surrounding spaces, and returns kGoOn. An incomplete line is kept in the channel.
+// Reads the next line without surrounding spaces, and returns kContinue. An incomplete line is kept in the channel.
 int TakeLine(Channel &channel, int maxSize, std::string &line) {
     const int result = ReadLine(channel.stream, &channel.line, maxSize);
     if (result == -3) return channel.outcome = Channel::kCutShort, kBroken;
@@ -49,7 +49,7 @@ int TakeLine(Channel &channel, int maxSize, std::string &line) {
     if (channel.stage == Channel::kHeader || channel.chunk_stage == Channel::kTrailer)
         channel.header_size += channel.line.size;
     SetText(&channel.line, "");
-    return kGoOn;
+    return kContinue;
 }
 
 int ReadStatus(Channel &channel, std::string_view line) {
@@ -68,7 +68,7 @@ int ReadStatus(Channel &channel, std::string_view line) {
     channel.partial = code == "206";
     channel.chunked = 0;
     SetLengths(channel, isRedirect ? 0 : -1);
-    return kGoOn;
+    return kContinue;
 }
 
 // Example: "bytes 0-99/1000"
@@ -80,12 +80,12 @@ int ReadRange(Channel &channel, std::string_view value) {
     if (dash == value.npos) return End(channel, Channel::kBadRange, kRefused);
     channel.range_first = Number(value.substr(0, dash));
     channel.range_last = Number(value.substr(dash + 1));
-    return kGoOn;
+    return kContinue;
 }
 
 int ReadField(Channel &channel, std::string_view line) {
     const size_t colon = line.find(':');
-    if (colon == line.npos) return kGoOn;
+    if (colon == line.npos) return kContinue;
     const std::string name = UpperCased(Strip(line.substr(0, colon)));
     const std::string_view value = Strip(line.substr(colon + 1));
     if (name == "CONTENT-RANGE") return ReadRange(channel, value);
@@ -94,7 +94,7 @@ int ReadField(Channel &channel, std::string_view line) {
     if (name == "TRANSFER-ENCODING") channel.chunked = UpperCased(value) != "IDENTITY";
     if (name == "CONNECTION") channel.keep_alive = UpperCased(value) == "KEEP-ALIVE";
     if (name == "LOCATION") SetText(&channel.location, value);
-    return kGoOn;
+    return kContinue;
 }
 
 int BeginBody(Channel &channel) {
@@ -108,7 +108,7 @@ int BeginBody(Channel &channel) {
     channel.stage = Channel::kBody;
     channel.chunk_stage = Channel::kChunkSize;
     netbase_tcp_set_limit(channel.stream, channel.remaining);
-    return kGoOn;
+    return kContinue;
 }
 
 int ReadHeaderLine(Channel &channel) {
@@ -145,7 +145,7 @@ int ReadChunked(Channel &channel, void *buffer, int size) {
     const int result = TakeLine(channel, kMaxHeaderSize - (isTrailer ? channel.header_size : 0), line);
     if (result == kRefused) {
         channel.chunk_stage = Channel::kBadChunk;
-    } else if (result != kGoOn) {
+    } else if (result != kContinue) {
         return result;
     } else if (isTrailer) {
         if (line.empty()) channel.chunk_stage = Channel::kLastChunk;
@@ -160,7 +160,7 @@ int ReadChunked(Channel &channel, void *buffer, int size) {
         channel.chunk_stage = isSize ? Channel::kChunkData : Channel::kBadChunk;
         netbase_tcp_set_limit(channel.stream, channel.chunk_size);
     }
-    return kGoOn;
+    return kContinue;
 }
 
 // Returns how long to wait between checks of the proxy handshake. Longer timeouts use longer pauses.
@@ -243,9 +243,9 @@ int netbase_http_read(HttpChannel *channel, void *buffer, int size) {
         SetText(&channel->line, "");
         SetText(&channel->header_text, "");
     }
-    int result = kGoOn;
-    while (result == kGoOn && channel->stage == Channel::kHeader) result = ReadHeaderLine(*channel);
-    while (result == kGoOn) result = (channel->chunked ? ReadChunked : ReadData)(*channel, buffer, size);
+    int result = kContinue;
+    while (result == kContinue && channel->stage == Channel::kHeader) result = ReadHeaderLine(*channel);
+    while (result == kContinue) result = (channel->chunked ? ReadChunked : ReadData)(*channel, buffer, size);
     if (result == kComplete) channel->stage = Channel::kIdle;
     return result;
 }

@@ -18,7 +18,7 @@ void DeleteItem(Value *item) {
     Delete(item);
 }
 
-void FollowVector(StringList *list) {
+void SyncWithVector(StringList *list) {
     list->items = reinterpret_cast<Value **>(list->vector->data);
     list->count = int(list->vector->size / sizeof(Value *));
 }
@@ -31,7 +31,7 @@ int Insert(StringList *list, int position, const Value *value, int withoutItem) 
     Value *item = NewItem(value);
     if (!item) return withoutItem;
     if (netbase_vec_insert(list->vector, position * sizeof item, &item, sizeof item) != 0) return DeleteItem(item), -1;
-    FollowVector(list);
+    SyncWithVector(list);
     return 0;
 }
 
@@ -81,7 +81,7 @@ void netbase_list_remove(StringList *list, int position) {
     if (!item) return;
     DeleteItem(item);
     netbase_vec_erase(list->vector, position * sizeof item, sizeof item);
-    FollowVector(list);
+    SyncWithVector(list);
 }
 
 Value *netbase_list_item(const StringList *list, int index) {

@@ -88,9 +88,9 @@ void Output::SwitchToDefaultDevice() {
         haveDevicesChanged_ = false;
     }
     // Sounds wait for a device that opens soon, so that their beginnings are heard.
-    static constexpr std::chrono::milliseconds kPatience(250);
+    static constexpr std::chrono::milliseconds kTimeout(250);
     silentOutput_ = Worker([this](std::stop_token stop) {
-        if (SleepFor(kPatience, stop)) RunWithoutDevice(stop);
+        if (SleepFor(kTimeout, stop)) RunWithoutDevice(stop);
     });
     const bool isOpen = OpenDevice();
     silentOutput_ = {};

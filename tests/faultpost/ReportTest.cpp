@@ -29,7 +29,7 @@ std::string FilePart(const std::string &field, const std::string &name, const st
 
 const std::string kEnd = "--AaB03x5fs1045fcc7--\r\n";
 
-constexpr HttpFormSender::Patience kPatient{.answer = 60s, .progress = 60s};
+constexpr HttpFormSender::Timeouts kPatient{.answer = 60s, .progress = 60s};
 
 struct Upload : testing::Test {
     tests::Service::Request Send(const std::string &files, const char *project, const char *identifier,
@@ -129,8 +129,8 @@ TEST_F(Upload, TheTimeForTheAnswerBeginsWhenTheLastByteIsAcross) {
 TEST_F(Upload, EndsWhateverTheServiceDoes) {
     // On a busy machine, this side may time out before it gets to the expected error. So try again with longer times.
     auto complains = [&](const HttpFormRequest &request, const char *line) {
-        for (auto patience = 200ms; patience < 60s; patience *= 4) {
-            EXPECT_FALSE((HttpFormSender{{.answer = patience / 4, .progress = patience}}.Send(request, notifier)));
+        for (auto timeout = 200ms; timeout < 60s; timeout *= 4) {
+            EXPECT_FALSE((HttpFormSender{{.answer = timeout / 4, .progress = timeout}}.Send(request, notifier)));
             if (std::ranges::count(notifier.GetProgress().lines, line)) return true;
         }
         return false;

@@ -61,9 +61,9 @@ private:
 
 // If another client has crashed at the same time, it owns the block until its reporter has written the dump.
 bool WaitForBlock(CrashHandover &handover) {
-    constexpr int patience = 300;
+    constexpr int timeout = 300;
     constexpr uint32_t pauseMs = 10;
-    for (int i = 0; i < patience; ++i) {
+    for (int i = 0; i < timeout; ++i) {
         if (handover.Create()) return true;
         sys::Sleep(pauseMs);
     }

@@ -312,8 +312,8 @@ void AsyncLoader::WaitTask(AsyncData *task) {
 // Waits actively for a moment, because a short load ends before this thread could fall asleep and wake up again. The
 // thread also keeps its processor, which it might get back some frames later on a busy machine.
 static bool SpinUntilSettled(const SharedObject &resource) {
-    constexpr std::chrono::microseconds patience{20};
-    const auto end = std::chrono::steady_clock::now() + patience;
+    constexpr std::chrono::microseconds timeout{20};
+    const auto end = std::chrono::steady_clock::now() + timeout;
     while (!resource.IsSettled())
         if (std::chrono::steady_clock::now() >= end) return false;
     return true;

@@ -81,9 +81,9 @@ void Resolve(const std::string &host, const std::string &port, Answer answer) {
 // Sends the rest, and then reads what the server still sends until the server has closed the connection, too. If the
 // socket were closed earlier, it would answer the next data with a reset, and what is still on its way would be lost.
 void DoSyncWriteAndDisconnect(sys::Socket socket, std::span<const uint8_t> rest) {
-    constexpr double kPatienceMs = 1000;
+    constexpr double kTimeoutMs = 1000;
     const auto hasFailed = [](int count) { return count < 0 && errno != EWOULDBLOCK; };
-    const double end = sys::GetTimeMs() + kPatienceMs;
+    const double end = sys::GetTimeMs() + kTimeoutMs;
     int open = platform::kReadable | (rest.empty() ? 0 : platform::kWritable);
     for (double left; open && (left = end - sys::GetTimeMs()) > 0;) {
         platform::WatchedSocket watched{socket, open};
