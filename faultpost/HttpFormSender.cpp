@@ -16,7 +16,7 @@ namespace {
 using Clock = std::chrono::steady_clock;
 
 constexpr size_t kLongestAnswer = 4095; // bytes of the response that are read
-constexpr long kMaxRedirects = 5;       // maximum number of redirects
+constexpr long kMaxRedirects = 5;
 
 struct Cleanup {
     void operator()(CURL *handle) const { curl_easy_cleanup(handle); }

@@ -15,14 +15,14 @@ public:
     // Returns null if there is not enough memory.
     template <class... Arguments>
     T *Alloc(Arguments &&...arguments) {
-        void *slot = slots_.Take();
+        void *slot = slots_.Alloc();
         return slot ? new (slot) T(std::forward<Arguments>(arguments)...) : nullptr;
     }
     // Ignores null. If the object is not in the pool, or was already freed, only logs an error.
     void Free(T *object) {
         if (!object || !slots_.Retire(object)) return;
         std::destroy_at(object);
-        slots_.Give(object);
+        slots_.Free(object);
     }
 
     const SlotPool &Slots() const { return slots_; }

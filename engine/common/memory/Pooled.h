@@ -27,12 +27,12 @@ struct PoolAllocator {
     }
     // std::allocate_shared always allocates a single object.
     T *allocate(size_t) {
-        void *slot = Pool().Take();
+        void *slot = Pool().Alloc();
         if (!slot) throw std::bad_alloc();
         return static_cast<T *>(slot);
     }
     void deallocate(T *object, size_t) {
-        if (Pool().Retire(object)) Pool().Give(object);
+        if (Pool().Retire(object)) Pool().Free(object);
     }
 };
 

@@ -41,14 +41,14 @@ SlotPool::~SlotPool() {
     }
 }
 
-void *SlotPool::TakeSlowly() {
+void *SlotPool::AllocSlow() {
     AssignLane();
-    if (t_lane != kSharedLane) return TakeFrom(lanes_[t_lane]);
+    if (t_lane != kSharedLane) return AllocFrom(lanes_[t_lane]);
     std::lock_guard lock(sharedLane_);
-    return TakeFrom(lanes_[kSharedLane]);
+    return AllocFrom(lanes_[kSharedLane]);
 }
 
-void *SlotPool::TakeFrom(Lane &lane) {
+void *SlotPool::AllocFrom(Lane &lane) {
     if (!lane.open) CollectReturned(lane);
     if (!lane.open && !AddChunk(lane)) return nullptr;
     Chunk &chunk = *lane.open;
@@ -57,32 +57,32 @@ void *SlotPool::TakeFrom(Lane &lane) {
         TrailerOf(slot).chunk = &chunk;
         chunk.free = new (slot) FreeSlot{nullptr};
     }
-    return TakeFree(lane);
+    return AllocFast(lane);
 }
 
-bool SlotPool::Refuse() {
+bool SlotPool::LogInvalidFree() {
     LogError("Fatal Error! invalid memory!");
     return false;
 }
 
-void SlotPool::GiveSlowly(void *slot) {
+void SlotPool::FreeSlow(void *slot) {
     Lane &home = *TrailerOf(slot).chunk->lane;
-    if (t_lane != kSharedLane && &home == &lanes_[t_lane]) return GiveHome(home, slot);
+    if (t_lane != kSharedLane && &home == &lanes_[t_lane]) return FreeLocal(home, slot);
     auto free = new (slot) FreeSlot{home.returned.load(std::memory_order_relaxed)};
     while (
         !home.returned.compare_exchange_weak(free->next, free, std::memory_order_release, std::memory_order_relaxed)) {
     }
 }
 
-void SlotPool::GiveHome(Lane &lane, void *slot) {
+void SlotPool::FreeLocal(Lane &lane, void *slot) {
     Chunk &chunk = *TrailerOf(slot).chunk;
     if (!lane.open || chunk.age < lane.open->age) lane.open = &chunk;
-    PutBack(lane, chunk, slot);
+    FreeInChunk(lane, chunk, slot);
 }
 
 void SlotPool::CollectReturned(Lane &lane) {
     FreeSlot *slot = lane.returned.exchange(nullptr, std::memory_order_acquire);
-    while (slot) GiveHome(lane, std::exchange(slot, slot->next));
+    while (slot) FreeLocal(lane, std::exchange(slot, slot->next));
 }
 
 // All chunks before the open one are full, so only look after it.

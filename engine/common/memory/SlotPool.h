@@ -26,25 +26,25 @@ public:
 
     // Returns null if there is not enough memory. Uses the oldest chunk that has free slots, so that newer chunks can
     // become empty. In a chunk, uses the slot that was freed last.
-    void *Take() {
+    void *Alloc() {
         Lane &lane = lanes_[t_lane];
-        if (t_lane == kSharedLane || !lane.open || !lane.open->free) return TakeSlowly();
-        return TakeFree(lane);
+        if (t_lane == kSharedLane || !lane.open || !lane.open->free) return AllocSlow();
+        return AllocFast(lane);
     }
 
     // Freeing has two steps, so that the object can be destroyed between them. If the slot is not in use, because it
     // was freed twice or its memory was overwritten, Retire logs an error, changes nothing, and returns false.
     bool Retire(void *slot) {
         uint64_t &guard = TrailerOf(slot).guard;
-        if (guard != kTaken) return Refuse();
+        if (guard != kUsed) return LogInvalidFree();
         guard = kFree;
         return true;
     }
     // If all slots of a chunk are free, it is deleted, unless it is the thread's only chunk.
-    void Give(void *slot) {
+    void Free(void *slot) {
         Lane &lane = lanes_[t_lane];
-        if (t_lane == kSharedLane || lane.open != TrailerOf(slot).chunk) return GiveSlowly(slot);
-        PutBack(lane, *lane.open, slot);
+        if (t_lane == kSharedLane || lane.open != TrailerOf(slot).chunk) return FreeSlow(slot);
+        FreeInChunk(lane, *lane.open, slot);
     }
 
     size_t SlotSize() const { return slotSize_; }
@@ -79,8 +79,8 @@ private:
         std::atomic<FreeSlot *> returned = nullptr; // freed by other threads
     };
 
-    static constexpr uint64_t kTaken = 0x737465706F766572;
-    static constexpr uint64_t kFree = ~kTaken;
+    static constexpr uint64_t kUsed = 0x737465706F766572;
+    static constexpr uint64_t kFree = ~kUsed;
 
     // A thread gets its lane at its first call. If there is none left, it uses the shared lane, which has a lock.
     static constexpr uint32_t kLanes = 16;
@@ -88,27 +88,27 @@ private:
     static constinit thread_local uint32_t t_lane;
 
     static void AssignLane();
-    static bool Refuse();
+    static bool LogInvalidFree();
 
     Trailer &TrailerOf(void *slot) const {
         return *reinterpret_cast<Trailer *>(static_cast<std::byte *>(slot) + trailer_);
     }
-    void *TakeFree(Lane &lane) {
+    void *AllocFast(Lane &lane) {
         Chunk &chunk = *lane.open;
         FreeSlot *slot = chunk.free;
         chunk.free = slot->next;
-        TrailerOf(slot).guard = kTaken;
+        TrailerOf(slot).guard = kUsed;
         if (++chunk.used == slotsPerChunk_) FindOpen(lane);
         return slot;
     }
-    void PutBack(Lane &lane, Chunk &chunk, void *slot) {
+    void FreeInChunk(Lane &lane, Chunk &chunk, void *slot) {
         chunk.free = new (slot) FreeSlot{chunk.free};
         if (--chunk.used == 0 && lane.chunkCount > 1) ReleaseChunk(lane, chunk);
     }
-    void *TakeSlowly();
-    void *TakeFrom(Lane &lane);
-    void GiveSlowly(void *slot);
-    void GiveHome(Lane &lane, void *slot);
+    void *AllocSlow();
+    void *AllocFrom(Lane &lane);
+    void FreeSlow(void *slot);
+    void FreeLocal(Lane &lane, void *slot);
     void FindOpen(Lane &lane);
     void CollectReturned(Lane &lane);
     bool AddChunk(Lane &lane);

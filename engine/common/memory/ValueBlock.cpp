@@ -29,14 +29,14 @@ SlotPool *PoolFor(size_t size) {
 
 void *AllocValueBlock(size_t size) {
     SlotPool *pool = PoolFor(size);
-    void *block = pool ? pool->Take() : ::operator new(size, std::align_val_t(kAlignment), std::nothrow);
+    void *block = pool ? pool->Alloc() : ::operator new(size, std::align_val_t(kAlignment), std::nothrow);
     return block ? std::memset(block, 0, size) : nullptr;
 }
 
 void FreeValueBlock(void *block, size_t size) {
     if (!block) return;
     if (SlotPool *pool = PoolFor(size)) {
-        if (pool->Retire(block)) pool->Give(block);
+        if (pool->Retire(block)) pool->Free(block);
     } else {
         ::operator delete(block, std::align_val_t(kAlignment));
     }
