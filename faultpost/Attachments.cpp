@@ -47,7 +47,7 @@ void PrintKinds(std::string &text, const char *title, const ByKind &sizes) {
 } // namespace
 
 std::string MakeMemoryReport(const platform::AddressSpace &space) {
-    constexpr KiB kSmallestWhole = 4096; // smaller free blocks are counted as fragments
+    constexpr KiB kMinWholeBlock = 4096; // smaller free blocks are counted as fragments
     ByKind reserved{}, committed{};
     std::map<KiB, int> freeCounts;
     uint64_t end = 0;
@@ -59,15 +59,15 @@ std::string MakeMemoryReport(const platform::AddressSpace &space) {
         (region.isCommitted ? committed : reserved)[size_t(region.kind)] += KiB(region.size >> 10);
         end = region.start + region.size;
     }
-    if (!space.regions.empty()) freeUpTo(platform::kHighestAddress);
+    if (!space.regions.empty()) freeUpTo(platform::kMaxAddress);
     KiB free = 0, fragments = 0;
     for (const auto &[size, count] : freeCounts) {
         free += size * count;
-        if (size < kSmallestWhole) fragments += size * count;
+        if (size < kMinWholeBlock) fragments += size * count;
     }
 
     std::string text;
-    Print(text, "Max Address : %08lx\n\n", platform::kHighestAddress);
+    Print(text, "Max Address : %08lx\n\n", platform::kMaxAddress);
     Print(text, "Free:       %8lld\n\n", free);
     PrintKinds(text, "Reserve:", reserved);
     PrintKinds(text, "Commit:", committed);

@@ -15,7 +15,7 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 
-constexpr size_t kLongestAnswer = 4095; // bytes of the response that are read
+constexpr size_t kMaxResponseSize = 4095; // bytes of the response that are read
 constexpr long kMaxRedirects = 5;
 
 struct Cleanup {
@@ -49,7 +49,7 @@ struct Transfer {
     // If this returns less than `count`, the transfer ends.
     static size_t OnResponse(char *bytes, size_t, size_t count, void *self) {
         std::string &answer = static_cast<Transfer *>(self)->answer;
-        count = std::min(count, kLongestAnswer - answer.size());
+        count = std::min(count, kMaxResponseSize - answer.size());
         answer.append(bytes, count);
         return count;
     }

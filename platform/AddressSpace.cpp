@@ -15,7 +15,7 @@ static std::vector<MemoryRegion> ReadRegions(const minidump::DumpedProcess &proc
     for (minidump::MappingReader mappings(process); mappings.Next(mapping);)
         if (mapping.isExecutable) images.insert(mapping.path);
     std::vector<MemoryRegion> regions;
-    for (minidump::MappingReader mappings(process); mappings.Next(mapping) && mapping.start <= kHighestAddress;) {
+    for (minidump::MappingReader mappings(process); mappings.Next(mapping) && mapping.start <= kMaxAddress;) {
         const Kind kind = !*mapping.path ? Kind::Private : images.contains(mapping.path) ? Kind::Image : Kind::Mapped;
         regions.push_back(
             {mapping.start, mapping.end - mapping.start, kind, mapping.isReadable || mapping.isExecutable});

@@ -6,7 +6,7 @@
 // Memory usage of a process of the same user.
 namespace platform {
 
-inline constexpr uint64_t kHighestAddress = 0x7FFF'FFFF'FFFF; // last address of user space
+inline constexpr uint64_t kMaxAddress = 0x7FFF'FFFF'FFFF; // last address of user space
 
 struct MemoryRegion {
     enum class Kind { Private, Image, Mapped }; // not backed by a file; a program or library; another file

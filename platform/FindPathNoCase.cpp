@@ -91,9 +91,9 @@ private:
     std::unordered_map<std::string, std::shared_ptr<const Folder>> folders_;
 };
 
-constexpr size_t kLongestPath = 4096; // the system refuses longer ones
+constexpr size_t kMaxPathLength = 4096; // the system refuses longer ones
 // Two links to a parent folder, `a` and `A`, would double the number of spellings with each part of the path "a/a/a".
-constexpr size_t kMostSpellings = 64;
+constexpr size_t kMaxSpellings = 64;
 
 bool Exists(const std::string &path) { return access(path.c_str(), F_OK) == 0; }
 
@@ -107,7 +107,7 @@ std::string WithSlashes(std::string path) {
 // game belong to the machine, and some change all the time.
 size_t GetTopLength(const std::string &path) {
     if (!path.starts_with('/')) return 0;
-    char current[kLongestPath];
+    char current[kMaxPathLength];
     const std::string_view top = getcwd(current, sizeof current) ? current : "";
     return path.starts_with(top) && path.size() > top.size() && path[top.size()] == '/' ? top.size() + 1 : 1;
 }
@@ -123,7 +123,7 @@ bool AreSameNoCase(std::string_view first, std::string_view second) {
 std::vector<std::string> FindPathsNoCase(const std::string &written) {
     static FolderListings &listings = *new FolderListings; // never destroyed, because files are still written at exit
     const std::string path = WithSlashes(written);
-    if (path.empty() || path.size() > kLongestPath) return {};
+    if (path.empty() || path.size() > kMaxPathLength) return {};
     size_t begin = GetTopLength(path);
     std::vector<std::string> found = {path.substr(0, begin)}; // all end with '/'; the current folder is empty
     for (size_t end; begin < path.size(); begin = end + 1) {
@@ -140,7 +140,7 @@ std::vector<std::string> FindPathsNoCase(const std::string &written) {
                 next.insert(entry.name == part ? next.begin() + ptrdiff_t(first) : next.end(), parent + entry.name);
             if (!folder->isReadable && Exists(parent + part)) next.push_back(parent + part);
         }
-        if (next.size() > kMostSpellings) next.resize(kMostSpellings);
+        if (next.size() > kMaxSpellings) next.resize(kMaxSpellings);
         if (end < path.size())
             for (std::string &folder : next) folder += '/';
         found = std::move(next);

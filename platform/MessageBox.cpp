@@ -63,7 +63,7 @@ const char *LabelOf(MessageBoxAnswer answer) {
 // Wraps long lines and cuts off long texts. Otherwise the box would grow with the text, and its buttons could end up
 // off screen.
 std::string FitIntoBox(std::string_view text) {
-    constexpr size_t kMostColumns = 80, kMostLines = 32;
+    constexpr size_t kMaxColumns = 80, kMaxLines = 32;
     constexpr char32_t kFirstWide = 0x1100; // East Asian letters, which take two columns, begin here
     std::string fitted;
     size_t column = 0, lines = 1;
@@ -77,7 +77,7 @@ std::string FitIntoBox(std::string_view text) {
         const std::string_view before = text;
         const char32_t character = TakeUtf8Character(text);
         const size_t width = character >= kFirstWide ? 2 : 1;
-        if (column + width > kMostColumns && character != '\n') {
+        if (column + width > kMaxColumns && character != '\n') {
             if (blank == std::string::npos) {
                 fitted += '\n';
                 endLine(0);
@@ -86,7 +86,7 @@ std::string FitIntoBox(std::string_view text) {
                 endLine(column - columnBehindBlank);
             }
         }
-        if (lines > kMostLines) return fitted.substr(0, fitted.rfind('\n')) + "\n...";
+        if (lines > kMaxLines) return fitted.substr(0, fitted.rfind('\n')) + "\n...";
         fitted += before.substr(0, before.size() - text.size());
         if (character == '\n') {
             endLine(0);
@@ -104,12 +104,12 @@ std::string FitIntoBox(std::string_view text) {
 // Returns the answer, or -1 if there is none.
 int AskInDialog(WindowHandle owner, const std::string &text, const std::string &caption, const ButtonSet &set) {
     using namespace dialog;
-    constexpr int kMargin = 20, kGap = 8, kRowHeight = 18, kLeastWidth = 240; // pixels
+    constexpr int kMargin = 20, kGap = 8, kRowHeight = 18, kMinWidth = 240; // pixels
     constexpr Size kButton{90, 30};
     SDL_Window *const active = SDL_GetKeyboardFocus();
     Dialog box;
     const int buttonsWidth = int(set.answers.size()) * (kButton.width + kGap) - kGap;
-    int width = std::max(buttonsWidth, kLeastWidth), y = kMargin;
+    int width = std::max(buttonsWidth, kMinWidth), y = kMargin;
     std::istringstream lines(FitIntoBox(text));
     for (std::string line; std::getline(lines, line); y += kRowHeight) {
         const int length = Canvas::MeasureText(line) + 1;

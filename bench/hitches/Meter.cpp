@@ -27,7 +27,7 @@ namespace {
 constexpr double kPeriod = 0.4; // ms of the main thread between two samples
 constexpr auto kPause = std::chrono::microseconds(200);
 constexpr int kDepth = 96;
-constexpr size_t kMostSamples = 200'000; // pages that are never written use no memory
+constexpr size_t kMaxSamples = 200'000; // pages that are never written use no memory
 
 struct Sample {
     double time;
@@ -39,7 +39,7 @@ struct Frame {
     double begin; // ms on the main thread's clock
 };
 
-Sample g_samples[kMostSamples];
+Sample g_samples[kMaxSamples];
 std::atomic<size_t> g_sampleCount = 0;
 std::atomic<double> g_lastLook = 0;
 std::vector<Frame> g_frames = {{"start", 0}};
@@ -80,7 +80,7 @@ void ChangeSteps(int difference) {
 void Look(int) {
     if (g_isChanging) return;
     const double began = GetTime();
-    if (const size_t index = g_sampleCount; index < kMostSamples) {
+    if (const size_t index = g_sampleCount; index < kMaxSamples) {
         Sample &sample = g_samples[index];
         sample.time = began;
         sample.depth = backtrace(sample.stack, kDepth);

@@ -17,7 +17,7 @@ namespace {
 constexpr size_t kQueueLimit = 1 << 20;
 constexpr double kTimeoutMs = 1000;
 // Limit for any client, because a script may write endlessly.
-constexpr size_t kHighestQueue = 64 << 20;
+constexpr size_t kMaxQueueSize = 64 << 20;
 
 } // namespace
 
@@ -41,7 +41,7 @@ void LogSocket::Close() {
 void LogSocket::Write(int, std::string_view prefix, std::string_view text) {
     std::lock_guard lock(outgoingLock_);
     if (clientState_ != Client::Connected) return;
-    if (link_.outgoing.Size() + prefix.size() + text.size() >= kHighestQueue) {
+    if (link_.outgoing.Size() + prefix.size() + text.size() >= kMaxQueueSize) {
         clientState_ = Client::TooSlow;
         return;
     }

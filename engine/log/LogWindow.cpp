@@ -14,7 +14,7 @@ namespace {
 
 constexpr char kSettingKey[] = "Kivo/Run-time Debug", kFontSizeName[] = "Font Size";
 constexpr uint32_t kTextPending = 1537;
-constexpr size_t kMostText = 65536, kKeptText = 32768; // bytes
+constexpr size_t kMaxTextSize = 65536, kKeptText = 32768; // bytes
 constexpr int kUsualFontSize = 12, kCommandHeight = 80;
 
 constexpr TextLook kOutputLook{.text = 0xAADEFF, .background = 0x000000, .selection = 0x264F78};
@@ -112,7 +112,7 @@ void LogWindow::Append(std::string_view prefix, std::string_view text) {
     pending_.append(prefix).append(text).append("\r\n");
     // The main thread is not processing messages. The remaining text is still above the limit, so it will replace the
     // old text.
-    if (pending_.size() > 4 * kMostText) pending_.erase(0, pending_.size() - kMostText - 1);
+    if (pending_.size() > 4 * kMaxTextSize) pending_.erase(0, pending_.size() - kMaxTextSize - 1);
 }
 
 void LogWindow::ShowPending() {
@@ -122,7 +122,7 @@ void LogWindow::ShowPending() {
         taken.swap(pending_);
     }
     if (taken.empty()) return;
-    if (view_.GetText().size() + taken.size() <= kMostText)
+    if (view_.GetText().size() + taken.size() <= kMaxTextSize)
         view_.Append(taken);
     else
         view_.SetText(KeepEnd(view_.GetText() + taken));

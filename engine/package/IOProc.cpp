@@ -17,8 +17,8 @@ BaseIOProc &BaseIOProc::Instance() {
 int32_t BaseIOProc::Open(const char *path) { return platform::OpenDescriptor(platform::FindPathNoCase(path)); }
 
 int32_t BaseIOProc::Read(int32_t descriptor, void *buffer, uint32_t size) {
-    constexpr uint32_t kLargestAnswer = std::numeric_limits<int32_t>::max();
-    return int32_t(platform::ReadDescriptor(descriptor, buffer, std::min(size, kLargestAnswer)));
+    constexpr uint32_t kMaxResponseSize = std::numeric_limits<int32_t>::max();
+    return int32_t(platform::ReadDescriptor(descriptor, buffer, std::min(size, kMaxResponseSize)));
 }
 
 bool BaseIOProc::Close(int32_t descriptor) { return platform::CloseDescriptor(descriptor); }

@@ -116,8 +116,8 @@ std::optional<KivoPackage::Info> KivoPackage::GetInfo(const std::string &name) c
 }
 
 bool KivoPackage::LoadIntoMemory() {
-    constexpr uint32_t kLargestImage = 20 << 20;
-    if (!archive_ || archive_->GetSize() > kLargestImage) return false;
+    constexpr uint32_t kMaxImageSize = 20 << 20;
+    if (!archive_ || archive_->GetSize() > kMaxImageSize) return false;
     archive_->KeepInMemory(true);
     return archive_->IsKeptInMemory();
 }

@@ -16,7 +16,7 @@ namespace kivo::social {
 
 namespace {
 
-constexpr uintmax_t kLargestImageFile = 64 << 20;
+constexpr uintmax_t kMaxImageFileSize = 64 << 20;
 
 struct ShareApp {
     SharePlatform platform;
@@ -41,7 +41,7 @@ std::shared_ptr<image::Surface> LoadImageFile(std::string_view path) {
     const std::string found = platform::FindPathNoCase(std::string(path));
     std::error_code error; // also set if it is not a regular file
     std::string file;
-    if (std::filesystem::file_size(found, error) > kLargestImageFile || !common::ReadWholeFile(found, file))
+    if (std::filesystem::file_size(found, error) > kMaxImageFileSize || !common::ReadWholeFile(found, file))
         return nullptr;
     const auto loaded = image::ImageLoader::Instance().Load(file.data(), uint32_t(file.size()));
     const auto levels = loaded ? loaded->GetPyramid() : nullptr;

@@ -37,7 +37,7 @@ constexpr Codec kCodecs[] = {
 std::vector<int16_t> DecodeFrames(const Codec &codec, std::string_view frames, std::stop_token stop) {
     const std::unique_ptr<void, void (*)(void *)> state(codec.open(), codec.close);
     std::vector<int16_t> samples;
-    while (state && !frames.empty() && samples.size() < size_t(kLongestVoiceSeconds * codec.rate) &&
+    while (state && !frames.empty() && samples.size() < size_t(kMaxVoiceSeconds * codec.rate) &&
            !stop.stop_requested()) {
         const size_t size = 1 + codec.payloadSizes[uint8_t(frames[0]) >> 3 & 15];
         if (size == 1 || size > frames.size()) break;
@@ -63,7 +63,7 @@ float FindLargestGain(std::span<const int16_t> samples) {
 std::string ReadResource(const std::string &path) {
     game::IResFileSystem *resources = common::g_interfaces.resFileSystem;
     const game::FilePtr file = resources ? resources->Open(path, true) : nullptr;
-    if (!file || file->GetSize() > kLargestVoiceFile) return {};
+    if (!file || file->GetSize() > kMaxVoiceFileSize) return {};
     std::string bytes(file->GetSize(), '\0');
     bytes.resize(file->Read(bytes.data(), file->GetSize()));
     return bytes;
@@ -75,13 +75,13 @@ std::optional<std::string> ReadVoiceFile(const std::string &path) {
     platform::FileStatus status;
     std::string bytes;
     const std::string found = platform::FindPathNoCase(path);
-    if (!platform::GetFileStatus(found, status) || status.size > kLargestVoiceFile) return std::nullopt;
+    if (!platform::GetFileStatus(found, status) || status.size > kMaxVoiceFileSize) return std::nullopt;
     return common::ReadWholeFile(found, bytes) ? std::optional(std::move(bytes)) : std::nullopt;
 }
 
 std::string FetchVoice(const std::string &path, std::stop_token stop) {
     for (const char *scheme : {"http://", "file://", "https://"})
-        if (path.starts_with(scheme)) return http::Transfer({.url = path, .sizeLimit = kLargestVoiceFile}, stop).body;
+        if (path.starts_with(scheme)) return http::Transfer({.url = path, .sizeLimit = kMaxVoiceFileSize}, stop).body;
     return framework::Path(path).IsAbsolute() ? ReadVoiceFile(path).value_or("") : ReadResource(path);
 }
 

@@ -9,8 +9,8 @@
 // Loads and decodes voice messages. Thread-safe.
 namespace kivo::voice {
 
-inline constexpr size_t kLargestVoiceFile = 4 << 20;
-inline constexpr int kLongestVoiceSeconds = 600;
+inline constexpr size_t kMaxVoiceFileSize = 4 << 20;
+inline constexpr int kMaxVoiceSeconds = 600;
 
 // Empty unless it is a regular file, and not too large.
 std::optional<std::string> ReadVoiceFile(const std::string &path);

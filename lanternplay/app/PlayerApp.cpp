@@ -12,7 +12,7 @@
 namespace kivo::lanternplay {
 
 // For functions that cannot be canceled, such as a library that waits for a DNS server or a broken disk.
-static constexpr unsigned kLongestEnding = 2; // seconds
+static constexpr unsigned kMaxExitTime = 2; // seconds
 
 NamedValues ParseSwitches(std::span<const std::string> arguments) {
     NamedValues switches;
@@ -51,7 +51,7 @@ void PlayerApp::ReaderMain() {
         if (message.Get<int32_t>(0) != IPCCMD_INVOKE) continue;
         const auto command = message.Get<std::string>(1), data = message.Get<std::string>(2);
         TraceLog::Write(TraceLog::kInfo, "Invoke: cmd = %s, data = %s", command.c_str(), data.c_str());
-        if (command == "Stop") platform::EndProcessAfter(kLongestEnding);
+        if (command == "Stop") platform::EndProcessAfter(kMaxExitTime);
         OnCommand(command, data);
     }
     End();

@@ -43,7 +43,7 @@ FrameBlock::~FrameBlock() {
 }
 
 std::unique_ptr<FrameBlock> FrameBlock::Prepare(int32_t width, int32_t height) {
-    if (std::min(width, height) < 1 || std::max(width, height) > kLargestSide) return nullptr;
+    if (std::min(width, height) < 1 || std::max(width, height) > kMaxSide) return nullptr;
     return std::unique_ptr<FrameBlock>(new FrameBlock(width, height));
 }
 

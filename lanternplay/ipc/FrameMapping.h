@@ -17,7 +17,7 @@ namespace kivo::lanternplay {
 // A shared block, which is mapped completely.
 class FrameBlock {
 public:
-    static constexpr int32_t kLargestSide = 16384;
+    static constexpr int32_t kMaxSide = 16384;
 
     // Both return null if the size is invalid, or if the block is too small for it.
     static std::unique_ptr<FrameBlock> Create(const std::string &name, int32_t width, int32_t height);

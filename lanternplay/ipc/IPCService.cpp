@@ -6,7 +6,7 @@
 namespace kivo::lanternplay {
 
 // In milliseconds.
-static constexpr int kLongestSend = 1000, kClientCheck = 50;
+static constexpr int kMaxSendTime = 1000, kClientCheck = 50;
 
 IPCService::IPCService(const std::string &name, Role role) {
     const std::string commands = "RUVO_IPC_PIPE_C_" + name, status = "RUVO_IPC_PIPE_S_" + name;
@@ -32,7 +32,7 @@ bool IPCService::Receive(IPCMessage &message) {
     size_t used;
     while (!(used = IPCFrameExtract(received_, body_))) {
         char block[16384];
-        const size_t room = std::min(sizeof block, kLargestMessage - received_.size());
+        const size_t room = std::min(sizeof block, kMaxMessageSize - received_.size());
         const size_t count = room ? reading_.Read({block, room}) : 0;
         if (!count) {
             Close();
@@ -49,7 +49,7 @@ bool IPCService::Receive(IPCMessage &message) {
 int IPCService::Send(std::initializer_list<IPCParam> params) {
     std::lock_guard lock(sendMutex_);
     IPCFrameWrite(params, frame_);
-    const int error = writing_.Write(frame_, kLongestSend);
+    const int error = writing_.Write(frame_, kMaxSendTime);
     if (!error) return 0;
     platform::DebugOutput(Format("Send Error: ErrCode = %d\r\n", error).c_str());
     Close();

@@ -13,7 +13,7 @@ namespace kivo::lanternplay {
 class IPCService {
 public:
     enum class Role { Server, Client };
-    static constexpr size_t kLargestMessage = 1 << 20; // in bytes, including escapes
+    static constexpr size_t kMaxMessageSize = 1 << 20; // in bytes, including escapes
 
     IPCService(const std::string &name, Role role);
     bool HasPipes() const { return hasPipes_; }

@@ -13,7 +13,7 @@ namespace {
 constexpr auto kRefreshPause = 4ms;
 constexpr auto kStatisticsPause = 1s;
 // After a stall, the delayed data arrives all at once. It is skipped in several steps, except for a reserve.
-constexpr LiveStream::Time kReserve = 500ms, kShortestSkip = 200ms, kLongestSkip = 1s;
+constexpr LiveStream::Time kReserve = 500ms, kMinSkip = 200ms, kMaxSkip = 1s;
 constexpr std::string_view kSchemes[] = {"http://", "https://", "rtmp://"};
 enum State { kPlaying = 1, kBuffering };
 
@@ -73,8 +73,8 @@ void LiveStream::Play() {
 
 void LiveStream::CatchUp(const StallWatch &watch) {
     const Time waiting = Time(bufferedTime_) - kReserve, lost = watch.GetStalledTime() - skippedStallTime_;
-    const Time skip = std::min({waiting, lost, kLongestSkip});
-    if (skip < kShortestSkip) return;
+    const Time skip = std::min({waiting, lost, kMaxSkip});
+    if (skip < kMinSkip) return;
     decoder_->SkipAhead(duration<double>(skip).count());
     skippedStallTime_ += skip;
     ++skipCount_;

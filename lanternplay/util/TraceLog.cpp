@@ -8,7 +8,7 @@ namespace kivo::lanternplay::TraceLog {
 
 namespace {
 
-constexpr size_t kLargestFile = 4 << 20, kLongestMessage = 2 << 20;
+constexpr size_t kMaxFileSize = 4 << 20, kMaxMessageLength = 2 << 20;
 
 struct State {
     std::mutex mutex;
@@ -31,7 +31,7 @@ std::string Timestamp() {
 
 void Open(const std::string &path) {
     std::lock_guard lock(GetState().mutex);
-    if (!GetState().file.IsOpen()) GetState().file.Open(path, kLargestFile);
+    if (!GetState().file.IsOpen()) GetState().file.Open(path, kMaxFileSize);
 }
 
 void Close() {
@@ -44,7 +44,7 @@ void Write(int level, const char *format, ...) {
     if (level < kInfo || !GetState().file.IsOpen()) return;
     va_list arguments;
     va_start(arguments, format);
-    GetState().file.Append(Timestamp() + FormatList(format, arguments).substr(0, kLongestMessage) + "\r\n");
+    GetState().file.Append(Timestamp() + FormatList(format, arguments).substr(0, kMaxMessageLength) + "\r\n");
     va_end(arguments);
 }
 

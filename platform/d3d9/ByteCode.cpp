@@ -109,7 +109,7 @@ bool IsSound(const D3DXSEMANTIC &a) { return a.Usage < kUsageCount && a.UsageInd
 bool IsSound(const ShaderCode &code) {
     auto all = [](const auto &list) { return std::ranges::all_of(list, [](auto &entry) { return IsSound(entry); }); };
     return code.stage <= Stage::Pixel && all(code.constants) && all(code.uniforms) && all(code.samplers) &&
-           all(code.attributes) && code.attributes.size() <= kMostAttributes;
+           all(code.attributes) && code.attributes.size() <= kMaxAttributes;
 }
 
 } // namespace

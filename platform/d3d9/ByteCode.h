@@ -48,7 +48,7 @@ struct ShaderCode {
     std::vector<std::string> varyings;    // names of the vec4 that the vertex stage writes, or the pixel stage reads
 };
 
-inline constexpr uint32_t kMostAttributes = 16;
+inline constexpr uint32_t kMaxAttributes = 16;
 
 //   offset  size
 //        0     4  "KSH2"

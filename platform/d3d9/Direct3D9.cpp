@@ -11,13 +11,13 @@ namespace platform::d3d9 {
 namespace {
 
 constexpr uint32_t kShaderModel3 = 0x0300;
-constexpr D3DDISPLAYMODE kLeastMode{640, 480, 60, D3DFMT_X8R8G8B8};
+constexpr D3DDISPLAYMODE kMinMode{640, 480, 60, D3DFMT_X8R8G8B8};
 
 HRESULT Offer(bool isThere) { return isThere ? D3D_OK : D3DERR_NOTAVAILABLE; }
 
 D3DDISPLAYMODE ToMode(const SDL_DisplayMode &mode) {
-    return {uint32_t(mode.w), uint32_t(mode.h),
-            mode.refresh_rate ? uint32_t(mode.refresh_rate) : kLeastMode.RefreshRate, D3DFMT_X8R8G8B8};
+    return {uint32_t(mode.w), uint32_t(mode.h), mode.refresh_rate ? uint32_t(mode.refresh_rate) : kMinMode.RefreshRate,
+            D3DFMT_X8R8G8B8};
 }
 
 // The only adapter: the first screen, and the OpenGL driver that draws on it.
@@ -108,8 +108,8 @@ private:
     }
 
     const Driver &driver_;
-    D3DDISPLAYMODE desktop_ = kLeastMode;
-    std::vector<D3DDISPLAYMODE> modes_{kLeastMode}; // always there, because full screen stretches any size
+    D3DDISPLAYMODE desktop_ = kMinMode;
+    std::vector<D3DDISPLAYMODE> modes_{kMinMode}; // always there, because full screen stretches any size
 };
 
 } // namespace

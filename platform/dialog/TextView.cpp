@@ -7,7 +7,7 @@
 
 namespace platform::dialog {
 
-static constexpr int kMargin = 4, kBarWidth = 12, kShortestThumb = 24; // pixels
+static constexpr int kMargin = 4, kBarWidth = 12, kMinThumbSize = 24; // pixels
 static constexpr int kLinesPerNotch = 3;
 static constexpr Colour kThumb = 0x6B7280;
 
@@ -74,7 +74,7 @@ Rect TextView::GetThumb(Axis axis) const {
     if (!extent.Spare()) return {};
     Rect thumb = GetTrack(axis);
     int &begin = axis == Across ? thumb.left : thumb.top, &end = axis == Across ? thumb.right : thumb.bottom;
-    const int64_t track = end - begin, length = std::max<int64_t>(track * extent.seen / extent.whole, kShortestThumb);
+    const int64_t track = end - begin, length = std::max<int64_t>(track * extent.seen / extent.whole, kMinThumbSize);
     begin += int((track - length) * GetScrolled(axis) / extent.Spare());
     end = begin + int(length);
     return thumb;

@@ -5,12 +5,12 @@
 
 namespace platform::sound {
 
-static constexpr float kLowestPitch = 1.0f / 1024, kHighestPitch = 255;
+static constexpr float kMinPitch = 1.0f / 1024, kMaxPitch = 255;
 // If a game starts a song and then loads for seconds, the frame ends by itself, so that the song is heard: when nothing
-// has joined the frame for kLongestPause, and at the latest after kLongestWait. That leaves time for the layers of a
+// has joined the frame for kMaxPause, and at the latest after kMaxWait. That leaves time for the layers of a
 // piece of music, which may come one by one from a slow disk. After a click the pause is shorter, because a button that
 // loads a level must click at once.
-static constexpr std::chrono::milliseconds kLongestPause(100), kLongestWait(300), kPauseAfterClick(15);
+static constexpr std::chrono::milliseconds kMaxPause(100), kMaxWait(300), kPauseAfterClick(15);
 
 static uint32_t MakeSource(ALint resampler) {
     ALuint source = 0;
@@ -282,7 +282,7 @@ uint64_t ChannelTable::JoinFrame(const Slot &slot) {
     const bool isClick = sound.samples && !sound.mode.isLooped && sound.GetLength() <= 1000;
     const auto now = std::chrono::steady_clock::now();
     if (!std::exchange(isFrameOpen_, true)) firstJoined_ = frameEnd_ = now;
-    frameEnd_ = std::max(frameEnd_, now + (isClick ? kPauseAfterClick : kLongestPause));
+    frameEnd_ = std::max(frameEnd_, now + (isClick ? kPauseAfterClick : kMaxPause));
     return frame_;
 }
 
@@ -360,7 +360,7 @@ void ChannelTable::SyncWithMixer() {
         }
         ApplyPlace(slot);
         const double ratio = double(slot.sound->rate) / Mixer::kRate;
-        if (slot.pace.SetSpeed(ratio * Bound(slot.pitch, kLowestPitch, kHighestPitch)))
+        if (slot.pace.SetSpeed(ratio * Bound(slot.pitch, kMinPitch, kMaxPitch)))
             alSourcef(slot.source, AL_PITCH, float(slot.pace.GetStep() / ratio));
     }
 }
@@ -402,7 +402,7 @@ void ChannelTable::FeedStreams(std::stop_token stop) {
     room_.Glide();
     std::unique_lock lock(mutex_);
     const auto now = std::chrono::steady_clock::now();
-    if (isFrameOpen_ && (now > frameEnd_ || now - firstJoined_ > kLongestWait)) CloseFrame();
+    if (isFrameOpen_ && (now > frameEnd_ || now - firstJoined_ > kMaxWait)) CloseFrame();
     for (bool hasFed = true; hasFed && !stop.stop_requested();) {
         ApplyFrameChanges();
         DestroyFaded(lock);

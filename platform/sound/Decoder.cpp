@@ -76,7 +76,7 @@ Result Decoder::Open(const FileSlice &slice, bool isStreamed) {
 }
 
 Result Decoder::OpenMidi() {
-    if (file_.GetSize() > MidiPlayer::kLargestFile) return Result::Format;
+    if (file_.GetSize() > MidiPlayer::kMaxFileSize) return Result::Format;
     std::string bytes(file_.GetSize(), '\0');
     file_.Seek(0);
     if (file_.Read(bytes.data(), file_.GetSize()) < file_.GetSize()) return Result::FileBad;

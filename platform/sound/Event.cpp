@@ -15,8 +15,9 @@ Result Event::Load() {
     if (sound_ || IsSilent()) return Result::Ok;
     if (failure_ != Result::Ok) return Result::EventFailed;
     // Events start in the middle of the game, and a second of Ogg takes 3 ms to decode. So stream long ones.
-    constexpr float kLongestKept = 3;
-    const SoundMode mode{.isLooped = data_.isLooped, .is3D = data_.is3D, .longestKept = isStreamed_ ? 0 : kLongestKept};
+    constexpr float kMaxKeptLength = 3;
+    const SoundMode mode{
+        .isLooped = data_.isLooped, .is3D = data_.is3D, .longestKept = isStreamed_ ? 0 : kMaxKeptLength};
     return failure_ = system_.CreateSound(data_.file, mode, sound_);
 }
 

@@ -6,7 +6,7 @@
 
 namespace platform::sound {
 
-static constexpr uint32_t kLargestProject = 16 << 20;
+static constexpr uint32_t kMaxProjectSize = 16 << 20;
 
 EventSystem::EventSystem(System &system)
     : system_(system), music_(system.CreateChannelGroup(nullptr, false)),
@@ -15,7 +15,7 @@ EventSystem::EventSystem(System &system)
 Result EventSystem::Load(const std::string &path, Project *&project, std::string &remark) {
     File file(system_.GetFileCallbacks());
     if (Result result = file.Open({path}, false); result != Result::Ok) return result;
-    std::string text(std::min(file.GetSize(), kLargestProject), '\0');
+    std::string text(std::min(file.GetSize(), kMaxProjectSize), '\0');
     if (file.Read(text.data(), uint32_t(text.size())) != text.size()) return Result::FileBad;
 
     const size_t nameAt = path.find_last_of("\\/") + 1;
@@ -24,7 +24,7 @@ Result EventSystem::Load(const std::string &path, Project *&project, std::string
     if (isForeign) {
         const std::string name = path.substr(nameAt);
         data = {.name = name.substr(0, name.rfind('.'))};
-    } else if (file.GetSize() > kLargestProject) {
+    } else if (file.GetSize() > kMaxProjectSize) {
         return Result::Memory;
     } else if (data = ParseProject(text, remark); !data) {
         return Result::Format;

@@ -37,7 +37,7 @@ namespace {
 constexpr int kBlockFrames = 64;      // the library looks for new events once per block
 constexpr int kMeasuringRate = 24000; // Hz; a block is 3 ms
 constexpr uint64_t kLongest = 1800;   // seconds; what is longer ends there
-constexpr uint64_t kLongestTail = 10; // seconds; some notes are never released
+constexpr uint64_t kMaxTail = 10;     // seconds; some notes are never released
 
 } // namespace
 
@@ -115,7 +115,7 @@ std::unique_ptr<MidiPlayer> MidiPlayer::Open(std::string file, bool isLooped) {
 }
 
 MidiPlayer::MidiPlayer(std::string file, uint64_t frameCount, bool isLooped)
-    : file_(std::move(file)), frameCount_(frameCount), lastFrame_(frameCount + (isLooped ? 0 : kLongestTail * kRate)) {}
+    : file_(std::move(file)), frameCount_(frameCount), lastFrame_(frameCount + (isLooped ? 0 : kMaxTail * kRate)) {}
 
 MidiPlayer::~MidiPlayer() = default;
 

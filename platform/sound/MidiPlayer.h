@@ -11,7 +11,7 @@ namespace platform::sound {
 class MidiPlayer {
 public:
     static constexpr int kRate = 48000, kChannels = 2;
-    static constexpr size_t kLargestFile = 1 << 20;
+    static constexpr size_t kMaxFileSize = 1 << 20;
 
     // Returns null if nothing would be heard. A loop ends with the last event, and notes that still sound continue into
     // the next pass. Otherwise, they fade out after the last event.

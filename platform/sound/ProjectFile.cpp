@@ -18,8 +18,8 @@ namespace {
 using Node = pugi::xml_node;
 using Names = std::set<std::string>;
 
-constexpr size_t kLongestPath = 4096; // of an event; it also bounds how deep groups nest
-constexpr int kDeepestGroup = 64;
+constexpr size_t kMaxPathLength = 4096; // of an event; it also bounds how deep groups nest
+constexpr int kMaxGroupDepth = 64;
 
 // Continues after an error, but keeps only the first one.
 class Reader {
@@ -123,7 +123,7 @@ private:
     void ReadMember(Node node, const std::string &prefix, int depth) {
         if (!Is(node, "Event") && !Is(node, "Group")) return Refuse(node);
         const std::string path = prefix + ReadStep(node);
-        if (depth > kDeepestGroup || path.size() > kLongestPath) return Fail(node, "is nested too deeply");
+        if (depth > kMaxGroupDepth || path.size() > kMaxPathLength) return Fail(node, "is nested too deeply");
         if (Is(node, "Event")) return ReadEvent(node, path);
         for (Node child : node) ReadMember(child, path + '/', depth + 1);
     }

@@ -138,9 +138,9 @@ void Room::Apply() {
                 value += (kPresets[i].*field - leading.*field) * current_[i] / total;
         // The mixer ends the program if high tones decay faster than this while delays are long, as they do between a
         // living room and a forest. No preset does that by itself.
-        constexpr float kShortestDecay = 0.13f; // seconds
+        constexpr float kMinDecay = 0.13f; // seconds
         if (name == AL_EAXREVERB_DECAY_TIME) decay = value;
-        if (name == AL_EAXREVERB_DECAY_HFRATIO && isBlend) value = std::max(value, kShortestDecay / decay);
+        if (name == AL_EAXREVERB_DECAY_HFRATIO && isBlend) value = std::max(value, kMinDecay / decay);
         alEffectf(effect_, name, value);
     }
     alEffecti(effect_, AL_EAXREVERB_DECAY_HFLIMIT, leading.iDecayHFLimit);

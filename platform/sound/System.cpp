@@ -15,7 +15,7 @@ System::~System() {
 
 Result System::Create(const SystemSetup &setup, std::unique_ptr<System> &system) {
     if (setup.channelCount < 1) return Result::InvalidParameter;
-    const int count = std::min(setup.channelCount, kMostChannels);
+    const int count = std::min(setup.channelCount, kMaxChannels);
     std::unique_ptr<System> made(new System(setup.files));
     if (!made->mixer_.Open()) return Result::Output;
     made->channels_ = std::make_unique<ChannelTable>(count, setup.files, made->mixer_, made->room_);

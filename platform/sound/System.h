@@ -23,7 +23,7 @@ struct SystemSetup {
 // process at a time. Any thread may create and play sounds; everything else is for the main thread.
 class System {
 public:
-    static constexpr int kMostChannels = 4096;
+    static constexpr int kMaxChannels = 4096;
 
     static uint32_t GetVersion();
     static Result Create(const SystemSetup &setup, std::unique_ptr<System> &system);

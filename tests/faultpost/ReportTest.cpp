@@ -198,7 +198,7 @@ TEST(Report, TheMemoryReportCountsFragmentsBelowFourMegabytes) {
     constexpr uint64_t kLast = 0x800000 + 0x2000;
     EXPECT_EQ(MakeMemoryReport({{{0x400000, 0x1000, Image, true},
                                  {0x800000, 0x2000, Private, true},
-                                 {kLast, platform::kHighestAddress - kLast, Mapped, false}},
+                                 {kLast, platform::kMaxAddress - kLast, Mapped, false}},
                                 5 << 10,
                                 3 << 10}),
               "Max Address : 7fffffffffff\n\nFree:           8188\n\n"

@@ -29,8 +29,8 @@ bool KVZip::DoLoad() {
 // A zip file ends with a record of 22 bytes, which can be followed by a comment. The record contains the magic number,
 // 6 bytes, the number of files, the size and offset of the directory, and the length of the comment.
 KVZip::Directory KVZip::ReadDirectory() const {
-    constexpr uint32_t kEndSize = 22, kLongestRemark = 65535;
-    const uint32_t tailSize = std::min(GetArchive().GetSize(), kEndSize + kLongestRemark);
+    constexpr uint32_t kEndSize = 22, kMaxCommentLength = 65535;
+    const uint32_t tailSize = std::min(GetArchive().GetSize(), kEndSize + kMaxCommentLength);
     const std::vector<uint8_t> tail = GetArchive().Read(GetArchive().GetSize() - tailSize, tailSize);
     const size_t end = std::string_view(reinterpret_cast<const char *>(tail.data()), tail.size()).rfind("PK\x05\x06");
     if (end == std::string_view::npos) return {};

@@ -20,7 +20,7 @@ namespace fs = std::filesystem;
 using framework::ToEnginePath;
 using framework::ToMachinePath;
 
-constexpr uint64_t kLargestFile = std::numeric_limits<uint32_t>::max(); // sizes and offsets have 32 bits
+constexpr uint64_t kMaxFileSize = std::numeric_limits<uint32_t>::max(); // sizes and offsets have 32 bits
 
 std::string MakeAbsolute(std::string machinePath) {
     if (machinePath.starts_with('/')) return machinePath;
@@ -51,7 +51,7 @@ OpenedFile KVRealFileOpenerOS::OpenOnDisk(const std::string &path) {
         if (!file && platform::GetFileStatus(machinePath, status) && !status.isFolder)
             FsLogError("File %s does not open: %s", machinePath.c_str(), std::strerror(reason));
     }
-    if (file && file->GetSize() > kLargestFile) {
+    if (file && file->GetSize() > kMaxFileSize) {
         FsLogError("File %s is too large!", machinePath.c_str());
         file.reset();
     }

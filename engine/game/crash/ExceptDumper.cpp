@@ -35,8 +35,8 @@ namespace {
 constexpr char kInterfaceName[] = "IExceptDumper_1.0";
 constexpr char kReporterName[] = "faultpost";
 constexpr int32_t kStackOverflow = int32_t(0xC00000FD); // known to the readers of crash reports
-constexpr size_t kLongestPath = 4096;
-constexpr size_t kLongestMessage = 1024;
+constexpr size_t kMaxPathLength = 4096;
+constexpr size_t kMaxMessageLength = 1024;
 
 // The newest lines of the log, each with its line end, in one text.
 class RecentText {
@@ -73,7 +73,7 @@ bool WaitForBlock(CrashHandover &handover) {
 // Chooses a name like "kivo-20240131-235959-0.dmp". The last digit distinguishes crashes within one second. If all ten
 // names are taken, the last one is overwritten. Creates the file immediately, because another client may crash at the
 // same moment.
-void ChooseDumpPath(char (&path)[kLongestPath], const char *folder) {
+void ChooseDumpPath(char (&path)[kMaxPathLength], const char *folder) {
     sys::LocalTime now;
     sys::GetLocalTimeInCrash(now);
     for (int i = 0; i < 10; ++i) {
@@ -174,7 +174,7 @@ void ExceptDumper::HandleException(const CrashRecord &record, const char *text) 
         platform::EndProcess(0);
     }
     EnterOnce();
-    char message[kLongestMessage];
+    char message[kMaxMessageLength];
     if (!record.exceptionPointers || record.kind == CrashKind::IllegalInstruction) {
         SaveCrashAndExit(record, text, message);
     } else if (platform::IsStackOverflow(*record.exceptionPointers)) {
@@ -206,7 +206,7 @@ void ExceptDumper::SaveCrashAndExit(const CrashRecord &record, const char *text,
 bool ExceptDumper::Keep(const CrashRecord &record, const char *text, std::span<char> message) {
     if (g_interfaces.log) g_interfaces.log->EnterCrash();
     platform::UseReservedDescriptors();
-    char dumpPath[kLongestPath];
+    char dumpPath[kMaxPathLength];
     const bool hasFolder = platform::MakeWritableFolder(dumpFolder_.c_str());
     ChooseDumpPath(dumpPath, (hasFolder ? dumpFolder_ : workingFolder_).c_str());
     FormatMessage(message, text, dumpPath, *record.exceptionPointers);

@@ -7,8 +7,8 @@
 
 namespace kivo::game {
 
-static constexpr float kLongestTap = 0.2f;  // seconds
-static constexpr float kLongestWait = 0.2f; // seconds, for the next tap
+static constexpr float kMaxTapTime = 0.2f; // seconds
+static constexpr float kMaxWait = 0.2f;    // seconds, for the next tap
 
 int GestureTaps::GetType() const { return IGestureMgr::kTaps; }
 
@@ -31,7 +31,7 @@ bool GestureTaps::ShouldFail() const {
 
 GestureState GestureTaps::Evaluate(bool final) {
     if (!final) return state_;
-    if (maxTouches_ != 1 || IsOver(downFrame_, kLongestTap)) return GestureState::Failed;
+    if (maxTouches_ != 1 || IsOver(downFrame_, kMaxTapTime)) return GestureState::Failed;
     upFrame_ = GetFrame();
     taps_ = std::min(taps_ + 1, maxTaps_);
     return taps_ == maxTaps_ ? GestureState::Success : state_;
@@ -40,7 +40,7 @@ GestureState GestureTaps::Evaluate(bool final) {
 void GestureTaps::Update() {
     GestureBase::Update();
     const bool isWaiting = state_ == GestureState::Recognizing && touches_.empty();
-    if (isWaiting && IsOver(upFrame_, kLongestWait)) SetState(GestureState::Success);
+    if (isWaiting && IsOver(upFrame_, kMaxWait)) SetState(GestureState::Success);
 }
 
 bool GestureTaps::GetProperty(std::string_view name, void *value) const {

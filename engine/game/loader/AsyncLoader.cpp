@@ -127,7 +127,7 @@ void AsyncLoader::PauseForMainThread(Lock &lock) {
     if (!IsPauseDue() || lastPauseFrame_ == frame_) return;
     lastPauseFrame_ = frame_;
     isPausing_ = true;
-    work_.wait_for(lock, kLongestPause, [this] { return !isPausing_ || waitingCount_ > 0 || isStopping_; });
+    work_.wait_for(lock, kMaxPause, [this] { return !isPausing_ || waitingCount_ > 0 || isStopping_; });
     isPausing_ = false;
 }
 

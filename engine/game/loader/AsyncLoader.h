@@ -112,7 +112,7 @@ private:
     void DetachAll(const void *object);
 
     static constexpr int kFramesBetweenPauses = 10;
-    static constexpr std::chrono::milliseconds kLongestPause{10};
+    static constexpr std::chrono::milliseconds kMaxPause{10};
 
     const std::atomic<int> &frame_;
     sys::Thread thread_;

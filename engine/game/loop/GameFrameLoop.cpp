@@ -19,8 +19,8 @@ using common::LogPrint;
 
 // In milliseconds:
 static constexpr float kMaxFrameLength = 500; // a measured frame never counts as longer
-static constexpr uint32_t kLongestSleep = 10; // players do not notice that a message has waited this long
-static constexpr double kLongestDraw = 5000;  // if drawing takes longer, the whole display was blocked
+static constexpr uint32_t kMaxSleep = 10;     // players do not notice that a message has waited this long
+static constexpr double kMaxDrawTime = 5000;  // if drawing takes longer, the whole display was blocked
 
 GameFrameLoop::GameFrameLoop(Stage &stage, FrameTime time) : stage_(stage), time_(time) { SetFrameRate(30); }
 
@@ -134,7 +134,7 @@ void GameFrameLoop::WaitForFrame(int remaining) {
     lag_.OnCaughtUp();
     frameSkipper_.DrawNext();
     if (!fixedLogicRate_) {
-        time_.sleep(std::min(uint32_t(remaining / 2), kLongestSleep));
+        time_.sleep(std::min(uint32_t(remaining / 2), kMaxSleep));
         return;
     }
     const bool isNear = remaining == 1; // waiting for the screen would make it late
@@ -195,7 +195,7 @@ void GameFrameLoop::Draw() {
     LogPrint(LogLevel::Trace, "CppGame::Display()---->Render");
     const double worked = time_.worked();
     stage_.Render(fixedLogicRate_ ? Measure() : 0);
-    const double taken = MeasureWithoutStall(kLongestDraw);
+    const double taken = MeasureWithoutStall(kMaxDrawTime);
     frameSkipper_.AddDrawnFrame(taken, time_.worked() - worked, pace_.GetLateness(GetPlayedTime()), frameRate_);
     lag_.AddDrawnFrame(taken);
     if (lag_.IsAtLimit()) {

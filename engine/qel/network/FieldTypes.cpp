@@ -89,7 +89,7 @@ class CBytesField final : public CBaseField {
     }
     Ref Decode(ReadBuffer &in) const override {
         const auto bytes = ReadCounted(in);
-        return bytes && bytes->size() <= kLongestBytes ? MakeString(*bytes) : Ref();
+        return bytes && bytes->size() <= kMaxBytesSize ? MakeString(*bytes) : Ref();
     }
 };
 
@@ -124,7 +124,7 @@ private:
         if (count < 0 || count > INT32_MAX) return Refuse("[QEL_ERROR]:ArrayField need sequence argument");
         out.WriteVarint(uint32_t(count));
         // Stops when the body is too large, because that will be refused, and the sequence may claim any length.
-        for (int i = 0; i < count && out.Size() <= kLargestSentBody; ++i) {
+        for (int i = 0; i < count && out.Size() <= kMaxSentBodySize; ++i) {
             const Ref item = Ref::Take(PySequence_GetItem(value, i));
             if (!item || !element_.Encode(item.Get(), out))
                 return Refuse("[QEL_ERROR]:ArrayField item malformed, index=%d", i);

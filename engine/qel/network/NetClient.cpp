@@ -14,7 +14,7 @@ using python::Ref;
 
 namespace {
 
-constexpr size_t kLongestHeader = 8;   // bytes before a packet's body
+constexpr size_t kMaxHeaderSize = 8;   // bytes before a packet's body
 constexpr size_t kReceiveRoom = 65536; // minimum, in bytes, so that one system call gets all small packets of a frame
 constexpr size_t kKeptLimit = 1000;
 constexpr int32_t kConfirmInterval = 10; // of the server's packets
@@ -33,7 +33,7 @@ double SecondsSince(std::time_t moment) { return moment < 0 ? -1 : std::difftime
 } // namespace
 
 NetClient::NetClient(std::string name, int connectTimeout, size_t maxPacketSize)
-    : socket_(std::move(name), connectTimeout, std::max(maxPacketSize + kLongestHeader, kReceiveRoom)),
+    : socket_(std::move(name), connectTimeout, std::max(maxPacketSize + kMaxHeaderSize, kReceiveRoom)),
       maxPacketSize_(maxPacketSize) {}
 
 // --- switches
@@ -197,11 +197,11 @@ bool NetClient::SendPayload(SendMode mode, const std::string &payload) {
 }
 
 bool NetClient::FitsHeader(int32_t serializeId, size_t size) const {
-    static_assert(kLargestSentBody <= kLargestHeaderField);
-    if (size > kLargestSentBody)
+    static_assert(kMaxSentBodySize <= kMaxHeaderField);
+    if (size > kMaxSentBodySize)
         socket_.NetLog("[NET_ERROR]:NC, %s, name=%s, data_size=%d", Gbk("网络封包超过警戒值").c_str(),
                        socket_.GetName(), int(size));
-    else if (uint32_t(serializeId) > kLargestHeaderField)
+    else if (uint32_t(serializeId) > kMaxHeaderField)
         socket_.NetLog("[NET_ERROR]:NC, %s, name=%s, serialize_id=%d", Gbk("序列号过长").c_str(), socket_.GetName(),
                        serializeId);
     else

@@ -13,7 +13,7 @@ using common::LogPrint;
 
 namespace {
 
-constexpr int kFewestBits = 1024;
+constexpr int kMinBits = 1024;
 
 std::string TakeLibraryError() {
     char text[256];
@@ -48,7 +48,7 @@ bool RsaKey::LoadRsaPublicKey(const std::string &path) {
     }
     const std::shared_ptr<EVP_PKEY> key(PEM_read_bio_PUBKEY(source.get(), nullptr, nullptr, nullptr), EVP_PKEY_free);
     if (!key) LogPrint(0, "rsa public key init failed, errstr=%s \n", TakeLibraryError().c_str());
-    if (key && EVP_PKEY_is_a(key.get(), "RSA") && EVP_PKEY_get_bits(key.get()) >= kFewestBits) key_ = key;
+    if (key && EVP_PKEY_is_a(key.get(), "RSA") && EVP_PKEY_get_bits(key.get()) >= kMinBits) key_ = key;
     return key_ != nullptr;
 }
 

@@ -17,9 +17,9 @@
 namespace kivo::qel::network {
 
 inline constexpr size_t kHeaderFieldSize = 3; // bytes, at most
-inline constexpr uint32_t kLargestHeaderField = (1 << 7 * kHeaderFieldSize) - 1;
-inline constexpr size_t kLargestSentBody = 131072;
-inline constexpr size_t kLongestBytes = 0xFFFFF; // largest size of a received field
+inline constexpr uint32_t kMaxHeaderField = (1 << 7 * kHeaderFieldSize) - 1;
+inline constexpr size_t kMaxSentBodySize = 131072;
+inline constexpr size_t kMaxBytesSize = 0xFFFFF; // largest size of a received field
 
 class WriteBuffer : public common::ByteWriter {
 public:

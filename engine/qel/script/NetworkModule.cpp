@@ -106,7 +106,7 @@ constexpr Literal kTextAndTwoInts = "args must be (string, int, int)";
 
 void NewNet(Text name, int connectTimeout, int maxPacketSize) {
     Require(maxPacketSize >= 0, kTextAndTwoInts.text);
-    const size_t largest = std::min(uint32_t(maxPacketSize), kLargestHeaderField);
+    const size_t largest = std::min(uint32_t(maxPacketSize), kMaxHeaderField);
     if (!Layer().networks.try_emplace(name, name, connectTimeout, largest).second)
         Raise(PyExc_TypeError, "duplicate network, name=%s", name);
 }

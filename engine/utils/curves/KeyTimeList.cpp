@@ -6,10 +6,10 @@
 
 namespace kivo::utils {
 
-static constexpr uint16_t kMostKeys = 0xFFFF;
-static constexpr float kSameKey = 1e-4f;             // as a fraction of a segment
-static constexpr float kSmallestStep = 0.016666668f; // smallest distance between keys
-static constexpr size_t kNearKeys = 8;               // keys on each side of the hint that are searched one by one
+static constexpr uint16_t kMaxKeys = 0xFFFF;
+static constexpr float kSameKey = 1e-4f;        // as a fraction of a segment
+static constexpr float kMinStep = 0.016666668f; // smallest distance between keys
+static constexpr size_t kNearKeys = 8;          // keys on each side of the hint that are searched one by one
 
 // Sets the end of the last segment, which is the extra entry at the end of keys_.
 void KeyTimeList::CloseAt(double length) {
@@ -44,7 +44,7 @@ void KeyTimeList::SetFromIntegers(std::span<const uint32_t> values) {
 
 void KeyTimeList::SetFromFloats(std::span<const float> values) {
     if (values.empty()) return Clear();
-    values = values.first(std::min<size_t>(values.size(), kMostKeys));
+    values = values.first(std::min<size_t>(values.size(), kMaxKeys));
     keys_.assign(values.begin(), values.end());
     keys_.push_back(0);
     CloseAt(values.back());
@@ -107,7 +107,7 @@ bool KeyTimeList::InsertKey(float time) {
         index = GetCount();
     else if (fraction < 0)
         return false;
-    if (std::abs(fraction) < kSameKey || std::abs(fraction - 1) < kSameKey || GetCount() == kMostKeys) return false;
+    if (std::abs(fraction) < kSameKey || std::abs(fraction - 1) < kSameKey || GetCount() == kMaxKeys) return false;
     keys_.insert(keys_.begin() + ptrdiff_t(index), time);
     if (index + 2 == keys_.size()) CloseAt(time);
     return true;
@@ -124,8 +124,8 @@ bool KeyTimeList::MoveKey(uint16_t index, float time) {
     if (index == 0 || index >= GetCount()) return false;
     bool isLast = index + 1 == GetCount();
     // These conditions are negated so that NaN is rejected, too.
-    if (!(keys_[index - 1] <= time - kSmallestStep)) return false;
-    if (!isLast && !(keys_[index + 1] >= time + kSmallestStep)) return false;
+    if (!(keys_[index - 1] <= time - kMinStep)) return false;
+    if (!isLast && !(keys_[index + 1] >= time + kMinStep)) return false;
     keys_[index] = time;
     if (isLast) CloseAt(time);
     return true;

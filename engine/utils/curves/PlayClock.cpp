@@ -82,7 +82,7 @@ PlayClock::Event PlayClock::SetPosition(double position) {
 
 void PlayClock::SetLength(float length) {
     if (length <= 1e-4f || !std::isfinite(length)) return;
-    length_ = std::max<double>(length, kShortestRange);
+    length_ = std::max<double>(length, kMinRange);
     rangeStart_ = 0;
     rangeEnd_ = length;
 }
@@ -91,9 +91,9 @@ void PlayClock::SetRange(float start, float end) {
     if (!(length_ > 0) || std::isnan(start) || std::isnan(end)) return;
     rangeStart_ = std::max(start, 0.0f);
     rangeEnd_ = end;
-    if (rangeStart_ > end - kShortestRange) rangeEnd_ = rangeStart_ + kShortestRange;
+    if (rangeStart_ > end - kMinRange) rangeEnd_ = rangeStart_ + kMinRange;
     rangeEnd_ = std::min(rangeEnd_, length_);
-    if (rangeStart_ > rangeEnd_ - kShortestRange) rangeStart_ = rangeEnd_ - kShortestRange;
+    if (rangeStart_ > rangeEnd_ - kMinRange) rangeStart_ = rangeEnd_ - kMinRange;
     if (position_ < rangeStart_ || position_ > rangeEnd_) {
         position_ = reverse ? rangeEnd_ : rangeStart_;
         event_ = Event::RangeStart;

@@ -17,7 +17,7 @@ public:
         RangeEnd,   // reached the end, or will wrap around in the next update
     };
 
-    static constexpr double kShortestRange = 1000.0 / 15;
+    static constexpr double kMinRange = 1000.0 / 15;
 
     bool loop = true;
     bool reverse = false;
@@ -43,7 +43,7 @@ public:
 
     // Also sets the range to the whole length. Lengths near 0 are ignored.
     void SetLength(float length);
-    // The range is limited to the length, and is at least kShortestRange long. Ignored if there is no length.
+    // The range is limited to the length, and is at least kMinRange long. Ignored if there is no length.
     void SetRange(float start, float end);
     void SetSpeed(float speed) {
         if (std::isfinite(speed)) speed_ = speed;

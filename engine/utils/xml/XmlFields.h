@@ -59,15 +59,15 @@ inline math3d::Vector2 Vector2(const utils::XmlDoc &element, std::string_view na
 template <size_t count>
 std::array<float, count> Floats(const utils::XmlDoc &element, std::string_view name,
                                 const std::array<float, count> &fallback = {}) {
-    constexpr size_t kLongestNumber = 99;
+    constexpr size_t kMaxNumberLength = 99;
     std::array<float, count> floats;
     if (const size_t stored = element->binary ? element->GetAttributeArray({}, name, floats) : 0) {
         if (stored != count) element->Reject({}, name);
         return stored == count ? floats : fallback;
     }
-    char text[count * (kLongestNumber + 1)];
+    char text[count * (kMaxNumberLength + 1)];
     element->GetAttributeString({}, name, text, {});
-    const common::ValueRead read = math3d::FloatsFromString(floats, text, kLongestNumber);
+    const common::ValueRead read = math3d::FloatsFromString(floats, text, kMaxNumberLength);
     if (*text && !read.isWhole) element->Reject({}, name);
     return read ? floats : fallback;
 }

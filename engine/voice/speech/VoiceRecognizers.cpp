@@ -7,7 +7,7 @@
 
 namespace kivo::voice {
 
-static constexpr size_t kLargestAnswer = 1 << 20;
+static constexpr size_t kMaxResponseSize = 1 << 20;
 
 bool BaseVoiceRecognizer::Initialize(const char *token, const char *userId) {
     token_ = token;
@@ -35,7 +35,7 @@ RecognizeResult HttpVoiceRecognizer::DoRecognize(const RecognizeRequest &request
     const http::Response response = http::Transfer({.url = MakeRequestUrl(url_, request),
                                                     .headers = {"Content-Type: " + GetContentType(request)},
                                                     .body = std::move(file),
-                                                    .sizeLimit = kLargestAnswer},
+                                                    .sizeLimit = kMaxResponseSize},
                                                    stop);
     if (!response.error.empty()) return Failure(response.error);
     RecognizeResult answer = ParseAnswer(response.body);

@@ -11,7 +11,7 @@ using math3d::Vector3;
 
 namespace {
 
-constexpr auto kMinLength = float(utils::PlayClock::kShortestRange);
+constexpr auto kMinLength = float(utils::PlayClock::kMinRange);
 
 TrackPtr MakeTrack(TrackData &data) {
     common::Held<TrackSampled> track = TrackFactory::Instance().CreateSampledTrack();

@@ -139,7 +139,7 @@ private:
     bool isChained_ = false;
     bool hasOffset_ = false;
     uint16_t accumulate_ = 0;
-    float length_ = 0; // the clock's length, but without its minimum PlayClock::kShortestRange
+    float length_ = 0; // the clock's length, but without its minimum PlayClock::kMinRange
     common::Held<TrackBase> parent_;
     Transform current_;
 

@@ -38,7 +38,7 @@ public:
     int PeekSize(); // same as LinkReader::PeekSize
     // Returns the size of the payload. If the frame is malformed, closes the connection. If it is longer than
     // `longest`, leaves it in the queue.
-    int Recv(std::string &payload, size_t longest = LinkReader::kLargestFrame);
+    int Recv(std::string &payload, size_t longest = LinkReader::kMaxFrameSize);
     void SetSendKey(std::span<const uint8_t> key);
     void SetRecvKey(std::span<const uint8_t> key);
 

@@ -30,7 +30,7 @@ void LinkReader::Add(std::span<uint8_t> bytes) {
 int LinkReader::PeekSize() {
     for (uint8_t header[kHeaderSize]; bytes_.Peek(header) == kHeaderSize; bytes_.Drop(kHeaderSize)) {
         const size_t length = common::ByteReader(header, kHeaderSize).Read<uint32_t>();
-        if (length < kHeaderSize || length > kLargestFrame) return kMalformed;
+        if (length < kHeaderSize || length > kMaxFrameSize) return kMalformed;
         if (length > kHeaderSize) return bytes_.GetUsed() >= length ? int(length - kHeaderSize) : 0;
     }
     return 0;

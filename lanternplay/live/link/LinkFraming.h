@@ -26,7 +26,7 @@ private:
 
 class LinkReader {
 public:
-    static constexpr size_t kLargestFrame = 1 << 20;
+    static constexpr size_t kMaxFrameSize = 1 << 20;
     static constexpr int kMalformed = -1;
 
     // The key applies to everything after the last frame that was read, including data that has already been received.
@@ -34,7 +34,7 @@ public:
     // Adds received bytes, and decrypts them in place.
     void Add(std::span<uint8_t> bytes);
     // Returns true if there is enough data for a complete frame of any size.
-    bool IsFull() const { return bytes_.GetUsed() >= kLargestFrame; }
+    bool IsFull() const { return bytes_.GetUsed() >= kMaxFrameSize; }
 
     // Returns the size of the next payload, or 0 if it is not complete yet. Removes empty frames.
     int PeekSize();

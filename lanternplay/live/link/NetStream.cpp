@@ -24,8 +24,8 @@ constexpr int kReportService = 768;
 
 constexpr auto kStepPause = 50ms; // maximum delay for data from other threads, and for a stop
 constexpr auto kAnswerLimit = 5s, kRetryPause = 60s, kHeartbeatPause = 60s, kHeartbeatLimit = 30s;
-constexpr int kMostMissedHeartbeats = 2;
-constexpr int64_t kOldestReport = 60; // seconds
+constexpr int kMaxMissedHeartbeats = 2;
+constexpr int64_t kMaxReportAge = 60; // seconds
 
 // A request that runs on the service's worker.
 class NetStreamTask final : public Task {
@@ -167,7 +167,7 @@ bool NetStream::OnIdentityAnswer(const std::string &reply, Duration now) {
     const int64_t time = service_.unixTime();
     std::lock_guard lock(mutex_);
     for (const PendingReport &report : std::exchange(pending_, {}))
-        if (time - report.time < kOldestReport) client_.Send(report.text);
+        if (time - report.time < kMaxReportAge) client_.Send(report.text);
     phase_ = Phase::Verified;
     missedHeartbeats_ = 0;
     hasTimedOut_ = false;
@@ -201,7 +201,7 @@ void NetStream::Deliver(std::string message) {
 void NetStream::OnHeartbeat(bool isAnswered) {
     std::lock_guard lock(mutex_);
     missedHeartbeats_ = isAnswered ? 0 : missedHeartbeats_ + 1;
-    hasTimedOut_ |= missedHeartbeats_ >= kMostMissedHeartbeats;
+    hasTimedOut_ |= missedHeartbeats_ >= kMaxMissedHeartbeats;
 }
 
 int NetStream::Request(const std::string &text, CallbackTable::Owner owner, Duration deadline,
@@ -238,7 +238,7 @@ void NetStream::SendOrQueue(int command, const std::string &report) {
     PendingReport message{service_.unixTime(), MakeMessage(command, &report)};
     std::lock_guard lock(mutex_);
     if (phase_ == Phase::Verified && client_.Send(message.text) == 0) return;
-    std::erase_if(pending_, [&](const PendingReport &old) { return message.time - old.time >= kOldestReport; });
+    std::erase_if(pending_, [&](const PendingReport &old) { return message.time - old.time >= kMaxReportAge; });
     pending_.push_back(std::move(message));
 }
 

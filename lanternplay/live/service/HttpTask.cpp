@@ -9,7 +9,7 @@ namespace kivo::lanternplay {
 namespace {
 
 constexpr std::chrono::seconds kTimeLimit{20};
-constexpr size_t kLargestBody = 16 << 20;
+constexpr size_t kMaxBodySize = 16 << 20;
 
 } // namespace
 
@@ -30,7 +30,7 @@ HttpTask::HttpTask(const LiveService &service, const std::string &url, CallbackI
 void HttpTask::Perform(const std::string &url, std::stop_token stop) {
     // Ids and names are in the URL without encoding, and libcurl rejects URLs with spaces or control characters.
     http::Response response = http::Transfer({.url = common::EncodeBlanks(url),
-                                              .sizeLimit = kLargestBody,
+                                              .sizeLimit = kMaxBodySize,
                                               .timeLimit = kTimeLimit,
                                               .connectLimit = kTimeLimit,
                                               .sharesNames = true},

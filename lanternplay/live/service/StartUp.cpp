@@ -10,12 +10,12 @@ namespace kivo::lanternplay {
 
 namespace {
 
-constexpr size_t kLongestSavedSid = 1023;
+constexpr size_t kMaxSidLength = 1023;
 
 std::string LoadSid() {
     const std::optional<std::string> saved = platform::ReadSetting(kPlayerSettings, "SID");
     if (!saved) return {};
-    const std::string sid = saved->substr(0, std::min(saved->find('\0'), kLongestSavedSid));
+    const std::string sid = saved->substr(0, std::min(saved->find('\0'), kMaxSidLength));
     TraceLog::Write(TraceLog::kInfo, "sid = %s", sid.c_str());
     return sid;
 }

@@ -76,7 +76,7 @@ void Streams::Match(Context &context, std::span<const D3DXSEMANTIC> inputs) {
     for (const Stream &stream : streams_)
         if (stream.frequency & D3DSTREAMSOURCE_INDEXEDDATA) instances_ = stream.frequency & ~kFrequencyKinds;
 
-    for (GLuint location = 0; location < kMostAttributes; ++location) {
+    for (GLuint location = 0; location < kMaxAttributes; ++location) {
         D3DVERTEXELEMENT9 element;
         if (location < inputs.size())
             element = declaration_->elements[inputs[location].Usage][inputs[location].UsageIndex];

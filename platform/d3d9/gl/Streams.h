@@ -58,7 +58,7 @@ private:
     Ref<IDirect3DIndexBuffer9> indices_;
     Ref<IDirect3DVertexDeclaration9> declaration_;
     std::array<Stream, kStreamCount> streams_;
-    std::array<std::optional<Location>, kMostAttributes> locations_; // empty: unknown
+    std::array<std::optional<Location>, kMaxAttributes> locations_; // empty: unknown
 };
 
 } // namespace platform::d3d9

@@ -104,7 +104,7 @@ private:
     std::string DeclareAttribute(const Semantic &semantic) {
         const auto usage = D3DDECLUSAGE(std::ranges::find(kUsages, semantic.name) - kUsages);
         if (usage == kUsageCount) throw TranslationError{"no vertex has " + semantic.ToString()};
-        if (code_.attributes.size() == kMostAttributes) throw TranslationError{"too many inputs"};
+        if (code_.attributes.size() == kMaxAttributes) throw TranslationError{"too many inputs"};
         const std::string name = "a" + semantic.ToString();
         declarations_ += "layout(location = " + std::to_string(code_.attributes.size()) + ") in vec4 " + name + ";\n";
         code_.attributes.push_back({usage, semantic.index});

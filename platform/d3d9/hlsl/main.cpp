@@ -18,7 +18,7 @@ namespace platform::d3d9 {
 namespace {
 
 constexpr int kSocket = STDIN_FILENO;
-constexpr itimerval kMostTime = {.it_interval = {}, .it_value = {.tv_sec = 20, .tv_usec = 0}}; // CPU time
+constexpr itimerval kTimeLimit = {.it_interval = {}, .it_value = {.tv_sec = 20, .tv_usec = 0}}; // CPU time
 
 // Each part of a request ends with a zero, except the source, which is the last part.
 HlslShader ParseRequest(std::string_view request) {
@@ -61,7 +61,7 @@ void InstallCrashHandlers() {
 void ServeRequests() {
     std::string request;
     while (ReceiveText(kSocket, request)) {
-        setitimer(ITIMER_PROF, &kMostTime, nullptr);
+        setitimer(ITIMER_PROF, &kTimeLimit, nullptr);
         SendText(kSocket, Translate(ParseRequest(request)));
     }
 }

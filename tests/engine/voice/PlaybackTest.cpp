@@ -97,13 +97,13 @@ protected:
 
 TEST_F(PlaybackTest, FetchesFromEverySource) {
     const std::string bytes = folder.Read("short.amr"), root = folder.Path().string();
-    const tests::HttpServer server(404, bytes), large(200, std::string(kLargestVoiceFile + 1, 'x'));
+    const tests::HttpServer server(404, bytes), large(200, std::string(kMaxVoiceFileSize + 1, 'x'));
     for (const std::string &path :
          {std::string("short.amr"), root + "/short.amr", root + "\\Short.AMR",
           framework::ToEnginePath(root + "/short.amr"), "file://" + root + "/short.amr", server.Url()})
         EXPECT_EQ(FetchVoice(path), bytes) << path;
 
-    folder.Write("large.amr", std::string(kLargestVoiceFile + 1, 'x'));
+    folder.Write("large.amr", std::string(kMaxVoiceFileSize + 1, 'x'));
     for (const std::string &path : {std::string("large.amr"), root + "/large.amr", large.Url(), root, root + "/none",
                                     std::string("/dev/zero"), "HTTP" + server.Url().substr(4), std::string()})
         EXPECT_EQ(FetchVoice(path).size(), 0u) << path;

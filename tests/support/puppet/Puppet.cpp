@@ -22,7 +22,7 @@ class Puppet final : public PlayerApp {
             SendEvent(command + ' ' + data);
             if (command == "Frames") SendFrames(data);
             if (command == "Error") SendError();
-            if (command == "Huge") SendEvent(std::string(IPCService::kLargestMessage, 'x'));
+            if (command == "Huge") SendEvent(std::string(IPCService::kMaxMessageSize, 'x'));
             if (command == "Die") raise(SIGKILL);
             if (command == "Stop") Quit();
         });

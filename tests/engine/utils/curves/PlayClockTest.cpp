@@ -54,7 +54,7 @@ TEST(PlayClockTest, WrapsStopsAndForetellsTheWrap) {
 
 TEST(PlayClockTest, KeepsRangeAndPositionTogether) {
     PlayClock clock = MakeClock(30, 0);
-    EXPECT_EQ(clock.GetLength(), PlayClock::kShortestRange);
+    EXPECT_EQ(clock.GetLength(), PlayClock::kMinRange);
     EXPECT_EQ(clock.GetRangeEnd(), 30);
     clock.SetLength(0.00005f);
     EXPECT_EQ(clock.GetRangeEnd(), 30);
@@ -69,8 +69,8 @@ TEST(PlayClockTest, KeepsRangeAndPositionTogether) {
         clock.reverse = reverse;
         clock.SetRange(-10, 20);
         EXPECT_EQ(clock.GetRangeStart(), 0);
-        EXPECT_EQ(clock.GetRangeEnd(), PlayClock::kShortestRange);
-        EXPECT_EQ(clock.GetPosition(), reverse ? PlayClock::kShortestRange : 0);
+        EXPECT_EQ(clock.GetRangeEnd(), PlayClock::kMinRange);
+        EXPECT_EQ(clock.GetPosition(), reverse ? PlayClock::kMinRange : 0);
         EXPECT_EQ(clock.GetEvent(), Event::RangeStart);
     }
 }
