@@ -36,7 +36,7 @@ def walk():
     import hero, valley
     for goal in vector(3, 0, 3), vector(-6, 0, 12):
         hero.walk_to(valley.on_ground(goal))
-        while hero.way:
+        while hero.path:
             yield
 
 
@@ -87,7 +87,7 @@ def watch_film():
     hero.place(vector(7, 0, 14))
     for frame in frames(1):
         yield
-    cinema.player.open(cinema.FILM)
+    cinema.player.open(cinema.VIDEO)
     cinema.player.start()
     for frame in frames(2):
         yield

@@ -3,7 +3,7 @@ import render
 
 import hero
 
-FILM = "res/cinema/sunset.mp4"  # a path in the file system, not in the resources
+VIDEO = "res/cinema/sunset.mp4"  # a path in the file system, not in the resources
 
 player = screen = None
 
@@ -14,16 +14,16 @@ def enter(scene):
     screen = scene.get_model("screen")
     player = media.video_player_textured()
     player.looping = True
-    player.video_size_changed_callback = project
-    if player.open(FILM):
+    player.video_size_changed_callback = show_video
+    if player.open(VIDEO):
         player.start()
 
 
 # Called with the first image of the video. Before that, the player has no data provider.
-def project(player, width, height):
-    screen.all_materials.set_texture("Tex0", render.texture("film", data_provider=player.fetch_data_provider()))
+def show_video(player, width, height):
+    screen.all_materials.set_texture("Tex0", render.texture("video", data_provider=player.fetch_data_provider()))
 
 
 def step():
-    loudness = min(6 / (screen.position - hero.hero.position).length, 1) ** 2
-    player.set_volume(loudness, loudness)
+    volume = min(6 / (screen.position - hero.hero.position).length, 1) ** 2
+    player.set_volume(volume, volume)

@@ -19,7 +19,7 @@ def enter(scene):
     hero.hero.bind_col_obj(pusher, "")
 
 
-def stack(scene):
+def add_bodies(scene):
     import collision
     for model in scene.get_models_in_group("crates"):
         body = collision.col_object(collision.BOX, model.scale)
@@ -31,21 +31,21 @@ def stack(scene):
 
 def step():
     if not crates and valley.scene.get_progress() == 1:  # wait for the terrain, or the crates would fall
-        stack(valley.scene)
+        add_bodies(valley.scene)
     for model, body in crates:
         model.position, model.rotation_matrix = body.position, body.rotation_matrix
 
 
-def blast(x, y):
+def blow_up(x, y):
     """Blows up the crate under a pixel. Returns False if there is none."""
     model = valley.scene.pick(x, y)[0]
     if not model:
         return False
-    middle = model.position - vector(0, 0.5, 0)
-    valley.scene.explode(middle, 2.2, 30)
-    audio.play_event("valley/camp/crates", 1.0, middle)
-    away = hero.hero.position - middle
-    if away.length < 2.5:
-        away.normalize()
-        hero.knock_over((away + vector(0, 1, 0)) * 60)
+    center = model.position - vector(0, 0.5, 0)
+    valley.scene.explode(center, 2.2, 30)
+    audio.play_event("valley/camp/crates", 1.0, center)
+    direction = hero.hero.position - center
+    if direction.length < 2.5:
+        direction.normalize()
+        hero.knock_over((direction + vector(0, 1, 0)) * 60)
     return True

@@ -32,7 +32,7 @@ def set_mouse_pos(x, y):
 
 
 def on_mouse_msg(message, button):
-    if message == BUTTON_DOWN and not crates.blast(*mouse):
+    if message == BUTTON_DOWN and not crates.blow_up(*mouse):
         goal = valley.find_ground(*mouse)
         if goal:
             hero.walk_to(goal)
@@ -44,8 +44,8 @@ def on_mouse_wheel(message, delta, modifiers):
 
 
 def on_window_resize(width, height):
-    view.fit(width, height)
-    menu.fit(width, height)
+    view.resize(width, height)
+    menu.resize(width, height)
 
 
 def on_exit():

@@ -6,15 +6,15 @@ import sounds
 import valley
 
 STAGES = "bloom", "color_grading", "dof", "lens_dirt"
-TICKED = 0  # the event that a check box sends when it is selected
+SELECTED = 0  # the event that a check box sends when it is selected
 
 cc = None  # the UI module, which show() imports
 root = panel = None
-curtain = None  # covers the screen until the terrain is loaded
+cover = None  # covers the screen until the terrain is loaded
 
 
 def show(width, height):
-    global cc, root, panel, curtain
+    global cc, root, panel, cover
     from zidaruz import cc
     scene = cc.Scene.create()
     root = cc.CSLoader.createNode("menu/menu.json")
@@ -30,18 +30,18 @@ def show(width, height):
         render.set_post_process_active(stage, True, 1)  # the scene's switch. The check boxes set the player's switch
     for name in STAGES + ("music",):
         box = panel.getChildByName(name)
-        box.addEventListener(lambda box, event: switch(box.getName(), event == TICKED))
+        box.addEventListener(lambda box, event: switch(box.getName(), event == SELECTED))
         switch(name, box.isSelected())
-    fit(width, height)
-    curtain = cc.LayerColor.create(cc.Color4B(0, 0, 0, 255), 9999, 9999)  # larger than any window
-    scene.addChild(curtain)
+    resize(width, height)
+    cover = cc.LayerColor.create(cc.Color4B(0, 0, 0, 255), 9999, 9999)  # larger than any window
+    scene.addChild(cover)
 
 
 def step():
-    global curtain
-    if curtain and valley.scene.get_progress() == 1:
-        curtain.runAction(cc.Sequence.create([cc.FadeOut.create(1), cc.RemoveSelf.create()]))
-        curtain = None
+    global cover
+    if cover and valley.scene.get_progress() == 1:
+        cover.runAction(cc.Sequence.create([cc.FadeOut.create(1), cc.RemoveSelf.create()]))
+        cover = None
 
 
 def switch(name, on):
@@ -51,7 +51,7 @@ def switch(name, on):
         render.set_post_process_active(name, on, 0)
 
 
-def fit(width, height):
+def resize(width, height):
     if root:
         pixels = max(height // 1000, 1)  # pixels per point. With 1, the menu would be tiny on a 4K screen
         width, height = width / pixels, height / pixels

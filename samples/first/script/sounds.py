@@ -18,8 +18,8 @@ def enter(scene):
 
 
 def step():
-    turned = view.camera.rotation_matrix
-    audio.set_3d_listener(hero.hero.position, turned.forward, turned.up)
+    rotation = view.camera.rotation_matrix
+    audio.set_3d_listener(hero.hero.position, rotation.forward, rotation.up)
 
 
 def play_music(on):

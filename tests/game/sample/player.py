@@ -40,7 +40,7 @@ def begin():
     import crates, hero, view
     while not crates.crates or hero.hero.physics_enable:
         yield
-    del hero.way[:]
+    del hero.path[:]
     hero.place(vector(0.2, 0, 0))
     view.turn, view.tilt, view.distance = 0.0, 0.19, 6.5
     while (view.target - hero.hero.position).length > 0.01:
@@ -56,20 +56,20 @@ def try_everything():
     click(76, 32)
     while box.isSelected() == was_on:
         yield
-    print("A click on the menu stays there: %s" % (not hero.way))
+    print("A click on the menu stays there: %s" % (not hero.path))
     foot = render.texture("land/blades.png").get_data()[-64:]  # the bottom row
     print("The grass shows no foot above its tips: %s" % (max(foot) >> 24 == 0))
 
     goal = valley.on_ground(hero.hero.position + vector(1.4, 0, 1.5))
     click(*on_screen(goal))
-    while not hero.way:
+    while not hero.path:
         yield
-    while hero.way or (view.target - hero.hero.position).length > 0.01:  # otherwise the next click would miss
+    while hero.path or (view.target - hero.hero.position).length > 0.01:  # otherwise the next click would miss
         yield
     print("He comes to where the player clicks: %s" % ((hero.hero.position - goal).length < 1))
     side = vector(3, 0, 0)
     for thing in valley.scene.get_models_in_group("autohide")[:4]:
-        while len(valley.find_way(thing.position - side, thing.position + side)) < 3:
+        while len(valley.find_path(thing.position - side, thing.position + side)) < 3:
             yield
     print("His way leads round fire, tent and logs.")
 
