@@ -203,7 +203,7 @@ void Client2::CenterWindow() {
     window_->SetSize(settings.clientWidth, settings.clientHeight);
 }
 
-void Client2::FollowWindow(int width, int height) {
+void Client2::AdoptWindowSize(int width, int height) {
     game::RenderSettings settings = game_->GetRenderSettings();
     settings.clientWidth = width;
     settings.clientHeight = height;
@@ -219,7 +219,7 @@ bool Client2::ResizeWindow(int width, int height, bool isFullScreen) {
     const bool wasFullScreen = std::exchange(isFullScreen_, isFullScreen);
     if (isFullScreen) {
         const platform::Size screen = platform::GetClientSize(window);
-        if (screen != asked) FollowWindow(screen.width, screen.height);
+        if (screen != asked) AdoptWindowSize(screen.width, screen.height);
         return true;
     }
     // A window that has just left full screen has its former size again, but `window_` still stores the size of the

@@ -26,7 +26,7 @@ public:
     game::CppGame *GetGame() const { return game_; } // null until Create
     void CenterWindow();
     // Sets the game's resolution to the size that the window has now.
-    void FollowWindow(int width, int height);
+    void AdoptWindowSize(int width, int height);
 
 private:
     Client2();

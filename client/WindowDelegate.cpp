@@ -11,7 +11,7 @@ void WindowDelegate::OnUpdate(toolkit::KivoWindow &) {
 }
 
 void WindowDelegate::OnWindowResize(toolkit::KivoWindow &, int width, int height) {
-    client_.FollowWindow(width, height);
+    client_.AdoptWindowSize(width, height);
     common::LogPrint(common::LogLevel::Info, "OnWindowResize - %u, %u", width, height);
     client_.GetGame()->OnWindowResize(width, height);
 }

@@ -50,7 +50,7 @@ std::string GetKind(const framework::Path &path) {
     return extension.empty() ? "unknown" : extension.substr(1);
 }
 
-std::string BesideOf(const framework::Path &path, const std::string &name) {
+std::string GetSiblingPath(const framework::Path &path, const std::string &name) {
     return framework::JoinFolder(path.GetParent(), name).ToString();
 }
 
@@ -119,20 +119,20 @@ void ReportCollector::RenameLogAfterDump() {
     if (report_.attachments.size() != 2) return;
     std::string &log = report_.attachments[1];
     const std::string dump = framework::Path(report_.attachments[0]).GetFileName();
-    const std::string name = BesideOf(log, framework::WithExtension(dump, '.' + GetKind(log)));
+    const std::string name = GetSiblingPath(log, framework::WithExtension(dump, '.' + GetKind(log)));
     if (MoveLog(log, name)) log = name;
 }
 
 void ReportCollector::AttachConfigFiles() {
     const framework::Path dumps = framework::Path(report_.attachments[0]).GetParent();
     for (const char *name : {"config.ini", "benchmark.ini"})
-        if (const std::string path = BesideOf(dumps, name); platform::IsTaken(path.c_str()))
+        if (const std::string path = GetSiblingPath(dumps, name); platform::IsTaken(path.c_str()))
             report_.attachments.push_back(path);
 }
 
 // Creates the file next to the dump.
 void ReportCollector::AttachNew(const char *name, const std::string &content) {
-    const std::string path = BesideOf(report_.attachments[0], name);
+    const std::string path = GetSiblingPath(report_.attachments[0], name);
     if (common::WriteWholeFile(path, content.data(), content.size())) report_.attachments.push_back(path);
 }
 
@@ -200,7 +200,7 @@ void ReportCollector::FillProjectFields(HttpFormRequest &request) {
     if (report_.attachments.size() < 2) return;
     // The service expects the log under this name, even if the file cannot be renamed.
     std::string &log = report_.attachments[1];
-    if (const std::string name = BesideOf(log, "log.txt"); MoveLog(log, name)) log = name;
+    if (const std::string name = GetSiblingPath(log, "log.txt"); MoveLog(log, name)) log = name;
     request.files["file2"] = {log, "log.txt", "application/txt"};
 }
 

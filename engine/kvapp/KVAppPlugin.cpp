@@ -16,12 +16,12 @@ Orientation KVAppPlugin::CurrentOrientation() const {
 bool KVAppPlugin::OnMessage(const win32::AppParams &, platform::WindowHandle window, uint32_t message, uintptr_t,
                             intptr_t lParam) {
     window_ = window;
-    if (message == platform::message::Size && lParam != 0) FollowWindow(); // 0: the window is minimized
+    if (message == platform::message::Size && lParam != 0) AdoptWindowSize(); // 0: the window is minimized
     return false;
 }
 
 // Gets the size from the window itself, because size messages wait in a queue, and may be older than the known size.
-void KVAppPlugin::FollowWindow() {
+void KVAppPlugin::AdoptWindowSize() {
     const Orientation before = CurrentOrientation();
     size_ = platform::GetClientSize(window_);
     if (!std::exchange(isFirstSize_, false) && CurrentOrientation() != before) turns_.push_back(CurrentOrientation());
@@ -32,7 +32,7 @@ bool KVAppPlugin::RequestOrientation(Orientation wanted) {
     if (size_.width == size_.height || !platform::IsWindow(window_)) return false;
     const platform::Size size = platform::GetClientSize(window_);
     if (!platform::ResizeWindow(window_, {size.height / 2 * 2, size.width / 2 * 2})) return false;
-    FollowWindow();
+    AdoptWindowSize();
     return true;
 }
 

@@ -29,7 +29,7 @@ public:
                          std::shared_ptr<void>) override {}
 
 private:
-    void FollowWindow();
+    void AdoptWindowSize();
 
     platform::WindowHandle window_{};
     bool isFirstSize_ = true;

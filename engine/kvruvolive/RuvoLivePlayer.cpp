@@ -75,11 +75,11 @@ bool RuvoLivePlayer::EnsurePlayer() {
         library_ = createLibraryPlayer_(callback);
         if (!library_) callback->Release();
     }
-    ForgetProgress();
+    ResetProgress();
     return library_;
 }
 
-void RuvoLivePlayer::ForgetProgress() {
+void RuvoLivePlayer::ResetProgress() {
     isSeekPending_ = false;
     position_ = duration_ = 0;
 }
@@ -107,7 +107,7 @@ void RuvoLivePlayer::PlayVod(const std::string &url) {
 // Also called on the library's thread.
 void RuvoLivePlayer::Stop() {
     if (library_) library_->Stop();
-    ForgetProgress();
+    ResetProgress();
 }
 
 void RuvoLivePlayer::Pause() {

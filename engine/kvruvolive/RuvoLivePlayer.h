@@ -52,7 +52,7 @@ private:
     using Pixels = std::vector<uint8_t>;
 
     bool EnsurePlayer();
-    void ForgetProgress();
+    void ResetProgress();
     std::string GetCurrentVbr() const;
 
     // Called on the library's thread.

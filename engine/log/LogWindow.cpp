@@ -17,7 +17,7 @@ constexpr uint32_t kTextPending = 1537;
 constexpr size_t kMaxTextSize = 65536, kKeptText = 32768; // bytes
 constexpr int kUsualFontSize = 12, kCommandHeight = 80;
 
-constexpr TextLook kOutputLook{.text = 0xAADEFF, .background = 0x000000, .selection = 0x264F78};
+constexpr TextStyle kOutputStyle{.text = 0xAADEFF, .background = 0x000000, .selection = 0x264F78};
 
 int ReadFontSize() {
     int32_t size = kUsualFontSize;
@@ -95,9 +95,9 @@ int LogWindow::ZoomFont(int size, int notchesUp) {
 
 void LogWindow::SetFontSize(int size) {
     if (std::exchange(fontSize_, size) == size) return;
-    TextLook look = kOutputLook;
-    look.font = command_.look.font = {.size = size, .isFixedWidth = true};
-    view_.SetLook(look);
+    TextStyle style = kOutputStyle;
+    style.font = command_.style.font = {.size = size, .isFixedWidth = true};
+    view_.SetStyle(style);
 }
 
 // --- Lines

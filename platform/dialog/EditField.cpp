@@ -38,34 +38,34 @@ int ScrollIntoView(int scrolled, int place, int length, int whole, int seen) {
 } // namespace
 
 void PaintRow(Canvas &canvas, Point corner, std::string_view text, TextRange row, TextRange selection,
-              const TextLook &look) {
+              const TextStyle &style) {
     const auto placeOf = [&](size_t byte) {
         const TextRange before{row.begin, std::clamp(byte, row.begin, row.end)};
-        return corner.x + Canvas::MeasureText(before.Of(text), look.font);
+        return corner.x + Canvas::MeasureText(before.Of(text), style.font);
     };
-    const int height = look.font.GetLineHeight();
+    const int height = style.font.GetLineHeight();
     if (!selection.IsEmpty())
-        canvas.Fill({placeOf(selection.begin), corner.y, placeOf(selection.end), corner.y + height}, look.selection);
-    canvas.DrawText({corner.x, corner.y + (height - look.font.size) / 2}, row.Of(text), look.text, look.font);
+        canvas.Fill({placeOf(selection.begin), corner.y, placeOf(selection.end), corner.y + height}, style.selection);
+    canvas.DrawText({corner.x, corner.y + (height - style.font.size) / 2}, row.Of(text), style.text, style.font);
 }
 
 EditField::Layout EditField::LayOut() const {
-    const int margin = isFramed ? theme::kPadding : kMargin, rowHeight = look.font.GetLineHeight();
+    const int margin = isFramed ? theme::kPadding : kMargin, rowHeight = style.font.GetLineHeight();
     const int width = area.right - area.left - 2 * margin, height = area.bottom - area.top;
     Layout layout{.text = GetText()};
     layout.text.insert(editor.GetCaret(), composition_);
     const std::string_view text = layout.text;
-    layout.rows = isMultiLine ? BreakRows(text, width, look.font) : std::vector{TextRange{0, text.size()}};
+    layout.rows = isMultiLine ? BreakRows(text, width, style.font) : std::vector{TextRange{0, text.size()}};
 
     const size_t caret = editor.GetCaret() + composition_.size();
     const auto row = std::ranges::upper_bound(layout.rows, caret, {}, &TextRange::begin) - 1;
-    const Point place{Canvas::MeasureText(TextRange{row->begin, caret}.Of(text), look.font),
+    const Point place{Canvas::MeasureText(TextRange{row->begin, caret}.Of(text), style.font),
                       int(row - layout.rows.begin()) * rowHeight};
     if (isMultiLine)
         scrolled_.y =
             ScrollIntoView(scrolled_.y, place.y, rowHeight, int(layout.rows.size()) * rowHeight, height - 2 * margin);
     else
-        scrolled_.x = ScrollIntoView(scrolled_.x, place.x, 0, Canvas::MeasureText(text, look.font), width);
+        scrolled_.x = ScrollIntoView(scrolled_.x, place.x, 0, Canvas::MeasureText(text, style.font), width);
     layout.origin = {area.left + margin - scrolled_.x,
                      area.top + (isMultiLine ? margin - scrolled_.y : (height - rowHeight) / 2)};
     const int x = layout.origin.x + place.x, y = layout.origin.y + place.y;
@@ -75,31 +75,32 @@ EditField::Layout EditField::LayOut() const {
 
 void EditField::Paint(Canvas &canvas, Attention attention) const {
     if (isFramed) {
-        FillFramed(canvas, area, look.background, attention.focused ? theme::kAccent : theme::kBorder);
+        FillFramed(canvas, area, style.background, attention.focused ? theme::kAccent : theme::kBorder);
         canvas.SetClip({area.left + theme::kPadding, area.top + 1, area.right - theme::kPadding + 1, area.bottom - 1});
     } else {
-        canvas.Fill(area, look.background);
+        canvas.Fill(area, style.background);
     }
     const Layout layout = LayOut();
     const TextRange selection = attention.focused && composition_.empty() ? editor.GetSelection() : TextRange{};
-    const int rowHeight = look.font.GetLineHeight();
+    const int rowHeight = style.font.GetLineHeight();
     for (Point corner = layout.origin; const TextRange &row : layout.rows) {
         if (corner.y + rowHeight > area.top && corner.y < area.bottom)
-            PaintRow(canvas, corner, layout.text, row, selection, look);
+            PaintRow(canvas, corner, layout.text, row, selection, style);
         corner.y += rowHeight;
     }
     if (!attention.focused) return;
     const Rect &caret = layout.caret;
-    canvas.Fill(caret, look.text);
-    canvas.Fill({caret.left - Canvas::MeasureText(composition_, look.font), caret.bottom - 1, caret.left, caret.bottom},
-                look.text);
+    canvas.Fill(caret, style.text);
+    canvas.Fill(
+        {caret.left - Canvas::MeasureText(composition_, style.font), caret.bottom - 1, caret.left, caret.bottom},
+        style.text);
 }
 
 size_t EditField::FindByte(Point place) const {
     const Layout layout = LayOut();
-    const int index = (place.y - layout.origin.y) / look.font.GetLineHeight();
+    const int index = (place.y - layout.origin.y) / style.font.GetLineHeight();
     const TextRange &row = layout.rows[size_t(std::clamp(index, 0, int(layout.rows.size()) - 1))];
-    return row.begin + Canvas::FindGap(row.Of(layout.text), place.x - layout.origin.x, look.font);
+    return row.begin + Canvas::FindGap(row.Of(layout.text), place.x - layout.origin.x, style.font);
 }
 
 void EditField::OnPress(Point place, int clicks) {

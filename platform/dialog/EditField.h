@@ -4,7 +4,7 @@
 
 namespace platform::dialog {
 
-struct TextLook {
+struct TextStyle {
     Font font;
     Colour text = theme::kText;
     Colour background = theme::kField;
@@ -13,7 +13,7 @@ struct TextLook {
 
 // Paints one row of a text, and marks the selected part of it.
 void PaintRow(Canvas &canvas, Point corner, std::string_view text, TextRange row, TextRange selection,
-              const TextLook &look);
+              const TextStyle &style);
 
 // A text field with selection, clipboard and undo. It scrolls to keep the caret visible.
 class EditField final : public Widget {
@@ -33,7 +33,7 @@ public:
     void SetText(std::string_view text); // and moves the caret to its end
 
     TextEditor editor;
-    TextLook look;
+    TextStyle style;
     bool isFramed = true;
     bool isMultiLine = false; // rows break at the right edge, and pasted text keeps its line ends
     std::function<void(Key)> onKeyUp;

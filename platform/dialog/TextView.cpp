@@ -30,8 +30,8 @@ void TextView::Append(std::string_view text) {
     Measure(lastLine);
 }
 
-void TextView::SetLook(const TextLook &look) {
-    look_ = look;
+void TextView::SetStyle(const TextStyle &style) {
+    style_ = style;
     widest_ = 0;
     Measure(0);
 }
@@ -42,15 +42,15 @@ TextRange TextView::GetLine(size_t index) const {
 
 void TextView::Measure(size_t firstLine) {
     for (size_t i = firstLine; i < lineStarts_.size(); ++i)
-        widest_ = std::max(widest_, Canvas::MeasureText(GetLine(i).Of(text_), look_.font));
+        widest_ = std::max(widest_, Canvas::MeasureText(GetLine(i).Of(text_), style_.font));
 }
 
 size_t TextView::FindByte(Point place) const {
     const int below = place.y - area.top - kMargin;
-    const int index = GetFirstLine() + (below < 0 ? -1 : below / look_.font.GetLineHeight());
+    const int index = GetFirstLine() + (below < 0 ? -1 : below / style_.font.GetLineHeight());
     const TextRange line = GetLine(size_t(std::clamp(index, 0, int(lineStarts_.size()) - 1)));
     return line.begin +
-           Canvas::FindGap(line.Of(text_), place.x - area.left - kMargin + GetScrolled(Across), look_.font);
+           Canvas::FindGap(line.Of(text_), place.x - area.left - kMargin + GetScrolled(Across), style_.font);
 }
 
 // --- scrolling
@@ -58,7 +58,7 @@ size_t TextView::FindByte(Point place) const {
 TextView::Extent TextView::GetExtent(Axis axis) const {
     if (axis == Across) return {widest_, std::max(area.right - area.left - kBarWidth - 2 * kMargin, 1)};
     const int height = area.bottom - area.top - kBarWidth - kMargin;
-    return {int(lineStarts_.size()), std::max(height / look_.font.GetLineHeight(), 1)};
+    return {int(lineStarts_.size()), std::max(height / style_.font.GetLineHeight(), 1)};
 }
 
 void TextView::ScrollTo(Axis axis, int place) { scrolled_[axis] = std::clamp(place, 0, GetExtent(axis).Spare()); }
@@ -83,7 +83,7 @@ Rect TextView::GetThumb(Axis axis) const {
 // --- the user
 
 void TextView::Paint(Canvas &canvas, Attention) const {
-    canvas.Fill(area, look_.background);
+    canvas.Fill(area, style_.background);
     for (const Axis axis : {Across, Down}) {
         const Rect thumb = GetThumb(axis);
         canvas.Fill({thumb.left + 3, thumb.top + 3, thumb.right - 3, thumb.bottom - 3}, kThumb, 3);
@@ -92,8 +92,8 @@ void TextView::Paint(Canvas &canvas, Attention) const {
     canvas.SetClip({area.left + kMargin, area.top, area.right - kBarWidth, bottom});
     Point corner{area.left + kMargin - GetScrolled(Across), area.top + kMargin};
     for (auto i = size_t(GetFirstLine()); i < lineStarts_.size() && corner.y < bottom; ++i) {
-        PaintRow(canvas, corner, text_, GetLine(i), GetSelection(), look_);
-        corner.y += look_.font.GetLineHeight();
+        PaintRow(canvas, corner, text_, GetLine(i), GetSelection(), style_);
+        corner.y += style_.font.GetLineHeight();
     }
 }
 
@@ -131,7 +131,7 @@ void TextView::OnDrag(Point place) {
 void TextView::OnWheel(int notchesUp) { ScrollBy(Down, -notchesUp * kLinesPerNotch); }
 
 void TextView::OnKey(Key key, bool) {
-    const int page = GetExtent(Down).seen, all = GetExtent(Down).whole, step = 4 * look_.font.size;
+    const int page = GetExtent(Down).seen, all = GetExtent(Down).whole, step = 4 * style_.font.size;
     const struct {
         Key key;
         Axis axis;

@@ -21,7 +21,7 @@ public:
     void SetText(std::string_view text);
     // The view follows the end, unless something is selected.
     void Append(std::string_view text);
-    void SetLook(const TextLook &look);
+    void SetStyle(const TextStyle &style);
 
     const std::string &GetText() const { return text_; }
     TextRange GetSelection() const { return {std::min(anchor_, caret_), std::max(anchor_, caret_)}; }
@@ -45,7 +45,7 @@ private:
     void Measure(size_t firstLine);
     size_t FindByte(Point place) const;
 
-    TextLook look_;
+    TextStyle style_;
     std::string text_;
     std::vector<size_t> lineStarts_{0};
     int widest_ = 0;       // pixels

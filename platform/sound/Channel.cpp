@@ -77,7 +77,7 @@ Result Channel::Set3DAttributes(const Vector &position, const Vector *velocity) 
     return Use([&](Slot &slot) {
         slot.playback.position = position;
         if (velocity) slot.playback.velocity = *velocity;
-        table_->ApplyPlace(slot);
+        table_->ApplyPosition(slot);
     });
 }
 

@@ -28,7 +28,7 @@ void ChannelTable::Open() {
     std::lock_guard lock(mutex_);
     reverb_ = room_.Open();
     const ALint resampler = FindResampler();
-    for (Leaving &leaving : leaving_) leaving.source = MakeSource(resampler);
+    for (FadingSource &fading : fadingSources_) fading.source = MakeSource(resampler);
     for (Slot &slot : slots_) {
         slot.source = MakeSource(resampler);
         if (slot.sound) Begin(slot);
@@ -46,7 +46,7 @@ void ChannelTable::Refuse() {
 ChannelTable::~ChannelTable() {
     feeder_ = {};
     for (const Slot &slot : slots_) alDeleteSources(1, &slot.source);
-    for (const Leaving &leaving : leaving_) alDeleteSources(1, &leaving.source);
+    for (const FadingSource &fading : fadingSources_) alDeleteSources(1, &fading.source);
 }
 
 Result ChannelTable::Play(SoundPtr sound, const Playback &playback, Channel &channel) {
@@ -67,7 +67,7 @@ Result ChannelTable::Play(SoundPtr sound, const Playback &playback, Channel &cha
     slot.isHeld = IsHeld(slot);
     slot.frame = JoinFrame(slot);
     slot.pace = {};
-    slot.isRunning = slot.isFadedOut = slot.isHeard = false;
+    slot.isRunning = slot.isFadedOut = slot.isAudible = false;
     slot.place = 0;
     ++busyCount_;
     if (slot.source) Begin(slot);
@@ -104,7 +104,7 @@ void ChannelTable::Begin(Slot &slot) {
         const ALuint id = slot.sound->samples->GetId();
         alSourceQueueBuffers(source, 1, &id);
     }
-    ApplyPlace(slot);
+    ApplyPosition(slot);
     ApplyLevels(slot);
 }
 
@@ -149,25 +149,25 @@ bool ChannelTable::FadeOut(Slot &slot) {
     const auto hold = mixer_.Hold();
     const uint64_t now = mixer_.GetMixedFrames();
     // Nothing has started since SyncWithMixer.
-    const bool isHeard = now > pacedFrames_ ? !slot.isFadedOut : slot.isHeard;
-    if (!isHeard) return false;
+    const bool isAudible = now > pacedFrames_ ? !slot.isFadedOut : slot.isAudible;
+    if (!isAudible) return false;
     DropFaded();
-    Leaving &leaving = *std::ranges::find(leaving_, nullptr, &Leaving::sound);
-    std::swap(leaving.source, slot.source);
-    leaving.sound = slot.sound;
-    leaving.stream = slot.stream;
-    leaving.since = now;
-    alSourcef(leaving.source, AL_GAIN, 0);
+    FadingSource &fading = *std::ranges::find(fadingSources_, nullptr, &FadingSource::sound);
+    std::swap(fading.source, slot.source);
+    fading.sound = slot.sound;
+    fading.stream = slot.stream;
+    fading.since = now;
+    alSourcef(fading.source, AL_GAIN, 0);
     ++busyCount_;
     return true;
 }
 
 // Call while the mixer is held.
 void ChannelTable::DropFaded() {
-    for (Leaving &leaving : leaving_) {
-        if (!leaving.sound || leaving.since == mixer_.GetMixedFrames()) continue;
-        Clear(leaving.source);
-        faded_.push_back({std::exchange(leaving.sound, nullptr), std::exchange(leaving.stream, nullptr)});
+    for (FadingSource &fading : fadingSources_) {
+        if (!fading.sound || fading.since == mixer_.GetMixedFrames()) continue;
+        Clear(fading.source);
+        faded_.push_back({std::exchange(fading.sound, nullptr), std::exchange(fading.stream, nullptr)});
     }
 }
 
@@ -250,7 +250,7 @@ float ChannelTable::GetLoudness(const Slot &slot) const {
 // The mixer positions only mono sounds, and pans them for loudspeakers in front. With headphones, a sound halfway to
 // the side would be heard in one ear only. So sounds are a third of a circle wide, and those next to the listener, such
 // as the player's own steps, surround it.
-void ChannelTable::ApplyPlace(Slot &slot) {
+void ChannelTable::ApplyPosition(Slot &slot) {
     constexpr float kWidth = 0.87f; // of the distance
     if (!slot.source) return;
     const Vector position = ToMixer(slot.playback.position), velocity = ToMixer(slot.playback.velocity);
@@ -267,7 +267,7 @@ void ChannelTable::SetListener(const Listener &listener) {
     const std::unique_lock lock(mutex_, std::try_to_lock);
     if (!lock) return;
     for (Slot &slot : slots_)
-        if (slot.sound) ApplyPlace(slot);
+        if (slot.sound) ApplyPosition(slot);
 }
 
 bool ChannelTable::IsHeld(const Slot &slot) const {
@@ -334,7 +334,7 @@ void ChannelTable::ApplyFrameChanges() {
 // Pauses a sound. That takes a block if it is audible, and then the mixer pauses it, because the feeder may be busy for
 // a long time. Call while the mixer is held, after SyncWithMixer.
 void ChannelTable::PauseSlot(Slot &slot) {
-    if (slot.isHeard) {
+    if (slot.isAudible) {
         if (!std::exchange(slot.isFadedOut, true)) ApplyGain(slot);
         mixer_.GetPausing().push_back(slot.source);
         return;
@@ -350,15 +350,15 @@ void ChannelTable::SyncWithMixer() {
         if (!slot.sound || !slot.source) continue;
         const ALint state = GetSourceInt(slot.source, AL_SOURCE_STATE);
         const bool isPlaying = state == AL_PLAYING;
-        slot.isHeard = isPlaying && (passed > 0 ? !slot.isFadedOut : slot.isHeard);
+        slot.isAudible = isPlaying && (passed > 0 ? !slot.isFadedOut : slot.isAudible);
         if (slot.isRunning && (isPlaying || state == AL_PAUSED)) { // paused by the mixer, after a block
             slot.pace.Advance(isPlaying ? passed : std::min<uint64_t>(passed, Mixer::kBlockFrames));
-            if (slot.stream) slot.place = slot.stream->GetPlace(slot.source);
+            if (slot.stream) slot.place = slot.stream->GetPosition(slot.source);
             slot.isRunning = isPlaying;
         } else if (slot.isRunning) {
             slot.place += double(passed) * slot.pace.GetSpeed();
         }
-        ApplyPlace(slot);
+        ApplyPosition(slot);
         const double ratio = double(slot.sound->rate) / Mixer::kRate;
         if (slot.pace.SetSpeed(ratio * Bound(slot.pitch, kMinPitch, kMaxPitch)))
             alSourcef(slot.source, AL_PITCH, float(slot.pace.GetStep() / ratio));

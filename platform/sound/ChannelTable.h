@@ -40,12 +40,12 @@ public:
         Pace pace;
         bool isRunning = false;  // also while its stream has run dry
         bool isFadedOut = false; // at level 0 while it is paused
-        bool isHeard = false;    // audible in the last block that SyncWithMixer knows of
+        bool isAudible = false;  // audible in the last block that SyncWithMixer knows of
         double place = 0;        // for a stream: the position where it should be now
     };
 
     ChannelTable(int count, const FileCallbacks &files, Mixer &mixer, Room &room)
-        : files_(files), mixer_(mixer), room_(room), slots_(count), leaving_(count) {}
+        : files_(files), mixer_(mixer), room_(room), slots_(count), fadingSources_(count) {}
     ~ChannelTable();
 
     // Creates the sources, and plays the sounds that have waited for them. Call when the mixer has started.
@@ -60,7 +60,7 @@ public:
     int CountPlaying();
     // Ends the frame of the game, see above. Cheap if there were no such changes.
     void EndFrame();
-    int GetSourceCount() const { return int(slots_.size() + leaving_.size()); }
+    int GetSourceCount() const { return int(slots_.size() + fadingSources_.size()); }
     void StopGroup(const ChannelGroup &group);
     // Pauses everything immediately, including sounds that start in the meantime.
     void SetSuspended(bool isSuspended);
@@ -92,7 +92,7 @@ public:
     // Only for these actions.
     uint64_t GetStartCount() const { return startCount_; }
     void ApplyLevels(Slot &slot);
-    void ApplyPlace(Slot &slot);
+    void ApplyPosition(Slot &slot);
     void EndLoop(Slot &slot);
     void Free(Slot &slot);
 
@@ -102,7 +102,7 @@ private:
         std::shared_ptr<Stream> stream;
     };
     // An additional source, on which a sound fades out after it has left its slot.
-    struct Leaving : Faded {
+    struct FadingSource : Faded {
         uint32_t source = 0; // free while there is no sound
         uint64_t since = 0;  // the mixer's frame at which it left
     };
@@ -133,8 +133,9 @@ private:
     bool isRefused_ = false, isSuspended_ = false;
     std::mutex mutex_;
     std::vector<Slot> slots_;
-    std::vector<Leaving> leaving_; // one per slot is enough: a slot's next sound is not heard within the same block
-    std::vector<Faded> faded_;     // the feeder frees them, which takes up to 20 ms for a long sound
+    std::vector<FadingSource>
+        fadingSources_;        // one per slot is enough: a slot's next sound is not heard within the same block
+    std::vector<Faded> faded_; // the feeder frees them, which takes up to 20 ms for a long sound
     uint64_t startCount_ = 0;
     float rolloff_ = 1;
 

@@ -65,7 +65,7 @@ bool PcmStream::Open(Format format, std::function<void()> onBufferDone) {
     writtenBytes_ = playedSamples_ = 0;
     isPaused_ = false;
     std::lock_guard listLock(streams.listMutex);
-    heardGain_.reset();
+    lastGain_.reset();
     streams.list.push_back(this);
     return isOpen_ = true;
 }
@@ -117,12 +117,12 @@ void PcmStream::Reset() {
 
 void PcmStream::FadeIn() {
     std::lock_guard listLock(Streams().listMutex);
-    heardGain_ = 0;
+    lastGain_ = 0;
 }
 
 // Fades out the current sound. The stream itself may be closed at once. Call with listMutex locked.
 void PcmStream::FadeOut() {
-    const float gain = std::exchange(heardGain_, std::nullopt).value_or(0);
+    const float gain = std::exchange(lastGain_, std::nullopt).value_or(0);
     OpenStreams &streams = Streams();
     if (gain == 0) return;
     streams.fading.resize(Mixer::kBlockFrames * Mixer::kChannels);
@@ -150,13 +150,13 @@ void PcmStream::MixAll(std::span<float> mixed) {
 void PcmStream::Mix(std::span<float> mixed) {
     const bool isPaused = isPaused_;
     const float gain = isPaused ? 0 : float(level_) / kFullLevel / 32768;
-    const float before = heardGain_.value_or(gain);
+    const float before = lastGain_.value_or(gain);
     if (isPaused && before == 0) return;
     std::unique_lock lock(mutex_);
     const size_t first = playedSamples_, count = Add(mixed, before, gain);
     playedSamples_ += count;
     lock.unlock();
-    if (count > 0) heardGain_ = gain;
+    if (count > 0) lastGain_ = gain;
     for (size_t done = (first + count) / kBufferSamples - first / kBufferSamples; done > 0; --done) {
         onBufferDone_();
         bufferDone_.notify_all();

@@ -60,7 +60,7 @@ private:
     bool isOpen_ = false;
     std::atomic<bool> isPaused_ = false;
     std::atomic<uint16_t> level_ = kFullLevel;
-    std::optional<float> heardGain_; // gain of the last sample that was mixed; protected by the list's lock
+    std::optional<float> lastGain_; // gain of the last sample that was mixed; protected by the list's lock
 
     std::mutex mutex_;
     std::condition_variable_any bufferDone_;

@@ -44,7 +44,7 @@ bool Stream::HasEnded(uint32_t source) const {
     return isExhausted_ && queued_ <= silenced_ + GetSourceInt(source, AL_BUFFERS_PROCESSED);
 }
 
-double Stream::GetPlace(uint32_t source) const {
+double Stream::GetPosition(uint32_t source) const {
     return double(droppedFrames_) + GetSourceInt(source, AL_SAMPLE_OFFSET);
 }
 

@@ -24,9 +24,9 @@ public:
     // Ends a loop after the current pass. Call while the mixer is held.
     void EndLoop(uint32_t source);
 
-    // Positions are in frames since the start, across all passes of a loop. Call GetPlace only while the source is
+    // Positions are in frames since the start, across all passes of a loop. Call GetPosition only while the source is
     // playing.
-    double GetPlace(uint32_t source) const;
+    double GetPosition(uint32_t source) const;
     // Call before playing the source. Skips everything before the position. False if the position has not been decoded
     // yet.
     bool GoTo(uint32_t source, double place);

@@ -50,7 +50,7 @@ Win32InputDlg::Win32InputDlg()
     dialog_.onEnter = ok_.action;
     dialog_.onEscape = dialog_.onClickElsewhere = cancel_.action;
     dialog_.onResize = [this](platform::Size) { Refresh(); };
-    field_.look.text = 0;
+    field_.style.text = 0;
 }
 
 Win32InputDlg::~Win32InputDlg() { platform::DestroyMessageWindow(mailbox_); }
@@ -69,7 +69,7 @@ void Win32InputDlg::SetRect(int x, int y, int width, int height) {
 }
 
 void Win32InputDlg::SetTextColor(uint32_t color) {
-    field_.look.text = color & 0xFFFFFF;
+    field_.style.text = color & 0xFFFFFF;
     Refresh();
 }
 
@@ -85,19 +85,19 @@ void Win32InputDlg::SetText(const std::string &text) {
 void Win32InputDlg::SetFontSize(float pixels) {
     constexpr float kLargest = 512;
     constexpr int kLettersInSeven = 6; // sevenths of a line's height that the letters take up
-    field_.look.font.size =
+    field_.style.font.size =
         pixels >= 1 ? std::max(int(std::min(pixels, kLargest)) * kLettersInSeven / 7, 1) : kTextSize;
     Refresh();
 }
 
 void Win32InputDlg::Refresh() {
     if (!dialog_.IsOpen()) return;
-    TextLook &look = field_.look;
+    TextStyle &style = field_.style;
     // If the game has not set a background color, choose one on which the text is readable.
-    look.background = backgroundColor_ != kNoColor ? backgroundColor_ & 0xFFFFFF
-                      : IsLight(look.text)         ? theme::kText
-                                                   : theme::kField;
-    look.selection = IsLight(look.background) ? theme::kPressed : theme::kAccent;
+    style.background = backgroundColor_ != kNoColor ? backgroundColor_ & 0xFFFFFF
+                       : IsLight(style.text)        ? theme::kText
+                                                    : theme::kField;
+    style.selection = IsLight(style.background) ? theme::kPressed : theme::kAccent;
 
     const InputLayout layout = LayOutInput(place_, areButtonsHidden_, platform::GetClientSize(parent_).width);
     field_.area = layout.field;

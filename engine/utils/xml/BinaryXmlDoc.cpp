@@ -85,7 +85,7 @@ void BinaryXmlDoc::Clear() {
     node_ = nullptr;
 }
 
-const BinaryXmlDoc::Node *BinaryXmlDoc::Find(const XmlPlace &place) const {
+const BinaryXmlDoc::Node *BinaryXmlDoc::Find(const XmlLocation &place) const {
     const Node *node =
         FollowXmlPath<const Node *>(node_, place.path, nullptr, [this](const Node *parent, std::string_view name) {
             BXmlDecoder::AddMarks(*parent, kKnown);
@@ -93,7 +93,7 @@ const BinaryXmlDoc::Node *BinaryXmlDoc::Find(const XmlPlace &place) const {
             if (child) BXmlDecoder::AddMarks(*child, kKnown);
             return child;
         });
-    if (!node || place.child == XmlPlace::kElement) return node;
+    if (!node || place.child == XmlLocation::kElement) return node;
     BXmlDecoder::AddMarks(*node, kKnown);
     return place.child < 0 ? nullptr : decoder_->GetChildNode(*node, uint64_t(place.child));
 }
@@ -115,14 +115,14 @@ int BinaryXmlDoc::GetChildCount(std::string_view path) const {
     return int(node->childCount);
 }
 
-XmlValue BinaryXmlDoc::FindValue(const XmlPlace &place) const {
+XmlValue BinaryXmlDoc::FindValue(const XmlLocation &place) const {
     const Node *node = Find(place);
     if (!node) return {};
     BXmlDecoder::AddMarks(*node, kKnown);
     return XmlValue(place.name ? decoder_->FindAttribute(*node, *place.name, kKnown) : decoder_->GetValue(*node));
 }
 
-void BinaryXmlDoc::Mark(const XmlPlace &place, uint32_t marks) const {
+void BinaryXmlDoc::Mark(const XmlLocation &place, uint32_t marks) const {
     const Node *node = Find(place);
     if (!node) return;
     if (place.name)
@@ -135,7 +135,7 @@ void BinaryXmlDoc::CollectDiagnostics(DiagnosticList &out) const {
     if (node_) Collect(*decoder_, *node_, out);
 }
 
-std::string_view BinaryXmlDoc::FindName(const XmlPlace &place) const {
+std::string_view BinaryXmlDoc::FindName(const XmlLocation &place) const {
     const Node *node = Find(place);
     return node ? decoder_->GetName(*node) : std::string_view();
 }

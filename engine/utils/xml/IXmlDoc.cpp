@@ -13,7 +13,7 @@ namespace kivo::utils {
 
 namespace {
 
-constexpr int kElement = XmlPlace::kElement;
+constexpr int kElement = XmlLocation::kElement;
 
 // Copies text to a buffer, cuts it to fit, and ends it with a zero byte.
 class BufferText {
@@ -61,12 +61,12 @@ bool IXmlDoc::RemoveChild(std::string_view) { return false; }
 void IXmlDoc::Clear() {}
 bool IXmlDoc::CopyChildrenFrom(const IXmlDoc *) { return false; }
 bool IXmlDoc::AttributesDiffer(const IXmlDoc *) const { return false; }
-XmlValue IXmlDoc::FindValue(const XmlPlace &) const { return {}; }
-void IXmlDoc::Mark(const XmlPlace &, uint32_t) const {}
+XmlValue IXmlDoc::FindValue(const XmlLocation &) const { return {}; }
+void IXmlDoc::Mark(const XmlLocation &, uint32_t) const {}
 void IXmlDoc::CollectDiagnostics(DiagnosticList &) const {}
-bool IXmlDoc::WriteText(const XmlPlace &, std::string_view) { return false; }
-std::string_view IXmlDoc::FindName(const XmlPlace &) const { return {}; }
-bool IXmlDoc::Rename(const XmlPlace &, std::string_view) { return false; }
+bool IXmlDoc::WriteText(const XmlLocation &, std::string_view) { return false; }
+std::string_view IXmlDoc::FindName(const XmlLocation &) const { return {}; }
+bool IXmlDoc::Rename(const XmlLocation &, std::string_view) { return false; }
 
 void IXmlDoc::GetName(std::span<char> out, std::string_view fallback) const {
     GetChildName({}, kElement, out, fallback);
@@ -97,28 +97,30 @@ const char *IXmlDoc::GetAttributeStr(std::string_view path, std::string_view nam
 }
 
 template <class T>
-void IXmlDoc::Get(const XmlPlace &place, T &out, T fallback) const {
+void IXmlDoc::Get(const XmlLocation &place, T &out, T fallback) const {
     const XmlValue value = FindValue(place);
     const common::ValueRead read = value.Read(out);
     if (!read.isWhole && value && !value.IsEmpty()) Mark(place, kWrongValue);
     if (!read) out = fallback;
 }
 
-void IXmlDoc::Get(const XmlPlace &place, std::span<char> out, std::string_view fallback) const {
+void IXmlDoc::Get(const XmlLocation &place, std::span<char> out, std::string_view fallback) const {
     BufferText buffer(out);
     if (!FindValue(place).ReadText(buffer)) buffer(fallback);
 }
 
-void IXmlDoc::Get(const XmlPlace &place, std::string &out, std::string_view fallback) const {
+void IXmlDoc::Get(const XmlLocation &place, std::string &out, std::string_view fallback) const {
     std::string text; // `fallback` may refer to the text in `out`
     if (!FindValue(place).ReadText([&](std::string_view piece) { text += piece; })) text = fallback;
     out = std::move(text);
 }
 
-size_t IXmlDoc::GetArray(const XmlPlace &place, std::span<float> out) const { return FindValue(place).ReadArray(out); }
+size_t IXmlDoc::GetArray(const XmlLocation &place, std::span<float> out) const {
+    return FindValue(place).ReadArray(out);
+}
 
 template <class T>
-bool IXmlDoc::Set(const XmlPlace &place, T value) {
+bool IXmlDoc::Set(const XmlLocation &place, T value) {
     if (binary) return FindValue(place).GetTyped().Write(value);
     if constexpr (std::is_same_v<T, bool>) {
         return WriteText(place, value ? "true" : "false");
@@ -127,13 +129,13 @@ bool IXmlDoc::Set(const XmlPlace &place, T value) {
     }
 }
 
-template void IXmlDoc::Get(const XmlPlace &, bool &, bool) const;
-template void IXmlDoc::Get(const XmlPlace &, int32_t &, int32_t) const;
-template void IXmlDoc::Get(const XmlPlace &, uint32_t &, uint32_t) const;
-template void IXmlDoc::Get(const XmlPlace &, float &, float) const;
-template bool IXmlDoc::Set(const XmlPlace &, bool);
-template bool IXmlDoc::Set(const XmlPlace &, int32_t);
-template bool IXmlDoc::Set(const XmlPlace &, uint32_t);
-template bool IXmlDoc::Set(const XmlPlace &, float);
+template void IXmlDoc::Get(const XmlLocation &, bool &, bool) const;
+template void IXmlDoc::Get(const XmlLocation &, int32_t &, int32_t) const;
+template void IXmlDoc::Get(const XmlLocation &, uint32_t &, uint32_t) const;
+template void IXmlDoc::Get(const XmlLocation &, float &, float) const;
+template bool IXmlDoc::Set(const XmlLocation &, bool);
+template bool IXmlDoc::Set(const XmlLocation &, int32_t);
+template bool IXmlDoc::Set(const XmlLocation &, uint32_t);
+template bool IXmlDoc::Set(const XmlLocation &, float);
 
 } // namespace kivo::utils

@@ -12,7 +12,7 @@ class XmlDoc;
 class XmlValue;
 
 // The location of a value in a document.
-struct XmlPlace {
+struct XmlLocation {
     static constexpr int kElement = INT32_MIN;
 
     std::string_view path;                  // see IXmlDoc
@@ -90,7 +90,7 @@ public:
 #define KIVO_XML_GETTERS(T, Out, Default)                                                                              \
     void GetValue##T(std::string_view path, Out out, Default fallback) const { Get({path}, out, fallback); }           \
     void GetAttribute##T(std::string_view path, std::string_view name, Out out, Default fallback) const {              \
-        Get({path, XmlPlace::kElement, &name}, out, fallback);                                                         \
+        Get({path, XmlLocation::kElement, &name}, out, fallback);                                                      \
     }                                                                                                                  \
     void GetChildValue##T(std::string_view path, int index, Out out, Default fallback) const {                         \
         Get({path, index}, out, fallback);                                                                             \
@@ -102,7 +102,7 @@ public:
 #define KIVO_XML_SETTERS(T, Value)                                                                                     \
     bool SetValue##T(std::string_view path, Value value) { return Set({path}, value); }                                \
     bool SetAttribute##T(std::string_view path, std::string_view name, Value value) {                                  \
-        return Set({path, XmlPlace::kElement, &name}, value);                                                          \
+        return Set({path, XmlLocation::kElement, &name}, value);                                                       \
     }                                                                                                                  \
     bool SetChildValue##T(std::string_view path, int index, Value value) { return Set({path, index}, value); }         \
     bool SetChildAttribute##T(std::string_view path, int index, std::string_view name, Value value) {                  \
@@ -126,7 +126,7 @@ public:
     // They return 0 if there is no array. Text documents never have one, because they store the same data as text.
     size_t GetValueArray(std::string_view path, std::span<float> out) const { return GetArray({path}, out); }
     size_t GetAttributeArray(std::string_view path, std::string_view name, std::span<float> out) const {
-        return GetArray({path, XmlPlace::kElement, &name}, out);
+        return GetArray({path, XmlLocation::kElement, &name}, out);
     }
     size_t GetChildValueArray(std::string_view path, int index, std::span<float> out) const {
         return GetArray({path, index}, out);
@@ -147,21 +147,21 @@ protected:
     virtual ~IXmlDoc() = default;
 
     // The getters and setters above use these functions.
-    virtual XmlValue FindValue(const XmlPlace &place) const;
-    virtual void Mark(const XmlPlace &place, uint32_t marks) const; // XmlMark
-    virtual bool WriteText(const XmlPlace &place, std::string_view text);
-    virtual std::string_view FindName(const XmlPlace &element) const; // empty if the element does not exist
-    virtual bool Rename(const XmlPlace &element, std::string_view name);
+    virtual XmlValue FindValue(const XmlLocation &place) const;
+    virtual void Mark(const XmlLocation &place, uint32_t marks) const; // XmlMark
+    virtual bool WriteText(const XmlLocation &place, std::string_view text);
+    virtual std::string_view FindName(const XmlLocation &element) const; // empty if the element does not exist
+    virtual bool Rename(const XmlLocation &element, std::string_view name);
 
 private:
     template <class T>
-    void Get(const XmlPlace &place, T &out, T fallback) const;
-    void Get(const XmlPlace &place, std::span<char> out, std::string_view fallback) const;
-    void Get(const XmlPlace &place, std::string &out, std::string_view fallback) const;
-    size_t GetArray(const XmlPlace &place, std::span<float> out) const;
+    void Get(const XmlLocation &place, T &out, T fallback) const;
+    void Get(const XmlLocation &place, std::span<char> out, std::string_view fallback) const;
+    void Get(const XmlLocation &place, std::string &out, std::string_view fallback) const;
+    size_t GetArray(const XmlLocation &place, std::span<float> out) const;
     template <class T>
-    bool Set(const XmlPlace &place, T value);
-    bool Set(const XmlPlace &place, std::string_view text) { return WriteText(place, text); }
+    bool Set(const XmlLocation &place, T value);
+    bool Set(const XmlLocation &place, std::string_view text) { return WriteText(place, text); }
 };
 
 } // namespace kivo::utils

@@ -202,7 +202,7 @@ std::string TinyXmlDoc::GetXmlText() const {
     return printer.Str();
 }
 
-TiXmlElement *TinyXmlDoc::Find(const XmlPlace &place) const {
+TiXmlElement *TinyXmlDoc::Find(const XmlLocation &place) const {
     TiXmlElement *element =
         FollowXmlPath<TiXmlElement *>(element_, place.path, nullptr, [](TiXmlElement *parent, std::string_view name) {
             AddMarks(*parent, kKnown);
@@ -210,7 +210,7 @@ TiXmlElement *TinyXmlDoc::Find(const XmlPlace &place) const {
             if (child) AddMarks(*child, kKnown);
             return child;
         });
-    if (!element || place.child == XmlPlace::kElement) return element;
+    if (!element || place.child == XmlLocation::kElement) return element;
     AddMarks(*element, kKnown);
     return tree_->FindChild(element, place.child);
 }
@@ -268,7 +268,7 @@ bool TinyXmlDoc::AttributesDiffer(const IXmlDoc *other) const {
     return a || b;
 }
 
-XmlValue TinyXmlDoc::FindValue(const XmlPlace &place) const {
+XmlValue TinyXmlDoc::FindValue(const XmlLocation &place) const {
     TiXmlElement *element = Find(place);
     if (!element) return {};
     AddMarks(*element, kKnown);
@@ -279,7 +279,7 @@ XmlValue TinyXmlDoc::FindValue(const XmlPlace &place) const {
     return XmlValue(attribute->ValueStr());
 }
 
-void TinyXmlDoc::Mark(const XmlPlace &place, uint32_t marks) const {
+void TinyXmlDoc::Mark(const XmlLocation &place, uint32_t marks) const {
     TiXmlElement *element = Find(place);
     TiXmlBase *part = element;
     if (element && place.name) part = FindAttribute(element, *place.name);
@@ -293,7 +293,7 @@ void TinyXmlDoc::CollectDiagnostics(DiagnosticList &out) const {
     Collect(*element_, rows ? FindTwin(*element_, *rows) : nullptr, out);
 }
 
-bool TinyXmlDoc::WriteText(const XmlPlace &place, std::string_view text) {
+bool TinyXmlDoc::WriteText(const XmlLocation &place, std::string_view text) {
     TiXmlElement *element = Find(place);
     if (!element) return false;
     if (place.name) {
@@ -306,12 +306,12 @@ bool TinyXmlDoc::WriteText(const XmlPlace &place, std::string_view text) {
     return old != nullptr;
 }
 
-std::string_view TinyXmlDoc::FindName(const XmlPlace &place) const {
+std::string_view TinyXmlDoc::FindName(const XmlLocation &place) const {
     const TiXmlElement *element = Find(place);
     return element ? std::string_view(element->ValueStr()) : std::string_view();
 }
 
-bool TinyXmlDoc::Rename(const XmlPlace &place, std::string_view name) {
+bool TinyXmlDoc::Rename(const XmlLocation &place, std::string_view name) {
     TiXmlElement *element = Find(place);
     if (element) element->SetValue(std::string(name));
     return element != nullptr;

@@ -36,15 +36,15 @@ public:
     void CollectDiagnostics(DiagnosticList &out) const override;
 
 private:
-    XmlValue FindValue(const XmlPlace &place) const override;
-    void Mark(const XmlPlace &place, uint32_t marks) const override;
-    bool WriteText(const XmlPlace &place, std::string_view text) override;
-    std::string_view FindName(const XmlPlace &element) const override;
-    bool Rename(const XmlPlace &element, std::string_view name) override;
+    XmlValue FindValue(const XmlLocation &place) const override;
+    void Mark(const XmlLocation &place, uint32_t marks) const override;
+    bool WriteText(const XmlLocation &place, std::string_view text) override;
+    std::string_view FindName(const XmlLocation &element) const override;
+    bool Rename(const XmlLocation &element, std::string_view name) override;
 
     void Join(Tree *tree, TiXmlElement *element);
     void Leave();
-    TiXmlElement *Find(const XmlPlace &place) const;
+    TiXmlElement *Find(const XmlLocation &place) const;
     XmlDoc MakeHandle(TiXmlElement *element) const;
 
     Tree *tree_ = nullptr;

@@ -39,7 +39,7 @@ public:
     }
     bool HasChanges() const { return changedEnd_ != 0; }
     void MarkAllChanged() { changedBegin_ = 0, changedEnd_ = kCount; }
-    void ForgetChanges() { changedBegin_ = kCount, changedEnd_ = 0; }
+    void ClearChanges() { changedBegin_ = kCount, changedEnd_ = 0; }
 
 private:
     static constexpr uint32_t kCount =

@@ -75,8 +75,8 @@ public:
         CopyToWindow(*context_, joined_ ? *joined_ : *backBuffer_, gl_->GetWindowSize());
         gl_->SwapBuffers();
         if (context_->Sweep()) {
-            state_->samplers.ForgetBindings();
-            state_->streams.ForgetBindings();
+            state_->samplers.InvalidateBindings();
+            state_->streams.InvalidateBindings();
         }
         return D3D_OK;
     }
@@ -287,7 +287,7 @@ private:
 
     void BeginCopy() {
         state_->states.SuspendScissor();
-        state_->targets.ForgetBinding();
+        state_->targets.InvalidateBinding();
     }
 
     HRESULT CopyInto(IDirect3DSurface9 &source, const RECT &from, IDirect3DSurface9 &destination, Size size) {
@@ -312,7 +312,7 @@ private:
         for (const Stage stage : {Stage::Vertex, Stage::Pixel}) {
             if (!GetConstants(stage).HasChanges()) continue;
             program.SendConstants(stage, GetConstants(stage));
-            GetConstants(stage).ForgetChanges();
+            GetConstants(stage).ClearChanges();
         }
         return state.streams.Apply(*context_, state.vertexShader->GetShader().code->attributes);
     }

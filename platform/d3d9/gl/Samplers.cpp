@@ -39,7 +39,7 @@ void Samplers::Apply(Context &context, std::span<const Program::Texture> read) {
     }
 }
 
-void Samplers::ForgetBindings() {
+void Samplers::InvalidateBindings() {
     for (Unit &unit : units_) unit.boundTarget = 0;
 }
 

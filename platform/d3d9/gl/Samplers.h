@@ -13,7 +13,7 @@ public:
 
     void Apply(Context &context, std::span<const Program::Texture> read);
     // Call after textures were deleted, because OpenGL may use their names again.
-    void ForgetBindings();
+    void InvalidateBindings();
 
 private:
     static constexpr gl::SamplerStates kFirstStates = [] {

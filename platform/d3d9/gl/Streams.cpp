@@ -55,7 +55,7 @@ bool Streams::SetFrequency(uint32_t stream, uint32_t frequency) {
     return isDue_ = true;
 }
 
-void Streams::ForgetBindings() {
+void Streams::InvalidateBindings() {
     locations_ = {};
     boundIndices_ = 0;
     isDue_ = true;

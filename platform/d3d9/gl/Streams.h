@@ -19,7 +19,7 @@ public:
     // Call if the next draw has other shader inputs.
     void Rematch() { isDue_ = true; }
     // Call after buffers were deleted, because OpenGL may use their names again.
-    void ForgetBindings();
+    void InvalidateBindings();
 
     // False if there is no declaration.
     bool Apply(Context &context, std::span<const D3DXSEMANTIC> inputs);

@@ -21,7 +21,7 @@ public:
         return isComplete_;
     }
     // Call after another framebuffer was bound.
-    void ForgetBinding() { isBound_ = false; }
+    void InvalidateBinding() { isBound_ = false; }
 
 private:
     void Set(Ref<IDirect3DSurface9> &place, const Ref<IDirect3DSurface9> &surface);
