@@ -22,7 +22,7 @@ std::string MakeRequestUrl(std::string_view url, const RecognizeRequest &request
            "&lan=" + language;
 }
 
-RecognizeResult ParseAnswer(std::string_view json) {
+RecognizeResult ParseResponse(std::string_view json) {
     const common::Json root = common::JsonParse(std::string(json));
     if (!cJSON_IsObject(root.get())) return Failure("The answer is no JSON object");
     RecognizeResult answer;

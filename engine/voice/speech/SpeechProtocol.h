@@ -12,6 +12,6 @@ inline RecognizeResult Failure(std::string message) { return {-1, std::move(mess
 // The service's address with the query of the request. Never log it, because it contains the token.
 std::string MakeRequestUrl(std::string_view url, const RecognizeRequest &request);
 // Returns a failure for anything but a JSON object.
-RecognizeResult ParseAnswer(std::string_view json);
+RecognizeResult ParseResponse(std::string_view json);
 
 } // namespace kivo::voice

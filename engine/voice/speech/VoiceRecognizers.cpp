@@ -38,7 +38,7 @@ RecognizeResult HttpVoiceRecognizer::DoRecognize(const RecognizeRequest &request
                                                     .sizeLimit = kMaxResponseSize},
                                                    stop);
     if (!response.error.empty()) return Failure(response.error);
-    RecognizeResult answer = ParseAnswer(response.body);
+    RecognizeResult answer = ParseResponse(response.body);
     // An error page that happens to be JSON is not a success.
     if (response.status >= 300 && answer.code == 0 && answer.results.empty())
         return Failure("The service answered with status " + std::to_string(response.status));

@@ -23,7 +23,7 @@ enum Command {
 constexpr int kReportService = 768;
 
 constexpr auto kStepPause = 50ms; // maximum delay for data from other threads, and for a stop
-constexpr auto kAnswerLimit = 5s, kRetryPause = 60s, kHeartbeatPause = 60s, kHeartbeatLimit = 30s;
+constexpr auto kResponseTimeout = 5s, kRetryPause = 60s, kHeartbeatPause = 60s, kHeartbeatLimit = 30s;
 constexpr int kMaxMissedHeartbeats = 2;
 constexpr int64_t kMaxReportAge = 60; // seconds
 
@@ -82,7 +82,7 @@ void NetStream::Step(const CallbackTable::Clock &clock, std::stop_token stop) {
         RequestServerList(stop);
         if (stop.stop_requested()) return;
         Connect(stop);
-        return Enter(Phase::Connecting, clock() + kAnswerLimit);
+        return Enter(Phase::Connecting, clock() + kResponseTimeout);
     case Phase::Connecting:
         return StepConnecting(clock());
     case Phase::ExchangingKey:
@@ -109,7 +109,8 @@ void NetStream::RequestServerList(std::stop_token stop) {
     HttpTask request(service_, Format("appsvrinfo_byplayer?version=%d&platform=pc&src=ruvoplayer&t=%d&iplay=1",
                                       kPlayerVersion, int(service_.unixTime())));
     request.Run(stop);
-    if (const auto &answer = request.GetAnswer(); answer.status == answer.kOk) servers_ = ReadServerList(answer.body);
+    if (const auto &response = request.GetResponse(); response.status == response.kOk)
+        servers_ = ReadServerList(response.body);
     std::lock_guard lock(mutex_);
     server_ = servers_.empty() ? VideoLinkServer{server_.address, server_.port}
                                : servers_[size_t(std::rand()) % servers_.size()];
@@ -128,23 +129,23 @@ void NetStream::StepConnecting(Duration now) {
     if (state != CTcpClient::State::Connected) return Abandon(now);
     ReportState("CONNECTED", true);
     client_.Send(JsonWrite({{"context", 0}, {"cmd", int(kKeyExchange)}}, kJsonSpaced));
-    Enter(Phase::ExchangingKey, now + kAnswerLimit);
+    Enter(Phase::ExchangingKey, now + kResponseTimeout);
 }
 
 // Only reads one message. If there already is another one, the next step reads it.
 void NetStream::WaitReply(Phase phase, Duration now) {
     std::string reply;
     if (client_.Recv(reply) > 0) {
-        if (!(phase == Phase::ExchangingKey ? OnKeyAnswer(reply, now) : OnIdentityAnswer(reply, now))) Abandon(now);
+        if (!(phase == Phase::ExchangingKey ? OnKeyResponse(reply, now) : OnIdentityResponse(reply, now))) Abandon(now);
     } else if (client_.GetState() != CTcpClient::State::Connected || now >= deadline_) {
         Abandon(now);
     }
 }
 
-bool NetStream::OnKeyAnswer(const std::string &reply, Duration now) {
-    const Json answer = JsonParse(reply);
-    const std::string exchange = JsonGetString(answer.get(), "exchange");
-    if (JsonGetInt(answer.get(), "cmd") != kKeyExchange || exchange.empty()) return false;
+bool NetStream::OnKeyResponse(const std::string &reply, Duration now) {
+    const Json response = JsonParse(reply);
+    const std::string exchange = JsonGetString(response.get(), "exchange");
+    if (JsonGetInt(response.get(), "cmd") != kKeyExchange || exchange.empty()) return false;
     std::vector<uint8_t> key;
     for (const char byte : exchange) key.push_back(uint8_t(byte + service_.config.linkKeyOffset));
     client_.SetRecvKey(key);
@@ -155,14 +156,14 @@ bool NetStream::OnKeyAnswer(const std::string &reply, Duration now) {
                             {"sid", service_.sid},
                             {"ruvoid", service_.cuteid}},
                            kJsonSpaced));
-    Enter(Phase::CheckingIdentity, now + kAnswerLimit);
+    Enter(Phase::CheckingIdentity, now + kResponseTimeout);
     return true;
 }
 
-bool NetStream::OnIdentityAnswer(const std::string &reply, Duration now) {
+bool NetStream::OnIdentityResponse(const std::string &reply, Duration now) {
     TraceLog::Write(TraceLog::kInfo, "verify: %s", reply.c_str());
-    const Json answer = JsonParse(reply);
-    if (JsonGetInt(answer.get(), "cmd") != kIdentityCheck || JsonGetInt(answer.get(), "code") != 0) return false;
+    const Json response = JsonParse(reply);
+    if (JsonGetInt(response.get(), "cmd") != kIdentityCheck || JsonGetInt(response.get(), "code") != 0) return false;
     lastStep_ = now;
     const int64_t time = service_.unixTime();
     std::lock_guard lock(mutex_);
@@ -188,7 +189,7 @@ void NetStream::StepVerified(Duration now) {
     sinceHeartbeat_ = {};
     service_.worker.AddTask(std::make_shared<NetStreamTask>(
         *this, MakeMessage(kHeartbeat), kHeartbeatLimit,
-        [this](CallbackId, IAsync_CallbackParam *answer) { OnHeartbeat(answer != nullptr); }));
+        [this](CallbackId, IAsync_CallbackParam *response) { OnHeartbeat(response != nullptr); }));
 }
 
 // The server may only call callbacks that are waiting for a response, and not the others in the table.
@@ -214,9 +215,9 @@ int NetStream::Request(const std::string &text, CallbackTable::Owner owner, Dura
     }
     if (context > 0) {
         service_.table.AddOneShotCallback(context, owner,
-                                          [this, function](CallbackId id, IAsync_CallbackParam *answer) {
-                                              if (std::lock_guard lock(mutex_); !answer) awaited_.erase(id);
-                                              function(id, answer);
+                                          [this, function](CallbackId id, IAsync_CallbackParam *response) {
+                                              if (std::lock_guard lock(mutex_); !response) awaited_.erase(id);
+                                              function(id, response);
                                           });
         if (deadline > Duration::zero()) service_.table.SetDeadline(context, deadline);
     }

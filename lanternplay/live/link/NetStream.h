@@ -1,7 +1,7 @@
 #pragma once
 
 #include "lanternplay/live/link/CTcpClient.h"
-#include "lanternplay/live/service/Answers.h"
+#include "lanternplay/live/service/JsonMessages.h"
 #include "lanternplay/live/service/LiveService.h"
 #include "platform/Worker.h"
 
@@ -59,8 +59,8 @@ private:
     void Connect(std::stop_token stop);
     void StepConnecting(Duration now);
     void WaitReply(Phase phase, Duration now);
-    bool OnKeyAnswer(const std::string &reply, Duration now);
-    bool OnIdentityAnswer(const std::string &reply, Duration now);
+    bool OnKeyResponse(const std::string &reply, Duration now);
+    bool OnIdentityResponse(const std::string &reply, Duration now);
     void StepVerified(Duration now);
     void Deliver(std::string message);
     void OnHeartbeat(bool isAnswered);

@@ -26,7 +26,7 @@ public:
 
     void Run(std::stop_token stop) override { Perform(url_, stop); }
     void OnDone() override;
-    const HttpTaskCallbackParam &GetAnswer() const { return answer_; }
+    const HttpTaskCallbackParam &GetResponse() const { return answer_; }
 
 protected:
     void Perform(const std::string &url, std::stop_token stop);

@@ -31,7 +31,7 @@ std::string ObtainSid(const LiveService &service, const VideoInfo &info, std::st
     TraceLog::Write(TraceLog::kInfo, "Get sid: url = %s", url.c_str());
     HttpTask request(service, url);
     request.Run(stop);
-    const HttpTaskCallbackParam &answer = request.GetAnswer();
+    const HttpTaskCallbackParam &answer = request.GetResponse();
     if (answer.status != answer.kOk || answer.result != 0) return {};
     TraceLog::Write(TraceLog::kInfo, "Get sid: sid = %s", answer.body.c_str());
     SaveSid(answer.body);
@@ -43,10 +43,10 @@ ColorEnhanceConfig ObtainColorEnhanceConfig(const LiveService &service, int32_t 
     HttpTask request(service, Format("picenhparam?version=%d&tag=%d&livetype=game", kPlayerVersion, file));
     request.Run(stop);
     ColorEnhanceConfig config;
-    ParseColorEnhanceConfig(request.GetAnswer().body, config);
+    ParseColorEnhanceConfig(request.GetResponse().body, config);
     if (std::string own; common::ReadWholeFile(folder + "/ImageEnhancer.conf", own) && !own.empty())
         ParseColorEnhanceConfig(own, config);
-    TraceLog::Write(TraceLog::kInfo, "ColorEnhanceConfig: %s", request.GetAnswer().body.c_str());
+    TraceLog::Write(TraceLog::kInfo, "ColorEnhanceConfig: %s", request.GetResponse().body.c_str());
     return config;
 }
 

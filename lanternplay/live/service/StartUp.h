@@ -1,6 +1,6 @@
 #pragma once
 
-#include "lanternplay/live/service/Answers.h"
+#include "lanternplay/live/service/JsonMessages.h"
 #include "lanternplay/live/service/LiveService.h"
 
 // Requests to the service before a session starts. Each waits for the response or a stop. If it fails, it returns

@@ -65,17 +65,17 @@ void LiveSession::RequestPlayUrl(const std::string &vbrname, const std::string &
     Ask(url, &LiveSession::AsyncCallback_OnGetVideoPlayUrl);
 }
 
-void LiveSession::Ask(const std::string &url, AnswerFn onAnswer) {
+void LiveSession::Ask(const std::string &url, ResponseHandler onAnswer) {
     worker_.AddTask(std::make_shared<HttpTask>(service_, url, context_, this, std::bind_front(onAnswer, this)));
 }
 
-void LiveSession::AsyncCallback_OnGetVideoPlayUrl(CallbackId context, const HttpTaskCallbackParam &answer) {
+void LiveSession::AsyncCallback_OnGetVideoPlayUrl(CallbackId context, const HttpTaskCallbackParam &response) {
     if (context != context_)
         return TraceLog::Write(kInfo, "Invalid AsyncCallback_OnGetVideoPlayUrl: context = %d", context);
     context_ = 0;
-    TraceLog::Write(kInfo, "video_play_url: status = %d, content = %s", answer.status, answer.body.c_str());
-    if (answer.status != answer.kOk) return OnLoadError(answer.status, Retry::No);
-    const std::optional<PlayUrlAnswer> offer = ReadPlayUrlAnswer(answer.body);
+    TraceLog::Write(kInfo, "video_play_url: status = %d, content = %s", response.status, response.body.c_str());
+    if (response.status != response.kOk) return OnLoadError(response.status, Retry::No);
+    const std::optional<PlayUrlResponse> offer = ParsePlayUrlResponse(response.body);
     if (!offer) return;
 
     facts_.host = facts_.stream = "";
@@ -108,13 +108,13 @@ void LiveSession::ParseWsSource() {
     Ask(videourl_, &LiveSession::AsyncCallback_OnParseWsSource);
 }
 
-void LiveSession::AsyncCallback_OnParseWsSource(CallbackId context, const HttpTaskCallbackParam &answer) {
+void LiveSession::AsyncCallback_OnParseWsSource(CallbackId context, const HttpTaskCallbackParam &response) {
     if (context != context_)
         return TraceLog::Write(kInfo, "Invalid AsyncCallback_OnParseWsSource: context = %d", context);
-    const std::string url = TrimChars(answer.body, "\r\n");
-    TraceLog::Write(kInfo, "OnParseWsSource: status = %d, url = %s, anchor-%d", answer.status, url.c_str(),
+    const std::string url = TrimChars(response.body, "\r\n");
+    TraceLog::Write(kInfo, "OnParseWsSource: status = %d, url = %s, anchor-%d", response.status, url.c_str(),
                     facts_.video.file);
-    if (answer.status == answer.kOk && !url.empty()) {
+    if (response.status == response.kOk && !url.empty()) {
         if (ipListMode_) addresses_.SplitMultiIpUrl(url);
         videourl_ = ipListMode_ ? addresses_.PickIpUrl() : url;
     }

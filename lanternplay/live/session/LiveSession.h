@@ -37,16 +37,16 @@ public:
     LiveSessionState GetState() const { return state_; }
 
 private:
-    using AnswerFn = void (LiveSession::*)(CallbackId context, const HttpTaskCallbackParam &answer);
+    using ResponseHandler = void (LiveSession::*)(CallbackId context, const HttpTaskCallbackParam &response);
     enum class Retry { No, OtherLine };
 
     // --- Requesting a URL (LiveSession.cpp)
     void RequestPlayUrl(const std::string &vbrname, const std::string &cdn);
-    void Ask(const std::string &url, AnswerFn onAnswer);
-    void AsyncCallback_OnGetVideoPlayUrl(CallbackId context, const HttpTaskCallbackParam &answer);
+    void Ask(const std::string &url, ResponseHandler onAnswer);
+    void AsyncCallback_OnGetVideoPlayUrl(CallbackId context, const HttpTaskCallbackParam &response);
     void SendVbrList(const std::vector<std::string> &names);
     void ParseWsSource();
-    void AsyncCallback_OnParseWsSource(CallbackId context, const HttpTaskCallbackParam &answer);
+    void AsyncCallback_OnParseWsSource(CallbackId context, const HttpTaskCallbackParam &response);
     std::string PickRetryCdn() const { return lines_.PickRetryCdn(facts_.cdn, service_.unixTime()); }
 
     // --- Playback (LiveSessionPlayback.cpp)

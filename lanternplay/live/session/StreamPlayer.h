@@ -1,6 +1,6 @@
 #pragma once
 
-#include "lanternplay/live/service/Answers.h"
+#include "lanternplay/live/service/JsonMessages.h"
 #include "lanternplay/live/session/UdpManager.h"
 
 namespace kivo::lanternplay {

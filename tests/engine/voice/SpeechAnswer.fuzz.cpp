@@ -8,5 +8,5 @@ std::vector<std::string> FuzzSeeds() {
 }
 
 void FuzzOne(std::span<const uint8_t> input) {
-    kivo::voice::ParseAnswer({reinterpret_cast<const char *>(input.data()), input.size()});
+    kivo::voice::ParseResponse({reinterpret_cast<const char *>(input.data()), input.size()});
 }

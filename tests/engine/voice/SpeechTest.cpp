@@ -36,7 +36,7 @@ TEST(SpeechProtocol, ReadsTheAnswer) {
         {R"(["result"])", "-1|The answer is no JSON object"},
         {std::string(100000, '['), "-1|The answer is no JSON object"},
     };
-    for (const auto &[json, expected] : cases) EXPECT_EQ(Show(ParseAnswer(json)), expected) << json.substr(0, 80);
+    for (const auto &[json, expected] : cases) EXPECT_EQ(Show(ParseResponse(json)), expected) << json.substr(0, 80);
 }
 
 class SpeechTest : public testing::Test {

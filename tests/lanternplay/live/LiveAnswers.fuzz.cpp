@@ -24,7 +24,7 @@ void FuzzOne(std::span<const uint8_t> input) {
         if (server.address.empty() || server.port == 0) std::abort();
 
     PlayFacts facts{.video = ReadVideoInfo(text)};
-    const std::optional<PlayUrlAnswer> answer = ReadPlayUrlAnswer(text);
+    const std::optional<PlayUrlResponse> answer = ParsePlayUrlResponse(text);
     AddressChoice addresses;
     addresses.SplitMultiIpUrl(text);
     SplitStreamUrl(answer ? answer->videourl : addresses.PickIpUrl(), facts.host, facts.stream);

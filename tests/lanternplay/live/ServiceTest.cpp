@@ -49,9 +49,9 @@ TEST_F(ServiceTest, ARequestStaysAtTheServiceAndFailsAboveSixteenMebibytes) {
         fake.Set("/large", {200, std::string(size, 'x')});
         HttpTask large(service, fake.Url() + "/large");
         large.Run({});
-        EXPECT_EQ(large.GetAnswer().status, 200);
-        EXPECT_EQ(large.GetAnswer().result != 0, size % 2 != 0);
-        EXPECT_EQ(large.GetAnswer().body.size(), size % 2 ? 0 : size);
+        EXPECT_EQ(large.GetResponse().status, 200);
+        EXPECT_EQ(large.GetResponse().result != 0, size % 2 != 0);
+        EXPECT_EQ(large.GetResponse().body.size(), size % 2 ? 0 : size);
     }
 }
 

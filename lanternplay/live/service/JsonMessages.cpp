@@ -1,4 +1,4 @@
-#include "lanternplay/live/service/Answers.h"
+#include "lanternplay/live/service/JsonMessages.h"
 
 #include "engine/common/Json.h"
 #include "lanternplay/util/PlayerText.h"
@@ -71,20 +71,20 @@ void ParseColorEnhanceConfig(const std::string &text, ColorEnhanceConfig &config
     config.enhancer_on = config.saturation_enable == 1 || config.sharpen_enable == 1 || config.contrast_enable == 1;
 }
 
-std::optional<PlayUrlAnswer> ReadPlayUrlAnswer(const std::string &text) {
+std::optional<PlayUrlResponse> ParsePlayUrlResponse(const std::string &text) {
     const Json document = JsonParse(text);
     const cJSON *root = document.get();
     if (!root) return std::nullopt;
     const cJSON *transformer = cJSON_GetObjectItem(root, "transformer_id");
-    return PlayUrlAnswer{.vbrnameList = JsonGetStrings(cJSON_GetObjectItem(root, "vbrname_list")),
-                         .cdnList = JsonGetStrings(cJSON_GetObjectItem(root, "cdn_list")),
-                         .cdn = JsonGetString(root, "cdn_sel"),
-                         .videourl = TrimChars(JsonGetString(root, "videourl"), "\r\n"),
-                         .vbr = JsonGetInt(root, "vbr_sel"),
-                         .vbrname = FindString(root, "vbrname_sel"),
-                         .templateType =
-                             cJSON_IsNumber(transformer) ? std::optional(transformer->valueint) : std::nullopt,
-                         .ipListMode = JsonGetInt(root, "multiplyIpReq") == 0};
+    return PlayUrlResponse{.vbrnameList = JsonGetStrings(cJSON_GetObjectItem(root, "vbrname_list")),
+                           .cdnList = JsonGetStrings(cJSON_GetObjectItem(root, "cdn_list")),
+                           .cdn = JsonGetString(root, "cdn_sel"),
+                           .videourl = TrimChars(JsonGetString(root, "videourl"), "\r\n"),
+                           .vbr = JsonGetInt(root, "vbr_sel"),
+                           .vbrname = FindString(root, "vbrname_sel"),
+                           .templateType =
+                               cJSON_IsNumber(transformer) ? std::optional(transformer->valueint) : std::nullopt,
+                           .ipListMode = JsonGetInt(root, "multiplyIpReq") == 0};
 }
 
 std::vector<VideoLinkServer> ReadServerList(const std::string &text) {

@@ -34,7 +34,7 @@ struct ColorEnhanceConfig {
 // Always sets the two switches from this text. Only changes the three groups of settings if the text has their section.
 void ParseColorEnhanceConfig(const std::string &text, ColorEnhanceConfig &config);
 
-struct PlayUrlAnswer {
+struct PlayUrlResponse {
     std::vector<std::string> vbrnameList, cdnList;
     std::string cdn, videourl;
     int vbr = 0;
@@ -43,7 +43,7 @@ struct PlayUrlAnswer {
     bool ipListMode = false;
 };
 // Returns nothing if the text is not valid JSON.
-std::optional<PlayUrlAnswer> ReadPlayUrlAnswer(const std::string &text);
+std::optional<PlayUrlResponse> ParsePlayUrlResponse(const std::string &text);
 
 struct VideoLinkServer {
     std::string address;
