@@ -133,8 +133,8 @@ private:
     bool isRefused_ = false, isSuspended_ = false;
     std::mutex mutex_;
     std::vector<Slot> slots_;
-    std::vector<FadingSource>
-        fadingSources_;        // one per slot is enough: a slot's next sound is not heard within the same block
+    // One per slot is enough: a slot's next sound is not heard within the same block.
+    std::vector<FadingSource> fadingSources_;
     std::vector<Faded> faded_; // the feeder frees them, which takes up to 20 ms for a long sound
     uint64_t startCount_ = 0;
     float rolloff_ = 1;

@@ -62,11 +62,11 @@ void LiveSession::RequestPlayUrl(const std::string &vbrname, const std::string &
     if (!vbrname.empty()) url += "&vbrname=" + vbrname;
     if (!cdn.empty() && url.find("cdn=") == url.npos) url += "&cdn=" + cdn;
     TraceLog::Write(kInfo, "video_play_url: url = %s, cdn = %s, context = %d", url.c_str(), cdn.c_str(), context_);
-    Ask(url, &LiveSession::AsyncCallback_OnGetVideoPlayUrl);
+    SendRequest(url, &LiveSession::AsyncCallback_OnGetVideoPlayUrl);
 }
 
-void LiveSession::Ask(const std::string &url, ResponseHandler onAnswer) {
-    worker_.AddTask(std::make_shared<HttpTask>(service_, url, context_, this, std::bind_front(onAnswer, this)));
+void LiveSession::SendRequest(const std::string &url, ResponseHandler onResponse) {
+    worker_.AddTask(std::make_shared<HttpTask>(service_, url, context_, this, std::bind_front(onResponse, this)));
 }
 
 void LiveSession::AsyncCallback_OnGetVideoPlayUrl(CallbackId context, const HttpTaskCallbackParam &response) {
@@ -105,7 +105,7 @@ void LiveSession::ParseWsSource() {
     AppendFlagParam(videourl_, ipListMode_ ? "ws_getip" : "get_url");
     context_ = service_.table.NewCallbackId();
     TraceLog::Write(kInfo, "ParseWsSource: context = %d", context_);
-    Ask(videourl_, &LiveSession::AsyncCallback_OnParseWsSource);
+    SendRequest(videourl_, &LiveSession::AsyncCallback_OnParseWsSource);
 }
 
 void LiveSession::AsyncCallback_OnParseWsSource(CallbackId context, const HttpTaskCallbackParam &response) {

@@ -42,7 +42,7 @@ private:
 
     // --- Requesting a URL (LiveSession.cpp)
     void RequestPlayUrl(const std::string &vbrname, const std::string &cdn);
-    void Ask(const std::string &url, ResponseHandler onAnswer);
+    void SendRequest(const std::string &url, ResponseHandler onResponse);
     void AsyncCallback_OnGetVideoPlayUrl(CallbackId context, const HttpTaskCallbackParam &response);
     void SendVbrList(const std::vector<std::string> &names);
     void ParseWsSource();
