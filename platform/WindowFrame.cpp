@@ -59,7 +59,7 @@ static void WithX11Window(SDL_Window *window, const Action &action) {
 
 // Uses the Motif hints, which window managers have in common: flags, functions, decorations, and two fields that do not
 // matter here.
-static void AllowOnlyMovingAndClosing(Display *display, Window window) {
+static void DisableResizing(Display *display, Window window) {
     constexpr long kNamesBoth = 1 | 2, kMoveAndClose = 4 | 32, kBorderTitleAndMenu = 2 | 8 | 16;
     const long hints[5] = {kNamesBoth, kMoveAndClose, kBorderTitleAndMenu};
     const Atom name = XInternAtom(display, "_MOTIF_WM_HINTS", False);
@@ -72,7 +72,7 @@ void FixFrame(WindowHandle window) {
     if (!record || !s_fixed.emplace(window, GetFrameExtents(window)).second) return;
     record->style &= ~(style::SizingFrame | style::MinimizeBox | style::MaximizeBox);
     SDL_SetWindowResizable(record->sdl, SDL_FALSE);
-    WithX11Window(record->sdl, AllowOnlyMovingAndClosing);
+    WithX11Window(record->sdl, DisableResizing);
 }
 
 static bool IsAscii(std::string_view text) {
