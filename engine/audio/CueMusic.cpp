@@ -14,7 +14,7 @@ void CueMusic::SetActive(bool active) {
     if (!active) return service_.ReleaseCue(name_);
     sound::Cue *cue = service_.FindCue(name_);
     if (!cue) return;
-    cue->Follow(LookAt(cue->GetData().file.name.c_str()));
+    cue->InvalidateIfChanged(LookAt(cue->GetData().file.name.c_str()));
     CheckFModResult("CueMusic::SetActive(true)", cue->Begin(), name_.c_str());
 }
 

@@ -29,7 +29,7 @@ AudioEvent *EventProject::CreateAudioEvent(const char *name, bool oneShot) {
         common::LogWarning("[AUDIO]: %s not found in project %s", name, GetPath());
         return nullptr;
     }
-    info->Follow(LookAt(info->GetData().file.name.c_str()));
+    info->InvalidateIfChanged(LookAt(info->GetData().file.name.c_str()));
     events_.push_back(std::make_unique<AudioEvent>(service_, *this, *info, name, oneShot));
     ended_.reserve(events_.capacity());
     return events_.back().get();
