@@ -42,17 +42,17 @@ SignalHandler s_onTerminate, s_onInterrupt; // SDL's handlers
 // Signals within this time count as one: the terminal signals this process, and its parent may pass the same signal on.
 using Clock = std::chrono::steady_clock;
 constexpr Clock::duration kSignalInterval = std::chrono::seconds(1);
-enum class Termination { None, Requested, Interrupted };
-std::atomic<Termination> s_termination = Termination::None;
+enum class Termination { NotRequested, Requested, Interrupted };
+std::atomic<Termination> s_termination = Termination::NotRequested;
 std::atomic<Clock::time_point> s_lastSignal;
 std::atomic<void (*)()> s_interrupt;
 
 void CountTerminationSignal() {
     const Clock::time_point now = Clock::now();
-    if (s_termination != Termination::None && now - s_lastSignal.load() < kSignalInterval) return;
+    if (s_termination != Termination::NotRequested && now - s_lastSignal.load() < kSignalInterval) return;
     s_lastSignal = now;
     if (s_termination == Termination::Interrupted) EndProcess(0);
-    if (s_termination == Termination::None) {
+    if (s_termination == Termination::NotRequested) {
         s_termination = Termination::Requested;
     } else if (const auto interrupt = s_interrupt.load()) {
         s_termination = Termination::Interrupted;
@@ -147,7 +147,7 @@ void detail::AcknowledgeTermination() {
 }
 
 void SetInterruptHandler(void (*interrupt)()) { s_interrupt = interrupt; }
-bool IsTerminationRequested() { return s_termination != Termination::None; }
+bool IsTerminationRequested() { return s_termination != Termination::NotRequested; }
 bool IsInterruptRequested() { return s_termination == Termination::Interrupted; }
 
 void EndProcessAfter(unsigned seconds) {
