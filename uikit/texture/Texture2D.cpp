@@ -108,7 +108,6 @@ void Texture2D::adopt(std::shared_ptr<hal::Texture2D> texture, PixelFormat forma
     _givenLayout = {};
     _antialiasEnabled = true;
     _region.reset();
-    if (std::exchange(_hasImageAlpha, false)) _separateAlphaTexture = nullptr;
     _shaderProgram = nullptr;
     setTexParameters({});
 }
@@ -162,10 +161,7 @@ bool Texture2D::initWithImage(Image *image, PixelFormat format) {
     if (blocks) {
         const image::CompBlksRegion &region = blocks->GetRegion();
         _region.emplace(region.borderX, region.borderY, region.contentWidth, region.contentHeight);
-        if (const RefPtr<Texture2D> alpha = makeAlphaTexture(*blocks)) {
-            _separateAlphaTexture = alpha;
-            _hasImageAlpha = true;
-        }
+        _separateAlphaTexture = makeAlphaTexture(*blocks);
     }
     return true;
 }
@@ -238,7 +234,6 @@ void Texture2D::setSeparateAlphaTexture(Texture2D *texture) {
     for (const Texture2D *each = texture; each; each = each->_separateAlphaTexture)
         if (each == this) return logWithLevel(kLogError, "cocos2d: a texture cannot be its own alpha texture");
     _separateAlphaTexture = texture;
-    _hasImageAlpha = false;
 }
 
 // --- Sampling

@@ -102,7 +102,8 @@ public:
     // --- A separate texture for the alpha channel, which is stored in its red channel
 
     Texture2D *getSeparateAlphaTexture() const { return _separateAlphaTexture; }
-    // This texture stays when new pixels replace the old ones. A separate alpha that came with an image does not.
+    // This texture stays until another one replaces it, even if the texture gets new pixels. A block file replaces it
+    // with its own alpha, or with none.
     // Logs an error and does nothing if the separate alpha of `texture` leads back to this texture, because they would
     // keep each other alive.
     void setSeparateAlphaTexture(Texture2D *texture);
@@ -131,7 +132,6 @@ private:
 
     std::shared_ptr<hal::Texture2D> _halTexture;
     RefPtr<Texture2D> _separateAlphaTexture;
-    bool _hasImageAlpha = false; // the separate alpha came with the image
     PixelFormat _pixelFormat = PixelFormat::AUTO;
     int _pixelsWide = 0;
     int _pixelsHigh = 0;

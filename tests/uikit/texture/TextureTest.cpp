@@ -203,17 +203,14 @@ TEST_F(TextureTest, ABlockFileBringsItsRegionAndItsAlpha) {
     sprite->setTextureRect({1, 1, 2, 2});
     EXPECT_EQ(sprite->getTextureRect(), Rect(2, 3, 2, 2));
 
-    // New pixels replace the alpha of the old image, but not one that was set.
+    // The alpha stays if other pixels replace the colors. Only a block file replaces it.
+    const RefPtr alpha(texture->getSeparateAlphaTexture());
     const uint8_t pixels[4] = {};
-    const RefPtr alpha = makeRef<Texture2D>();
     ASSERT_TRUE(texture->initWithData(pixels, 4, KitFormat::RGBA8888, 1, 1));
-    EXPECT_FALSE(texture->hasAlphaAtlas());
-    texture->setSeparateAlphaTexture(alpha);
-
+    EXPECT_EQ(texture->getSeparateAlphaTexture(), alpha);
     renderer.unsupportedFormats = {PF_ETC1};
     ASSERT_TRUE(image.initWithImageData(AsBytes(blockFile(false))) && texture->initWithImage(&image));
-    EXPECT_FALSE(texture->getHalTexture());
-    EXPECT_EQ(texture->getSeparateAlphaTexture(), alpha);
+    EXPECT_FALSE(texture->getHalTexture() || texture->hasAlphaAtlas());
     EXPECT_EQ(texture->getPixelsWide(), 8);
 }
 
