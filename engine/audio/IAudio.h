@@ -65,7 +65,8 @@ public:
     // even if it could not be started. If it returns false, the caller still owns `endEvent`.
     virtual bool PlayEvent(const char *path, float volume, const math3d::Vector3 &position, IAudioEvent **out = nullptr,
                            common::IEvent *endEvent = nullptr) = 0;
-    // If enabled, Play does not restart a new event object for up to `windowFrames` frames. PlayEvent is not limited.
+    // If enabled, an event that gets a new instance in the sound layer cannot be restarted until the next update, or
+    // for up to `windowFrames` updates. PlayEvent always creates a new instance, so it is not limited.
     virtual void LimitEvents(bool enable, int windowFrames) = 0;
 
     // --- Volume groups: categories of events (by name), and groups of sounds (by type).

@@ -194,9 +194,10 @@ constexpr PyMethodDef kFunctions[] = {
     Function<LimitEvents>(
         "limit_events",
         "limit_events(enable, frame_interval = 0)\n"
-        "If enabled, the first start() of an event object blocks restarts of this event for up to this number of "
-        "frames. start() then returns 0. play_event and set_parameter() block restarts as well, but are never "
-        "blocked themselves."),
+        "If enabled, the first start() of an event object blocks restarts of this event until the next frame, or for "
+        "up "
+        "to frame_interval frames. start() then returns 0. After stop(), the next start() counts as the first. "
+        "play_event and set_parameter() block restarts as well, but are never blocked themselves."),
     Function<&IAudio::GetEventCount>("get_event_count", "get_event_count() -> int\n"
                                                         "Returns the number of events in all loaded projects."),
     Function<GetEventName>(

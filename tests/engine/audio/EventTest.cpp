@@ -392,6 +392,13 @@ TEST_F(EventTest, RepeatsAreSuppressedWithinAWindow) {
     EXPECT_TRUE(audio.PlayEvent("game/hero/step", 1, {}, &once) && once->IsPlaying());
     EXPECT_FALSE(step.Play());
     EXPECT_TRUE(audio.PlayEvent("game/hero/step", 1, {}, &once) && once->IsPlaying());
+
+    audio.LimitEvents(true, 0); // until the next update
+    audio.Update();
+    EXPECT_TRUE(step.Play() && step.Stop() && step.Play()); // a stopped event gets a new instance
+    EXPECT_FALSE(step.Play());
+    audio.Update();
+    EXPECT_TRUE(step.Play());
 }
 
 TEST_F(EventTest, UpdateAllocatesNothing) {
