@@ -147,10 +147,12 @@ TEST(EffectVariants, WhoBeginsToFadeFindsHisShadersReady) {
         return stage.Show([&] { stage.Queue(), stage.scene->SetExtTechnique(&copying); }).Letters(4, 1);
     };
     ShaderTask::Instance().SetEnabled(true);
-    for (const char *shown : {"....", "g..."}) {
-        EXPECT_EQ(show(), shown);
-        while (PendingShaders::Exist()) stage.loader.WaitIdle(1);
+    {
+        const tests::LoaderJam jam; // otherwise, the shaders can be ready before the end of the frame
+        EXPECT_EQ(show(), "....");
     }
+    while (PendingShaders::Exist()) stage.loader.WaitIdle(1);
+    EXPECT_EQ(show(), "g...");
     const tests::LoaderJam jam;
     fading->SetTransparentMode(TransparentMode::AlphaRWZ);
     EXPECT_EQ(show(), "g...");
