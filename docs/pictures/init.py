@@ -12,7 +12,7 @@ import valley
 WIDTH, HEIGHT = 800, 600  # the window's
 SECOND = 30  # frames
 
-stage = None     # the module PAGE.py
+stage = None     # the module PAGE.py, here under this name
 examples = None  # the code blocks of the page
 parts = {}       # for each image, how many parts exist
 
@@ -22,7 +22,7 @@ def init(argument):
     set_speed(0)
     for plugin in "world", "detour", "collision", "zidaruz":
         game3d.load_plugin(plugin + ".dll")
-    stage = __import__(argument)
+    import stage
     with open("../../../docs/%s.md" % argument) as page:
         examples = re.findall(r"(?ms)^```\w+\n(.*?)^```", page.read())
     for example in examples:
