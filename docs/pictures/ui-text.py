@@ -1,6 +1,22 @@
+import os
+
 from init import take
 
 CREAM = 255, 242, 216
+SMILE = """
+...yyyyyy...
+..yyyyyyyy..
+.yyyyyyyyyy.
+yyykyyyykyyy
+yyykyyyykyyy
+yyyyyyyyyyyy
+yyyyyyyyyyyy
+yykyyyyyykyy
+yyykyyyykyyy
+.yyykkkkyyy.
+..yyyyyyyy..
+...yyyyyy...
+""".split()
 
 
 def show(text, x, y, size=16, width=0, alignment=0):
@@ -28,4 +44,26 @@ def looks():
     yield take("ui-text.png", 640, 200)
 
 
-PICTURES = looks,
+def markup():
+    """Codes, and what they become."""
+    ui.removeAllChildren()
+    ui.addChild(cc.LayerColor.create(cc.Color4B(32, 30, 40, 255), 800, 600))
+    os.makedirs("res/emote/7")
+    colors = {".": "\0\0\0\0", "y": "\xff\xd0\x30\xff", "k": "\x50\x30\x10\xff"}
+    smile = cc.Image.create()
+    smile.initWithRawData("".join(colors[pixel] for pixel in "".join(SMILE)), 12, 12, 8, False)
+    smile.saveToFile("res/emote/7/00000.png", False)
+    rows = "#RRed#n, #Ggreen#n, and white", "#cFF80C0Pink#n by its number", "Well done! #7", "One line#rand another"
+    for row, text in enumerate(rows):
+        y = 375 - 45 * row
+        code = cc.Label.createWithTTF(text, "DejaVu Sans Mono", 14)
+        code.setAnchorPoint(cc.Vec2(0, 0.5))
+        code.setPosition(140, y)
+        ui.addChild(code)
+        result = show(text, 430, y, 18)
+        result.setAnchorPoint(cc.Vec2(0, 0.5))
+        result.setRichMode(True)
+    yield take("ui-text-markup.png", 560, 200)
+
+
+PICTURES = looks, markup
