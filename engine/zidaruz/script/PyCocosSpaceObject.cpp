@@ -35,12 +35,14 @@ void SetBound(Self<PyCocosSpaceObject> self, PyObject *node) {
 }
 
 constexpr Methods<PyCocosSpaceObject> kMethods = {
-    StaticMethod<CocosSpaceObject::SetScreenOffset>("set_screen_offset",
-                                                    "set_screen_offset(x, y); pixels to the right and down, for all"),
+    StaticMethod<CocosSpaceObject::SetScreenOffset>(
+        "set_screen_offset",
+        "set_screen_offset(x, y)\nMoves the nodes of all these objects by this many pixels to the right and down."),
 };
 
 constexpr Attributes<PyCocosSpaceObject> kAttributes = {
-    Property<GetBound, SetBound>("bind_object", nullptr, "The bound cocos object: a cc.Node, or None."),
+    Property<GetBound, SetBound>("bind_object", nullptr,
+                                 "cc.Node: The node that follows this object on the screen, or None."),
 };
 
 } // namespace
@@ -54,8 +56,8 @@ void AddCocosSpaceObjectType(PyObject *module, const world::IPyWorld *worldTypes
     if (!g_type<PyCocosSpaceObject>)
         RegisterType<PyCocosSpaceObject, world::PyVisibleObject>({
             .name = "zidaruz.cc_space_object",
-            .doc =
-                "A cocos object in 3D space: its bind_object follows it on the screen. __init__ takes no parameters.",
+            .doc = "cc_space_object()\nA point in the 3D scene that a node of the UI follows. Add it to the scene. The "
+                   "type only exists if you load world.dll before zidaruz.dll.",
             .methods = kMethods,
             .attributes = kAttributes,
             .init = Init<Create>,

@@ -29,7 +29,9 @@ constexpr Methods<FileUtils> kFileUtils = {
     Method<"getNodeRelativePath", &FileUtils::getNodeRelativePath>,
     Method<"setPopupNotify", &FileUtils::setPopupNotify>,
     Method<"isPopupNotify", &FileUtils::isPopupNotify>,
-    Method<"getFontPathByName", GetFontPathByName>("Gets font path from font name."),
+    Method<"getFontPathByName", GetFontPathByName>(
+        "Returns the file of an installed font family. A name with a dot is returned if there is such a resource file. "
+        "Returns an empty string if there is no such font."),
     Method<"getDataFromFile", &FileUtils::getDataFromFile>,
     Method<"getStringFromFile", &FileUtils::getStringFromFile>,
     Method<"getValueMapFromFile", &FileUtils::getValueMapFromFile>,

@@ -129,7 +129,8 @@ int SetData(PyObject *self, PyObject *data, void *) {
 }
 
 const PyGetSetDef kAttributes[] = {
-    {const_cast<char *>("data"), GetData, SetData, const_cast<char *>("Any object; it stays with the node.")},
+    {const_cast<char *>("data"), GetData, SetData,
+     const_cast<char *>("object: Anything that you want to store. It exists as long as the node.")},
 };
 
 } // namespace

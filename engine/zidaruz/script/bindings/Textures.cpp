@@ -21,10 +21,13 @@ bool InitWithRawData(Image &self, const Data &data, int width, int height, int b
 }
 
 constexpr Methods<Image> kImage = {
-    Static<"create", makeAutoreleased<Image>>("An empty one."),
+    Static<"create", makeAutoreleased<Image>>("Creates an empty image."),
     Method<"initWithImageFile", &Image::initWithImageFile>,
     Method<"initWithImageData", [](Image &self, const Data &file) { return self.initWithImageData(file.asSpan()); }>,
-    Method<"initWithRawData", Defaults<InitWithRawData, 8, false>>("Bytes of R, G, B, A; width; height."),
+    Method<"initWithRawData", Defaults<InitWithRawData, 8, false>>(
+        "Reads pixels as bytes in the order red, green, blue, and alpha. The next arguments are the width and height, "
+        "and the last one whether the colors have been multiplied by the alpha. Returns False if there are too few "
+        "bytes."),
     Method<"getData", [](Image &self) { return Data(self.getData(), size_t(self.getDataLen())); }>,
     Method<"getDataLen", &Image::getDataLen>,
     Method<"getWidth", &Image::getWidth>,
@@ -61,8 +64,8 @@ void SetTexParameters(Texture2D &self, hal::TextureFilter filter, hal::TextureWr
 }
 
 constexpr Methods<Texture2D> kTexture = {
-    Static<"create", makeAutoreleased<Texture2D>>("An empty one."),
-    Static<"createWithITexture", CreateWithITexture>("Round a render.texture, whose pixels it shares."),
+    Static<"create", makeAutoreleased<Texture2D>>("Creates an empty texture."),
+    Static<"createWithITexture", CreateWithITexture>("Creates a texture that shares the pixels of a render.texture."),
     Static<"setDefaultAlphaPixelFormat", &Texture2D::setDefaultAlphaPixelFormat>,
     Static<"getDefaultAlphaPixelFormat", &Texture2D::getDefaultAlphaPixelFormat>,
     Method<"initWithImage", Pick<Image *>(&Texture2D::initWithImage),

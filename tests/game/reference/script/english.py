@@ -157,15 +157,19 @@ LINES = {
     "SetAsSyncMaster()": "SetAsSyncMaster()\nLets the other children follow the time of this one.",
     # zidaruz
     "process, that post cocos-ui":
-        "add_post_ui_process(technique) -> material\nDraws a filter over the finished picture, for example "
-        "\"shader/brightness.fx::TShader\".",
+        "add_post_ui_process(technique) -> material\nAdds a filter that changes the finished image with the UI in every "
+        "frame, for example \"shader/brightness.fx::TShader\". Set its parameters on the result. Raises an exception if "
+        "the filter cannot be loaded.",
     "clear process, that post cocos-ui": "clear_post_ui_process()\nRemoves all filters of add_post_ui_process.",
     "sprite frame, that merged":
-        "get_merged_sprite_frame(path) -> (x, y, width, height)\nReturns where a picture is in its shared texture.",
+        "get_merged_sprite_frame(path) -> (x, y, width, height)\nReturns where an image is in the texture that it shares "
+        "with others, in points. Returns zeros if it does not share one.",
     "EnableLabelUndoPrepare":
-        "enable_label_undo_prepare(enable)\nSets whether labels release the letters of their last text.",
+        "enable_label_undo_prepare(enable)\nSets whether labels release the letters of their old text. If not, fonts keep "
+        "all letters that they have drawn.",
     "SetTtfLetterCacheRatio":
-        "set_ttf_letter_cache_ratio(ratio)\nSets the share by which letters that are not used are trimmed.",
+        "set_ttf_letter_cache_ratio(ratio)\nSets how many letters that no text shows are kept, as a share of all letters "
+        "from 0 to 1.",
     # world2d
     "释放绘制所用的批次和渲染技术。无参数。": "Releases what canvases are drawn with.",
     "重新取得绘制所用的渲染技术。无参数。": "Loads again what canvases are drawn with.",

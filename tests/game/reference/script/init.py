@@ -1,4 +1,5 @@
 # Writes the reference of the script modules from the client's own help texts. docs/make-reference copies it to docs/.
+import fnmatch
 import os
 import re
 import sys
@@ -14,7 +15,7 @@ HEAD = "<!-- Made by docs/make-reference from the client's own texts. -->\n"
 
 
 brought_by = {}  # the plug-in of each module that is not there from the start
-untold = dict(kit.TEXTS)
+used_texts = set()  # keys of kit.TEXTS
 
 
 def init(argument):
@@ -32,9 +33,9 @@ def tell(thing):
     return [each.decode("ascii") for line in lines for each in english.LINES.get(line, line).splitlines()]
 
 
-# A quoted name, a call, a path with dots, a name with underscores, and what Python calls its constants.
-CODE = "|".join([r'"\w*_\w*"', r"\w+(?:\.\w+)*\((?:[^()]|\([^()]*\))*\)", r"[A-Za-z]\w*(?:\.\w+)+", r"\w*_\w*",
-                 r"\b(?:True|False|None)\b"])
+# A quoted name, a call, a path with dots and slashes, a name with underscores, and what Python calls its constants.
+CODE = "|".join([r'"\w*_\w*"', r"\w+(?:\.\w+)*\((?:[^()]|\([^()]*\))*\)", r"[A-Za-z][\w/]*(?:\.\w+)+(?:::\w+)?",
+                 r"\w*_\w*", r"\b(?:True|False|None)\b"])
 
 
 def mark_code(text):
@@ -56,7 +57,7 @@ def python_type(declared):
     for pattern, plainer in PLAIN_TYPES:
         declared = re.sub(pattern, plainer, declared)
     declared = re.sub(r"function<\w+ ?\((.*)\)>", r"callback(\1)", declared)
-    declared = re.sub(r"(?:vector|WalkList)<(\w+)>", r"[\1]", declared)
+    declared = re.sub(r"(?:vector|WalkList)<(\w+) *>", r"[\1]", declared)
     return re.sub(r" +(?=[,)\]=]|$)", "", re.sub(" +", " ", declared)).replace("=", " =").strip()
 
 
@@ -66,34 +67,50 @@ def python_form(line, owner):
     if not declared:
         return None
     is_static, result, name, parameters = declared.groups()
-    result = python_type(result)
+    result = owner if "Box<" in result else python_type(result)
     return "%s%s(%s)%s" % (owner + "." if is_static and owner else "", name,
                            ", ".join(python_type(each) for each in parameters.split(" , ") if each),
                            "" if result == "void" else " -> " + result)
 
 
+def find_text(home, owner, name):
+    """Returns the text for a member of a module or class that has none itself."""
+    path = ".".join(filter(None, (owner, name)))
+    keys = [key for key in (home + "." + path, path) if key in kit.TEXTS]
+    if not keys and home in kit.MODULES:
+        keys = sorted((key for key in kit.TEXTS if fnmatch.fnmatchcase(path, key)), key=len, reverse=True)
+    if keys:
+        used_texts.add(keys[0])
+        return kit.TEXTS[keys[0]]
+    getter = re.match("(?:get|is)([A-Z].*)", name)
+    setter = getter and re.match(r"Sets (.*?\.)(?: |$)", find_text(home, owner, "set" + getter.group(1)))
+    return "Returns " + setter.group(1) if setter else ""
+
+
 # --- Pages
 
-def describe_member(name, member, owner=""):
+def describe_member(name, member, home, owner=""):
     """The forms in which scripts write it, and what it does."""
     forms, sentences = [], []
     for line in tell(member):
         form = python_form(line, owner)
         if form or callable(member) and re.match(r"(\w+\.)*%s ?\(" % name, line):
             forms.append(form or line.rstrip(":,"))
+        elif home in kit.MODULES and re.match(r"\([\w, ]+\)$", line):  # the arguments of a type
+            forms.append(name + line)
         else:
             sentences.append(line)
-    sentences.append(untold.pop("%s.%s" % (owner, name), ""))
+    sentences.append(find_text(home, owner, name))
     if not callable(member) and sentences[0]:
         kind, _, sentences[0] = sentences[0].partition(": ")
         forms = [name + ": " + kind]
     return forms or [name], mark_code(" ".join(filter(None, sentences)))
 
 
-def entries(members, owner=""):
+def entries(members, home, owner=""):
     lines = []
     for name, member in members:
-        forms, text = describe_member(name, member, owner)
+        forms, text = describe_member(name, member, home, owner)
         lines += ["\\\n  ".join(["- " + "\\\n  ".join("**`%s`**" % form for form in forms)] + [text] * bool(text))]
     return lines + [""]
 
@@ -103,15 +120,16 @@ def describe_kind(kind):
     members = surface.public(kind)
     attributes = [(name, member) for name, member in members if surface.is_attribute(member)]
     methods = [(name, getattr(kind, name)) for name, _ in members if callable(getattr(kind, name))]
-    forms, text = describe_member(kind.__name__, kind)
+    home = surface.home(kind)
+    forms, text = describe_member(kind.__name__, kind, home)
     lines = ["## " + kind.__name__, ""]
     lines += ["\\\n".join("**`%s`**" % form for form in forms), ""] if forms != [kind.__name__] else []
     lines += [text, ""] if text else []
     lines += ["Derives from [%s](%s.md#%s), and has all its members." % ((base,) + tuple(base.lower().rsplit(".", 1)))
               for base in bases]
     lines += [""] if bases else []
-    lines += ["### Methods of " + kind.__name__, ""] + entries(methods, kind.__name__) if methods else []
-    lines += ["### Attributes of " + kind.__name__, ""] + entries(attributes, kind.__name__) if attributes else []
+    lines += ["### Methods of " + kind.__name__, ""] + entries(methods, home, kind.__name__) if methods else []
+    lines += ["### Attributes of " + kind.__name__, ""] + entries(attributes, home, kind.__name__) if attributes else []
     return lines
 
 
@@ -123,9 +141,10 @@ def describe(module, kinds):
     lines = [HEAD + "# " + name, "", subject + (" See %s." % page if page else ""), ""]
     if name in brought_by:
         lines += ["Before you import it, call `game3d.load_plugin(\"%s\")`." % brought_by[name], ""]
+    lines += [kit.NOTE, ""] if name in kit.MODULES else []
     if len(kinds) > 1:
         lines += ["Types: " + ", ".join("[%s](#%s)" % (kind.__name__, kind.__name__.lower()) for kind in kinds), ""]
-    lines += ["## Functions", ""] + entries(surface.functions(module)) if surface.functions(module) else []
+    lines += ["## Functions", ""] + entries(surface.functions(module), name) if surface.functions(module) else []
     for kind in kinds:
         lines += describe_kind(kind)
     return lines + (["## Constants", "", "```"] + constants + ["```", ""] if constants else [])
@@ -145,7 +164,8 @@ def start():
             name, name, "`%s`" % brought_by[name] if name in brought_by else "", subjects.SUBJECTS[name][0]))
     with open("reference/README.md", "w") as page:
         page.write("\n".join(index) + "\n")
-    if untold:
-        raise NameError("kit.py describes what there is not: " + ", ".join(untold))
+    unused_texts = set(kit.TEXTS) - used_texts
+    if unused_texts:
+        raise NameError("kit.py describes what does not exist: " + ", ".join(sorted(unused_texts)))
     print "The reference is written."
     sys.exit()
