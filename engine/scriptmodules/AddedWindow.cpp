@@ -88,8 +88,7 @@ constexpr Methods<AddedWindow> kMethods = {
 };
 constexpr Attributes<AddedWindow> kAttributes = {
     Property<IsActive, SetActive>(
-        "active", nullptr,
-        "bool: Whether the window has the keyboard. Setting it gives the keyboard to this window or to the main one."),
+        "active", nullptr, "bool: Whether the window has the keyboard. Setting it has no effect on the desktop."),
     Property<IsVisible, SetVisible>("visible", nullptr, "bool: Whether the window is shown."),
     Property<GetTitle, SetTitle>("title", nullptr, "str: The title of the window."),
     Property<&Win32AddWindow::IsDocked, &Win32AddWindow::SetDocked>(

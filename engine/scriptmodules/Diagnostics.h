@@ -20,10 +20,10 @@ inline constexpr PyMethodDef kShowRenderInfo = Function<ShowOverlay<&game::IGame
     "show_render_info",
     "show_render_info(show, x = 4, y = 10)\n"
     "Shows or hides the line of statistics, for example the frames per second. x and y are the place in pixels.");
-inline constexpr PyMethodDef kProfiler = Function<SetProfiling>(
-    "profiler",
-    "profiler(enable)\n"
-    "Starts or stops the profiler of scripts, which writes profiler.dat for Python's module hotshot.stats.");
+inline constexpr PyMethodDef kProfiler =
+    Function<SetProfiling>("profiler", "profiler(enable)\n"
+                                       "Starts or stops the profiler of scripts. Has no effect before the first call "
+                                       "of C_debug.set_profile_active, which creates the file for the results.");
 
 // Converts the numbers of curves in the performance graph to a mask. `refuse(position, curve)` raises for an unknown
 // curve.

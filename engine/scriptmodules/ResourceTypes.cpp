@@ -60,7 +60,8 @@ constexpr Methods<AsyncTask> kTaskMethods = {Method<CancelTask>("cancel",
                                                                 "cancel()\n"
                                                                 "Cancels the task. Its callback is not called.")};
 constexpr Attributes<AsyncTask> kTaskAttributes = {
-    ReadOnly<IsValid>("valid", "bool, read-only: Whether the task still waits or runs."),
+    ReadOnly<IsValid>("valid", "bool, read-only: Whether the task still waits or runs. Once the task is finished, the "
+                               "other members raise RuntimeError."),
     ReadOnly<GetTaskState>("state", "int, read-only: A STATE_ constant.")};
 
 std::array<float, 16> GetTransform(const dyntex::IDataProvider &self) {
@@ -85,7 +86,7 @@ void AddResourceTypes(PyObject *game3d) {
                        .refusal = {&PyExc_TypeError, "game3d.shared_object can't be instancing alone!"},
                        .text = Repr<PrintResource>});
     AddType<AsyncTask>(game3d, {.name = "game3d.async_task",
-                                .doc = "A task that loads something beside the game.",
+                                .doc = "A task that loads something in the background.",
                                 .methods = kTaskMethods,
                                 .attributes = kTaskAttributes,
                                 .refusal = {&PyExc_TypeError, "async_task only created by engine"},

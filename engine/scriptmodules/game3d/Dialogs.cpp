@@ -185,12 +185,12 @@ void SetBroadcastCallback(PyObject *callable) {
 }
 
 constexpr PyMethodDef kFunctions[] = {
-    Function<ShowMessageBox>(
-        "show_msg_box",
-        "show_msg_box(text, title = '', ok_func = None, cancel_func = None, ok_text = '', cancel_text = '')\n"
-        "Shows a message box, waits until it is closed, and then calls ok_func() or cancel_func(). Without cancel_func "
-        "it has only an OK button. Without a title, the title is \"Error\" in Chinese. The texts of the buttons are "
-        "for hand-held devices."),
+    Function<ShowMessageBox>("show_msg_box",
+                             "show_msg_box(text, title = 'Error' in Chinese, ok_func = None, cancel_func = None, "
+                             "ok_text = '', cancel_text = '')\n"
+                             "Shows a message box, waits until it is closed, and then calls ok_func() or "
+                             "cancel_func(). Without cancel_func, the box has only an OK button, and closing it also "
+                             "calls ok_func. The texts of the buttons are for hand-held devices."),
     Function<ShowInputView>("show_inputview",
                             "show_inputview(text, input_type, finish_func, is_hint = True, x = -1, y = -1, w = 0, h = "
                             "0, font_name = '', font_size = 0, font_color = 0) -> bool\n"

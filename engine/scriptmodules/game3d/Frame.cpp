@@ -57,11 +57,12 @@ constexpr PyMethodDef kFunctions[] = {
                                         "never ends it."),
     Function<&IGame::ShowErrorHint>("show_error_hint",
                                     "show_error_hint(show)\n"
-                                    "Shows or hides the number of errors and warnings in the title of the window."),
+                                    "If True, the number of errors and warnings replaces the title of the window. If "
+                                    "False, the title stays as it is, until you call set_window_title."),
     kShowRenderInfo,
-    Function<ShowOverlay<&IGame::ShowCpuMemInfo>>(
-        "show_cpu_mem_info", "show_cpu_mem_info(show, x = 4, y = 10)\n"
-                             "Shows or hides the use of the processor and of memory. x and y are the place in pixels."),
+    Function<ShowOverlay<&IGame::ShowCpuMemInfo>>("show_cpu_mem_info",
+                                                  "show_cpu_mem_info(show, x = 4, y = 10)\n"
+                                                  "For hand-held devices. On the desktop, the line has no values."),
     kProfiler,
     Function<SetCycleDetection>("set_cycle_detect",
                                 "set_cycle_detect(enable)\n"

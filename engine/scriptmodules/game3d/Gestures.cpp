@@ -82,29 +82,33 @@ Ref GetAxes() {
 }
 
 constexpr PyMethodDef kFunctions[] = {
-    Function<ActivateGesture>(
-        "activate_gesture",
-        "activate_gesture(type, callback)\n"
-        "Calls callback() after each gesture of this type: GT_Taps for taps and clicks, GT_Sweep for sweeps."),
+    Function<ActivateGesture>("activate_gesture",
+                              "activate_gesture(type, callback)\n"
+                              "Calls callback() after each gesture of this type: GT_Taps for taps and clicks, GT_Sweep "
+                              "for sweeps. Each call adds a function. cancel_all_delay_exec removes all of them."),
     Function<GetGestureProperty>("get_gesture_property",
                                  "get_gesture_property(type, name) -> int or (x, y)\n"
-                                 "Returns a property of the last gesture: \"taps\" or \"point\" of GT_Taps; \"start\", "
-                                 "\"end\", or \"direction\" of GT_Sweep. Points are in pixels."),
-    Function<SetGestureProperty>("set_gesture_property",
-                                 "set_gesture_property(type, name, value)\n"
-                                 "Sets what counts as a gesture: \"max_taps\" or \"max_dist_ratio\" of GT_Taps; "
-                                 "\"dir_count\" or \"min_dist_ratio\" of GT_Sweep. Activate the gesture first."),
-    Function<EnableGameGesture>("enable_game_gesture", "enable_game_gesture(enable)\n"
-                                                       "Switches all gestures on or off. They are on at first."),
+                                 "Returns a property of the last gesture: \"taps\" or \"point\" (of the first tap) of "
+                                 "GT_Taps; \"start\", \"end\", or \"direction\" of GT_Sweep. Points are in pixels. "
+                                 "Directions go clockwise from 0 to 7: 0 is right, and 2 is down."),
+    Function<SetGestureProperty>(
+        "set_gesture_property",
+        "set_gesture_property(type, name, value)\n"
+        "Sets what counts as a gesture: \"max_taps\" (then the gesture ends at once) or \"max_dist_ratio\" of GT_Taps; "
+        "\"dir_count\" (4 or 8) or \"min_dist_ratio\" of GT_Sweep. Both distances are shares of the smaller side of "
+        "the window. Activate the gesture first."),
+    Function<EnableGameGesture>("enable_game_gesture",
+                                "enable_game_gesture(enable)\n"
+                                "For hand-held devices. Does not change the gestures of activate_gesture."),
     Function<&game::IGame::GetQuickActionText>("get_3dtouch_item", "get_3dtouch_item() -> str\n"
                                                                    "For hand-held devices."),
-    Function<&IClient::ActivateAccelerometer>(
-        "activate_accelerometer",
-        "activate_accelerometer(enable, seconds) -> bool\n"
-        "Switches the accelerometer on or off. The setting client/SimAccelerometer lets the arrow keys simulate one."),
+    Function<&IClient::ActivateAccelerometer>("activate_accelerometer",
+                                              "activate_accelerometer(enable, seconds) -> bool\n"
+                                              "For hand-held devices. Returns False on the desktop."),
     Function<GetAxes<&IClient::GetAcceleration>>(
         "get_acceleration", "get_acceleration() -> (x, y, z)\n"
-                            "Returns the acceleration of the device. Call activate_accelerometer first."),
+                            "Returns the acceleration of the device, or zeros on the desktop. With the setting "
+                            "client/SimAccelerometer, the arrow keys change x and y between -1 and 1."),
     Function<&IClient::ActivateGyroscope>("activate_gyroscope", "activate_gyroscope(enable, seconds) -> bool\n"
                                                                 "For hand-held devices."),
     Function<GetAxes<&IClient::GetGyroscopeRotation>>("get_gyroscope_rotation",

@@ -62,9 +62,10 @@ constexpr PyMethodDef kFunctions[] = {
     Function<&IClient::GetClipboardText>("get_clipboard_text",
                                          "get_clipboard_text() -> str\n"
                                          "Returns the text in the clipboard, or an empty string if there is none."),
-    Function<AddFontResource>("add_font_resource", "add_font_resource(path) -> bool\n"
-                                                   "Adds a font file of the game, so that its fonts can be used by "
-                                                   "their names. Returns False if the file has no font."),
+    Function<AddFontResource>("add_font_resource",
+                              "add_font_resource(path) -> bool\n"
+                              "Adds a font file, so that its fonts can be used by their names. Returns False if the "
+                              "file has no font, or if its fonts are already there."),
 };
 
 } // namespace

@@ -50,7 +50,8 @@ constexpr PyMethodDef kFunctions[] = {
                                                          "Closes the page of open_web_view."),
     Function<&IClient::SaveImageToAlbum>("save_image_to_album",
                                          "save_image_to_album(path)\n"
-                                         "Copies an image file to the player's pictures folder."),
+                                         "Copies an image file to the player's pictures folder. The path is one on the "
+                                         "computer, not that of a resource."),
 
     Function<&IClient::GetUdid>("get_udid", "get_udid() -> str\n"
                                             "Returns a text that identifies this computer."),
@@ -63,7 +64,8 @@ constexpr PyMethodDef kFunctions[] = {
                                                            "For hand-held devices. Returns a NETWORK_ constant."),
     Function<&IClient::GetCountryCode>(
         "get_country_code", "get_country_code() -> str\n"
-                            "Returns the international dialing code of the player's country, for example \"49\"."),
+                            "Returns the international dialing code of the player's country, for example \"49\". "
+                            "Returns an empty string if the language settings of the computer contain none."),
     Function<&IClient::GetAppName>("get_app_name", "get_app_name() -> str\n"
                                                    "Returns the file name of the client."),
     Function<&IClient::GetDistroId>("get_distro_id", "get_distro_id() -> str\n"
@@ -74,8 +76,9 @@ constexpr PyMethodDef kFunctions[] = {
                                                              "For hand-held devices. Returns 100 on the desktop."),
     Function<GetRunningProcesses>("get_running_processes", "get_running_processes() -> ''\n"
                                                            "Always returns an empty string."),
-    Function<&IClient::IsRunningOnEmulator>("is_running_on_emulator", "is_running_on_emulator() -> bool\n"
-                                                                      "For hand-held devices."),
+    Function<&IClient::IsRunningOnEmulator>("is_running_on_emulator",
+                                            "is_running_on_emulator() -> bool\n"
+                                            "For hand-held devices. Returns True on the desktop."),
     Function<GetUniversalLogInfo>("ostrel_universal_log_info",
                                   "ostrel_universal_log_info() -> 'key=value,...'\n"
                                   "Returns facts about this computer in one line, for the log of a server."),

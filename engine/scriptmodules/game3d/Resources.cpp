@@ -79,10 +79,9 @@ constexpr PyMethodDef kFunctions[] = {
                               "Returns the folder of the game's files. The index counts the loaders in kivo.xml."),
     Function<SetResourceRoot>("set_resource_root", "set_resource_root(path)\n"
                                                    "Sets the folder below which the engine writes files."),
-    Function<MakeRelativePath>(
-        "make_relative_path",
-        "make_relative_path(path) -> str\n"
-        "Returns the path as it is relative to the resource root, or unchanged if there is no such path."),
+    Function<MakeRelativePath>("make_relative_path", "make_relative_path(path) -> str\n"
+                                                     "Returns the path relative to the folder of resources that "
+                                                     "contains it, with backslashes. Returns other paths unchanged."),
     Function<&IResFileSystem::SetResourceCache>(
         "set_resource_cache", "set_resource_cache(enable)\n"
                               "Switches the cache on or off that keeps the contents of files in memory."),
@@ -99,8 +98,9 @@ constexpr PyMethodDef kFunctions[] = {
         "set_res_object_cache(enable)\n"
         "If False, the engine loads a model or texture again for every use, instead of sharing it."),
     Function<&IResFileSystem::SetIoWarningThreshold>(
-        "set_io_warning_threshold", "set_io_warning_threshold(milliseconds)\n"
-                                    "Logs a warning if opening a file takes longer than this on the main thread."),
+        "set_io_warning_threshold",
+        "set_io_warning_threshold(milliseconds)\n"
+        "Logs a line if opening a file takes longer than this on the main thread. It is 5 at first."),
     Function<LoadPackage>("load_package", "load_package(path)\n"
                                           "Loads an archive that was added while the game runs, or loads it again."),
     Function<UnloadPackage>("unload_package", "unload_package(path)\n"
