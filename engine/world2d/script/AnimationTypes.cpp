@@ -111,14 +111,16 @@ constexpr const char *kResetText<SfxColor> =
 
 template <class A>
 constexpr Methods<PyAnimation<A>> kMethods = {
-    Method<&A::InitEdit>("init_edit", "init_edit() -> bool\n"
-                                      "Prepares an empty list of keys, for add_frame."),
-    Method<AddFrame<A>>("add_frame",
-                        "add_frame(keyframe) -> None or False\n"
-                        "Adds a copy of a keyframe, and starts again. Returns False if this is not possible."),
-    Method<RemoveFrame<A>>("remove_frame",
-                           "remove_frame(time) -> None or False\n"
-                           "Removes the key at a time, and starts again. Returns False if there is none."),
+    Method<&A::InitEdit>("init_edit",
+                         "init_edit() -> bool\n"
+                         "Prepares an empty list of keys, for add_frame. Returns False if there is a list."),
+    Method<AddFrame<A>>("add_frame", "add_frame(keyframe) -> None or False\n"
+                                     "Adds a copy of a keyframe, and starts again. Returns False if there is a key at "
+                                     "this time, if the keys are shared, or before init_edit()."),
+    Method<RemoveFrame<A>>(
+        "remove_frame",
+        "remove_frame(time) -> None or False\n"
+        "Removes the key at a time, and starts again. Returns False if there is none, or if the keys are shared."),
     Method<&A::LoadFromFile>("load_from_file", "load_from_file(file) -> bool\n"
                                                "Loads the keys from a file."),
     Method<&A::LoadFromString>("load_from_str", "load_from_str(text) -> bool\n"
@@ -130,15 +132,17 @@ constexpr Methods<PyAnimation<A>> kMethods = {
     Method<Attach<A>>("attach_obj", "attach_obj(obj) -> True\n"
                                     "Starts to animate an object, which must be in a canvas."),
     Method<Detach<A>>("detach_obj", "detach_obj() -> True\n"
-                                    "Stops to animate its object."),
+                                    "Stops animating its object."),
     Method<IsAttached>("is_attached", "is_attached() -> bool\n"
                                       "Returns whether it animates an object."),
     Method<&A::Reset>("reset", kResetText<A>),
     Method<RegisterEvent<A>>("register_event",
                              "register_event(callback, data = None, multiple = True)\n"
                              "Calls callback(self, data) at each end, or only once if multiple is False."),
-    Method<UnregisterEvent<A>>("unregister_event", "unregister_event([callback]) -> bool\n"
-                                                   "Ends the calls of register_event."),
+    Method<UnregisterEvent<A>>(
+        "unregister_event",
+        "unregister_event([callback]) -> bool\n"
+        "Ends the calls of register_event, or only those of one callback. Returns whether there were any."),
 };
 
 void SetCycleType(Animation2D &self, CycleType type) {

@@ -115,10 +115,10 @@ void SetParts(PyKeyFrame &self, int kind, float trackTime, const Vector3 &positi
 
 constexpr Attributes<PyKeyFrame> kAttributes = {
     Property<TimeOf, SetTime>("time", nullptr, "float: The time in milliseconds."),
-    Property<GetPair<&Transform2D::position, "pos">, SetPair<&Transform2D::position, "pos">>("pos", nullptr,
-                                                                                             "tuple: (x, y)"),
-    Property<GetPair<&Transform2D::scale, "scale">, SetPair<&Transform2D::scale, "scale">>("scale", nullptr,
-                                                                                           "tuple: (x, y)"),
+    Property<GetPair<&Transform2D::position, "pos">, SetPair<&Transform2D::position, "pos">>(
+        "pos", nullptr, "vector2: The position. Only the differences between keys count."),
+    Property<GetPair<&Transform2D::scale, "scale">, SetPair<&Transform2D::scale, "scale">>(
+        "scale", nullptr, "vector2: The factors for width and height."),
     Property<GetAngle, SetAngle>("rot", nullptr,
                                  "float: The rotation in radians. A track turns the shorter way from key to key."),
     Property<GetShear, SetShear>("shear", nullptr, "float: Stored, and without effect."),

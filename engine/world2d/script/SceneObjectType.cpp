@@ -43,7 +43,8 @@ bool AddSceneObjectType(PyObject *module) {
     return AddType<PySceneObject, PySpaceObject2D>(module,
                                                    {.name = "world2d.sceneobj2d",
                                                     .doc = "sceneobj2d(scene[, name])\n"
-                                                           "Shows a world.scene in the canvas, over the whole window.",
+                                                           "Shows a world.scene in the canvas, over the whole window. "
+                                                           "The background color of the scene is not drawn.",
                                                     .init = Init<Create>,
                                                     .text = "world2d.sceneobj2d"});
 }

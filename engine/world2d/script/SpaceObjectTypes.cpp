@@ -87,13 +87,14 @@ constexpr Attributes<PySpaceObject2D> kAttributes = {
         "canvas."),
     Property<Get<&Object::GetRotation, "get rot before add to canvas">, SetRotation>(
         "rot_mat", "a math3d.matrix is required!", "matrix: The rotation, relative to the parent."),
-    Property<GetColor, &Object::SetColor, uint32_t>(
-        "color", "color is needed!",
-        "int: The color as 0xAARRGGBB, by which the picture is multiplied. It reads as a signed number."),
-    ReadOnly<&Object::GetName>("name", "str, read-only: The name, which is unique in the canvas."),
+    Property<GetColor, &Object::SetColor, uint32_t>("color", "color is needed!",
+                                                    "int: The color as 0xAARRGGBB, by which the picture is multiplied. "
+                                                    "It reads as a signed number. Particles do not use it."),
+    ReadOnly<&Object::GetName>("name", "str, read-only: The name, which is unique in the canvas, or None."),
     Property<GetInheritFlags, SetInheritFlags>(
         "inherit_type", "int is needed!",
-        "int: What the object takes over from its parent: OBJ_INHERIT_ constants added up."),
+        "int: What the object takes over from its parent: OBJ_INHERIT_ constants added up. At first it is "
+        "OBJ_INHERIT_PRS_ALL. Visibility and color follow only later changes of the parent."),
     Property<&Object::GetRenderLevel, &Object::SetRenderLevel>(
         "render_level", "int is needed!", "int: Objects with a higher level cover others with the same parent."),
     Property<Get<&Object::IsVisible, "get visible before add to canvas">, SetVisible>(
@@ -142,7 +143,8 @@ constexpr Methods<PyLines> kLinesMethods = {
 bool AddSpaceObjectType(PyObject *module) {
     return AddType<PySpaceObject2D>(module, {.name = "world2d.spaceobject",
                                              .doc = "spaceobject([name])\n"
-                                                    "An invisible object that carries others.",
+                                                    "An invisible object that carries others. Add an object to a "
+                                                    "canvas before you place, turn, scale, or hide it.",
                                              .methods = kMethods,
                                              .attributes = kAttributes,
                                              .init = Init<Create<PySpaceObject2D, Object>>,

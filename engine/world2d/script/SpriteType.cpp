@@ -54,11 +54,13 @@ bool UnregisterEvent(Self<PySprite> self, int32_t index, Opt<PyObject *> callbac
 
 constexpr Methods<PySprite> kMethods = {
     Method<&Sprite2D::LoadFile>("create", "create(sprite_file)\n"
-                                          "Adds the frames of a file."),
+                                          "Adds the frames of a file, and takes over its speed and loop."),
     Method<&Sprite2D::Play>("play", "play()\n"
-                                    "Plays from the first frame."),
-    Method<&Sprite2D::Stop>("stop", "stop()\n"
-                                    "Stops, and shows the first frame."),
+                                    "Plays from the first frame. The image changes only when the next frame is due: "
+                                    "call set_frame(0) before to see the first one."),
+    Method<&Sprite2D::Stop>(
+        "stop", "stop()\n"
+                "Stops, and goes back to the first frame. The image stays: call set_frame(0) to show the first one."),
     Method<&Sprite2D::Suspend>("suspend", "suspend()\n"
                                           "Pauses."),
     Method<&Sprite2D::Resume>("resume", "resume()\n"
@@ -85,22 +87,27 @@ constexpr Methods<PySprite> kMethods = {
     Method<GetTexture>("get_texture", "get_texture(index) -> texture\n"
                                       "Returns the texture of a frame."),
     Method<InsertTexture>("insert_texture", "insert_texture(index, texture)\n"
-                                            "Inserts a frame."),
+                                            "Inserts a frame before this one, or at the end if there is none. The "
+                                            "first frame sets the size of the sprite."),
     Method<&Sprite2D::DeleteTexture, int32_t>("delete_texture", "delete_texture(index)\n"
                                                                 "Removes a frame."),
     Method<RegisterEvent>("register_keyframe_event",
                           "register_keyframe_event(index, callback, data = None, multiple = True) -> bool\n"
-                          "Calls callback(sprite, data) when the sprite leaves a frame while it plays."),
-    Method<UnregisterEvent>("unregister_keyframe_event", "unregister_keyframe_event(index[, callback]) -> bool\n"
-                                                         "Ends the calls for a frame."),
+                          "Calls callback(sprite, data) when the sprite leaves a frame while it plays, or only once if "
+                          "multiple is False. Returns False if there is no such frame."),
+    Method<UnregisterEvent>("unregister_keyframe_event",
+                            "unregister_keyframe_event(index[, callback]) -> bool\n"
+                            "Ends the calls for a frame. Returns False if there is no such frame."),
 };
 
 constexpr Attributes<PySprite> kAttributes = {
-    Property<&Sprite2D::GetFrequency, SetFrequency>("frequence", "a float or int is required!",
-                                                    "float: The number of frames per second."),
+    Property<&Sprite2D::GetFrequency, SetFrequency>(
+        "frequence", "a float or int is required!",
+        "float: The number of frames per second. At first it is 0. Setting it to 0 stops the sprite."),
     ReadOnly<&Sprite2D::GetDuration>("duration", "float, read-only: The length in seconds."),
-    Property<&Sprite2D::GetLoop, &Sprite2D::SetLoop>("loop", "a bool value is required!",
-                                                     "bool: Whether the sprite starts again at its end."),
+    Property<&Sprite2D::GetLoop, &Sprite2D::SetLoop>(
+        "loop", "a bool value is required!",
+        "bool: Whether the sprite starts again at its end. If not, the last frame stays."),
 };
 
 } // namespace

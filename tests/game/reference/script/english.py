@@ -171,8 +171,8 @@ LINES = {
         "set_ttf_letter_cache_ratio(ratio)\nSets how many letters that no text shows are kept, as a share of all letters "
         "from 0 to 1.",
     # world2d
-    "释放绘制所用的批次和渲染技术。无参数。": "Releases what canvases are drawn with.",
-    "重新取得绘制所用的渲染技术。无参数。": "Loads again what canvases are drawn with.",
+    "释放绘制所用的批次和渲染技术。无参数。": "Releases what canvases are drawn with. The next frame loads it again.",
+    "重新取得绘制所用的渲染技术。无参数。": "Loads what canvases are drawn with. Canvases do this themselves.",
     "立即释放一个二维对象，并把它从所在的画布中移除。": "Destroys a 2D object, and removes it from its canvas.",
     "obj: 要释放的对象": "",
     "world2d.canvas: 场景管理类，无参数":
@@ -185,17 +185,22 @@ LINES = {
     "移除画布中的所有对象。": "Removes all objects.",
     "canvas.client_to_world(pt)": "canvas.client_to_world(x, y)",
     "参数为 x, y。把窗口坐标转换为画布坐标。": "Converts a pixel of the window to a point of the canvas, a vector2.",
-    "把子对象移到顶层，返回是否成功。": "Detaches an object from the one that carries it. Returns whether this was possible.",
+    "把子对象移到顶层，返回是否成功。":
+        "Detaches an object from the one that carries it. Its position then counts from the canvas. Returns whether "
+        "this was possible.",
     "返回同名的直接子对象的元组，没有时返回 None。": "Returns a tuple of the objects with this name that another one carries, or None.",
     "返回直接子对象的元组，没有时返回 None。": "Returns a tuple of the objects that another one carries, or None.",
     "按名字查找对象，找不到时返回 None。": "Returns the object with this name, or None.",
-    "返回该点上的对象的列表。": "Returns a list of the objects at a point. It includes hidden ones.",
+    "canvas.pick(pt, enable_hit_alpha, flag)": "canvas.pick(pt, enable_hit_alpha = False, flag = 0xffffffff)",
+    "返回该点上的对象的列表。":
+        "Returns a list of the objects at a point of the canvas. It includes hidden ones. With enable_hit_alpha, the "
+        "transparent parts of pictures do not count, if build_alphamap was called.",
     "移除对象及其所有子对象，返回是否成功。": "Removes an object with all that it carries. Returns whether it was there.",
-    "canvas.select_with_rect(rc, flag)": "canvas.select_with_rect(inside, left, top, right, bottom[, flag])",
+    "canvas.select_with_rect(rc, flag)": "canvas.select_with_rect(inside, left, top, right, bottom, flag = 0xffffffff)",
     "参数为 inside, left, top, right, bottom[, flag]。返回在矩形之内或与矩形相交的对象的列表。":
         "Returns a list of the objects in a rectangle, or also of those that touch it if inside is False.",
-    "canvas.select_obj_with_segment(seg_pt1, seg_pt2, flag)": "canvas.select_with_segment(seg_pt1, seg_pt2, flag)",
-    "返回包围盒的边与线段相交的对象的列表。": "Returns a list of the objects whose edges a line crosses.",
+    "canvas.select_obj_with_segment(seg_pt1, seg_pt2, flag)": "canvas.select_with_segment(seg_pt1, seg_pt2, flag = 0xffffffff)",
+    "返回包围盒的边与线段相交的对象的列表。": "Returns a list of the objects whose bounds a line enters or leaves.",
     "canvas.world_to_client(pt)": "canvas.world_to_client(x, y)",
     "参数为 x, y。把画布坐标转换为窗口坐标。": "Converts a point of the canvas to a pixel of the window, a vector2.",
 }
