@@ -96,7 +96,7 @@ constexpr Methods<PyPhyScene2D> kSceneMethods = {
     Method<CreateFriction>(
         "create_friction_joint",
         "create_friction_joint(body_a, body_b, collide = False, anchor_a, anchor_b, max_force, max_torque) -> joint\n"
-        "Slows how two objects move against each other."),
+        "Slows how two objects move and turn against each other. Without max_force and max_torque it has no effect."),
     Method<CreatePrismatic>(
         "create_prismatic_joint",
         "create_prismatic_joint(body_a, body_b, collide = False, anchor_a, anchor_b, axis = (1, 0), ref_angle, "

@@ -143,10 +143,10 @@ constexpr Methods<PyPhyObject2D> kMethods = {
                                       "Pushes the object during the next step, at a point in the world."),
     Method<Push<&Object::ApplyTorque, "apply_torque">>("apply_torque", "apply_torque(torque)\n"
                                                                        "Turns the object during the next step."),
-    Method<CreateFixture>(
-        "create_fixture",
-        "create_fixture(type, param, density = 0.0, offset_x = 0.0, offset_y = 0.0)\n"
-        "Adds another shape to the object, which must be in a scene. It is lost when the object leaves the scene."),
+    Method<CreateFixture>("create_fixture",
+                          "create_fixture(type, param, density = 0.0, offset_x = 0.0, offset_y = 0.0)\n"
+                          "Adds another shape to the object, which must be in a scene. It is lost when the object "
+                          "leaves the scene. The offset has no effect on a tuple of points."),
     Method<&Object::GetFixtureCount>("get_fixture_length", "get_fixture_length() -> int\n"
                                                            "Returns the number of shapes, or 0 outside a scene."),
     Method<DestroyFixture>("destroy_fixture", "destroy_fixture(index)\n"
@@ -185,11 +185,15 @@ constexpr Attributes<PyPhyObject2D> kAttributes = {
     Property<&Object::GetAngularDamping, Checking<&Object::SetAngularDamping>>(
         "angular_damping", kFloat, "float: How fast the object stops turning."),
     Property<&Object::IsSensor, &Object::SetSensor>(
-        "sensor", kBool, "bool: If True, others pass through the object, but the callbacks of the scene are called."),
-    Property<&Object::GetCategory, SetBits<&Object::SetCategory>>("category", nullptr,
-                                                                  "int: 16 bits that say what the object is."),
+        "sensor", kBool,
+        "bool: If True, others pass through the object. The scene still calls first_collided and last_collided, but "
+        "not collided_callback."),
+    Property<&Object::GetCategory, SetBits<&Object::SetCategory>>(
+        "category", nullptr, "int: 16 bits that say what the object is. At first it is 1."),
     Property<&Object::GetCollideMask, SetBits<&Object::SetCollideMask>>(
-        "collide_mask", nullptr, "int: 16 bits: the categories that the object collides with."),
+        "collide_mask", nullptr,
+        "int: 16 bits: the categories that the object collides with. At first these are all. Two objects collide only "
+        "if both masks allow it."),
     Property<&Object::IsSleeping, SetSleeping>(
         "sleeping", kBool, "bool: Whether the object rests, which saves time. Set it after add_object."),
     Property<&Object::IsActive, SetActive>(

@@ -134,14 +134,16 @@ constexpr Methods<Scene> kMethods = {
         "sweep_test",
         "sweep_test(obj, from, to, filter = 0, group = 0xFFFF) -> (hit, fraction, point, normal, object)\n"
         "Moves an object from one point to another as a test, and returns the first hit. The filter is the categories "
-        "to hit: 0xFFFF is all."),
+        "to hit: 0xFFFF is all. Objects whose collide_mask has no bit in common with the group are left out."),
     Method<SweepTest<true>>(
         "sweep_test_more",
         "sweep_test_more(obj, from, to, filter = 0, group = 0xFFFF) -> (hit, fraction, point, normal, objects)\n"
-        "Like sweep_test, with a tuple of all objects that are hit, the nearest first."),
+        "Like sweep_test, with a tuple of objects, the nearest first. Only the nearest one is always in it, and those "
+        "behind it can be missing."),
     Method<HitByRay<false>>("hit_by_ray",
                             "hit_by_ray(from, to, filter = 0, group = 0) -> (hit, point, normal, object)\n"
-                            "Returns the first object on a line. The filter is the categories to hit: 0xFFFF is all."),
+                            "Returns the first object on a line, except one in which the line begins. The filter is "
+                            "the categories to hit: 0xFFFF is all. The group has no effect."),
     Method<HitByRay<true>>("hit_by_ray_more",
                            "hit_by_ray_more(from, to, filter = 0, group = 0) -> (hit, point, normal, objects)\n"
                            "Like hit_by_ray, with a tuple of all objects that are hit, the nearest first."),
@@ -160,7 +162,8 @@ constexpr Attributes<Scene> kAttributes = {
              [](Scene &self, const Vector2 &gravity) { Require(self.GetScene().SetGravity(gravity)); }>(
         "gravity", "math3d.vector2 is needed!", "vector2: The acceleration in units per second squared."),
     Property<GetCallback<&Scene::collided>, SetCallback<&Scene::collided>>(
-        "collided_callback", kCallable, "callable: Called as f(a, b) in each step in which two objects touch."),
+        "collided_callback", kCallable,
+        "callable: Called as f(a, b) in each step in which two objects touch, but not for sensors."),
     Property<GetCallback<&Scene::filter>, SetCallback<&Scene::filter>>(
         "contact_filter", kCallable,
         "callable: Called as f(a, b) when two objects come near each other. If it returns False, they pass through "
