@@ -95,7 +95,7 @@ math3d::Matrix ReflectTechnique::BuildReflectMatrix(float height) {
 void ReflectTechnique::UpdateReflectCamera(const math3d::Matrix &view, float height, const math3d::Matrix &projection) {
     camera_.SetViewMatrix(Product(BuildReflectMatrix(height_ = height), view));
     camera_.SetProjectionMatrix(projection);
-    RenderMethodEffect::Instance().InvalidateLastTechnique();
+    RenderMethodEffect::Instance().ForgetLastTechnique();
 }
 
 void ReflectTechnique::Release() {

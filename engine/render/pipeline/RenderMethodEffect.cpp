@@ -90,7 +90,7 @@ void WriteTransmission(EffectTechnique &technique, const IParamTable &values) {
 RenderMethodEffect &RenderMethodEffect::Instance() { return g_method; }
 
 const SceneContext *RenderMethodEffect::SwitchScene(const SceneContext *scene) {
-    InvalidateLastTechnique();
+    ForgetLastTechnique();
     return std::exchange(scene_, scene);
 }
 
@@ -360,7 +360,7 @@ void RenderMethodEffect::SetTechnique(ITechnique *technique) {
     if (batching_ && technique == technique_) return;
     technique_ = static_cast<EffectTechnique *>(technique);
     if (!CanDraw(technique_)) technique_ = nullptr;
-    InvalidateLastTechnique();
+    ForgetLastTechnique();
 }
 
 void RenderMethodEffect::ApplyParamTable(const IParamTable &table) {
@@ -384,7 +384,7 @@ void RenderMethodEffect::DrawGeometry(const RenderGeometry &geometry, const Draw
     if (!technique_ || !source) return;
     EffectTechnique &technique = *technique_;
     LastGeometry &last = lastGeometry_;
-    if (!batching_) InvalidateLastTechnique();
+    if (!batching_) ForgetLastTechnique();
     if (!last.begun || transform.camera != last.camera || transform.affectedByCamera != last.affectedByCamera)
         BeginGeometries(transform);
     if (!last.materialKnown || geometry.GetMaterial() != last.material) UpdateGeometryMaterial(geometry);

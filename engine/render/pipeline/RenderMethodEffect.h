@@ -51,10 +51,10 @@ public:
     // everything.
     class [[nodiscard]] Batch {
     public:
-        Batch() : wasBatching_(std::exchange(Instance().batching_, true)) { Instance().InvalidateLastTechnique(); }
+        Batch() : wasBatching_(std::exchange(Instance().batching_, true)) { Instance().ForgetLastTechnique(); }
         ~Batch() {
             Instance().batching_ = wasBatching_;
-            Instance().InvalidateLastTechnique();
+            Instance().ForgetLastTechnique();
         }
         Batch(const Batch &) = delete;
 
@@ -89,7 +89,7 @@ public:
     // True if draws with the technique should be skipped for now, see AsyncShaderScope.
     bool AreShadersPending(ITechnique &technique) const;
 
-    void InvalidateLastTechnique() {
+    void ForgetLastTechnique() {
         last_.technique = nullptr;
         last_.drawStateId = 0;
         lastGeometry_ = {};
