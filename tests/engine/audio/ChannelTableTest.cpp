@@ -1,4 +1,4 @@
-// The channels with a mixer that only the test moves on.
+// Tests the channel table with a mixer that renders only when the test calls it.
 
 #include "platform/sound/ChannelTable.h"
 #include "engine/audio/FileRecords.h"
@@ -55,18 +55,18 @@ protected:
         if (onClose) std::exchange(onClose, nullptr)();
         return kFileCallbacks.close(handle);
     }
-    static inline std::function<void()> onClose; // of a stream
+    static inline std::function<void()> onClose; // called when the next stream is closed
 
     Mixer mixer;
     Room room;
     ChannelTable table{2, {kFileCallbacks.open, Close, kFileCallbacks.read, kFileCallbacks.seek}, mixer, room};
 };
 
-TEST_F(ChannelTableTest, AStreamThatRanDryIsBackInStep) {
+TEST_F(ChannelTableTest, StreamsRejoinInSyncAfterAnUnderrun) {
     Play("noise.wav", 0);
     Play("inverse.wav", INFINITY);
     table.EndFrame();
-    for (const int stall : {75, 100, 300}) { // the queue lasts for 64 blocks; a round for 84
+    for (const int stall : {75, 100, 300}) { // the stream's queue lasts for 64 blocks, and the loop for 84
         ExpectInStep(Hear(50));
         EXPECT_GT(Hear(stall, false).Right(), 0.1);
         Hear(1);
@@ -74,7 +74,7 @@ TEST_F(ChannelTableTest, AStreamThatRanDryIsBackInStep) {
     ExpectInStep(Hear(50));
 }
 
-TEST_F(ChannelTableTest, WhatIsPausedRestsWhileTheFeederIsBusy) {
+TEST_F(ChannelTableTest, PausedSoundsKeepTheirPositionWhileTheFeederIsBusy) {
     const auto rise = [](double time, int) { return time * 24000 / 32768; }; // so a sample shows its position
     folder.Write("rise.wav", WavFile::Of(0.9, rise, 2).Bytes());
     for (const float longestKept : {INFINITY, 0.f}) {
@@ -86,13 +86,13 @@ TEST_F(ChannelTableTest, WhatIsPausedRestsWhileTheFeederIsBusy) {
         Hear(100, false);
         channel.SetPaused(false);
         table.EndFrame();
-        // One block fades out, and one in.
+        // One more block plays while the sound fades out, and two after it continues.
         EXPECT_NEAR(Hear(2).samples.back() - before, 3 * Mixer::kBlockFrames / 2, 1);
         channel.Stop();
     }
 }
 
-TEST_F(ChannelTableTest, NobodyWaitsWhileWhatHasFadedIsFreed) {
+TEST_F(ChannelTableTest, FreeingAFadedSoundBlocksNoOtherThread) {
     Channel channel = Play("noise.wav", 0);
     table.EndFrame();
     Hear(2);
@@ -107,11 +107,12 @@ TEST_F(ChannelTableTest, NobodyWaitsWhileWhatHasFadedIsFreed) {
     EXPECT_EQ(state, std::future_status::ready);
 }
 
-TEST_F(ChannelTableTest, ANewPitchWaitsForTheFramesEnd) {
+TEST_F(ChannelTableTest, PitchChangesAtTheEndOfTheFrame) {
     using namespace std::chrono;
     Channel noise, inverse;
     Heard between;
-    for (steady_clock::time_point start; steady_clock::now() - start > 90ms;) { // a long frame ends early
+    // Repeats if it takes too long, because the table then ends the frame by itself.
+    for (steady_clock::time_point start; steady_clock::now() - start > 90ms;) {
         noise = Play("noise.wav", INFINITY);
         inverse = Play("inverse.wav", INFINITY);
         table.EndFrame();
@@ -126,7 +127,7 @@ TEST_F(ChannelTableTest, ANewPitchWaitsForTheFramesEnd) {
     ExpectInStep(Hear(5));
 }
 
-TEST_F(ChannelTableTest, AHighPitchLeavesAShortLoopWhole) {
+TEST_F(ChannelTableTest, HighPitchKeepsShortLoopsIntact) {
     const auto level = [](double, int) { return 0.25; };
     folder.Write("level.wav", WavFile::Of(0.005, level, 2).Bytes());
     Play("level.wav", INFINITY).SetPitch(8);
@@ -137,7 +138,7 @@ TEST_F(ChannelTableTest, AHighPitchLeavesAShortLoopWhole) {
     EXPECT_EQ(least, most);
 }
 
-TEST_F(ChannelTableTest, AFrameWithoutAnEndIsHeard) {
+TEST_F(ChannelTableTest, PlaysSoundsWithoutEndFrame) {
     const auto start = std::chrono::steady_clock::now();
     double level = 0;
     while (level == 0 && std::chrono::steady_clock::now() - start < std::chrono::seconds(5)) {
@@ -148,7 +149,7 @@ TEST_F(ChannelTableTest, AFrameWithoutAnEndIsHeard) {
     EXPECT_GT(level, 0);
 }
 
-TEST_F(ChannelTableTest, AClickDoesNotWaitForTheLoadThatFollows) {
+TEST_F(ChannelTableTest, PlaysShortSoundsBeforeTheNextFrameEnds) {
     Play("noise.wav", INFINITY, false);
     std::this_thread::sleep_for(std::chrono::milliseconds(20));
     EXPECT_GT(Hear(1).Left(), 0);

@@ -1,4 +1,4 @@
-// No change of a sound may cause a jump that its own samples do not have.
+// No call may cause a click, which is a jump that the samples of the sound do not have.
 
 #include "engine/audio/IAudioEvent.h"
 #include "engine/audio/IReverb.h"
@@ -61,7 +61,8 @@ protected:
     void ExpectNoClicks(std::initializer_list<Act> acts) {
         for (const auto &[name, run] : acts) {
             run();
-            EXPECT_LT(HearJump(0.31), 0.02) << name; // five sounds at once, within the mixer's shortest fade
+            // Limit for five sounds that fade at once, as fast as the mixer fades.
+            EXPECT_LT(HearJump(0.31), 0.02) << name;
         }
     }
 
@@ -69,7 +70,7 @@ private:
     int16_t last_[2] = {};
 };
 
-TEST_F(ClickTest, ASound) {
+TEST_F(ClickTest, SoundsDoNotClick) {
     for (const uint32_t flags : {kSound2D, kSound3D, kSoundStream}) {
         SCOPED_TRACE(flags);
         const auto make = [&] { return common::Held<ISound>(audio.CreateSound("long.wav", flags | kSoundLooped, {})); };
@@ -102,7 +103,7 @@ TEST_F(ClickTest, ASound) {
     }
 }
 
-TEST_F(ClickTest, AnEvent) {
+TEST_F(ClickTest, EventsDoNotClick) {
     for (const char *path : {"p/short", "p/long"}) {
         SCOPED_TRACE(path);
         IAudioEvent *event = audio.CreateEvent(path);
@@ -130,7 +131,7 @@ TEST_F(ClickTest, AnEvent) {
                      }}});
 }
 
-TEST_F(ClickTest, Music) {
+TEST_F(ClickTest, MusicDoesNotClick) {
     ExpectNoClicks({
         {"play", [&] { audio.PlayCue("one"); }},
         {"another", [&] { audio.StopCue("one"), audio.PlayCue("two"); }},
@@ -140,7 +141,7 @@ TEST_F(ClickTest, Music) {
     });
 }
 
-TEST_F(ClickTest, AReverb) {
+TEST_F(ClickTest, ReverbChangesDoNotClick) {
     const common::Held<ISound> sound(audio.CreateSound("long.wav", kSoundLooped, {}));
     sound->SetVolume(0.5f);
     sound->PlaySound();
@@ -153,7 +154,7 @@ TEST_F(ClickTest, AReverb) {
     }
 }
 
-TEST_F(ClickTest, FromRoomToRoom) {
+TEST_F(ClickTest, FadesBetweenReverbs) {
     folder.Write("tone.wav", WavFile::Tone(500, 2, 0.3).Bytes());
     const common::Held<ISound> tone(audio.CreateSound("tone.wav", kSoundLooped, {}));
     tone->PlaySound();
@@ -170,7 +171,7 @@ TEST_F(ClickTest, FromRoomToRoom) {
         audio.SetGlobalReverbByIndex(to);
         double changes = 1;
         for (int i = 0; i < 40; ++i) changes *= hearChange();
-        EXPECT_LT(changes, 35) << from << " to " << to; // thousands, if each block had its own echoes
+        EXPECT_LT(changes, 35) << from << " to " << to; // would be thousands if each block had its own echoes
     }
 
     const common::Held<IReverb> cave(audio.CreateReverb("cave")), hangar(audio.CreateReverb("hangar"));
@@ -178,7 +179,7 @@ TEST_F(ClickTest, FromRoomToRoom) {
     hangar->Set3DAttributes({10, 0, 0}, 8, 30);
     Hear(1.5);
     hearChange();
-    for (int i = 0; i < 100; ++i) { // along the border, with a sway
+    for (int i = 0; i < 100; ++i) { // moves back and forth across the border between the two reverbs
         audio.Set3DAttribute({i % 20 < 10 ? 0.1f : -0.1f, 0, 0}, {}, {0, 0, 1}, {0, 1, 0});
         EXPECT_LT(hearChange(), 1.1) << i;
     }

@@ -65,7 +65,7 @@ protected:
     IEventProject *project;
 };
 
-TEST_F(EventTest, AProjectIsLoadedOnceAndKnowsItsEvents) {
+TEST_F(EventTest, LoadsAProjectOnceAndFindsItsEvents) {
     EXPECT_TRUE(log.Has("-----Load sound\\game.fev succeed!"));
     EXPECT_EQ(audio.LoadEvents("sound\\.\\game.fev"), project);
     EXPECT_STREQ(project->GetName(), "game");
@@ -91,7 +91,7 @@ TEST_F(EventTest, AProjectIsLoadedOnceAndKnowsItsEvents) {
     EXPECT_TRUE(log.Has("unable to unload event project sound/game.fev which has 7 events inside!"));
 }
 
-TEST_F(EventTest, AMalformedProjectIsRefusedWithItsReason) {
+TEST_F(EventTest, RefusesMalformedProjectsWithAReason) {
     std::string deep;
     for (int i = 0; i < 5000; ++i) deep = "<Group Name='g'>" + deep + "</Group>";
     const std::pair<std::string, const char *> cases[] = {
@@ -126,7 +126,7 @@ TEST_F(EventTest, AMalformedProjectIsRefusedWithItsReason) {
     EXPECT_TRUE(log.Has("[ERROR] none.fev was not found"));
 }
 
-TEST_F(EventTest, AnAttributeThatMeansNothingIsTold) {
+TEST_F(EventTest, LogsUnknownAttributes) {
     folder.Write("slips.fev", "<EventProject Name='p'><Group Name='g'>\n<Event Name='e' File='f' Volme='1'/>"
                               "<Event Name='f' File='f' Volume='1' Volme='2'/></Group>"
                               "<Cue Name='c' File='f'><Parameter Name='p' drives='Volume'/></Cue></EventProject>");
@@ -135,7 +135,7 @@ TEST_F(EventTest, AnAttributeThatMeansNothingIsTold) {
     EXPECT_TRUE(log.Has("slips.fev: unknown attribute Event.Volme (line 2), Parameter.drives (line 2)"));
 }
 
-TEST_F(EventTest, AnotherToolsProjectHasEverythingAndIsSilent) {
+TEST_F(EventTest, ProjectsOfOtherToolsAcceptAllNamesAndAreSilent) {
     folder.Write("old/Alien.fev", std::string("RIFF\0\1\2", 7));
     log.Clear();
     EXPECT_STREQ(audio.LoadEvents("old/Alien.fev")->GetName(), "Alien");
@@ -152,14 +152,14 @@ TEST_F(EventTest, AnotherToolsProjectHasEverythingAndIsSilent) {
     EXPECT_FALSE(audio.UnloadEvents("old/Alien.fev"));
     EXPECT_EQ(std::ranges::count(log.Lines(), int(common::LogLevel::Warning), &tests::CapturedLog::Line::level), 1);
 
-    // It hides nothing that is real, also of a later project.
+    // The placeholder does not hide real cues, even if their project is loaded later.
     folder.Write("later.fev", EventProjectFile{.name = "later", .cues = {{"tune", "sound/tone.wav"}}}.Bytes());
     audio.LoadEvents("later.fev");
     audio.PlayCue("tune");
     EXPECT_NEAR(Hear(0.1).Frequency(), 500, 1);
 }
 
-TEST_F(EventTest, AnEventPlaysEndsAndPlaysAgain) {
+TEST_F(EventTest, PlaysEventsRepeatedly) {
     IAudioEvent &step = Make("hero/step");
     EXPECT_FALSE(step.IsPlaying() || step.Stop() || step.GetVolume() || step.Is3D() || step.IsLooped());
     EXPECT_FLOAT_EQ(step.GetLength(), 0.2f);
@@ -174,7 +174,7 @@ TEST_F(EventTest, AnEventPlaysEndsAndPlaysAgain) {
     step.Play();
     Hear(0.15);
     step.Pause();
-    constexpr double kBlock = 0.011; // at its end the sound rests; some mixers have faded it long before
+    constexpr double kBlock = 0.011; // seconds; a paused sound stops at the end of a block, and may be silent before
     const double faded = Hear(1).Trimmed().Seconds();
     EXPECT_LT(faded, kBlock);
     step.Play();
@@ -182,7 +182,7 @@ TEST_F(EventTest, AnEventPlaysEndsAndPlaysAgain) {
     EXPECT_TRUE(heard > 0.05 - kBlock && heard < 0.051) << heard;
 }
 
-TEST_F(EventTest, ALongEventIsDecodedWhileItPlays) {
+TEST_F(EventTest, StreamsLongEvents) {
     folder.Write("song.wav", WavFile::Tone(400, 4).Bytes());
     folder.Write("songs.fev", EventProjectFile{"songs", {{"song", "song.wav"}}}.Bytes());
     audio.LoadEvents("songs.fev");
@@ -190,10 +190,11 @@ TEST_F(EventTest, ALongEventIsDecodedWhileItPlays) {
     const Heard heard = Hear(5).Trimmed();
     EXPECT_NEAR(heard.Seconds(), 4, 0.001);
     EXPECT_NEAR(heard.Frequency(), 400, 1);
-    EXPECT_LT(audio.GetFModSystem()->GetMemorySize(), 48000u * 4); // what has waited, and not four times as much
+    // Only the queue is in memory, and not the whole song.
+    EXPECT_LT(audio.GetFModSystem()->GetMemorySize(), 48000u * 4);
 }
 
-TEST_F(EventTest, AnEventWithoutItsFileDoesNotStartAndSaysSoOnce) {
+TEST_F(EventTest, LogsAMissingSoundFileOnce) {
     IAudioEvent &missing = Make("bad/missing");
     missing.Set3DAttributes({}, {});
     missing.SetDistanceCull(true); // tries to start in every frame
@@ -216,7 +217,7 @@ TEST_F(EventTest, AnEventWithoutItsFileDoesNotStartAndSaysSoOnce) {
     EXPECT_TRUE(log.Has("AudioEvent lost CueMusic::SetActive(true): [FMOD] (23)"));
 }
 
-TEST_F(EventTest, CategoriesScaleHoldAndStopTheirEvents) {
+TEST_F(EventTest, CategoriesScalePauseAndStopTheirEvents) {
     IAudioEvent &step = Play("hero/step");
     step.SetVolume(0.8f);
     EXPECT_TRUE(audio.SetGroupVolume("steps", 0.5f) && audio.SetGroupVolume("Master", 0.5f));
@@ -240,7 +241,7 @@ TEST_F(EventTest, CategoriesScaleHoldAndStopTheirEvents) {
     EXPECT_FALSE(audio.StopGroup("none"));
 }
 
-TEST_F(EventTest, APauseHoldsWhatPlaysAndLetsLaterEventsBeHeard) {
+TEST_F(EventTest, SetPausePausesOnlyEventsThatPlay) {
     Play("place/wind");
     audio.SetPause(true);
     IAudioEvent &click = Play("hero/far/run");
@@ -265,12 +266,12 @@ TEST_F(EventTest, ParametersDriveVolumeAndPitch) {
     EXPECT_NEAR(heard.Peak(), 0.25, 0.005);
 }
 
-TEST_F(EventTest, KeyOffEndsALoopWithTheRoundThatIsHeard) {
+TEST_F(EventTest, KeyOffEndsALoopAfterTheCurrentRound) {
     struct Case {
         const char *event;
         double after, left;
     };
-    // A stream has the next round in its queue, or not yet.
+    // The queue of a stream may already contain the start of the next round.
     for (auto [name, after, left] :
          {Case{"hero/far/run", 0.45, 0.15}, {"place/wind", 1.05, 0.95}, {"place/wind", 1.8, 0.2}}) {
         IAudioEvent &loop = Play(name);
@@ -282,7 +283,7 @@ TEST_F(EventTest, KeyOffEndsALoopWithTheRoundThatIsHeard) {
     }
 }
 
-TEST_F(EventTest, APlayedEventReleasesItselfAndPostsItsEnd) {
+TEST_F(EventTest, PlayEventReleasesTheEventAndPostsItsEnd) {
     struct End final : common::EventBase {
         const char *GetTypeName() const override { return "End"; }
         bool IsReady() override { return true; }
@@ -315,7 +316,7 @@ TEST_F(EventTest, APlayedEventReleasesItselfAndPostsItsEnd) {
     EXPECT_TRUE(project->HasEvents());
 }
 
-TEST_F(EventTest, ACulledLoopPlaysWithinItsRange) {
+TEST_F(EventTest, CulledLoopsPlayWithinTheirRange) {
     IAudioEvent &fire = Make("place/fire");
     fire.SetDistanceCull(true);
     auto hearAt = [&](float z) {
@@ -338,7 +339,7 @@ TEST_F(EventTest, ACulledLoopPlaysWithinItsRange) {
     EXPECT_NEAR(hearAt(100) / near, 0.5, 0.04); // does not get softer beyond the maximum distance
 }
 
-TEST_F(EventTest, WhatIsHeardFarAwayHasASideNearby) {
+TEST_F(EventTest, PansNearSoundsWithALargeMinDistance) {
     IAudioEvent &thunder = Make("place/fire");
     thunder.Set3DMinMaxDistance(1000, 10000);
     thunder.Set3DAttributes({3, 0, 0}, {});
@@ -347,7 +348,7 @@ TEST_F(EventTest, WhatIsHeardFarAwayHasASideNearby) {
     EXPECT_GT(heard.Right(), 5 * heard.Left());
 }
 
-TEST_F(EventTest, WithAllChannelsTakenTheImportantAreHeard) {
+TEST_F(EventTest, ImportantEventsTakeChannelsFromOthers) {
     std::vector<IAudioEvent *> events;
     auto playing = [&] {
         std::string marks;
@@ -381,11 +382,11 @@ TEST_F(EventTest, WithAllChannelsTakenTheImportantAreHeard) {
     EXPECT_TRUE(playing() == "+---++" && fire.IsPlaying());
 }
 
-TEST_F(EventTest, RepeatsAreSuppressedWithinAWindow) {
+TEST_F(EventTest, SuppressesRepeatedEventsForSomeFrames) {
     audio.LimitEvents(true, 3);
     audio.Update();
     IAudioEvent &step = Play("hero/step");
-    Play("hero/step"); // no instance exists yet
+    Play("hero/step"); // plays, because this event has no instance yet
     for (int frame = 0; frame < 3; ++frame, audio.Update()) EXPECT_FALSE(step.Play()) << frame;
     EXPECT_TRUE(step.Play() && step.Play()); // only new instances begin a window
     IAudioEvent *once = nullptr;
@@ -416,7 +417,7 @@ TEST_F(EventTest, UpdateAllocatesNothing) {
     EXPECT_EQ(audio.GetFModSystem()->GetChannelsPlaying(), 4);
 }
 
-TEST_F(EventTest, TellsWhatPlaysAndWhatItHolds) {
+TEST_F(EventTest, ReportsPlayingEventsAndMemory) {
     EXPECT_FALSE(audio.PrintPlayingEvents(0));
     audio.RecordSoundPath(true);
     for (const char *name : {"vital", "hero/step", "vital"}) Play(name);
@@ -439,7 +440,7 @@ TEST_F(EventTest, TellsWhatPlaysAndWhatItHolds) {
     EXPECT_EQ(audio.GetSoundPathCount(), 100u);
 }
 
-TEST_F(EventTest, CuesAreSharedAndLieUnderTheMusicVolume) {
+TEST_F(EventTest, CuesAreSharedAndFollowTheMusicVolume) {
     audio.SetGroupVolume("Master", 0);
     audio.SetMusicVolume(0.5f);
     audio.SetCueParameter("level", 0.5f);
@@ -470,7 +471,7 @@ TEST_F(EventTest, CuesAreSharedAndLieUnderTheMusicVolume) {
     fanfare->SetActive(true);
     Hear(0.5);
     fanfare->Release();
-    audio.PlayCue("end/fanfare"); // goes on
+    audio.PlayCue("end/fanfare"); // continues, and does not start again
     audio.EndFrame();
     EXPECT_NEAR(Hear(2).Trimmed().Seconds(), 0.5, 0.001);
     EXPECT_FALSE(audio.PlayCue("none"));
@@ -481,7 +482,7 @@ TEST_F(EventTest, CuesAreSharedAndLieUnderTheMusicVolume) {
     EXPECT_EQ(names, "theme0end/fanfare1");
 }
 
-TEST_F(EventTest, AProjectOfMusicAloneCanBeUnloadedUnderItsCue) {
+TEST_F(EventTest, UnloadsAProjectWhileItsCuePlays) {
     folder.Write("music.fev", EventProjectFile{.name = "music", .cues = {{"tune", "sound/tone.wav"}}}.Bytes());
     for (int round = 0; round < 2; ++round) {
         audio.LoadEvents("music.fev");
@@ -493,7 +494,7 @@ TEST_F(EventTest, AProjectOfMusicAloneCanBeUnloadedUnderItsCue) {
     EXPECT_FALSE(audio.UnloadEvents("music.fev"));
 }
 
-TEST_F(EventTest, ReverbsColourEventsAndSoundsButNoMusic) {
+TEST_F(EventTest, ReverbsAffectEventsAndSoundsButNotMusic) {
     EXPECT_EQ(HearEcho(), 0);
     EXPECT_TRUE(audio.SetGlobalReverb("cellar"));
     const double cave = HearEcho();
@@ -513,7 +514,7 @@ TEST_F(EventTest, ReverbsColourEventsAndSoundsButNoMusic) {
     EXPECT_EQ(HearEcho(), 0);
 }
 
-TEST_F(EventTest, AScenesFirstShotHasItsEcho) {
+TEST_F(EventTest, FirstSoundOfASceneHasReverb) {
     audio.SetGlobalReverb("cellar");
     audio.PlayEvent("game/hero/step", 1, {});
     Hear(0.25);
@@ -522,7 +523,7 @@ TEST_F(EventTest, AScenesFirstShotHasItsEcho) {
 }
 
 // The mixer aborts the program if it gets invalid reverb settings.
-TEST_F(EventTest, AnyReverbMayFadeIntoAnother) {
+TEST_F(EventTest, FadesBetweenAllReverbPresets) {
     Play("hero/far/run");
     for (int from = 0; from < 23; ++from)
         for (const int to : {4, (from + 5) % 23}) {
@@ -533,7 +534,7 @@ TEST_F(EventTest, AnyReverbMayFadeIntoAnother) {
         }
 }
 
-TEST_F(EventTest, APlacedReverbFadesWithTheListenersDistance) {
+TEST_F(EventTest, PlacedReverbsFadeWithDistance) {
     const char *name = nullptr;
     EXPECT_TRUE(audio.GetReverbCount() == 2 && audio.GetReverbName(1, name) && name == std::string("cell"));
     EXPECT_EQ(audio.CreateReverb("none"), nullptr);

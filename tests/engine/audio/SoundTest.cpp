@@ -43,8 +43,8 @@ WavFile Noise(double seconds) {
     return file;
 }
 
-TEST_F(SoundTest, StereoArrivesSampleForSampleAndLoopsWithoutAGap) {
-    // Streams that end inside a block and at the end of one, and one too short to be streamed.
+TEST_F(SoundTest, PlaysExactSamplesAndLoopsWithoutAGap) {
+    // A sound in memory, streams that end inside a block and at the end of one, and a file too short to be streamed.
     const std::pair<uint32_t, double> cases[] = {
         {0, 0.3}, {kSoundStream, 0.9}, {kSoundStream, 10 * 4096 / 48000.0}, {kSoundStream, 0.001}};
     for (auto [flags, seconds] : cases) {
@@ -64,15 +64,16 @@ TEST_F(SoundTest, StereoArrivesSampleForSampleAndLoopsWithoutAGap) {
         for (size_t i = 0; i < heard.samples.size(); ++i)
             ASSERT_EQ(heard.samples[i], file.samples[i % file.samples.size()]) << seconds << " s, sample " << i;
         loop->Stop();
-        Hear(0.02); // it fades
+        Hear(0.02); // the loop fades out
     }
 }
 
-TEST_F(SoundTest, DecodesEveryFormatWholeAndStreamed) {
+TEST_F(SoundTest, DecodesEveryFormatInMemoryAndStreamed) {
     folder.Write("cd.wav", WavFile::Tone(500, 1, 0.5, 44100).Bytes());
     ASSERT_EQ(std::system("ffmpeg -v error -i cd.wav a.ogg a.flac a.mp3 -c:a pcm_f32le float.wav -c:a pcm_u8 byte.wav"),
               0);
-    const std::string tag = std::string("ID3\4\0\0\0\x12\x27\x60", 10) + std::string(300000, '\0'); // as with a picture
+    // Like a tag that contains an image.
+    const std::string tag = std::string("ID3\4\0\0\0\x12\x27\x60", 10) + std::string(300000, '\0');
     folder.Write("tagged.mp3", tag + tag + folder.Read("a.mp3"));
     for (const char *name : {"cd.wav", "a.ogg", "a.flac", "a.mp3", "tagged.mp3", "float.wav", "byte.wav"})
         for (uint32_t flags : {uint32_t(kSoundLooped), uint32_t(kSoundLooped | kSoundStream)}) {
@@ -80,7 +81,7 @@ TEST_F(SoundTest, DecodesEveryFormatWholeAndStreamed) {
             const Held sound = Play(name, flags);
             EXPECT_NEAR(sound->GetLength(), 1000, 1);
             EXPECT_EQ(sound->GetFrequency(), 44100);
-            Hear(1.3); // into the second round
+            Hear(1.3); // until the loop has started again
             const Heard heard = Hear(0.4);
             EXPECT_NEAR(heard.Frequency(), 500, 1);
             EXPECT_NEAR(heard.Left(), 0.5, 0.04);
@@ -88,7 +89,7 @@ TEST_F(SoundTest, DecodesEveryFormatWholeAndStreamed) {
         }
 }
 
-TEST_F(SoundTest, PlaysMidiOnTheSystemsInstruments) {
+TEST_F(SoundTest, PlaysMidiFiles) {
     constexpr int kOcarina = 79, kA = 69;
     folder.Write("tune.MID", tests::MidiNote(kOcarina, kA, 1.5));
     {
@@ -98,7 +99,7 @@ TEST_F(SoundTest, PlaysMidiOnTheSystemsInstruments) {
         const Heard heard = Hear(1);
         EXPECT_NEAR(heard.Frequency(), 440, 3);
         EXPECT_GT(heard.Peak(), 0.02);
-        Hear(12); // it dies away
+        Hear(12); // the note dies away
         EXPECT_FALSE(once->IsPlaying());
     }
     const Held loop = Play("tune.MID", kSoundLooped);
@@ -106,7 +107,7 @@ TEST_F(SoundTest, PlaysMidiOnTheSystemsInstruments) {
     EXPECT_NEAR(Hear(1).Frequency(), 440, 3);
 }
 
-TEST_F(SoundTest, RefusesWhatItCannotPlay) {
+TEST_F(SoundTest, RefusesInvalidSoundFiles) {
     folder.Write("text.wav", std::string(100, 'x'));
     folder.Write("empty.wav", WavFile().Bytes());
     folder.Write("many.wav", WavFile{48000, 9, std::vector<int16_t>(90)}.Bytes());
@@ -121,7 +122,7 @@ TEST_F(SoundTest, RefusesWhatItCannotPlay) {
     }
 }
 
-TEST_F(SoundTest, VolumesMultiplyAndMutingSilences) {
+TEST_F(SoundTest, VolumesMultiplyAndMuteSilences) {
     const Held sound = Make("tone.wav", kSoundLooped, GroupType::Ui);
     sound->SetVolume(0.5f);
     sound->PlaySound();
@@ -145,20 +146,20 @@ TEST_F(SoundTest, VolumesMultiplyAndMutingSilences) {
     EXPECT_TRUE(sound->IsPlaying());
 }
 
-TEST_F(SoundTest, WhatIsTooLoudTogetherIsTurnedDown) {
+TEST_F(SoundTest, LimitsTheMixInsteadOfClipping) {
     const Held tone = Play("tone.wav", kSoundLooped);
     {
         const Held second = Play("tone.wav", kSoundLooped), third = Play("tone.wav", kSoundLooped);
         const Heard heard = HearSettled();
         EXPECT_GT(heard.Peak(), 0.99);
         const auto cut = std::ranges::count_if(heard.samples, [](int16_t sample) { return std::abs(sample) >= 32767; });
-        EXPECT_LT(cut, std::ssize(heard.samples) / 10); // half of them, if it only stopped there
+        EXPECT_LT(cut, std::ssize(heard.samples) / 10); // would be half of them if the mixer only clipped
     }
     Hear(2);
     EXPECT_NEAR(HearSettled().Peak(), 0.5, 1e-4);
 }
 
-TEST_F(SoundTest, AFrequencyReachesOnlyAChannelThatPlays) {
+TEST_F(SoundTest, SetFrequencyAffectsOnlyAPlayingChannel) {
     const Held sound = Make("tone.wav", kSoundLooped);
     sound->SetFrequency(24000);
     EXPECT_EQ(sound->GetFrequency(), 24000);
@@ -170,7 +171,7 @@ TEST_F(SoundTest, AFrequencyReachesOnlyAChannelThatPlays) {
     EXPECT_EQ(sound->GetFrequency(), 22050);
 }
 
-TEST_F(SoundTest, ARoundKeepsItsLengthAtAnySpeed) {
+TEST_F(SoundTest, LoopsKeepTheirLengthAtAnyFrequency) {
     struct Case {
         int rate, frequency;
         uint32_t flags;
@@ -201,7 +202,7 @@ TEST_F(SoundTest, ARoundKeepsItsLengthAtAnySpeed) {
     }
 }
 
-TEST_F(SoundTest, AHighToneIsAsLoudAsInItsFile) {
+TEST_F(SoundTest, ResamplingKeepsHighTonesLoud) {
     for (const auto &[rate, frequency] : {std::pair(44100, 10000), {44100, 15000}, {22050, 7000}, {8000, 2500}}) {
         folder.Write("high.wav", WavFile::Tone(frequency, 1, 0.5, rate).Bytes());
         const Held sound = Play("high.wav");
@@ -213,7 +214,7 @@ TEST_F(SoundTest, AHighToneIsAsLoudAsInItsFile) {
     }
 }
 
-TEST_F(SoundTest, TheLeastImportantThenTheOldestChannelIsTaken) {
+TEST_F(SoundTest, TakesTheLeastImportantThenTheOldestChannel) {
     std::vector<Held> sounds;
     auto playing = [&] {
         std::string marks;
@@ -231,7 +232,7 @@ TEST_F(SoundTest, TheLeastImportantThenTheOldestChannelIsTaken) {
     EXPECT_FALSE(log.Has("[WARNING]"));
 }
 
-TEST_F(SoundTest, TheSoftestChannelIsTakenButNotAsItBegins) {
+TEST_F(SoundTest, TakesTheSoftestChannelThatHasStarted) {
     const Held voice = Play("tone.wav", kSound3D, {1, 0, 1});
     std::vector<Held> steps;
     for (float distance : {50, 50, 50, 50, 90, 50}) steps.push_back(Play("tone.wav", kSound3D, {distance, 0, 0}));
@@ -242,7 +243,7 @@ TEST_F(SoundTest, TheSoftestChannelIsTakenButNotAsItBegins) {
     EXPECT_FALSE(steps[4]->IsPlaying());
 }
 
-TEST_F(SoundTest, FarSoundsGiveWayOnlyWhereTheyAreSofter) {
+TEST_F(SoundTest, IgnoresDistanceWithoutRolloffWhenTakingChannels) {
     audio.Set3DSetting(1, 1, 0);
     const Held near = Play("tone.wav", kSound3D, {1, 0, 0}), far = Play("tone.wav", kSound3D, {50, 0, 0});
     std::vector<Held> shots;
@@ -251,7 +252,7 @@ TEST_F(SoundTest, FarSoundsGiveWayOnlyWhereTheyAreSofter) {
     EXPECT_FALSE(near->IsPlaying());
 }
 
-TEST_F(SoundTest, LoopsAndShotsLeaveEachOtherHalf) {
+TEST_F(SoundTest, LoopsAndOneShotsShareTheChannels) {
     std::vector<Held> loops, shots;
     auto count = [](const std::vector<Held> &sounds) { return std::ranges::count_if(sounds, &ISound::IsPlaying); };
     loops.push_back(Play("tone.wav", kSoundLooped));
@@ -265,13 +266,13 @@ TEST_F(SoundTest, LoopsAndShotsLeaveEachOtherHalf) {
     EXPECT_TRUE(count(loops) == 2 && count(shots) == 2);
 }
 
-TEST_F(SoundTest, PlacedSoundsArePannedForTheListener) {
+TEST_F(SoundTest, PansPlacedSoundsForTheListener) {
     const Heard right = HearAt({1, 0, 0}), ahead = HearAt({0, 0, 1});
     EXPECT_TRUE(right.Right() > 5 * right.Left() && right.Right() < 10 * right.Left());
     EXPECT_NEAR(ahead.Left(), ahead.Right(), 1e-3);
     const Heard steps = HearAt({0.1f, 0, 0}); // the listener's own steps, heard by both ears
     EXPECT_LT(steps.Right(), 1.5 * steps.Left());
-    const Heard companion = HearAt({3, 0, 3}); // the left ear has a part in him, too
+    const Heard companion = HearAt({3, 0, 3}); // the left ear hears the companion too
     EXPECT_LT(companion.Right(), 6 * companion.Left());
     // Facing +x, with an up that leans: +z is on the left.
     audio.Set3DAttribute({5, 0, 0}, {}, {2, 0, 0}, {1, 1, 0});
@@ -289,7 +290,7 @@ TEST_F(SoundTest, PlacedSoundsArePannedForTheListener) {
     EXPECT_TRUE(up.IsEqual({0, 1, 0}, 1e-6f));
 }
 
-TEST_F(SoundTest, WhoComesNearHearsOnWhichSideItIs) {
+TEST_F(SoundTest, PansSoundsThatTheListenerApproaches) {
     const Held bell = Play("tone.wav", kSound3D | kSoundLooped, {300, 0, 0});
     Hear(0.1);
     audio.Set3DAttribute({297, 0, 0}, {}, {0, 0, 1}, {0, 1, 0});
@@ -297,7 +298,7 @@ TEST_F(SoundTest, WhoComesNearHearsOnWhichSideItIs) {
     EXPECT_GT(heard.Right(), 5 * heard.Left());
 }
 
-TEST_F(SoundTest, PlacedSoundsFallOffAndShift) {
+TEST_F(SoundTest, AppliesDistanceAndDopplerEffect) {
     const double near = HearAt({0, 0, 1}).Peak();
     EXPECT_NEAR(HearAt({0, 0, 0.2f}).Peak() / near, 1, 0.1);
     EXPECT_NEAR(HearAt({0, 0, 4}).Peak() / near, 0.25, 0.02);
@@ -312,7 +313,7 @@ TEST_F(SoundTest, PlacedSoundsFallOffAndShift) {
     EXPECT_NEAR(HearSettled().Left(), 0.5, 1e-3);
 }
 
-TEST_F(SoundTest, NoWildNumberSpoilsTheMix) {
+TEST_F(SoundTest, InvalidNumbersDoNotBreakTheMix) {
     audio.SetGlobalReverbByIndex(1); // its buffer would keep a NaN
     for (float wild : {NAN, INFINITY, -INFINITY, 3e38f, -1.0f}) {
         const Vector3 v{wild, wild, wild};
@@ -353,7 +354,7 @@ TEST_F(SoundTest, SoundsOfOneFileShareItsData) {
     EXPECT_LT(system.GetMemorySize(), 16u << 20);
 }
 
-TEST_F(SoundTest, AFileThatIsWrittenAnewIsReadAnew) {
+TEST_F(SoundTest, ReadsAChangedFileAgain) {
     folder.Write("take.wav", WavFile::Tone(300, 1).Bytes());
     Held first = Make("take.wav");
     folder.Write("take.wav", WavFile::Tone(700, 1).Bytes());
@@ -361,7 +362,7 @@ TEST_F(SoundTest, AFileThatIsWrittenAnewIsReadAnew) {
     second->PlaySound();
     EXPECT_NEAR(Hear(0.2).Frequency(), 700, 1);
     second->Stop();
-    first->PlaySound(); // as it was when it was made
+    first->PlaySound(); // still plays the old content of the file
     EXPECT_NEAR(HearSettled().Frequency(), 300, 1);
     first.reset();
     second->PlaySound();
@@ -372,7 +373,7 @@ TEST_F(SoundTest, AFileThatIsWrittenAnewIsReadAnew) {
     EXPECT_NEAR(HearSettled().Frequency(), 300, 1);
 }
 
-TEST_F(SoundTest, EachSoundOfAFileHasTheModeThatItWasMadeIn) {
+TEST_F(SoundTest, SoundsOfOneFileHaveTheirOwnModes) {
     const Held loop = Make("tone.wav", kSoundLooped), once = Play("tone.wav");
     EXPECT_NEAR(Hear(3).Trimmed().Seconds(), 1, 0.001);
     const Held placed = Play("tone.wav", kSound3D, {1000, 0, 0});
@@ -382,7 +383,7 @@ TEST_F(SoundTest, EachSoundOfAFileHasTheModeThatItWasMadeIn) {
     EXPECT_NEAR(Hear(3).Trimmed().Seconds(), 3, 0.001);
 }
 
-TEST_F(SoundTest, RawSamplesPlay) {
+TEST_F(SoundTest, PlaysRawSamples) {
     const std::string data = ' ' + WavFile::Tone(500, 0.5, 0.5, 16000).Data(); // at an odd address
     const Held sound(audio.InitFromRaw(&data[1], {uint32_t(data.size() - 1), 16000, 1, "raw"}, GroupType::Fx));
     sound->PlaySound();
@@ -395,7 +396,7 @@ TEST_F(SoundTest, RawSamplesPlay) {
     EXPECT_TRUE(log.Has("[ERROR] CreateSound faild, Could not load sound stream data!"));
 }
 
-TEST_F(SoundTest, TheMixerRestsForTwentyUpdatesAfterTheLastRequest) {
+TEST_F(SoundTest, MixerSuspendLastsForTwentyUpdates) {
     const Held sound = Play("tone.wav");
     audio.MixerSuspend();
     for (int i = 0; i < 10; ++i) EXPECT_EQ(Hear(0.1).Peak(), 0);
@@ -406,13 +407,13 @@ TEST_F(SoundTest, TheMixerRestsForTwentyUpdatesAfterTheLastRequest) {
 
 size_t GetUsedMemory() { return mallinfo2().uordblks + mallinfo2().hblkhd; }
 
-TEST(SilentAudio, IsSmall) {
+TEST(SilentAudio, UsesLittleMemory) {
     const size_t before = GetUsedMemory();
     const tests::QuietAudio quiet(4);
     EXPECT_LT(GetUsedMemory(), before + (1 << 20)); // the mixer alone would use eight times as much
 }
 
-TEST_F(SoundTest, AStreamStaysSmall) {
+TEST_F(SoundTest, StreamsUseLittleMemory) {
     ASSERT_EQ(std::system("ffmpeg -v error -f lavfi -i anoisesrc=d=20 -ac 2 long.wav -ac 2 long.ogg"), 0);
     Make("tone.wav"); // the first sound starts the mixer
     for (const char *name : {"long.wav", "long.ogg"}) {
@@ -423,13 +424,13 @@ TEST_F(SoundTest, AStreamStaysSmall) {
     }
 }
 
-TEST_F(SoundTest, ASoundOutlivesTheService) {
+TEST_F(SoundTest, SoundsOutliveTheService) {
     const Held sound = Play("tone.wav");
     audio.Release();
     EXPECT_FALSE(sound->IsPlaying() || sound->PlaySound() || sound->GetLength());
 }
 
-TEST_F(SoundTest, HandlesOnABankShareOneOpenFile) {
+TEST_F(SoundTest, SharesOpenBankFiles) {
     struct Counter final : game::IFileListener {
         void OnFileOpened(std::string_view, const game::IFile *) override { ++opens; }
         int opens = 0;

@@ -49,7 +49,7 @@ void CrashWithHandlers(void (*crash)()) {
     crash();
 }
 
-TEST(ExceptHandlersDeathTest, EveryFailureReachesTheCrashService) {
+TEST(ExceptHandlersDeathTest, ReportsEveryKindOfFailure) {
     struct {
         const char *name;
         const char *report;
@@ -70,7 +70,7 @@ TEST(ExceptHandlersDeathTest, EveryFailureReachesTheCrashService) {
     }
 }
 
-TEST(ExceptHandlersDeathTest, AfterRemovalTheEarlierHandlersAreBack) {
+TEST(ExceptHandlersDeathTest, RemovalRestoresTheEarlierHandlers) {
     auto run = [] {
         std::signal(SIGILL, [](int) { std::_Exit(1); });
         std::signal(SIGABRT, [](int) { std::_Exit(2); });
@@ -89,7 +89,7 @@ TEST(ExceptHandlersDeathTest, AfterRemovalTheEarlierHandlersAreBack) {
     EXPECT_EXIT((run(), std::raise(SIGABRT)), testing::ExitedWithCode(2), "");
 }
 
-TEST(ExceptHandlersTest, WithoutAServiceNothingIsInstalled) {
+TEST(ExceptHandlersTest, InstallsNothingWithoutADumper) {
     ExceptHandlers &handlers = ExceptHandlers::Instance();
     handlers.SetDumper(nullptr);
     EXPECT_EQ(handlers.InstallThreadHandlers(), ExceptHandlers::Result::NoDumper);
@@ -97,7 +97,7 @@ TEST(ExceptHandlersTest, WithoutAServiceNothingIsInstalled) {
     EXPECT_EQ(std::get_new_handler(), nullptr);
 }
 
-TEST(ExceptHandlersTest, AnInitErrorIsLoggedWholeAndReportedCut) {
+TEST(ExceptHandlersTest, LogsInitErrorsInFullAndReportsThemTruncated) {
     struct Listener : LastWords {
         std::string text;
         CrashKind kind = CrashKind::Unhandled;
@@ -123,7 +123,7 @@ TEST(ExceptHandlersTest, AnInitErrorIsLoggedWholeAndReportedCut) {
     handlers.SetDumper(nullptr);
 }
 
-TEST(Align16Test, ObjectsOnTheHeapBeginAtSixteenBytes) {
+TEST(Align16Test, AlignsObjectsToSixteenBytes) {
     struct Matrix : Align16 {
         float values[5];
     };

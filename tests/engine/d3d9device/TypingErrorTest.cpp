@@ -149,7 +149,7 @@ std::string Mistype(const std::string &text, std::mt19937 &random) {
     }
 }
 
-TEST(TypingErrors, GiveTheCompilersMessageWithFileAndLine) {
+TEST(TypingErrors, AreLoggedWithFileAndLine) {
     constexpr int kSlips = 1000; // on each device
     std::mt19937 random(1);
     for (const auto &[drawing, vertex, pixel] : kShaders) {
@@ -174,7 +174,7 @@ TEST(TypingErrors, GiveTheCompilersMessageWithFileAndLine) {
             withoutLine += !std::regex_search(complaints, std::regex(R"(own\.[vp]s:[1-9]\d*)"));
         }
         EXPECT_GT(refused, kSlips / 2);
-        // What is wrong with the whole: no entry point, or stages that do not fit.
+        // Errors without a line concern the whole shader, for example if the entry point is missing.
         EXPECT_LT(withoutLine, refused / 20);
         EXPECT_TRUE(compile(vertex, pixel));
     }

@@ -27,7 +27,7 @@ protected:
     NavFiles town = {.rows = {"........"}};
 };
 
-TEST_F(NavMeshFiles, AllVersionsFromThreeOnLoad) {
+TEST_F(NavMeshFiles, LoadsVersionsFromThreeOn) {
     for (town.version = 3; town.version <= 6; ++town.version) {
         WriteNav(town);
         ASSERT_TRUE(LoadFresh("Town.nav")) << town.version;
@@ -40,7 +40,7 @@ TEST_F(NavMeshFiles, AllVersionsFromThreeOnLoad) {
     EXPECT_THAT(TakeComplaints(), HasSubstr("tile file not math with head file, 2, 3"));
 }
 
-TEST_F(NavMeshFiles, ABadHeaderIsRefused) {
+TEST_F(NavMeshFiles, RefusesInvalidHeaders) {
     const auto header = [](NavFiles nav) { return nav.rows = {"."}, nav.Files("a")["a.nav"]; };
     const std::string good = header({});
     const std::pair<std::string, const char *> cases[] = {
@@ -62,7 +62,7 @@ TEST_F(NavMeshFiles, ABadHeaderIsRefused) {
     }
 }
 
-TEST_F(NavMeshFiles, ABadTileIsLoggedAndMissing) {
+TEST_F(NavMeshFiles, LogsAndSkipsInvalidTiles) {
     WriteNav(town);
     const std::string good = town.Tile(1, 0);
     struct Tile {
@@ -109,14 +109,15 @@ TEST_F(NavMeshFiles, ABadTileIsLoggedAndMissing) {
     EXPECT_THAT(TakeComplaints(), HasSubstr("Unable to add tile: (1, 0)"));
 }
 
-TEST_F(NavMeshFiles, SeveralGoIntoOneMeshWithOffsetsIfTheirSettingsAgree) {
+TEST_F(NavMeshFiles, CombinesFilesWithTheSameSettings) {
     ASSERT_TRUE(LoadNav(town, {4, 3, 0}));
     EXPECT_EQ(mesh.GetHeight(1, 1), 0);
     town.recast = {{"CellSize", "0.24995"}, {"RegionMinSize", "9"}};
-    ASSERT_TRUE(LoadNav(town, {std::nextafter(16.f, 0.f), 0.25f, 0})); // two tiles, as a script's sum may give them
+    // The width of two tiles, with a rounding error.
+    ASSERT_TRUE(LoadNav(town, {std::nextafter(16.f, 0.f), 0.25f, 0}));
     EXPECT_EQ(navigation.FindPath("main", {1, 0, 1}, {31, 0, 1}, 0).back(), (Vector3{31, 0, 1}));
     EXPECT_EQ(mesh.GetHeight(31, 1), 0.25f);
-    // Only its own origin takes the place of a tile.
+    // A file replaces an existing tile only at its own origin.
     ASSERT_TRUE(LoadNav(town, {8, 5, 0}));
     EXPECT_EQ(std::pair(*mesh.GetHeight(9, 1), *mesh.GetHeight(17, 1)), std::pair(5.f, 0.25f));
 
@@ -130,7 +131,7 @@ TEST_F(NavMeshFiles, SeveralGoIntoOneMeshWithOffsetsIfTheirSettingsAgree) {
     EXPECT_EQ(ListTiles(), "1,0 2,0");
 }
 
-TEST_F(NavMeshFiles, WhatIsSavedLoadsAgainAndAFailureLeavesTheOldHeader) {
+TEST_F(NavMeshFiles, LoadsWhatItSavesAndKeepsOldFilesOnFailure) {
     ASSERT_TRUE(LoadNav(town, {-8, 0, 0}));
     mesh.SetDetourConfig({.PickExtension = {1, 2, 3}, .AreaCost = {1, 2.5f}, .Flag = 0x8003});
     ASSERT_TRUE(mesh.Save(Absolute("saved.nav")));
@@ -151,7 +152,7 @@ TEST_F(NavMeshFiles, WhatIsSavedLoadsAgainAndAFailureLeavesTheOldHeader) {
     EXPECT_EQ(std::filesystem::last_write_time(Absolute("saved/-1_0_0.tile")), old);
     EXPECT_EQ(LoadFresh(Absolute("saved.nav").c_str())->GetPolyArea(poly), 1);
 
-    EXPECT_FALSE(LoadNav(town, {8, 0, 0})); // its costs are others now
+    EXPECT_FALSE(LoadNav(town, {8, 0, 0})); // refused, because the area costs differ now
     Write("blocked.nav", "old");
     Write("blocked/0_0_0.tile/in the way", "");
     EXPECT_FALSE(mesh.Save(Absolute("blocked.nav")) || mesh.Save(Absolute("no/folder.nav")));
@@ -161,7 +162,7 @@ TEST_F(NavMeshFiles, WhatIsSavedLoadsAgainAndAFailureLeavesTheOldHeader) {
                                                  HasSubstr("can not create file"), HasSubstr("create dir errer")));
 }
 
-TEST_F(NavMeshFiles, SettingsMakeTheMeshAnewAndBadOnesChangeNothing) {
+TEST_F(NavMeshFiles, NewSettingsResetTheMeshUnlessInvalid) {
     ASSERT_TRUE(LoadNav(town));
     EXPECT_FALSE(Configure({.recast = {{"CellHeight", "0"}}}) || navigation.LoadMeshConfig("main", "none.xml"));
     EXPECT_THAT(TakeComplaints(), HasSubstr("detour config file none.xml open failed!"));
@@ -176,7 +177,7 @@ TEST_F(NavMeshFiles, SettingsMakeTheMeshAnewAndBadOnesChangeNothing) {
     EXPECT_TRUE(RecastConfigsMatch(navigation.FindMesh("other")->GetBuildConfig(), mesh.GetBuildConfig()));
 }
 
-TEST_F(NavMeshFiles, EachSlipInTheSettingsIsTold) {
+TEST_F(NavMeshFiles, LogsEachMisspelledSetting) {
     using Node = BinaryXmlNode;
     Node recast = {"Recast"}, costs = {"AreaCost"};
     for (const char *name : {"CellSize", "CellHeight", "AgentHeight", "AgentRadius", "AgentMaxClimb", "AgentMaxSlope",
@@ -199,7 +200,7 @@ TEST_F(NavMeshFiles, EachSlipInTheSettingsIsTold) {
     for (const auto &[node, told] : tests::MisspellEach(root, {})) EXPECT_THAT(complain(node), HasSubstr(told));
 }
 
-TEST_F(NavMeshFiles, TilesStreamAroundEveryViewerAlsoThoseThatWereThereFirst) {
+TEST_F(NavMeshFiles, StreamsTilesAroundAllViewers) {
     WriteNav({.rows = {".........."}, .squares = 1});
     files.SetViewRange(0, 2, 0);
     files.SetViewerPosition(0, {1, 0, 1});
@@ -228,7 +229,7 @@ TEST_F(NavMeshFiles, TilesStreamAroundEveryViewerAlsoThoseThatWereThereFirst) {
     EXPECT_THAT(TakeComplaints(), testing::AllOf(HasSubstr("tile file error"),
                                                  HasSubstr("detour mesh main has navigation mesh already!")));
 
-    // It ends while its tiles are on their way.
+    // Removes a mesh while its tiles are being loaded.
     WriteNav({.rows = {".........."}, .squares = 1}, "other");
     ASSERT_TRUE(navigation.AddMesh("other") && navigation.LoadAsync("other", "other.nav") &&
                 navigation.RemoveMesh("other"));

@@ -15,7 +15,7 @@ std::vector<std::pair<int, int>> PlacesOf(const StreamAssignment &layout) {
     return places;
 }
 
-TEST(VertexElement, PacksIntoSixteenBits) {
+TEST(VertexElement, FitsIntoSixteenBits) {
     EXPECT_EQ(VertexElement(Semantic::Position, ComponentType::Float, 7, false, false).Word(), 0x0800);
     VertexElement colour(Semantic::Color0, ComponentType::UByte, 4, true, true);
     EXPECT_EQ(colour.Word(), 0x3883);
@@ -25,7 +25,7 @@ TEST(VertexElement, PacksIntoSixteenBits) {
     EXPECT_STREQ(GetSemanticName(Semantic::TexCoord7), "TEXCOORD7");
 }
 
-TEST(VertexElements, HoldEachSemanticOnce) {
+TEST(VertexElements, ContainEachSemanticOnce) {
     VertexElement position(Semantic::Position, ComponentType::Float, 3, false, false);
     VertexElement tex(Semantic::TexCoord0, ComponentType::Float, 2, false, false);
     VertexElements elements, other;
@@ -41,7 +41,7 @@ TEST(VertexElements, HoldEachSemanticOnce) {
     EXPECT_NE(elements.GetHash(), other.GetHash());
 }
 
-TEST(StreamAssignment, PlacesElementsOneAfterTheOther) {
+TEST(StreamAssignment, PlacesElementsInSequence) {
     SharedAssignment layout = GetPosColorTexStreamAssignment();
     EXPECT_EQ(layout, GetPosColorTexStreamAssignment());
     EXPECT_EQ(layout->GetVertexSize(), 24u);
@@ -67,8 +67,8 @@ TEST(StreamAssignment, MovesElementsToOtherStreams) {
     EXPECT_EQ(layout.MoveElements(0, 1, 8), 0u);
 }
 
-// Shader caches and vertex formats are matched by these, so they never change.
-TEST(StreamAssignment, LayoutHashIsThatOfTheStoredBytes) {
+// Shader caches and vertex formats use these hashes, so the values must never change.
+TEST(StreamAssignment, HashNeverChanges) {
     // POSITION 3 floats at stream 0, offset 0: the element is 0x2600.
     const uint8_t element[] = {0x26, 0x00};
     const uint32_t elementHash = common::HashBytes(element, 2);
@@ -78,7 +78,7 @@ TEST(StreamAssignment, LayoutHashIsThatOfTheStoredBytes) {
     EXPECT_EQ(GetPosStreamAssignment()->GetLayoutHash(), common::HashBytes(bytes, 8));
 }
 
-TEST(BufferSlots, FollowTheLayout) {
+TEST(BufferSlots, MatchTheLayout) {
     BufferSlots slots(*GetPosNormalColorTexSplitStreamAssignment());
     EXPECT_EQ(slots.GetUsedCount(), 4u);
     const uint32_t strides[] = {12, 12, 4, 8, 0};
@@ -86,7 +86,7 @@ TEST(BufferSlots, FollowTheLayout) {
     EXPECT_FALSE(slots.SetBuffer(4, nullptr));
 }
 
-TEST(PrimitiveType, TakesSoManyVertices) {
+TEST(PrimitiveType, DeterminesTheNumberOfVertices) {
     const uint32_t counts[] = {10, 20, 11, 30, 12, 12};
     for (uint32_t type = 0; type < 6; ++type)
         EXPECT_EQ(GetPrimitiveVertexCount(PrimitiveType(type), 10), counts[type]) << type;
@@ -113,7 +113,7 @@ protected:
     }
 };
 
-TEST_F(DrawParams, CountTheVerticesBehindTheirOffset) {
+TEST_F(DrawParams, CountVerticesAfterTheirOffset) {
     const BufferSlots slots = *MakeParam()->slots;
     EXPECT_EQ(slots.GetVertexCount(0), 8u);
     EXPECT_EQ(slots.GetVertexCount(0, 28), 2u);
@@ -121,7 +121,7 @@ TEST_F(DrawParams, CountTheVerticesBehindTheirOffset) {
     EXPECT_EQ(slots.GetVertexCount(1), 0u);
 }
 
-TEST_F(DrawParams, AreClonedWithSlotsOfTheirOwn) {
+TEST_F(DrawParams, ClonesHaveTheirOwnSlots) {
     auto param = MakeParam();
     auto clone = std::static_pointer_cast<DrawIndiceParam>(param->Clone());
     EXPECT_EQ(clone->GetTypeId(), DrawIndiceParam::kTypeId);
@@ -135,7 +135,7 @@ TEST_F(DrawParams, AreClonedWithSlotsOfTheirOwn) {
     EXPECT_EQ(clone->indexBuffer, indices);
 }
 
-TEST_F(DrawParams, GrowFromOneKindToTheNext) {
+TEST_F(DrawParams, ConvertToMoreSpecificTypes) {
     auto param = MakeParam();
     DrawIndiceParam copy(static_cast<const DrawVerticeParam &>(*param));
     EXPECT_EQ(copy.indexBuffer, indices);
@@ -148,7 +148,7 @@ TEST_F(DrawParams, GrowFromOneKindToTheNext) {
     EXPECT_TRUE(instanced.QueryInterface(DrawIndiceParam::kTypeId, &base));
 }
 
-TEST_F(DrawParams, PrepareTiesTheirBuffersToTheFrame) {
+TEST_F(DrawParams, PrepareCommitsTheirBuffers) {
     auto param = MakeParam();
     param->Prepare();
     EXPECT_EQ(param->slots->GetSlot(0).impl, vertices->GetVertexBufferImpl());

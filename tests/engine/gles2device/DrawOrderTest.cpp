@@ -52,7 +52,7 @@ TEST_P(DrawOrderTest, EachDrawHasItsOwnUniformsAndStates) {
     auto draw = MakeDraw(kQuad);
     EXPECT_EQ(ShowLate([&] {
                   tint[0] = 1;
-                  effect->ApplyPass(1, 1, &device); // and no draw
+                  effect->ApplyPass(1, 1, &device); // applied, but not drawn with
                   for (int32_t column = 0; column < 4; ++column) {
                       SetColumn(column);
                       tint[1] = column > 0;
@@ -65,9 +65,9 @@ TEST_P(DrawOrderTest, EachDrawHasItsOwnUniformsAndStates) {
               "rywb rywb");
 }
 
-// Each draw uses another column of one buffer. Only for the second draw, everything except its uniform is the same as
-// for the draw before.
-TEST_P(DrawOrderTest, AClonedDrawSeesWhatHasChangedSinceTheOneBefore) {
+// Each draw uses another column of one buffer. The second draw also changes a uniform, the third a uniform and a
+// state, and the fourth the state and the effect.
+TEST_P(DrawOrderTest, ClonedDrawsSeeChangesSinceTheLastDraw) {
     std::vector<Vertex> vertices;
     std::vector<uint16_t> indices;
     for (float x : {-1.f, -.5f, 0.f, .5f})
@@ -99,7 +99,7 @@ TEST_P(DrawOrderTest, AClonedDrawSeesWhatHasChangedSinceTheOneBefore) {
 }
 
 // Small textures are copied through the ring buffer, and large ones separately.
-TEST_P(DrawOrderTest, ATextureShowsEachWriteAtItsDraw) {
+TEST_P(DrawOrderTest, DrawsSeeTheTextureAsOfTheirCall) {
     for (const uint32_t side : {2u, 256u}) {
         const Resource texture = MakeSquare(side);
         auto effect = MakeTextured(texture);
@@ -116,7 +116,7 @@ TEST_P(DrawOrderTest, ATextureShowsEachWriteAtItsDraw) {
     }
 }
 
-TEST_P(DrawOrderTest, ABufferShowsEachWriteAtItsDraw) {
+TEST_P(DrawOrderTest, DrawsSeeTheBufferAsOfTheirCall) {
     auto effect = MakeUVEffect();
     const auto red = MakeQuad(1, 0), green = MakeQuad(0, 1), yellow = MakeQuad(1, 1);
     for (const uint32_t size : {64u, 4096u, 1u << 20}) {
@@ -152,7 +152,7 @@ TEST_P(DrawOrderTest, ABufferShowsEachWriteAtItsDraw) {
     EXPECT_TRUE(log.Has("Update vertexbuffer overflow! Offset 4096, size 1, buffer size 4096"));
 }
 
-TEST_P(DrawOrderTest, ALockKeepsWhatItsCallerLeavesAlone) {
+TEST_P(DrawOrderTest, LockKeepsBytesThatAreNotWritten) {
     auto effect = MakeUVEffect();
     std::vector<Vertex> vertices(100);
     std::ranges::copy(MakeQuad(1, 0), vertices.begin());
@@ -169,7 +169,7 @@ TEST_P(DrawOrderTest, ALockKeepsWhatItsCallerLeavesAlone) {
 }
 
 // Nothing is drawn between the change of the target and the copy.
-TEST_P(DrawOrderTest, ACopyAndACaptureReadTheirOwnTargets) {
+TEST_P(DrawOrderTest, CopiesAndCapturesReadTheirOwnTargets) {
     const Resource drawn = MakeTargetTexture(), copy = MakeTargetTexture();
     auto target = ResourceManager::Instance().CreateRenderTarget(SurfaceOf(drawn), nullptr, nullptr);
     auto effect = MakeTextured(copy);
@@ -189,7 +189,7 @@ TEST_P(DrawOrderTest, ACopyAndACaptureReadTheirOwnTargets) {
               "grgg grgg");
 }
 
-TEST_P(DrawOrderTest, WhatCommandsStillNeedMayBeReleased) {
+TEST_P(DrawOrderTest, ReleasesResourcesThatCommandsStillUse) {
     for (int frame = 0; frame < 4; ++frame) {
         EXPECT_EQ(ShowLate([&] {
                       const Resource texture = MakeTargetTexture();
@@ -207,7 +207,7 @@ TEST_P(DrawOrderTest, WhatCommandsStillNeedMayBeReleased) {
     EXPECT_EQ(Errors(), "");
 }
 
-TEST_P(DrawOrderTest, AFrameMayHaveMoreCommandsThanTheRingHolds) {
+TEST_P(DrawOrderTest, RecordsMoreCommandsThanTheRingBufferHolds) {
     auto effect = CompileFill("bones[int(uv.x * 255.9)]", "uniform vec4 bones[256];", "float4 bones[256];");
     float *bones = effect->GetParamFloatData(effect->FindParam("bones"));
     auto draw = MakeDraw(MakeQuad(0, 0));
@@ -225,7 +225,7 @@ TEST_P(DrawOrderTest, AFrameMayHaveMoreCommandsThanTheRingHolds) {
               "rgbw rgbw");
 }
 
-TEST_P(DrawOrderTest, ALoaderMakesAndWritesWhileFramesAreDrawn) {
+TEST_P(DrawOrderTest, LoaderThreadWritesWhileFramesAreDrawn) {
     struct Made {
         std::shared_ptr<fx::Effect> effect;
         std::shared_ptr<DrawParam> draw;

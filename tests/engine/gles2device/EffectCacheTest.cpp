@@ -27,7 +27,7 @@ protected:
         factory_.behavior = 0;
     }
 
-    // Simulates the next start of the program.
+    // Simulates a restart of the client, and then draws with the effect.
     std::string ShowAnew(fx::IApplied *creator) {
         factory_.Clear();
         fx::DefineMap defines = *device.GetDefineMap();
@@ -42,7 +42,7 @@ protected:
     std::shared_ptr<fx::PipelineContext> context_ = std::make_shared<fx::PipelineContext>();
 };
 
-TEST_F(EffectCacheTest, AnEffectFromTheCacheDrawsTheSamePicture) {
+TEST_F(EffectCacheTest, CachedEffectsDrawTheSameImage) {
     using namespace fx;
     context_->attributes = {{0, "position"}};
     for (uint32_t behavior : {CacheReadEffect | CacheWriteEffect, CacheReadPipeline | CacheWritePipeline,

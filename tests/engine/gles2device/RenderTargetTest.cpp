@@ -75,7 +75,7 @@ TEST_F(RenderTargetTest, DrawsToSeveralTexturesAtOnce) {
     }
 }
 
-TEST_F(RenderTargetTest, DrawsDepthAloneForShadows) {
+TEST_F(RenderTargetTest, DrawsDepthWithoutColor) {
     for (image::PixelFormat format : {image::PF_D16, image::PF_D24X8, image::PF_D24S8, image::PF_D32}) {
         GLES2Texture &depth = MakeTexture({.format = format});
         GLES2RenderTarget target;
@@ -95,7 +95,7 @@ TEST_F(RenderTargetTest, DrawsDepthAloneForShadows) {
 }
 
 // New memory on a graphics card contains old data.
-TEST_F(RenderTargetTest, BeginsWithoutOldPictures) {
+TEST_F(RenderTargetTest, NewTargetsAreCleared) {
     static const auto allocate = glTexStorage2D;
     ReplacedCommand dirty(glTexStorage2D,
                           [](GLenum target, GLsizei levels, GLenum format, GLsizei width, GLsizei height) {
@@ -111,7 +111,7 @@ TEST_F(RenderTargetTest, BeginsWithoutOldPictures) {
 }
 
 // Simulates a driver without immutable storage.
-TEST_F(RenderTargetTest, DrawsToTexturesThatAreMadeLevelByLevel) {
+TEST_F(RenderTargetTest, DrawsToTexturesWithoutImmutableStorage) {
     ReplacedCommand none(glTexStorage2D, nullptr);
     for (image::PixelFormat format : {image::PF_D16, image::PF_D24X8, image::PF_D24S8, image::PF_D32}) {
         rm::RenderSurfaceImpl *colours[] = {View(MakeTexture({.mipmaps = true, .format = image::PF_A8R8G8B8}), 3)};
@@ -121,7 +121,7 @@ TEST_F(RenderTargetTest, DrawsToTexturesThatAreMadeLevelByLevel) {
     }
 }
 
-TEST_F(RenderTargetTest, DrawsToOneLevelAndSide) {
+TEST_F(RenderTargetTest, DrawsToOneLevelAndFace) {
     GLES2Texture &plain = MakeTexture({.mipmaps = true, .format = image::PF_A8B8G8R8});
     GLES2Texture &cube = MakeTexture({.type = TextureType::Cube, .mipmaps = true, .format = image::PF_A8R8G8B8});
     GLES2RenderSurface *views[] = {View(plain, 1), View(cube, 1, 3)};
@@ -144,7 +144,7 @@ TEST_F(RenderTargetTest, DrawsToOneLevelAndSide) {
     EXPECT_NE(ShadeOne("samplerCube", "textureLod(t, vec3(0, 1, 0), 1)"), kRed);
 }
 
-TEST_F(RenderTargetTest, DrawsToSurfacesOfTheirOwn) {
+TEST_F(RenderTargetTest, DrawsToRenderSurfaces) {
     for (uint32_t samples : {1u, 4u}) {
         GLES2RenderSurface *colour = MakeSurface(image::PF_A8R8G8B8, samples);
         EXPECT_EQ(colour->GetSampleCount(), samples);
@@ -165,7 +165,7 @@ TEST_F(RenderTargetTest, DrawsToSurfacesOfTheirOwn) {
     EXPECT_TRUE(log.Has("Don't support multisample RenderStorage!"));
 }
 
-TEST_F(RenderTargetTest, LeavesTheBoundTargetBound) {
+TEST_F(RenderTargetTest, InitializeKeepsTheBoundTarget) {
     rm::RenderSurfaceImpl *colours[] = {MakeSurface(image::PF_A8R8G8B8)};
     GLES2RenderTarget first, second;
     ASSERT_TRUE(first.Initialize(colours, nullptr, nullptr));
@@ -179,7 +179,7 @@ TEST_F(RenderTargetTest, LeavesTheBoundTargetBound) {
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
 }
 
-TEST_F(RenderTargetTest, IsBuiltAndDeletedByTheThreadThatDraws) {
+TEST_F(RenderTargetTest, CreatesAndDeletesOnTheThreadThatDraws) {
     rm::RenderSurfaceImpl *colours[] = {MakeSurface(image::PF_A8R8G8B8)};
     auto target = std::make_unique<GLES2RenderTarget>();
     const uint32_t context = chain->CloneMainContext();
@@ -198,7 +198,7 @@ TEST_F(RenderTargetTest, IsBuiltAndDeletedByTheThreadThatDraws) {
     EXPECT_FALSE(glIsFramebuffer(name));
 }
 
-TEST_F(RenderTargetTest, SaysWhyItCannotBeMade) {
+TEST_F(RenderTargetTest, LogsWhyCreationFails) {
     GLES2RenderSurface *colour = MakeSurface(image::PF_A8R8G8B8), *depth = MakeSurface(image::PF_D24S8),
                        *small = MakeSurface(image::PF_D24S8, 4);
     GLES2RenderSurface *volume = View(
@@ -237,7 +237,7 @@ TEST_F(RenderTargetTest, SaysWhyItCannotBeMade) {
 }
 
 // Simulates a driver that cannot combine depth and stencil.
-TEST_F(RenderTargetTest, TakesDepthAloneWhereStencilIsMissing) {
+TEST_F(RenderTargetTest, FallsBackToDepthWithoutStencil) {
     SetUpFormats(GLInterface::GLES2, {.OES_depth24 = true});
     GLES2RenderSurface *surface = MakeSurface(image::PF_D24S8);
     EXPECT_EQ(surface->GetPixelFormat(), image::PF_D24X8);

@@ -129,7 +129,7 @@ TEST_F(TextureTest, ShowsCompressedPixels) {
     }
 }
 
-TEST_F(TextureTest, TakesTheLevelsThatThereAre) {
+TEST_F(TextureTest, AcceptsIncompleteMipmapChains) {
     for (uint32_t count = 1; count <= 4; ++count) {
         log.Clear();
         ASSERT_TRUE(Make({.levels = Levels(count)}));
@@ -139,7 +139,7 @@ TEST_F(TextureTest, TakesTheLevelsThatThereAre) {
         EXPECT_EQ(ShadeOne("sampler2D", "textureLod(t, uv, 0)"), kRed);
         EXPECT_EQ(ShadeOne("sampler2D", "textureLod(t, uv, 9)"), kColours[count - 1]);
     }
-    // One that does not fit ends the chain.
+    // A level of the wrong size ends the chain.
     ASSERT_TRUE(Make({.levels = Pyramid::Create({Plain(8, 8, kRed), Plain(4, 4, kGreen), Plain(4, 2, kBlue)}, false)}));
     EXPECT_EQ(texture.GetLevelCount(), 2u);
     Read(texture);
@@ -147,7 +147,7 @@ TEST_F(TextureTest, TakesTheLevelsThatThereAre) {
 }
 
 // Textures of 2 x 2 texels, created from a pyramid, and by updates of an empty texture.
-TEST_F(TextureTest, HasSidesSlicesAndLayers) {
+TEST_F(TextureTest, HasFacesSlicesAndLayers) {
     image::Cube::Faces faces;
     std::vector<std::shared_ptr<image::Surface>> slices;
     for (uint32_t i = 0; i < 6; ++i) slices.push_back(faces[i] = Plain(2, 2, kColours[i]));
@@ -219,7 +219,7 @@ TEST_F(TextureTest, UpdatesRegionsFromRowsOfAnyPitch) {
     }
 }
 
-TEST_F(TextureTest, SaysWhyItCannotBeMade) {
+TEST_F(TextureTest, LogsWhyCreationFails) {
     auto compressed = std::make_shared<image::Surface>(std::make_shared<image::SurfaceDataSharedMemory>(
         image::SharedBytes(new uint8_t[32]), 0, 32, image::PF_PVRTC_4bpp_RGB, 8, 8, 0));
     const struct {
@@ -248,7 +248,7 @@ TEST_F(TextureTest, SaysWhyItCannotBeMade) {
     }
 }
 
-TEST_F(TextureTest, FiltersAndRepeatsAsTheUnitSays) {
+TEST_F(TextureTest, FollowsTheSamplerStatesOfItsUnit) {
     auto picture = Plain(2, 1, kRed);
     reinterpret_cast<uint32_t *>(picture->GetData()->GetData())[1] = kBlue;
     ASSERT_TRUE(Make({.levels = Pyramid::Create(picture, false)}));
@@ -256,7 +256,7 @@ TEST_F(TextureTest, FiltersAndRepeatsAsTheUnitSays) {
     border[fx::SS_BorderColor] = 0x80FF0000;
     const struct {
         platform::gl::SamplerStates states;
-        std::vector<uint32_t> pixels; // of twice the width
+        std::vector<uint32_t> pixels; // for texture coordinates from 0 to 2
     } cases[] = {
         {States(fx::FilterNearest, fx::FilterNone, fx::AddressClamp), {kRed, kBlue, kBlue, kBlue}},
         {States(fx::FilterNearest, fx::FilterNone, fx::AddressWrap), {kRed, kBlue, kRed, kBlue}},
@@ -298,7 +298,7 @@ private:
     uint32_t frame_ = 0;
 };
 
-TEST_F(TextureTest, FollowsADynamicTexture) {
+TEST_F(TextureTest, ShowsADynamicTexture) {
     struct Direct3DFilm : dyntex::IDynamicTexture {
         void Update() override {}
         bool Bind(const std::shared_ptr<dyntex::IDataProvider> &) override { return true; }
@@ -318,7 +318,7 @@ TEST_F(TextureTest, FollowsADynamicTexture) {
     }
 }
 
-TEST_F(TextureTest, IsMadeOnAnotherThread) {
+TEST_F(TextureTest, CreatesATextureOnAnotherThread) {
     const uint32_t context = chain->CloneMainContext();
     std::thread([&] {
         ASSERT_TRUE(chain->BindContext(context));
@@ -330,7 +330,7 @@ TEST_F(TextureTest, IsMadeOnAnotherThread) {
     EXPECT_EQ(ShadeOne("sampler2D", "textureLod(t, uv, 3)"), kWhite);
 }
 
-TEST_F(TextureTest, IsWrittenBehindTheWorkOfTheThreadThatMadeIt) {
+TEST_F(TextureTest, WaitsForTheThreadThatCreatedTheTexture) {
     std::thread([&] {
         ASSERT_TRUE(chain->BindContext(0));
         ASSERT_TRUE(Make({.levels = Levels(1)}));

@@ -89,7 +89,7 @@ TEST_F(DynamicTexture, ShowsEachFrameTwoUpdatesLater) {
     EXPECT_EQ(Bytes(*texture, 32)[0], 3);
 }
 
-TEST_F(DynamicTexture, CopiesANumberedFrameOnceAndShowsItAtOnce) {
+TEST_F(DynamicTexture, CopiesANumberedFrameOnceAndShowsItImmediately) {
     auto texture = CreateDynamicTextureGLPBO();
     auto film = std::make_shared<Film>(4, 2);
     ASSERT_TRUE(texture->SetDataProvider(film));
@@ -114,7 +114,7 @@ TEST_F(DynamicTexture, FollowsTheSizeOfTheFrames) {
     EXPECT_EQ(Bytes(*texture, 27), std::vector<uint8_t>(27, 9));
 }
 
-TEST_F(DynamicTexture, RefusesProvidersThatItCannotShow) {
+TEST_F(DynamicTexture, RefusesUnsupportedProviders) {
     struct OtherDevice final : IDataProviderDX9 {
         void GetTransform(float *) const override {}
         int32_t GetWidth() const override { return 4; }

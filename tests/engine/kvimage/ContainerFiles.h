@@ -35,9 +35,9 @@ struct KTXFile {
     uint32_t byteOrderMark = 0x04030201;
     uint32_t glType = 0, glFormat = 0, internalFormat = 0;
     uint32_t width = 4, height = 4, depth = 0, elements = 0, faces = 1;
-    uint32_t levelCount = 0; // 0: as many as there are
+    uint32_t levelCount = 0; // 0: the size of `levels`
     uint32_t sizeFactor = 1; // faces that a level's size counts
-    std::string extras;      // made of entries
+    std::string extras;      // results of Entry(), one after the other
     std::vector<std::string> levels;
 
     static std::string Entry(const std::string &key, const std::string &value) {

@@ -73,7 +73,7 @@ std::vector<std::string> FuzzSeeds() {
                                       std::string("PKM 10\0\0\0\4\0\4\0\4\0\4", 16) + data,
                                       std::string("\x13\xAB\xA1\x5C\4\4\1\x8\0\0\x8\0\0\2\0\0", 16) + data,
                                       std::string("\x13\xAB\xA1\x5C\4\4\4\x8\0\0\x8\0\0\x8\0\0", 16) + data};
-    colours.width = 15; // two bytes each, to the file's end
+    colours.width = 15; // with two bytes for each pixel, the image fills the file exactly
     colours.height = 8;
     std::tie(colours.bits, colours.alpha, colours.red, colours.green, colours.blue) =
         std::tuple(16, 0xFF00, 0xE0, 0x1C, 3);

@@ -15,7 +15,7 @@ class PlayerTest : public VideoFolder {
 protected:
     PlayerTest() { DrainMediaEvents(); }
 
-    // One idle pass.
+    // Runs the player for one frame, and collects its events.
     void Pass() {
         player->Render();
         now += 0.004;
@@ -49,7 +49,7 @@ protected:
     std::string told;
 };
 
-TEST_F(PlayerTest, TellsEachEndOnceAndStartsAgain) {
+TEST_F(PlayerTest, ReportsEachEndOnceAndRestarts) {
     player->SeekTo(100); // it has no length yet
     EXPECT_FALSE(player->Open(""));
     ASSERT_TRUE(player->Open(MakeClip("a.ts", CountingPictures(10) + "-c:v h264")));
@@ -74,7 +74,7 @@ TEST_F(PlayerTest, TellsEachEndOnceAndStartsAgain) {
     EXPECT_EQ(player->GetDuration(), 400);
 }
 
-TEST_F(PlayerTest, SeeksBeforeTheStartAndInAPauseAndStops) {
+TEST_F(PlayerTest, SeeksBeforeTheStartAndWhilePaused) {
     ASSERT_TRUE(player->Open(MakeClip("a.mp4", CountingPictures(30) + "-g 5 -sc_threshold 0")));
     player->SeekTo(610);
     player->Start();
@@ -94,7 +94,7 @@ TEST_F(PlayerTest, SeeksBeforeTheStartAndInAPauseAndStops) {
     EXPECT_TRUE(RunUntil([&] { return ShownNumber() < 5; }));
 }
 
-TEST_F(PlayerTest, LoopsWithoutTellingOfIt) {
+TEST_F(PlayerTest, LoopsWithoutAnEvent) {
     ASSERT_TRUE(player->Open(MakeClip("a.mkv", CountingPictures(3))));
     player->SetLooping(true);
     player->Start();
@@ -106,7 +106,7 @@ TEST_F(PlayerTest, LoopsWithoutTellingOfIt) {
     EXPECT_EQ(Hear("completion "), "prepared size completion ");
 }
 
-TEST_F(PlayerTest, AProviderCopiesThePictureThatItLatchedAndOutlivesThePlayer) {
+TEST_F(PlayerTest, ProviderKeepsItsFrameAndOutlivesThePlayer) {
     folder.Write("both.ts",
                  folder.Read(MakeClip("a.ts", CountingPictures(20, "20x10") + "-c:v h264")) +
                      folder.Read(MakeClip("b.ts", CountingPictures(20) + "-c:v h264 -output_ts_offset 0.9")));
@@ -141,16 +141,16 @@ TEST_F(PlayerTest, AProviderCopiesThePictureThatItLatchedAndOutlivesThePlayer) {
     EXPECT_EQ(std::pair(provider->GetWidth(), provider->GetHeight()), std::pair(0, 0));
 }
 
-TEST(RecentVideos, AreToldToTheNextRun) {
+TEST(RecentVideos, AreSavedForTheNextRun) {
     const TempFolder folder;
-    recent_videos::Save(); // what other tests have opened
+    recent_videos::Save(); // clears what other tests have opened
     for (const char *video : {"intro.mp4", "b.mp4", "intro.mp4", "c", "d", "e", "f", "g", "h", "late.mp4"})
         recent_videos::OnOpened(video);
     recent_videos::Save();
     EXPECT_EQ(folder.Read("Documents/recent_films.txt"), "intro.mp4\nb.mp4\nc\nd\ne\nf\ng\nh\n");
 }
 
-TEST(RecentVideos, GiveWayToTheFirstScene) {
+TEST(RecentVideos, LoadAfterTheFirstScene) {
     struct Scene final : common::AsyncData {
         int32_t GetProgress() override { return 1; }
         void StartLoad() override {}
@@ -171,7 +171,7 @@ TEST(RecentVideos, GiveWayToTheFirstScene) {
     common::g_interfaces.asyncLoader = nullptr;
 }
 
-TEST(FitPicture, GivesTwoRectangles) {
+TEST(FitPicture, FollowsTheScaleMode) {
     const platform::Area all{0, 0, 640, 360};
     const std::tuple<ScaleMode, platform::Size, PictureFit> cases[] = {
         {SM_SHOW_ALL, {800, 600}, {all, {0, 75, 800, 450}}},

@@ -27,7 +27,7 @@ public:
         for (auto &joint : joints_) joint = MakeJoint();
     }
     ~World() {
-        scene_->SetContactListenerCallback(nullptr); // it would change what has ended
+        scene_->SetContactListenerCallback(nullptr); // the callbacks would use deleted objects
         for (auto &joint : joints_) joint.reset();
         scene_->Release();
     }
@@ -60,7 +60,7 @@ private:
         BodyType type;
         bool isActive = true;
         Vector2 place;
-        bool isPlaced = false; // where it is to be after the step, if it is static
+        bool isPlaced = false; // if the object is static, it must still be at `place` after the step
     };
 
     float Number(float from, float to) { return std::uniform_real_distribution<float>(from, to)(random_); }
@@ -147,7 +147,7 @@ private:
 } // namespace
 
 // Use --gtest_random_seed=N to test other worlds.
-TEST(RandomWorlds, KeepAllThingsSomewhereAndStaticOnesInPlace) {
+TEST(RandomWorlds, PositionsStayFiniteAndStaticBodiesDoNotMove) {
     constexpr uint32_t worlds = 300, steps = 300;
     const uint32_t first = uint32_t(GTEST_FLAG_GET(random_seed)) * worlds;
     for (uint32_t seed = first; seed < first + worlds && !HasFatalFailure(); ++seed) {

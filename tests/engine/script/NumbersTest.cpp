@@ -54,7 +54,7 @@ const bool usesScripts = UseInterpreter(CreateNumbersModule);
 
 } // namespace
 
-TEST(Numbers, AreReadAsThePageSays) {
+TEST(Numbers, AreConvertedAsDocumented) {
     ASSERT_EQ(Execute("import numbers\n"
                       "class Whole(object):\n"
                       "    def __int__(self): return 5\n"

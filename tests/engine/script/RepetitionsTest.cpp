@@ -37,7 +37,7 @@ using testing::ElementsAre;
 } // namespace
 
 // The error comes 60 times per second, for 25 seconds.
-TEST_F(RepetitionsTest, WhatComesInEveryFrameIsToldInFullOnceAndThenCounted) {
+TEST_F(RepetitionsTest, LogsAnErrorOfEachFrameOnceAndCountsTheRest) {
     for (int frame = 0; frame < 25 * 60; ++frame) Raise({"error"});
     EXPECT_THAT(told, ElementsAre("error"));
     EXPECT_THAT(counts, ElementsAre(testing::AllOf(testing::Ge(598), testing::Le(601)), testing::Ge(598)));
@@ -48,7 +48,7 @@ TEST_F(RepetitionsTest, WhatComesInEveryFrameIsToldInFullOnceAndThenCounted) {
     EXPECT_EQ(counts.size(), 3u);
 }
 
-TEST_F(RepetitionsTest, WhatComesNowAndThenIsToldInFullEachTime) {
+TEST_F(RepetitionsTest, LogsRareErrorsEachTime) {
     for (int click = 0; click < 3; ++click) {
         Raise({"error", "error"});
         Pass(2s);
@@ -57,7 +57,7 @@ TEST_F(RepetitionsTest, WhatComesNowAndThenIsToldInFullEachTime) {
     EXPECT_THAT(counts, ElementsAre(1, 1, 1));
 }
 
-TEST_F(RepetitionsTest, OnePlaceHasTenDifferentTextsToldAndTheOthersCounted) {
+TEST_F(RepetitionsTest, LogsTenDifferentErrorsOfOnePlace) {
     std::vector<std::string> texts;
     for (int item = 0; item < 14; ++item) texts.push_back("no item " + std::to_string(item));
     Raise(texts);
@@ -70,7 +70,7 @@ TEST_F(RepetitionsTest, OnePlaceHasTenDifferentTextsToldAndTheOthersCounted) {
 }
 
 // When the game ends, there is no time to wait for a pause.
-TEST_F(RepetitionsTest, AtTheEndAllCountsAreTaken) {
+TEST_F(RepetitionsTest, ReturnsAllCountsAtTheEnd) {
     Raise({"error", "error", "error"});
     EXPECT_THAT(counts, ElementsAre());
     const auto last = repetitions.TakeCounts(Repetitions::Time::max());

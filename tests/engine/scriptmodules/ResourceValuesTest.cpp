@@ -82,7 +82,7 @@ TEST(ResourceValues, DataProviders) {
         bool HasData() const override { return false; }
     };
     python::RequireDyntexModule();
-    python::RequireDyntexModule(); // the second time it stands
+    python::RequireDyntexModule(); // the second call finds the existing module
     SetGlobal("film", python::MakeValue(python::DataProvider(std::make_shared<Film>())));
     ExpectResults({
         {"film, film.size, film.transform[:3], len(film.transform)",

@@ -32,7 +32,7 @@ struct Collector final : ITerrain::IntersectCallback {
     bool goesOn = true;
 };
 
-TEST_F(TerrainQueries, HeightsNormalsRaysAndBoxesSeeTheSameTrianglesAndNoHoles) {
+TEST_F(TerrainQueries, AllQueriesSeeTheSameTriangles) {
     land.mask = [](float x, float) { return uint32_t(x + 100); };
     land.isHole = [](float x, float) { return x > 12; };
     const ITerrain &terrain = LoadLand(land);
@@ -63,7 +63,7 @@ TEST_F(TerrainQueries, HeightsNormalsRaysAndBoxesSeeTheSameTrianglesAndNoHoles) 
     EXPECT_EQ(first.triangles.size(), 2);
 }
 
-TEST_F(TerrainQueries, AMovedTerrainAnswersFromItsNewPlaceAlsoForWhatComesLater) {
+TEST_F(TerrainQueries, QueriesFollowAMovedTerrain) {
     common::g_interfaces.collision = &collision::GetColSystem();
     land.layers = {{"g.png"}};
     land.water = {.height = 1, .texture = "b.png"};
@@ -98,7 +98,7 @@ TEST_F(TerrainQueries, AMovedTerrainAnswersFromItsNewPlaceAlsoForWhatComesLater)
     EXPECT_EQ(FindChunk(1, 0)->GetSpaceNode()->GetWorldPosition(), way + (Vector3{16, 0, 0}));
 }
 
-TEST_F(TerrainQueries, ARayFindsTheNearestFrontBeforeItsEndAndNothingThatIsNoNumber) {
+TEST_F(TerrainQueries, RaysFindTheNearestFrontFaceAndRefuseInvalidNumbers) {
     land.height = [](float x, float) { return std::abs(x) == 12 ? 4.f : 0.f; };
     const ITerrain &terrain = LoadLand(land);
     for (const float side : {-1.f, 1.f}) {
@@ -118,7 +118,7 @@ TEST_F(TerrainQueries, ARayFindsTheNearestFrontBeforeItsEndAndNothingThatIsNoNum
     EXPECT_TRUE(terrain.GetChunkHeights({2, 0}).empty());
 }
 
-TEST_F(TerrainQueries, WaterIsFoundOverItsCellsAndOnlyDownwards) {
+TEST_F(TerrainQueries, FindsWaterOnlyAboveItsCellsAndDownwards) {
     land.height = [](float, float z) { return z / 4; };
     land.layers = {{"g.png"}};
     land.water = {.height = 1, .texture = "b.png", .covers = [](float x, float) { return x > 2; }};
@@ -139,7 +139,7 @@ TEST_F(TerrainQueries, WaterIsFoundOverItsCellsAndOnlyDownwards) {
     EXPECT_TRUE(!terrain.PickTexture({{3, 1.5f, 0}, {0, -1, 0}}, &below) && below);
 }
 
-TEST_F(TerrainQueries, AChunkSortsByItsDepthWhichIsNoneBehindTheEye) {
+TEST_F(TerrainQueries, ChunksAreSortedByDepth) {
     LoadLand(land);
     ChunkLod &chunk = *FindChunk(1, 0);
     chunk.SetSortBias(2);
@@ -148,7 +148,7 @@ TEST_F(TerrainQueries, AChunkSortsByItsDepthWhichIsNoneBehindTheEye) {
     EXPECT_EQ(chunk.GetSortDistance({6, 3, 0}), 111);
 }
 
-TEST_F(TerrainQueries, ActiveChunksAreInTheCollisionSceneWithTheirHoles) {
+TEST_F(TerrainQueries, ActiveChunksAreInTheCollisionScene) {
     common::g_interfaces.collision = &collision::GetColSystem();
     land.isHole = [](float x, float z) { return x > 12 && z > 12; };
     const ITerrain &terrain = LoadLand(land);

@@ -47,7 +47,7 @@ protected:
     TerrainFiles land = {.dimension = 2};
 };
 
-TEST_F(TerrainStreaming, ChunksAreAskedForRingByRingAndLeaveTimeForAllElse) {
+TEST_F(TerrainStreaming, LoadsNearChunksFirstAndLimitsItsTimePerFrame) {
     struct : world::IScene::IListener {
         void OnObjectAdded(world::ISpaceObject &) override { std::this_thread::sleep_for(ChunkStream::kMaxWork); }
     } slow;
@@ -78,7 +78,7 @@ TEST_F(TerrainStreaming, ChunksAreAskedForRingByRingAndLeaveTimeForAllElse) {
     EXPECT_EQ(terrain.GetViewRange(), (ChunkRange{0, 2, -1, 1}));
 }
 
-TEST_F(TerrainStreaming, TheLastNineComeBackAtOnce) {
+TEST_F(TerrainStreaming, CachesTheLastNineChunks) {
     ITerrain &terrain = Open(-6, 6, 1);
     for (float column = -5; column <= 5; ++column) GoTo(column), Settle();
     const int opened = rig.opened;
@@ -91,7 +91,7 @@ TEST_F(TerrainStreaming, TheLastNineComeBackAtOnce) {
     EXPECT_EQ(terrain.GetLoadingProgress(), 0);
 }
 
-TEST_F(TerrainStreaming, AViewerWithoutARangeKeepsTheChunkItStandsOn) {
+TEST_F(TerrainStreaming, AViewerWithoutARangeKeepsItsOwnChunk) {
     ITerrain &terrain = Open(-1, 1, 3);
     GoTo(0), Settle();
     files.SetTerrainRange(0, 0);
@@ -100,13 +100,13 @@ TEST_F(TerrainStreaming, AViewerWithoutARangeKeepsTheChunkItStandsOn) {
     EXPECT_EQ(terrain.GetViewRange(), (ChunkRange{1, 1, 0, 0}));
 }
 
-TEST_F(TerrainStreaming, AViewerWhoComesBackDuringALoadFindsItsGround) {
+TEST_F(TerrainStreaming, LoadsTheRightChunksForAViewerThatReturns) {
     ITerrain &terrain = Open(-6, 6, 1);
     {
         const Jam jam;
         GoTo(0), GoTo(5), GoTo(-5), GoTo(1);
     }
-    // The first is wanted no more, but is near enough to be kept; the loader passes over the next two.
+    // The first chunk is no longer needed, but near enough to keep. The loader skips the next two.
     WaitForLoader();
     rig.opened = 0;
     Settle();
@@ -120,11 +120,11 @@ TEST_F(TerrainStreaming, AViewerWhoComesBackDuringALoadFindsItsGround) {
     GoTo(5);
     Settle();
     EXPECT_EQ(terrain.GetViewRange(), (ChunkRange{5, 5, 0, 0}));
-    GoTo(-5); // it had arrived far from any viewer
+    GoTo(-5); // this chunk was loaded while no viewer was near
     EXPECT_TRUE(FindChunk(-5, 0));
 }
 
-TEST_F(TerrainStreaming, EveryViewerKeepsItsOwnAndOneThatIsNowhereNone) {
+TEST_F(TerrainStreaming, LoadsChunksAroundEachViewer) {
     ITerrain &terrain = Open(-3, 3, 1);
     GoTo(-3);
     const int32_t second = files.AddViewer(); // which sees as far as the first
@@ -153,7 +153,7 @@ TEST_F(TerrainStreaming, EveryViewerKeepsItsOwnAndOneThatIsNowhereNone) {
     EXPECT_EQ(terrain.GetObjectCount(), 49);
 }
 
-TEST_F(TerrainStreaming, ABadChunkIsOnlyMissingAndABadTextureOnlyWhite) {
+TEST_F(TerrainStreaming, SkipsBadChunksAndReplacesBadTextures) {
     ITerrain &terrain = Open(-1, 1, 3);
     Write("land1_0.chunk", land.Chunk(1, 0).substr(0, 570));
     GoTo(0), Settle();
@@ -173,7 +173,7 @@ TEST_F(TerrainStreaming, ABadChunkIsOnlyMissingAndABadTextureOnlyWhite) {
     EXPECT_THAT(TakeComplaints(), HasSubstr("Unable to load texture none.png"));
 }
 
-TEST_F(TerrainStreaming, ARefusedFileLeavesAnEmptyTerrain) {
+TEST_F(TerrainStreaming, RefusedFilesLeaveAnEmptyTerrain) {
     land.waterEffect = "common/shader/model.fx"; // which has no technique for water
     ITerrain &terrain = Open(0, 0, 100);
     EXPECT_THAT(TakeComplaints(), HasSubstr("Unable to load the terrain land.ter"));
@@ -182,7 +182,7 @@ TEST_F(TerrainStreaming, ARefusedFileLeavesAnEmptyTerrain) {
     EXPECT_EQ(terrain.GetChunkDimension(), 32);
 }
 
-TEST_F(TerrainStreaming, ACutFileCostsOneLine) {
+TEST_F(TerrainStreaming, LogsATruncatedFileOnce) {
     land.AddChunks(0, 0);
     WriteLand(land);
     Write("land.ter", land.Header().substr(0, 10100));
@@ -226,7 +226,7 @@ protected:
     }
 };
 
-TEST_F(Grounds, ATownKeepsItsGroundBesideAHouseUntilALandBringsItsOwn) {
+TEST_F(Grounds, StaysUntilAStreamedWorldHasItsOwnTerrain) {
     const auto getHeight = [&] { return GetHeight({801, 0}); };
     const int32_t town = LoadAt("low.scn", false, {801, 2, 0});
     tests::SceneFile house = WithEnvironment();
@@ -244,7 +244,7 @@ TEST_F(Grounds, ATownKeepsItsGroundBesideAHouseUntilALandBringsItsOwn) {
     EXPECT_EQ(getHeight(), 7);
 }
 
-TEST_F(Grounds, ATownsGroundStaysWhereItIsBesideALandWithoutAnyOrWithABrokenOne) {
+TEST_F(Grounds, StaysBesideAWorldWithoutTerrain) {
     tests::ChunkedWorld bare = {.chunks = {{{0, 0}, {}}}}, broken = bare;
     broken.header.Add("SceneHeader/Terrain", {{"File", "none"}});
     for (const auto &[path, bytes] : bare.Files("bare.scn")) Write(path, bytes);
@@ -266,7 +266,7 @@ TEST_F(Grounds, ATownsGroundStaysWhereItIsBesideALandWithoutAnyOrWithABrokenOne)
     }
 }
 
-TEST_F(Grounds, StandAndGoWithTheirLayerAndTheNextOneBringsItsOwn) {
+TEST_F(Grounds, IsRemovedWithItsLayer) {
     for (const auto &[path, isStreamed, height, x] : {std::tuple("low.scn", false, 1.f, 0.f),
                                                       {"high.scn", false, 5.f, 801.f},
                                                       {"low.scn", true, 1.f, 0.f},
@@ -277,14 +277,14 @@ TEST_F(Grounds, StandAndGoWithTheirLayerAndTheNextOneBringsItsOwn) {
         float found = 0;
         EXPECT_TRUE(scene->GetTerrain() && scene->GetTerrain()->GetHeight({x, 0}, &found)) << path;
         EXPECT_EQ(found, height + 2) << path;
-        scene->TranslateAll({100, 7, -30}); // which is forgotten with the layer
+        scene->TranslateAll({100, 7, -30}); // unloading the layer also resets this offset
         files.Unload(id);
         EXPECT_EQ(scene->GetTerrain(), nullptr) << path;
         Settle();
     }
 }
 
-TEST_F(TerrainStreaming, AChunkedSceneReachesAsFarAsItsTerrainAndMayEndWhileChunksAreOnTheirWay) {
+TEST_F(TerrainStreaming, ExtendsTheSizeOfTheSceneAndCanEndWhileLoading) {
     land.AddChunks(-1, 2);
     WriteLand(land);
     tests::ChunkedWorld town = {.chunkSize = 2, .chunks = {{{-4, 0}, {}}}};

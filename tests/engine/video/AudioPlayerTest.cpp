@@ -18,7 +18,7 @@ protected:
     AudioPlayerTest() { output->SetCallback(this); }
     ~AudioPlayerTest() override {
         output->Close();
-        Hear(2048); // it fades, also in what the next test hears
+        Hear(2048); // the sound fades out; otherwise the next test would hear the end of it
         PcmStream::SetMixer(nullptr);
     }
     void AppendPlayedTime(double seconds) override { buffersDone += int(std::lround(seconds / kBufferSeconds)); }
@@ -45,7 +45,7 @@ protected:
     std::atomic<int> buffersDone = 0;
 };
 
-TEST_F(AudioPlayerTest, PlaysFullBuffersAtTheirLevelTimesTheVolume) {
+TEST_F(AudioPlayerTest, PlaysFullBuffersWithTheVolume) {
     output->SetVolume(0.5);
     OpenInMixer();
     EXPECT_EQ(output->GetVolume(), 32767 / 65535.0);
@@ -62,7 +62,7 @@ TEST_F(AudioPlayerTest, PlaysFullBuffersAtTheirLevelTimesTheVolume) {
     EXPECT_EQ(rest, 1808 / 4);
 }
 
-TEST_F(AudioPlayerTest, AWriterWaitsForRoomOrForItsStop) {
+TEST_F(AudioPlayerTest, WritingWaitsForSpaceOrForAStopRequest) {
     OpenInMixer();
     ASSERT_TRUE(Write(4 * 4096));
     std::stop_source stop;
@@ -74,17 +74,17 @@ TEST_F(AudioPlayerTest, AWriterWaitsForRoomOrForItsStop) {
     EXPECT_EQ(Hear(4096)[0], 1000);
     EXPECT_TRUE(writer.get());
 
-    writer = std::async([&] { return Write(4096, stop.get_token()); }); // the device has died
+    writer = std::async([&] { return Write(4096, stop.get_token()); }); // the device does not play anymore
     stop.request_stop();
     writer.get();
     output->Reset();
     EXPECT_EQ(buffersDone, 5);
-    Hear(2048); // it fades
+    Hear(2048); // the sound fades out
     EXPECT_EQ(Hear(4096)[0], 0);
 }
 
 // The left channel is constantly 1000, so if it is cut off anywhere, there is a jump.
-TEST_F(AudioPlayerTest, NothingThatIsDoneToAFilmClicks) {
+TEST_F(AudioPlayerTest, DoesNotClick) {
     OpenInMixer();
     ASSERT_TRUE(Write(4 * 4096));
     EXPECT_EQ(Hear(2048)[0], 1000) << "the beginning is heard in full";
@@ -112,7 +112,7 @@ TEST_F(AudioPlayerTest, NothingThatIsDoneToAFilmClicks) {
     }
 }
 
-TEST_F(AudioPlayerTest, FindsADeviceWithoutAMixer) {
+TEST_F(AudioPlayerTest, OpensADeviceWithoutAMixer) {
     EXPECT_FALSE(Write(4));
     EXPECT_FALSE(output->Open(2, 44100, 2));
     EXPECT_TRUE(log.Has("Unable to open WAVE_MAPPER device."));

@@ -13,7 +13,7 @@ namespace {
 using tests::Heard;
 using tests::WavFile;
 
-TEST(AudioEncoder, WritesTheFormats) {
+TEST(AudioEncoder, WritesAllFormats) {
     const WavFile twoBlocks = WavFile::Tone(500, 2048 / 16000.0, 0.5, 16000);
     EXPECT_TRUE(tests::Encode("wav", twoBlocks) == twoBlocks.Bytes());
     EXPECT_EQ(tests::Encode("AMR", {}), WavFile().Bytes());
@@ -35,7 +35,7 @@ TEST(AudioEncoder, WritesTheFormats) {
     EXPECT_EQ(audio::AudioEncoder::Create("wav")->GetFrameDuration(), 10);
 }
 
-TEST(RecordBuffer, IsReadAcrossItsEnd) {
+TEST(RecordBuffer, ReadsAcrossTheEndOfTheBuffer) {
     platform::sound::RecordBuffer buffer({8000, 2}, 3);
     uint32_t position = 0;
     std::vector<int16_t> read;
@@ -80,7 +80,7 @@ protected:
     Voice voice;
 };
 
-TEST_F(RecordingTest, EveryFormatKeepsPitchAndLength) {
+TEST_F(RecordingTest, KeepsPitchAndLengthInEveryFormat) {
     struct Case {
         const char *format;
         int rate;
@@ -105,7 +105,7 @@ TEST_F(RecordingTest, EveryFormatKeepsPitchAndLength) {
     EXPECT_FALSE(log.Has("[WARNING]"));
 }
 
-TEST_F(RecordingTest, AnEndingClientLeavesAWholeFileAndGainIsCutOff) {
+TEST_F(RecordingTest, FinishesTheFileWhenTheClientEnds) {
     game::InterfaceMgr directory;
     directory.Register("IAudio_1.16", static_cast<audio::IAudio *>(&audio));
     ASSERT_TRUE(GetModule()->Init(directory) && GetModule()->Start(directory));
@@ -122,7 +122,7 @@ TEST_F(RecordingTest, AnEndingClientLeavesAWholeFileAndGainIsCutOff) {
     EXPECT_FALSE(service.StartRecording("late.wav", "wav", 1, 8000, 1));
 }
 
-TEST_F(RecordingTest, RefusalsSayWhyAndLeaveAnEmptyFile) {
+TEST_F(RecordingTest, LogsWhyRecordingFails) {
     auto expectRefusal = [&](int channels, int rate, const char *warning) {
         log.Clear();
         folder.Write("said", "older");
@@ -150,7 +150,7 @@ TEST_F(RecordingTest, RefusalsSayWhyAndLeaveAnEmptyFile) {
     expectRefusal(2, 8000, "Cannot find any record driver on this deface!");
 }
 
-TEST_F(RecordingTest, ASecondRecordingOfOneRecorderBeginsAtItsStart) {
+TEST_F(RecordingTest, CanRecordAgainFromTheStart) {
     const common::Held<audio::IVoiceRecorder> recorder(audio.CreateVoiceRecorder());
     const std::string spoken = WavFile::Tone(400, 1, 0.5, 48000).Data();
     folder.Write("spoken.raw", spoken);
@@ -172,7 +172,7 @@ TEST_F(RecordingTest, ASecondRecordingOfOneRecorderBeginsAtItsStart) {
     }
 }
 
-TEST_F(RecordingTest, AFullDiskIsToldOnce) {
+TEST_F(RecordingTest, LogsAFullDiskOnce) {
     Speak(0.1, 48000);
     ASSERT_TRUE(voice.StartRecording("/dev/full", "wav", 2, 48000, 1));
     for (int frame = 0; frame < 30; ++frame, std::this_thread::sleep_for(std::chrono::milliseconds(5))) voice.Update();

@@ -17,7 +17,7 @@ std::string Show(const RecognizeResult &result) {
     return text;
 }
 
-TEST(SpeechProtocol, MakesTheAddress) {
+TEST(SpeechProtocol, BuildsTheUrl) {
     for (auto [language, code] : {std::pair("english", "en"), {"cantonese", "ct"}, {"English", "zh"}, {"", "zh"}})
         EXPECT_EQ(MakeRequestUrl("u", {.language = language, .token = "a.b&c=9", .userId = "Z é"}),
                   std::string("u?cuid=Z+%C3%A9&token=a%2Eb%26c%3D9&lan=") + code);
@@ -26,7 +26,7 @@ TEST(SpeechProtocol, MakesTheAddress) {
               "?cuid=" + most + "&token=" + most + "ab&lan=zh");
 }
 
-TEST(SpeechProtocol, ReadsTheAnswer) {
+TEST(SpeechProtocol, ParsesTheAnswer) {
     const std::pair<std::string, const char *> cases[] = {
         {R"({"err_no": 3300, "err_msg": "bad"})", "3300|bad"},
         {R"({"err_no": 7, "result": ["one", 2, "\u4e09"]})", "0||one|三"},
@@ -55,7 +55,7 @@ protected:
     const RecognizeRequest request{.path = "said", .rate = 16000, .format = "amr", .token = "secret", .userId = "me"};
 };
 
-TEST_F(SpeechTest, EachServiceGetsItsRequest) {
+TEST_F(SpeechTest, SendsARequestToEachService) {
     const HttpServer server(200, R"({"result": ["hello"]})");
     testing::internal::CaptureStderr();
     EXPECT_EQ(Ask("baidu", "BaiduUrl='" + server.Url() + "'", request), "0||hello");

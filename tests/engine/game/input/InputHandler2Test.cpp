@@ -16,8 +16,7 @@ using toolkit::TouchList;
 
 using Lines = std::vector<std::string>;
 
-// Logs the events that it receives ("a~down"), those that it is asked about ("a down"), and the position of the pointer
-// ("a@3,4").
+// Logs global events ("a~down"), events that it can keep ("a down"), and the position of the pointer ("a@3,4").
 class Layer final : public PassiveUI<> {
 public:
     Layer(const char *name, Lines &heard) : name_(name), heard_(heard) {}
@@ -86,8 +85,8 @@ struct InputHandler2Test : testing::Test {
     const TouchList touch = Touches({{.id = 7, .x = 3, .y = 4}});
 };
 
-// The first layer reacts to what it can, and passes it on. The second layer keeps it.
-TEST_F(InputHandler2Test, BringsEachEventToItsLayers) {
+// The first layer handles each event, but passes it on. The second layer keeps it.
+TEST_F(InputHandler2Test, PassesEachEventToItsLayers) {
     struct Case {
         std::function<void(InputHandler2 &)> event;
         Lines heard;
@@ -124,12 +123,12 @@ TEST_F(InputHandler2Test, BringsEachEventToItsLayers) {
     }
 }
 
-TEST_F(InputHandler2Test, TellsALayerThatItLostTheDrag) {
+TEST_F(InputHandler2Test, NotifiesALayerThatLosesTheDrag) {
     a.takes = true;
     input.OnMouseDrag(1, 0, point);
     a.takes = false;
     Take();
-    input.OnMouseDrag(1, 0, point); // nobody's, so the last layer's
+    input.OnMouseDrag(1, 0, point); // no layer keeps it, so the last one gets the drag
     EXPECT_EQ(Take().back(), "a lost the drag");
     input.OnMouseDrag(1, 0, point);
     EXPECT_EQ(Take().back(), "c drag");
@@ -138,12 +137,12 @@ TEST_F(InputHandler2Test, TellsALayerThatItLostTheDrag) {
     EXPECT_EQ(Take().back(), "c lost the touch");
     input.RemoveUI(&b);
     input.RemoveUI(&c);
-    input.OnMouseDrag(1, 0, point); // the owner's place is gone
+    input.OnMouseDrag(1, 0, point); // the layer that had the drag is gone
     EXPECT_EQ(Take().back(), "a drag");
 }
 
-// Who is asked, of each event that follows from a press of a key, a button and a finger.
-TEST_F(InputHandler2Test, WhatFollowsFromAPressGoesToThoseWhoWereAskedOfIt) {
+// Tests which layers get each event that follows a press of a key, a button, or a finger.
+TEST_F(InputHandler2Test, LaterEventsGoToTheLayersOfThePress) {
     const std::function<void()> followers[] = {
         [&] { input.OnKeyDown(65, 0, true); },       [&] { input.OnKeyUp(65, 0); },
         [&] { input.OnMouseDrag(1, 0, point); },     [&] { input.OnMouseUp(1, 0, point); },
@@ -180,7 +179,7 @@ TEST_F(InputHandler2Test, WhatFollowsFromAPressGoesToThoseWhoWereAskedOfIt) {
     follow("a");
 }
 
-TEST_F(InputHandler2Test, EachLayerHearsOfItsOwnFingers) {
+TEST_F(InputHandler2Test, EachLayerGetsTheEndOfItsOwnTouches) {
     const TouchList second = Touches({{.id = 8}}), both = {touch[0], second[0]};
     a.takes = true;
     input.OnTouchesBegan(touch, touch);
@@ -191,7 +190,7 @@ TEST_F(InputHandler2Test, EachLayerHearsOfItsOwnFingers) {
     EXPECT_THAT(Take(), ElementsAre("a touch end", "a touch end", "b touch end", "c touch end"));
 }
 
-TEST_F(InputHandler2Test, AReleaseThatWentElsewhereIsMadeUpForWhenTheMouseMovesFreely) {
+TEST_F(InputHandler2Test, SendsAMissedReleaseWhenTheMouseMoves) {
     a.takes = true;
     input.OnMouseDown(1, 0, point);
     a.takes = false;
@@ -205,7 +204,7 @@ TEST_F(InputHandler2Test, AReleaseThatWentElsewhereIsMadeUpForWhenTheMouseMovesF
     EXPECT_THAT(heard, ElementsAre("a up", "a up", "b up", "c up"));
 }
 
-TEST_F(InputHandler2Test, TheFirstFingerMovesThePointerUntilItIsLifted) {
+TEST_F(InputHandler2Test, TheFirstFingerMovesThePointer) {
     const TouchList second = Touches({{.id = 8}});
     const TouchList both = {touch[0], second[0]};
     a.takes = true;
@@ -224,7 +223,7 @@ TEST_F(InputHandler2Test, TheFirstFingerMovesThePointerUntilItIsLifted) {
     EXPECT_THAT(Take(), ElementsAre("a touch end", "a touch move"));
 }
 
-TEST_F(InputHandler2Test, HoldsEachLayerOnce) {
+TEST_F(InputHandler2Test, ContainsEachLayerOnce) {
     a.takes = true;
     input.AddUI(&a, true);
     input.AddUI(nullptr, true);
@@ -239,7 +238,7 @@ TEST_F(InputHandler2Test, HoldsEachLayerOnce) {
     EXPECT_EQ(input.GetUI(2), nullptr);
 }
 
-TEST_F(InputHandler2Test, TracesTheAnswersButNotWhatIsTyped) {
+TEST_F(InputHandler2Test, LogsResultsButNotTypedText) {
     tests::CapturedLog log;
     log.SetLevel(common::LogLevel::Trace);
     b.takes = true;
@@ -249,7 +248,7 @@ TEST_F(InputHandler2Test, TracesTheAnswersButNotWhatIsTyped) {
     EXPECT_EQ(log.Lines()[1].text, "InputHandler::OnKeyUp() name: b, handle: 1.\n");
 }
 
-TEST_F(InputHandler2Test, ServesTheListenersOfAWindow) {
+TEST_F(InputHandler2Test, HasTheInterfacesOfAWindowListener) {
     void *found;
     EXPECT_TRUE(input.QueryInterface(toolkit::IGestureEventListener::kTypeId, &found));
     EXPECT_EQ(found, static_cast<toolkit::IGestureEventListener *>(&input));

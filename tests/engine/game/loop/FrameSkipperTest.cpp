@@ -5,7 +5,7 @@
 namespace kivo::game {
 namespace {
 
-TEST(FrameSkipper, LeavesOutAsManyAsTheGameNeeds) {
+TEST(FrameSkipper, SkipsAsManyDrawsAsTheGameNeeds) {
     const struct {
         const char *game;
         double tick, picture, worked; // ms

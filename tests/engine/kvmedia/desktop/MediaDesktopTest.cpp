@@ -79,7 +79,7 @@ protected:
     std::vector<MediaEvent> events;
 };
 
-TEST_F(MediaDesktopTest, ThePlayerLiesOverTheWindow) {
+TEST_F(MediaDesktopTest, WindowedPlayerCoversTheWindow) {
     auto game = platform::OverlayWindow::Create(window); // black, where a game would draw
     game->Place({0, 0, 400, 300});
     game->SetVisible(true);
@@ -127,7 +127,7 @@ TEST_F(MediaDesktopTest, ThePlayerLiesOverTheWindow) {
     EXPECT_FALSE(Plugin().CreateWindowedPlayer());
 }
 
-TEST_F(MediaDesktopTest, ThePickerGivesAFileThatExists) {
+TEST_F(MediaDesktopTest, FilePickerReturnsAnExistingFile) {
     for (const char *name : {"a.txt", "b.MP4", "clips/c.avi"}) folder.Write(name, "");
     setenv("HOME", folder.Path().c_str(), 1); // where it begins
     const auto open = [&] {
