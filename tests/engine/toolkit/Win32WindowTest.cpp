@@ -96,7 +96,7 @@ TEST_F(Win32WindowTest, TurnsMouseMessagesIntoMouseEvents) {
                                      "up 4 0 3 3", "wheel 0 7 8 -120"));
 }
 
-TEST_F(Win32WindowTest, TellsClicksOnlyUnderTheToolkitsOwnProcedure) {
+TEST_F(Win32WindowTest, ReportsClicksOnlyWithItsOwnProcedure) {
     Open();
     auto clickTwice = [&] {
         for (int i = 0; i < 2; ++i) {
@@ -108,7 +108,7 @@ TEST_F(Win32WindowTest, TellsClicksOnlyUnderTheToolkitsOwnProcedure) {
     EXPECT_THAT(Heard(), ElementsAre("down 1 0 9 9", "up 1 0 9 9", "down 1 0 9 9", "up 1 0 9 9"));
 }
 
-TEST_F(Win32WindowTest, TellsTheWindowsOwnLife) {
+TEST_F(Win32WindowTest, ReportsMovesSizesAndMinimizing) {
     Open();
     Post(message::Move, 0, PackWords(-30, 40));
     Post(message::Size, 0, PackWords(1000, 700));
@@ -139,7 +139,7 @@ TEST_F(Win32WindowTest, DeliversPayloadsFromOtherThreadsOnce) {
     EXPECT_THAT(log_->Take(), ElementsAre("message 16 42", "message 16 -1"));
 }
 
-TEST_F(Win32WindowTest, KeepsATitleThatCameBeforeTheDesktopsWindow) {
+TEST_F(Win32WindowTest, KeepsATitleThatWasSetBeforeTheWindowExists) {
     Open();
     EXPECT_EQ(platform::GetWindowTitle(handle_), "Game");
 
@@ -150,7 +150,7 @@ TEST_F(Win32WindowTest, KeepsATitleThatCameBeforeTheDesktopsWindow) {
     EXPECT_EQ(platform::GetWindowTitle(handle_), "From the settings");
 }
 
-TEST_F(Win32WindowTest, TiltsWithTheArrowKeys) {
+TEST_F(Win32WindowTest, ArrowKeysSimulateTheAccelerometer) {
     Open(WindowFlag::Visible | WindowFlag::SimulatedAccelerometer);
     const float *tilt = window_.GetAcceleration();
     auto step = [&](int frames) {
@@ -179,7 +179,7 @@ TEST_F(Win32WindowTest, TiltsWithTheArrowKeys) {
     EXPECT_EQ(tilt[2], 0);
 }
 
-TEST_F(Win32WindowTest, LimitsTheSizeThatTheUserMayGiveIt) {
+TEST_F(Win32WindowTest, LimitsItsSize) {
     Open();
     auto limits = [&] {
         platform::SizeLimits asked;
@@ -213,7 +213,7 @@ private:
     std::vector<std::string> roots_;
 };
 
-TEST_F(Win32WindowTest, ShowsTheGamesCursorOrNone) {
+TEST_F(Win32WindowTest, ShowsTheCursorOfTheGame) {
     Open();
     tests::TempFolder root;
     root.Write("Cursor/Hand.cur", TwoColorCursor());
@@ -237,7 +237,7 @@ TEST_F(Win32WindowTest, ShowsTheGamesCursorOrNone) {
         EXPECT_EQ(platform::TakeMessage(), (platform::Message{handle_, message::SetCursor, 0, platform::hitClient}));
         EXPECT_TRUE(takesOver()) << name;
         EXPECT_FALSE(window_.WndProc(message::SetCursor, 0, 2)) << "over the frame";
-        Win32Window().Shutdown(); // with any window goes the cursor of all
+        Win32Window().Shutdown(); // the shutdown of any window resets the cursor of all windows
         EXPECT_FALSE(takesOver());
     }
     window_.ShowSysMouse(false);
@@ -263,7 +263,7 @@ public:
     Lines calls;
 };
 
-TEST_F(Win32WindowTest, AsksForTextAndHandsItOverOnce) {
+TEST_F(Win32WindowTest, ReturnsTextFromTheInputDialogOnce) {
     struct Callback : InputFinishCallback {
         void OnInputFinish(const std::string &text, bool confirmed) override {
             answers.push_back(text + (confirmed ? "+" : "-"));
@@ -325,7 +325,7 @@ TEST_F(Win32WindowTest, PicksOneImageAtATime) {
     Dialogs::Instance().pickImage = nullptr;
 }
 
-TEST_F(Win32WindowTest, AnswersItsMessageBoxesWithoutADisplay) {
+TEST_F(Win32WindowTest, ReturnsDefaultAnswersWithoutADisplay) {
     Open();
     using enum platform::MessageBoxButtons;
     std::vector<int> answers;
@@ -335,7 +335,7 @@ TEST_F(Win32WindowTest, AnswersItsMessageBoxesWithoutADisplay) {
 }
 
 // Must be the last test, because all windows of the process report clicks afterwards.
-TEST_F(Win32WindowTest, TellsClicksUnderItsOwnProcedureAndEndsTheLoop) {
+TEST_F(Win32WindowTest, ReportsClicksWithItsOwnProcedureAndQuits) {
     Open(WindowFlag::Visible, HostedWindow::Procedure::Toolkits);
     auto press = [&](int x) { Post(message::LeftButtonDown, held::Left, PackWords(x, 9)); };
     auto release = [&](int x) { Post(message::LeftButtonUp, 0, PackWords(x, 9)); };
@@ -349,7 +349,7 @@ TEST_F(Win32WindowTest, TellsClicksUnderItsOwnProcedureAndEndsTheLoop) {
         DispatchAll();
         return sys::GetTimeMs() - begin < 200;
     };
-    while (!isQuick()) sys::Sleep(400), release(12), Heard(); // a busy machine makes other clicks of them
+    while (!isQuick()) sys::Sleep(400), release(12), Heard(); // on a busy machine, the clicks may be too slow
     sys::Sleep(210);
     release(11);
     slow = Heard();

@@ -51,7 +51,7 @@ protected:
     static inline int count_ = 0;
 };
 
-TEST_F(Diagnostics, InSpritesAreTold) {
+TEST_F(Diagnostics, InSpritesAreLogged) {
     ExpectToldOnce<Sprite2D>(MakeSprite("dots.txg", {"r", "g"}, 400, true));
     const std::string file = Read<Sprite2D>(EncodeTextXml(InFile(MakeSprite("dots.txg", {"r", "gren"}, 400, true))));
     EXPECT_TRUE(log.Has(file + ": Frame.Clip cannot be \"gren\""));
@@ -59,7 +59,7 @@ TEST_F(Diagnostics, InSpritesAreTold) {
     EXPECT_TRUE(log.Has(bare + " format failed!"));
 }
 
-TEST_F(Diagnostics, InTracksAndColourEffectsAreTold) {
+TEST_F(Diagnostics, InTracksAndColorEffectsAreLogged) {
     const std::vector<float> three = {1, 1, 1}, four = {0, 0, 0, 1};
     ExpectToldOnce<Track2D>(
         MakeAnimation("Track", {{"CycleType", "loop"}, {"AccumType", "position|"}, {"AttachType", "positionscale"}},
@@ -84,7 +84,7 @@ TEST_F(Diagnostics, InTracksAndColourEffectsAreTold) {
     EXPECT_TRUE(log.Has("track in a text: unknown attribute Track.CycelType"));
 }
 
-TEST_F(Diagnostics, InEmittersAreTold) {
+TEST_F(Diagnostics, InEmittersAreLogged) {
     XmlAttributes settings;
     for (const EmitterSetting &setting : GetEmitterSettingTable()) {
         const bool isColor = setting.member.index() == 3, isVector = setting.member.index() == 4;
@@ -97,7 +97,7 @@ TEST_F(Diagnostics, InEmittersAreTold) {
     EXPECT_TRUE(log.Has("emiter " + file + ": Emiter.Texture cannot be \"rgwb.png\""));
 }
 
-TEST_F(Diagnostics, InTextureGroupsAreTold) {
+TEST_F(Diagnostics, InTextureGroupsAreLogged) {
     BinaryXmlNode group = MakeTextureGroup("rgbw.png", {{"r", 0, 0, 1, 1}});
     group.children[0].children[0].attributes["Size"] = std::vector{2.f, 2.f};
     group.children[0].children[0].attributes["ResRootBase"] = true;

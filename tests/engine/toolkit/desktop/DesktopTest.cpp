@@ -128,7 +128,7 @@ protected:
     Lines heard_, told_;
 };
 
-TEST_F(DesktopTest, HearsThePlayerType) {
+TEST_F(DesktopTest, ReportsKeysAndCharacters) {
     EXPECT_TRUE(Hears("xdotool key w", {"key down 87 0 0", "char 119", "key up 87 0"}));
     EXPECT_TRUE(Hears("xdotool key shift+a", {"key down 16 1 0", "key down 65 1 0", "char 65"}));
     EXPECT_TRUE(Hears("xdotool key Return ctrl+c", {"key down 13 0 0", "char 13", "key down 67 64 0", "char 3"}));
@@ -139,7 +139,7 @@ TEST_F(DesktopTest, HearsThePlayerType) {
 }
 
 // If text events are enabled, SDL passes each key to the input method when it handles the X event.
-TEST_F(DesktopTest, KeysPassTheInputMethodByWhileItIsOff) {
+TEST_F(DesktopTest, KeysBypassADisabledInputMethod) {
     static SDL_EventFilter s_filter;
     static int s_asked, s_notAsked;
     static bool s_keepsReleases;
@@ -151,18 +151,19 @@ TEST_F(DesktopTest, KeysPassTheInputMethodByWhileItIsOff) {
             const int isKept = s_filter(nullptr, event);
             const bool isNative = event->type == SDL_SYSWMEVENT;
             const XKeyEvent *key = isNative ? &event->syswm.msg->msg.x11.event.xkey : nullptr;
-            if (key && key->type == KeyPress && key->keycode) // without a code it is what others have composed
+            if (key && key->type == KeyPress && key->keycode) // events without a key code contain composed text
                 ++(SDL_EventState(SDL_TEXTINPUT, SDL_QUERY) == SDL_ENABLE ? s_asked : s_notAsked);
-            if (s_keepsReleases && key && key->type == KeyRelease) { // SDL lets no key go that is about to repeat
+            if (s_keepsReleases && key && key->type == KeyRelease) { // SDL ignores the release of a key that repeats
                 XEvent repetition{.xkey = *key};
                 repetition.type = KeyPress;
-                repetition.xkey.window = 0; // nobody's
+                repetition.xkey.window = 0; // belongs to no window
                 XPutBackEvent(key->display, &repetition);
             }
             return isKept;
         },
         nullptr);
-    ASSERT_EQ(std::system("xdotool key w shift+a Return"), 0); // at once, so that each is followed by the next
+    // In one call, so that all events are in the queue together.
+    ASSERT_EQ(std::system("xdotool key w shift+a Return"), 0);
     EXPECT_TRUE(Hears({"key down 87 0 0", "char 119", "key up 87 0", "key down 65 1 0", "char 65", "char 13"}));
     EXPECT_TRUE(Hears("xdotool key --delay 2000 dead_acute e", {"char 233"}));
     EXPECT_EQ(s_notAsked, 4);
@@ -172,7 +173,7 @@ TEST_F(DesktopTest, KeysPassTheInputMethodByWhileItIsOff) {
     EXPECT_EQ(s_asked, 0);
     platform::EnableInputMethod(true);
     EXPECT_TRUE(Hears("xdotool key w", {"key down 87 0 0", "char 119", "key up 87 0"}));
-    s_keepsReleases = true; // as an input method does while it composes
+    s_keepsReleases = true; // like an input method while it composes
     EXPECT_TRUE(Hears("xdotool key w key ctrl", {"key down 87 0 0", "key up 87 0", "key up 17 0"}));
     EXPECT_FALSE(SDL_GetModState() & KMOD_CTRL);
     platform::EnableInputMethod(false);
@@ -180,7 +181,7 @@ TEST_F(DesktopTest, KeysPassTheInputMethodByWhileItIsOff) {
 }
 
 // If a program grabs the mouse, its window no longer gets the touches of a touch screen.
-TEST_F(DesktopTest, AFingerIsTheLeftButtonAndNothingGrabsIt) {
+TEST_F(DesktopTest, TouchesActAsTheLeftButtonWithoutAMouseGrab) {
     SDL_Event touch{.button = {.type = SDL_MOUSEBUTTONDOWN,
                                .windowID = SDL_GetWindowID(SDL_GetKeyboardFocus()),
                                .which = SDL_TOUCH_MOUSEID,
@@ -207,19 +208,20 @@ TEST_F(DesktopTest, AFingerIsTheLeftButtonAndNothingGrabsIt) {
     EXPECT_TRUE(isGrabbedByTheMouse());
 }
 
-TEST_F(DesktopTest, KeysGatheredInOneLongFrameKeepTheirLocks) {
-    ASSERT_EQ(std::system("xdotool key Caps_Lock e Caps_Lock f"), 0); // has ended before a message is taken
+TEST_F(DesktopTest, QueuedKeysKeepTheirLockState) {
+    ASSERT_EQ(std::system("xdotool key Caps_Lock e Caps_Lock f"), 0); // ends before the test takes the first message
     EXPECT_TRUE(Hears("true", {"key down 69 8192 0", "key down 70 0 0"}));
 }
 
-TEST_F(DesktopTest, TellsAHeldKeyFromOneThatIsPressedAgain) {
+TEST_F(DesktopTest, DistinguishesRepeatedKeysFromNewPresses) {
     EXPECT_TRUE(Hears("xdotool keydown d", {"key down 68 0 0", "key down 68 0 1", "key down 68 0 1"}));
     EXPECT_TRUE(Hears("xdotool keyup d", {"key up 68 0"}));
 }
 
-TEST_F(DesktopTest, HearsTheMouse) {
+TEST_F(DesktopTest, ReportsTheMouse) {
     EXPECT_TRUE(Hears("xdotool mousemove 5 5", {"system 675"}));
-    // The window manager sees a press first, and what xdotool moves meanwhile is lost.
+    // The window manager gets each press first, and meanwhile moves of the mouse are lost. So wait for the press
+    // before the next move.
     EXPECT_TRUE(Hears("xdotool mousemove 210 170 mousedown 1", {"move 0 10 20", "system 1072", "down 1 0 10 20"}));
     EXPECT_TRUE(Hears("xdotool mousemove 220 175 mouseup 1", {"drag 1 0 20 25", "up 1 0 20 25"}));
     EXPECT_TRUE(Hears("xdotool click 3 click 2", {"down 2 0 20 25", "up 2 0 20 25", "down 4 0 20 25", "up 4 0 20 25"}));
@@ -230,7 +232,7 @@ TEST_F(DesktopTest, HearsTheMouse) {
 }
 
 // If a button is released while the window is hidden, X sends no event. SDL then ignores the next press.
-TEST_F(DesktopTest, HearsAButtonThatWasLetGoWhileTheWindowWasAway) {
+TEST_F(DesktopTest, ReportsAButtonThatWasReleasedWhileMinimized) {
     const std::string window = "xdotool search --name Game ";
     EXPECT_TRUE(Hears("xdotool mousemove 210 170 mousedown 1", {"down 1 0 10 20"}));
     EXPECT_TRUE(Hears(window + "windowminimize", {"window minimized", "deactivated"}));
@@ -241,24 +243,24 @@ TEST_F(DesktopTest, HearsAButtonThatWasLetGoWhileTheWindowWasAway) {
 }
 
 // If a window moves under the mouse, X sends no event, and SDL still uses the old position.
-TEST_F(DesktopTest, KnowsWhereTheMouseIsWhenTheWindowHasMoved) {
+TEST_F(DesktopTest, UpdatesTheMousePositionWhenTheWindowMoves) {
     EXPECT_TRUE(Hears("xdotool mousemove 300 300", {"move 0 100 150"}));
     EXPECT_TRUE(window_.SetPosition(220, 160));
     EXPECT_TRUE(Hears({"window moved 220 160", "move 0 80 140"}));
     EXPECT_TRUE(Hears("xdotool click 1 click 4", {"down 1 0 80 140", "up 1 0 80 140", "wheel 0 80 140 120"}));
-    // The click waits until the window has moved on, and belongs where it was.
+    // The click is handled after the window has moved again. It must still have its old position.
     ASSERT_EQ(std::system("xdotool click 1 search --name Game windowmove --sync 300 200"), 0);
     EXPECT_TRUE(Hears({"down 1 0 80 140"}));
 }
 
-TEST_F(DesktopTest, AKeyIsLetGoAsWhatItWasPressedWhateverTheLayoutIsNow) {
+TEST_F(DesktopTest, AReleaseHasTheKeyCodeOfItsPress) {
     EXPECT_TRUE(Hears("xdotool keydown y", {"key down 89 0 0"}));
     EXPECT_TRUE(Hears("setxkbmap de && xdotool keyup z key y", {"key up 89 0", "key down 89 0 0", "key up 89 0"}));
     EXPECT_FALSE(AppearsIn(told_, {"key up 90 0"}));
     EXPECT_TRUE(Hears("setxkbmap us && xdotool key y", {"key down 89 0 0"}));
 }
 
-TEST_F(DesktopTest, KnowsWhatIsHeldStillWhenTheKeyboardIsBack) {
+TEST_F(DesktopTest, RestoresHeldKeysWhenTheFocusReturns) {
     const std::string window = "xdotool search --name Game ";
     EXPECT_TRUE(Hears("xdotool keydown w keydown a keydown shift", {"key down 65 0 0", "key down 16 1 0"}));
     EXPECT_TRUE(Hears(window + "windowminimize", {"window minimized", "deactivated"}));
@@ -276,13 +278,13 @@ TEST_F(DesktopTest, KnowsWhatIsHeldStillWhenTheKeyboardIsBack) {
 }
 
 // If the key is pressed again in the dialog, that press belongs to the dialog.
-TEST_F(DesktopTest, AKeyIsHeldStillThoughADialogHasHeardItRepeat) {
+TEST_F(DesktopTest, AKeyStaysHeldWhileADialogHasTheFocus) {
     for (const bool isAnew : {false, true}) {
         EXPECT_TRUE(Hears("xdotool keydown w", {"key down 87 0 0", "key down 87 0 1"}));
         platform::dialog::Dialog dialog;
         ASSERT_TRUE(dialog.Open("Notes", {200, 100}));
         EXPECT_TRUE(Hears({"deactivated"}));
-        // The last key ends the repetition, by which the window would hear of the first.
+        // The key x ends the repetition of w. Otherwise the repetition would report w to the window.
         const std::string press = isAnew ? "keyup w keydown w sleep 1 " : "";
         EXPECT_TRUE(Hears("xdotool sleep 1 " + press + "key x search --name Game windowactivate", {"activated"}));
         EXPECT_TRUE(Hears("xdotool key z", {"key down 90 0 0"}));
@@ -291,14 +293,14 @@ TEST_F(DesktopTest, AKeyIsHeldStillThoughADialogHasHeardItRepeat) {
     }
 }
 
-TEST_F(DesktopTest, FollowsWhatTheUserDoesToTheWindow) {
+TEST_F(DesktopTest, ReportsChangesByTheUserAndFullScreen) {
     const std::string window = "xdotool search --name Game ";
     EXPECT_EQ(platform::GetClientRect(handle_), (platform::Rect{200, 150, 600, 450})) << "the frame lies around it";
     EXPECT_TRUE(Hears(window + "windowsize 500 350", {"system 561", "window sized 500 350", "system 562"}));
     EXPECT_TRUE(Hears(window + "windowminimize", {"window minimized", "deactivated"}));
     platform::FlashWindow(handle_);
     while (platform::TakeMessage()) {
-    } // the desktop hears of it now
+    } // sends the hint to the desktop
     EXPECT_EQ(std::system("xprop -name Game WM_HINTS | grep -q urgency"), 0);
     EXPECT_TRUE(Hears(window + "windowactivate", {"window restored", "activated"}));
     EXPECT_TRUE(platform::SetFullScreen(handle_, true));
@@ -314,7 +316,7 @@ TEST_F(DesktopTest, FollowsWhatTheUserDoesToTheWindow) {
     EXPECT_TRUE(platform::IsWindow(handle_));
 }
 
-TEST_F(DesktopTest, AMaximisedWindowGetsTheSizeThatTheGameAsksFor) {
+TEST_F(DesktopTest, SetSizeAlsoResizesAMaximizedWindow) {
     platform::ShowWindow(handle_, platform::ShowCommand::Maximize);
     EXPECT_TRUE(tests::Eventually([&] {
         platform::TakeMessage();
@@ -325,7 +327,7 @@ TEST_F(DesktopTest, AMaximisedWindowGetsTheSizeThatTheGameAsksFor) {
                       {"window sized 450 320"}));
 }
 
-TEST_F(DesktopTest, AWindowAppearsWhereItWillStay) {
+TEST_F(DesktopTest, WindowsAppearAtTheirFinalPosition) {
     EXPECT_TRUE(platform::RegisterWindowClass({.name = "Other", .procedure = platform::DefaultWindowProc}));
     const auto other = platform::CreateWindow("Other", "Other", platform::style::Caption | platform::style::Visible,
                                               {500, 400, 600, 480});
@@ -333,21 +335,19 @@ TEST_F(DesktopTest, AWindowAppearsWhereItWillStay) {
     EXPECT_TRUE(platform::DestroyWindow(other) && platform::UnregisterWindowClass("Other"));
 }
 
-TEST_F(DesktopTest, TaskbarsKnowTheProgramByItsName) {
+TEST_F(DesktopTest, TheWindowClassIsTheProgramName) {
     EXPECT_EQ(std::system("xprop -name Game WM_CLASS | grep -q '\"A game\"'"), 0);
 }
 
-TEST_F(DesktopTest, AWindowHasTheColoursThatEachDriverHasOpenGLFor) {
-    EXPECT_EQ(std::system("xwininfo -name Game | grep -q TrueColor"), 0);
-}
+TEST_F(DesktopTest, WindowsUseTrueColor) { EXPECT_EQ(std::system("xwininfo -name Game | grep -q TrueColor"), 0); }
 
-TEST_F(DesktopTest, AWindowIsBlackUntilItsFirstPicture) {
+TEST_F(DesktopTest, WindowsAreBlackBeforeTheFirstFrame) {
     const platform::ScreenPicture seen = platform::CopyWindowOfProcess(getpid());
     EXPECT_EQ(seen.size, (platform::Size{400, 300}));
     EXPECT_THAT(seen.pixels, testing::Each(0u));
 }
 
-TEST_F(DesktopTest, HearsThatAWindowHasNotGrownBeyondTheScreen) {
+TEST_F(DesktopTest, ReportsTheActualSizeIfTheScreenIsSmaller) {
     const auto getLine = [&] {
         const platform::Size size = platform::GetClientSize(handle_);
         return "window sized " + std::to_string(size.width) + " " + std::to_string(size.height);
@@ -356,19 +356,19 @@ TEST_F(DesktopTest, HearsThatAWindowHasNotGrownBeyondTheScreen) {
     const std::string largest = getLine();
     EXPECT_TRUE(Hears({largest, "window moved 4 27", "system 562"})) << "it stands where it has most room";
     window_.SetSize(2900, 1900);
-    // Newer versions of SDL keep silent about a size that never came.
+    // Newer versions of SDL do not report a size that the window never had.
     const std::string wish = "window sized 2900 1900";
     EXPECT_TRUE(Hears({wish, largest}, std::chrono::seconds(10)) || !AppearsIn(told_, {wish}));
     EXPECT_EQ(getLine(), largest);
 }
 
-TEST_F(DesktopTest, TheScreenStaysOnWhileNobodyTouchesAnything) { EXPECT_FALSE(SDL_IsScreenSaverEnabled()); }
+TEST_F(DesktopTest, DisablesTheScreenSaver) { EXPECT_FALSE(SDL_IsScreenSaverEnabled()); }
 
-TEST_F(DesktopTest, AScreenThatDoesNotTellItsSizeHas96DotsAnInch) {
+TEST_F(DesktopTest, AssumesADpiOf96ForUnknownScreens) {
     EXPECT_EQ(platform::GetWindowDpi(handle_), (platform::Size{96, 96}));
 }
 
-TEST_F(DesktopTest, KeepsAMessageBoxOnTheScreenWhateverItSays) {
+TEST_F(DesktopTest, MessageBoxesFitOnTheScreen) {
     std::string sentence, lines;
     for (int i = 0; i < 300; ++i) sentence += "word ";
     for (int i = 0; i < 100; ++i) lines += "line\n";
@@ -387,7 +387,7 @@ TEST_F(DesktopTest, KeepsAMessageBoxOnTheScreenWhateverItSays) {
     }
 }
 
-TEST_F(DesktopTest, WaitsForAnAnswerToItsMessageBox) {
+TEST_F(DesktopTest, MessageBoxesWaitForAnAnswer) {
     auto answer = [&](const std::string &act) {
         EXPECT_EQ(std::system(("(" + WhenFocused("Question") + act + ") &").c_str()), 0);
         return window_.ShowMessageBox(
@@ -397,16 +397,16 @@ TEST_F(DesktopTest, WaitsForAnAnswerToItsMessageBox) {
     EXPECT_EQ(answer("xdotool key Escape"), 1);
     EXPECT_EQ(answer("xdotool key Tab Return"), 1);
 
-    // A key that was held before answers nothing, though it repeats.
+    // A key that was already held must not answer the message box, although it repeats.
     ASSERT_EQ(std::system("xdotool keydown Escape"), 0);
     EXPECT_EQ(answer("xdotool sleep 6 keyup Escape key Return"), 4);
 
-    // What is pressed behind it is nobody's, now or later.
+    // Input during the message box must not reach the game window, not even later.
     EXPECT_EQ(answer("xdotool mousemove 205 155 click 1 click 3 key a sleep 1 key Return"), 4);
     EXPECT_TRUE(Hears(WhenFocused("Game") + "xdotool mousemove 300 300 key z", {"char 122"}));
     EXPECT_FALSE(AppearsIn(told_, {"down 1 0 5 5"}) || AppearsIn(told_, {"char 97"})) << testing::PrintToString(told_);
 
-    // Whoever logs out need not answer, now or later.
+    // When the user logs out, all message boxes return immediately.
     EXPECT_EQ(answer("kill -TERM " + std::to_string(getpid())), 1);
     EXPECT_EQ(window_.ShowMessageBox({.buttons = platform::MessageBoxButtons::YesNo}), 0);
     std::optional<platform::Message> last;
@@ -424,12 +424,12 @@ TEST_F(DesktopTest, SharesTheClipboard) {
     ASSERT_TRUE(app_.GetClipboardText(text));
     EXPECT_EQ(text, "你好");
     EXPECT_TRUE(Hears("[ \"$(xclip -selection clipboard -o)\" = 你好 ] && xdotool key y", {"char 121"}));
-    // xclip goes on in the background. It may take the clipboard only then, or lose it by a late answer.
+    // xclip continues in the background. It may take the clipboard late, or lose it again. So try several times.
     EXPECT_TRUE(tests::Eventually([&] {
         EXPECT_EQ(std::system("printf 'from elsewhere' | xclip -selection clipboard"), 0);
         return app_.GetClipboardText(text) && text == "from elsewhere";
     })) << text;
-    EXPECT_TRUE(app_.SetClipboardText("mine again")); // else xclip stays to serve its text
+    EXPECT_TRUE(app_.SetClipboardText("mine again")); // otherwise xclip keeps running to serve its text
 }
 
 } // namespace

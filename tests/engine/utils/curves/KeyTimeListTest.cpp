@@ -40,9 +40,9 @@ TEST(KeyTimeListTest, FindsTheSegmentOfATime) {
     EXPECT_EQ(KeyTimeList().FindSegment(0, 0), 0);
 }
 
-TEST(KeyTimeListTest, LocatesATimeWhateverTheHint) {
+TEST(KeyTimeListTest, LocatesATimeWithAnyHint) {
     std::vector<float> times;
-    for (float key = 0; key < 30; ++key) times.push_back(key == 12 ? 110 : key * 10); // two at 110
+    for (float key = 0; key < 30; ++key) times.push_back(key == 12 ? 110 : key * 10); // two keys at 110
     KeyTimeList list;
     list.SetFromFloats(times);
     const std::tuple<float, int, float> cases[] = {{-5, 0, 0},      {2.5f, 0, 0.25f}, {110, 12, 0}, {120, 12, 0.5f},
@@ -94,7 +94,7 @@ TEST(KeyTimeListTest, EditsKeys) {
     EXPECT_FALSE(list.RemoveKey(1)) << "two stay";
 }
 
-TEST(KeyTimeListTest, IsFilledInThreeWays) {
+TEST(KeyTimeListTest, CanBeUniformOrFromFloatsOrIntegers) {
     KeyTimeList list;
     EXPECT_TRUE(list.InsertKey(5));
     EXPECT_THAT(list.GetKeys(), ElementsAre(5));
@@ -113,7 +113,7 @@ TEST(KeyTimeListTest, IsFilledInThreeWays) {
     EXPECT_EQ(list.GetLength(), 0);
 }
 
-TEST(KeyTimeListTest, KeepsAsManyKeysAsItCanCount) {
+TEST(KeyTimeListTest, LimitsTheNumberOfKeys) {
     std::vector<uint32_t> values(0x10000);
     std::iota(values.begin(), values.end(), 0);
     KeyTimeList list;

@@ -68,7 +68,7 @@ TEST_F(ChartTest, DrawsValuesAgainstTime) {
     EXPECT_EQ(painter.texts, "13 None 0.00\n");
 }
 
-TEST_F(ChartTest, ScalesWithinBounds) {
+TEST_F(ChartTest, LimitsScaleAndArea) {
     auto countLines = [&] {
         Painter painter;
         chart.Draw(0, painter);
@@ -76,7 +76,7 @@ TEST_F(ChartTest, ScalesWithinBounds) {
     };
     chart.SetScaleStep(12);
     EXPECT_EQ(countLines(), 5u);
-    chart.SetScale(0, 1); // no range: stays
+    chart.SetScale(0, 1); // an invalid range changes nothing
     EXPECT_EQ(countLines(), 5u);
     chart.SetScale(100, 0); // no grid
     EXPECT_EQ(countLines(), 1u);
@@ -88,7 +88,7 @@ TEST_F(ChartTest, ScalesWithinBounds) {
     EXPECT_EQ(countLines(), 1u);
 }
 
-TEST_F(ChartTest, PlotsTheTimersOwnTimes) {
+TEST_F(ChartTest, PlotsTimersWithoutTheirChildren) {
     static double now = 0;
     PerfSystem timers([] { return now; });
     timers.SetMainThread(sys::CurrentThreadId());
@@ -126,7 +126,7 @@ TEST_F(ChartTest, SamplesActiveCharts) {
     system.GetCounter("FrameProfile_LogicRate")->Add(30, 0);
     system.EndFrame();
     charts.Activate(4, true);
-    charts.Activate(5, true); // there is none
+    charts.Activate(5, true); // there is no such chart
     charts.SampleAll();
     EXPECT_EQ(charts.GetLastValue(7), 3);
     EXPECT_EQ(charts.GetLastValue(1), 0);
@@ -139,7 +139,7 @@ TEST_F(ChartTest, SamplesActiveCharts) {
     common::g_interfaces.perfSystem = nullptr;
 }
 
-TEST(PerfGraph, HearsOfItsAreaOnlyWhileActiveAndKeepsItInBounds) {
+TEST(PerfGraph, AcceptsAnAreaOnlyWhileActive) {
     PerfGraph graph;
     auto left = [&] {
         Painter painter;

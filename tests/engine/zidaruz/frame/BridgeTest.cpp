@@ -22,7 +22,7 @@ using namespace cocos2d;
 using testing::ElementsAre;
 using tests::UiRig;
 
-TEST(Settings, WithoutASectionTheDefaultsHoldAndTheDeviceIsLogged) {
+TEST(Settings, HaveDefaultsWithoutASection) {
     const UiRig rig;
     const KitSettings &kit = g_kitSettings;
     EXPECT_EQ(std::tuple(hal::g_currentRenderer->getVBSize(), kit.sharedTextureSize, kit.ttfFontCacheHotFrames,
@@ -31,7 +31,7 @@ TEST(Settings, WithoutASectionTheDefaultsHoldAndTheDeviceIsLogged) {
     EXPECT_TRUE(rig.log.Has("gl.max_texture_size"));
 }
 
-TEST(Settings, AreReadOnceAndHoldForEveryStartOfTheKit) {
+TEST(Settings, AreReadOnceForAllRestarts) {
     UiRig rig(8, 8, R"(<zidaruz LogLevel="21" VBSize="7" SharedTextureSize="256" TtfFontCacheHotFrames="-1"
                                 TtfLetterCacheRatio="0.5" EnableLabelUndoPrepare="false">
         <MergeSprite Enabled="true">
@@ -58,13 +58,14 @@ TEST(Settings, AreReadOnceAndHoldForEveryStartOfTheKit) {
     logWithLevel(21, "100%% written");
     logWithLevel(kLogError, "broken");
     std::vector<tests::CapturedLog::Line> lines = rig.log.Lines();
-    std::erase_if(lines, [](const auto &line) { return line.channel != 14; }); // the loader thread may only begin now
+    // The loader thread may also log that it starts.
+    std::erase_if(lines, [](const auto &line) { return line.channel != 14; });
     ASSERT_EQ(lines.size(), 2u);
     EXPECT_EQ(std::tuple(lines[0].level, lines[0].text), std::tuple(20, "100% written"));
     EXPECT_TRUE(rig.log.Has("[ERROR] broken"));
 }
 
-TEST(Time, AStepIsAsLongAsTheGamesFrame) {
+TEST(Time, AStepIsAsLongAsAFrame) {
     UiRig rig;
     for (const float step : {0.f, 1 / 30.f, 1 / 30.f}) {
         rig.ui.Update();
@@ -72,7 +73,7 @@ TEST(Time, AStepIsAsLongAsTheGamesFrame) {
     }
 }
 
-TEST(Files, AreTheGamesResourcesAndAColdBufferStandsInForAPicture) {
+TEST(Files, AreResourcesAndCompressedImagesReplaceOthers) {
     UiRig rig;
     for (const char *name :
          {"ui/a.png", "ui/a.cbk", "ui/b.png", "ui/c.cbk", "ui/a.PNG", "ui/a.png.txt", "ui/a.png.cbk"})
@@ -134,7 +135,7 @@ struct Input : testing::Test {
     std::string heard, stops;
 };
 
-TEST_F(Input, KeysHaveTheKitsCodesAndDoNotRepeat) {
+TEST_F(Input, KeysHaveTheCodesOfTheUiAndDoNotRepeat) {
     const std::pair<int, int> codes[] = {
         {8, 7},   {9, 8},    {13, 10},  {16, 12},  {17, 14},  {18, 16},  {19, 1},   {20, 11},  {27, 6},   {32, 59},
         {35, 24}, {36, 21},  {37, 26},  {38, 28},  {39, 27},  {40, 29},  {42, 3},   {45, 20},  {46, 23},  {48, 76},
@@ -150,14 +151,14 @@ TEST_F(Input, KeysHaveTheKitsCodesAndDoNotRepeat) {
     EXPECT_EQ(Heard(), "key 124, up 124");
 }
 
-TEST_F(Input, EveryButtonIsTouchZeroToo) {
+TEST_F(Input, EachMouseButtonIsAlsoTouchZero) {
     EXPECT_FALSE(ui.OnMouseMove(0, {1, 1}) || ui.OnMouseDown(2, 0, {5, 2}) || ui.OnMouseDrag(2, 0, {7, 2}) ||
                  ui.OnMouseUp(2, 0, {}) || ui.OnMouseMove(0, {9, 1}) || ui.OnMouseWheel(0, {}, -120) ||
                  ui.OnMouseClick(1, 0, {}, 1) || ui.OnGesture(Gesture(16)));
     EXPECT_EQ(Heard(), "move 1, press 1 2, began 30, move 7, moved 0 0, release 1, ended 0, move 9, wheel -120 0");
 }
 
-TEST_F(Input, TouchZeroBelongsToOneButtonAtATime) {
+TEST_F(Input, TouchZeroFollowsOneButtonAtATime) {
     const auto both = [this] {
         const bool isFirstTaken = ui.OnMouseDown(2, 0, {5, 2}), isSecondTaken = ui.OnMouseDown(1, 0, {5, 3});
         ui.OnMouseUp(2, 0, {});
@@ -176,7 +177,7 @@ TEST_F(Input, TouchZeroBelongsToOneButtonAtATime) {
     EXPECT_EQ(Heard(), "press 1 2, began 30, press 0 3, release 1, ended 0, move 7, release 0");
 }
 
-TEST_F(Input, APressThatIsStoppedTakesItsClickAndItsTaps) {
+TEST_F(Input, AStoppedPressAlsoStopsItsClickAndTaps) {
     for (const char *stopped : {"press", "began"}) {
         stops = stopped;
         EXPECT_TRUE(ui.OnMouseDown(1, 0, {}));
@@ -187,7 +188,7 @@ TEST_F(Input, APressThatIsStoppedTakesItsClickAndItsTaps) {
     }
 }
 
-TEST_F(Input, EachTouchOfTheFirstListIsFed) {
+TEST_F(Input, PassesAllTouchesOfTheFirstList) {
     auto touch = [](int id, int y) {
         return std::make_shared<toolkit::Touch>(toolkit::Touch{.id = id, .y = y, .pressure = 3});
     };
@@ -198,7 +199,7 @@ TEST_F(Input, EachTouchOfTheFirstListIsFed) {
     EXPECT_EQ(Heard(), "began 31, began 30, moved 1 3, ended 1, cancelled 0");
 }
 
-TEST_F(Input, CharactersGoToTheFieldThatIsAttached) {
+TEST_F(Input, CharactersGoToTheAttachedField) {
     struct Field : IMEDelegate {
         void insertText(std::string_view more) override { more == "\r" ? void(detachWithIME()) : void(text += more); }
         void deleteBackward() override { text += '<'; }
@@ -229,7 +230,7 @@ TEST_F(Input, CharactersGoToTheFieldThatIsAttached) {
     EXPECT_EQ(field.text, "aé中<<u");
 }
 
-TEST_F(Input, AnOpenFieldHasTheInputMethodAndShowsWhatItComposes) {
+TEST_F(Input, AnAttachedFieldEnablesTheInputMethod) {
     struct Field : IMEDelegate {
         void insertText(std::string_view) override {}
         void deleteBackward() override {}
@@ -260,7 +261,7 @@ TEST_F(Input, AnOpenFieldHasTheInputMethodAndShowsWhatItComposes) {
     platform::EnableInputMethod(true);
 }
 
-TEST_F(Input, WhatIsStoppedReachesTheGameOnlyThroughAPassingUi) {
+TEST_F(Input, StoppedEventsReachTheGameOnlyIfTheUiIsPassing) {
     struct Game : game::PassiveUI<> {
         bool OnKeyDown(int, int, bool) override { return ++keys; }
         const char *GetName() const override { return "pygame"; }

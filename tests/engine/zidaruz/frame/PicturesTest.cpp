@@ -84,7 +84,7 @@ struct Pictures : testing::Test {
     UiRig rig{64, 64};
 };
 
-TEST_F(Pictures, FilesOfEveryKindLookTheSame) {
+TEST_F(Pictures, AllFileFormatsLookTheSame) {
     const struct {
         const char *name;
         std::string file;
@@ -120,7 +120,7 @@ TEST_F(Pictures, FilesOfEveryKindLookTheSame) {
     }
 }
 
-TEST_F(Pictures, RawPixelsAreInTheOrderOfTheirFormatsName) {
+TEST_F(Pictures, RawPixelsHaveTheChannelOrderOfTheirFormat) {
     const struct {
         KitFormat format;
         std::string pixel;
@@ -147,7 +147,7 @@ TEST_F(Pictures, RawPixelsAreInTheOrderOfTheirFormatsName) {
     }
 }
 
-TEST_F(Pictures, WhatIsTranslucentCoversAsMuch) {
+TEST_F(Pictures, TranslucentNodesBlendTheSameEverywhere) {
     auto sprite = [](BlendFunc blending = BlendFunc::ALPHA_NON_PREMULTIPLIED) {
         Sprite *red = Sprite::create("red.png");
         red->setBlendFunc(blending);
@@ -187,7 +187,7 @@ TEST_F(Pictures, WhatIsTranslucentCoversAsMuch) {
     for (const auto &[name, make] : rows) ExpectOnEveryRoad(name, make, 0xff7f7f);
 }
 
-TEST_F(Pictures, LightCoversNothingAndAnEraserUncovers) {
+TEST_F(Pictures, AdditiveLightAndErasingWorkInRenderTextures) {
     auto red = [](uint8_t opacity, const BlendFunc &blending) {
         Sprite *sprite = Sprite::create("red.png");
         sprite->setOpacity(opacity);
@@ -203,7 +203,8 @@ TEST_F(Pictures, LightCoversNothingAndAnEraserUncovers) {
     EXPECT_EQ(overBlue(red(128, BlendFunc::ADDITIVE)), Rgb(0x8000ff, 2));
     RenderTexture *light = Drawn(red(128, BlendFunc::ADDITIVE));
     EXPECT_EQ(overBlue(light), Rgb(0x8000ff, 2));
-    EXPECT_EQ(See(Read(light)), Rgb(0xff7f7f, 2)); // a picture without light of its own: as bright over black
+    // An image cannot store additive light, so its color is only the same over black.
+    EXPECT_EQ(See(Read(light)), Rgb(0xff7f7f, 2));
 
     constexpr BlendFunc kErase{cocos2d::hal::BlendFactor::ZERO, cocos2d::hal::BlendFactor::ONE_MINUS_SRC_ALPHA};
     Node *scratched = Node::create();
@@ -212,7 +213,7 @@ TEST_F(Pictures, LightCoversNothingAndAnEraserUncovers) {
     EXPECT_EQ(See(Drawn(scratched)), Rgb(0xffffff));
 }
 
-TEST_F(Pictures, TheWholeDesignSizeIsShownWithoutBorders) {
+TEST_F(Pictures, NoBorderShowsTheWholeDesignSize) {
     Director::getInstance()->getOpenGLView()->setDesignResolutionSize(64, 128, ResolutionPolicy::NO_BORDER);
     for (const float y : {10.f, 118.f}) {
         Sprite *sprite = Sprite::create("red.png");

@@ -110,9 +110,9 @@ struct Pixels : testing::TestWithParam<bool> {
     std::shared_ptr<hal::BufferSlots> slots;
 };
 
-TEST_P(Pixels, ATexturedBlendedScissoredQuadOnTheScreen) {
+TEST_P(Pixels, DrawABlendedQuadInsideAScissor) {
     view->setDesignResolutionSize(kWidth / 2, kHeight / 2, ResolutionPolicy::EXACT_FIT);
-    GL::blendFunc(BlendFunc::ALPHA_NON_PREMULTIPLIED); // which a new design size resets
+    GL::blendFunc(BlendFunc::ALPHA_NON_PREMULTIPLIED); // a new design size resets the blend function
     const tests::Picture picture = Show([&] {
         renderer->clear(hal::CLEAR_COLOR, {0, 0, 0.2f, 1}, 1, 0);
         ScissorClip clip;
@@ -127,7 +127,7 @@ TEST_P(Pixels, ATexturedBlendedScissoredQuadOnTheScreen) {
     EXPECT_EQ(picture.Count(0x000033), kWidth * kHeight - 40u * 20);
 }
 
-TEST_P(Pixels, TheSameOffTheScreenAndFromThereOntoIt) {
+TEST_P(Pixels, DrawToATextureAndFromItToTheScreen) {
     const auto canvas = renderer->createRenderTexture(4, 4, hal::TextureFormat::A8R8G8B8, false);
     canvas->setSamplerParameters(hal::TextureFilter::NEAREST, {}, {});
     EXPECT_EQ(canvas->getFormat(), hal::TextureFormat::A8B8G8R8);
@@ -149,10 +149,10 @@ TEST_P(Pixels, TheSameOffTheScreenAndFromThereOntoIt) {
     EXPECT_EQ(read, (std::vector{kRed, kRed, kGreen, kClear, kRed, kRed, kGreen, kClear, //
                                  kBlue, kBlue, half, kClear, kClear, kClear, kClear, kClear}));
     EXPECT_EQ(picture.Letters(4, 4), "rrg. rrg. bb?. ....");
-    EXPECT_EQ(renderer->readPixels(target), read); // between frames too
+    EXPECT_EQ(renderer->readPixels(target), read); // also works between frames
 }
 
-TEST_P(Pixels, ClipsWithNothingInCommonLetNothingThrough) {
+TEST_P(Pixels, DisjointClipsHideEverything) {
     const tests::Picture picture = Show([&] {
         ScissorClip outer, inner;
         outer.begin({0, 16, 32, 16});
@@ -166,7 +166,7 @@ TEST_P(Pixels, ClipsWithNothingInCommonLetNothingThrough) {
     EXPECT_EQ(picture.Count(0), kWidth * kHeight - 32u * 16);
 }
 
-TEST_P(Pixels, OneBufferServesManyDrawsOfAFrame) {
+TEST_P(Pixels, OneBufferCanBeRewrittenBetweenDraws) {
     Compile("", "tint");
     const auto flat = renderer->createVertexBuffer(nullptr, 5 * sizeof(V2F_C4B_T2F));
     slots = renderer->createBufferSlots(hal::VertexLayout::POSITION2_COLOR_TEXCOORD);
@@ -187,7 +187,7 @@ TEST_P(Pixels, OneBufferServesManyDrawsOfAFrame) {
     }
 }
 
-TEST_P(Pixels, ConstantsAreListedAndTakeNoMoreThanTheyAreGiven) {
+TEST_P(Pixels, ConstantsAreListedAndKeepTheirSize) {
     using enum hal::ConstantType;
     pixelShader->setDefine("ON", "1");
     pixelShader->setDefine("OFF", "true");
