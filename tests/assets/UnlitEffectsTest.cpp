@@ -20,7 +20,7 @@ protected:
     }
 };
 
-TEST_F(UnlitEffects, SimpleTechniquesMixConstantVertexAndTexture) {
+TEST_F(UnlitEffects, SimpleTechniquesCombineConstantVertexAndTexture) {
     using enum SimpleColor;
     const Four constant{1, 0.5f, 0, 0.5f};
     Mesh wall = MakeWall();
@@ -63,7 +63,7 @@ TEST_F(UnlitEffects, SimpleTechniquesMixConstantVertexAndTexture) {
     EXPECT_EQ(GetComplaints(), "");
 }
 
-TEST_F(UnlitEffects, ScreenPositionsArePixels) {
+TEST_F(UnlitEffects, ScreenPositionsAreInPixels) {
     const TexturePtr picture = MakeTexture("rg bw");
     const Mesh quarter = MakeGrid(1, [](Vertex &vertex, float u, float v) {
         vertex.position = {32 + 32 * u, 32 * v, 1};
@@ -96,7 +96,7 @@ TEST_F(UnlitEffects, TheBuiltInEffectNeedsNoLight) {
     EXPECT_EQ(GetComplaints(), "");
 }
 
-TEST_F(UnlitEffects, AVideoFillsTheWindowAndKeepsItsProportions) {
+TEST_F(UnlitEffects, VideosFillTheWindowAndKeepTheirAspectRatio) {
     UseByName("common/shader/video_prim.fx::TShader");
     technique->SetSlotTexture(ShaderSemantic::VideoTexture, MakeTexture("rgbw rgbw").get());
     EXPECT_EQ(Show(MakeWall()).Letters(4, 1), "rgbw");
@@ -104,7 +104,7 @@ TEST_F(UnlitEffects, AVideoFillsTheWindowAndKeepsItsProportions) {
     EXPECT_EQ(Show(MakeWall()).Letters(4, 1), "ggbb");
 }
 
-TEST_F(UnlitEffects, WhatCannotBeLoadedOrCompiledIsReportedOnceAndDrawsNothing) {
+TEST_F(UnlitEffects, ReportsFailuresOnceAndDrawsNothing) {
     folder.Write("bad.kfx",
                  "technique T { pass { VertexShader = \"bad.vs\" vs main; PixelShader = \"bad.ps\" ps main; } }");
     folder.Write("bad_gl.vs", "in vec4 position; void main() { gl_Position = position; }");
@@ -125,7 +125,7 @@ TEST_F(UnlitEffects, WhatCannotBeLoadedOrCompiledIsReportedOnceAndDrawsNothing) 
     }
 }
 
-TEST_F(UnlitEffects, TheBuiltInTexturesLoadWithAllTheirLevels) {
+TEST_F(UnlitEffects, TheBuiltInTexturesHaveAllLevels) {
     const ITexture *levels = TechniqueMgr::Instance().GetMipmapDebugTexture();
     EXPECT_EQ(levels->GetSurfaceSize(), (TextureSize{128, 128}));
     EXPECT_EQ(levels->GetSurfaceMipLevels(), 8);

@@ -54,7 +54,7 @@ struct PluginHostTest : testing::Test {
     std::vector<std::string> heard;
 };
 
-TEST_F(PluginHostTest, HasTurnsInTheByteOrderOfTheNames) {
+TEST_F(PluginHostTest, UpdatesPluginsInTheByteOrderOfTheirNames) {
     Add("app");
     auto kivo = Add("Kivo");
     EXPECT_FALSE(host.RegisterPlugin("Kivo", std::make_shared<Plugin>("Kivo", heard), false));
@@ -63,7 +63,7 @@ TEST_F(PluginHostTest, HasTurnsInTheByteOrderOfTheNames) {
     EXPECT_THAT(Idle(), ElementsAre("Kivo idle", "app idle"));
 }
 
-TEST_F(PluginHostTest, DelayedPluginsJoinAtTheNextTurn) {
+TEST_F(PluginHostTest, DelayedPluginsStartWithTheNextUpdate) {
     auto first = Add("media", true);
     Add("media", true);
     EXPECT_EQ(host.FindPlugin("media"), nullptr);
@@ -73,7 +73,7 @@ TEST_F(PluginHostTest, DelayedPluginsJoinAtTheNextTurn) {
     EXPECT_EQ(host.FindPlugin("media"), first);
 }
 
-TEST_F(PluginHostTest, AMessagePostedWhileOneIsHeardWaitsForTheNextTurn) {
+TEST_F(PluginHostTest, MessagesFromHandlersWaitForTheNextUpdate) {
     auto plugin = Add("Kivo");
     plugin->onPosted = [&] {
         plugin->onPosted = nullptr;
@@ -84,7 +84,7 @@ TEST_F(PluginHostTest, AMessagePostedWhileOneIsHeardWaitsForTheNextTurn) {
     EXPECT_THAT(Idle(), ElementsAre("Kivo again2", "Kivo idle"));
 }
 
-TEST_F(PluginHostTest, EveryPluginHearsAHandledMessage) {
+TEST_F(PluginHostTest, HandledMessagesStillReachAllPlugins) {
     Add("Kivo")->handled = 7;
     Add("app");
     EXPECT_TRUE(host.BroadcastMessage(params, 1, 7, 0, 0));
@@ -93,7 +93,7 @@ TEST_F(PluginHostTest, EveryPluginHearsAHandledMessage) {
 }
 
 // Runs the real main loop with a real window. The plug-in ends it.
-TEST(RunApplicationTest, MakesTheWindowThatThePluginsWantAndEndsWithIt) {
+TEST(RunApplicationTest, CreatesTheWindowAndEndsWithIt) {
     struct Closer final : Plugin {
         using Plugin::Plugin;
         void OnPreCreate(const AppParams &, platform::WindowClass &windowClass, uint32_t &,

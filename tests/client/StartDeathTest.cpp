@@ -106,7 +106,7 @@ constexpr char kConfig[] = "<kivo><client LimitDisplayRate='true'/></kivo>";
 
 class StartDeathTest : public testing::TestWithParam<Case> {};
 
-TEST_P(StartDeathTest, EndsInOrderAndSaysWhatWasWrong) {
+TEST_P(StartDeathTest, ExitsCleanlyAndLogsTheProblem) {
     const Case &test = GetParam();
     tests::TempFolder folder;
     if (test.config) folder.Write("kivo.xml", test.config);
@@ -190,7 +190,7 @@ void LeaveAndReturn() {
     listener->OnClose(12345);
 }
 
-TEST(ClientDeathTest, SoundAndVoiceFollowTheApplication) {
+TEST(ClientDeathTest, SoundAndVoiceReactToApplicationEvents) {
     tests::TempFolder folder;
     folder.Write("kivo.xml", "<kivo><filesystems><files name='res'><folder/></files><files name='script'><folder/>"
                              "</files></filesystems></kivo>");

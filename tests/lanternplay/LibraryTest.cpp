@@ -74,7 +74,7 @@ protected:
     std::deque<std::string> told;
 };
 
-TEST_F(LibraryTest, EachPlayStartsAProgramWithItsInformation) {
+TEST_F(LibraryTest, EachPlayStartsAProcessWithItsInformation) {
     player = CreatePlayer(this, PUPPET_FOLDER);
     const std::pair<std::function<void()>, std::string> plays[] = {
         {[&] { player->Play(7, R"({"playurl":"x","password":"a","Password":"b"})"); }, R"({"playurl":"x","file":7})"},
@@ -93,7 +93,7 @@ TEST_F(LibraryTest, EachPlayStartsAProgramWithItsInformation) {
                 AllOf(HasSubstr("] CmdLine: /ipc LANTERNPLAYIPC"), HasSubstr("] Invoke: cmd = Stop, data = \r\n")));
 }
 
-TEST_F(LibraryTest, CommandsWaitForTheProgramAndFramesComeBack) {
+TEST_F(LibraryTest, QueuesCommandsUntilTheProcessIsReady) {
     player = CreatePlayer(this, PUPPET_FOLDER);
     player->Pause(); // no player is running
     player->Play(7, nullptr);
@@ -115,7 +115,7 @@ TEST_F(LibraryTest, CommandsWaitForTheProgramAndFramesComeBack) {
     }
 }
 
-TEST_F(LibraryTest, AHostThatFallsBehindSkipsToTheNewestFrame) {
+TEST_F(LibraryTest, ASlowHostSkipsToTheNewestFrame) {
     StartPuppet();
     player->SendCommand("Frames", "1 4 2");
     Next();
@@ -133,7 +133,7 @@ TEST_F(LibraryTest, AHostThatFallsBehindSkipsToTheNewestFrame) {
     EXPECT_THAT(frames, AllOf(SizeIs(AnyOf(1, 2)), Each("frame 4x2 13")));
 }
 
-TEST_F(LibraryTest, AProgramThatFailsGivesOneErrorAndTheNextPlayWorks) {
+TEST_F(LibraryTest, AFailedProcessReportsOneErrorAndCanBeRestarted) {
     for (const std::string failure : {"Die", "Huge", "Error"}) {
         SCOPED_TRACE(failure);
         StartPuppet();
@@ -148,7 +148,7 @@ TEST_F(LibraryTest, AProgramThatFailsGivesOneErrorAndTheNextPlayWorks) {
     EXPECT_THAT((std::array{Next(), Next(), Greeting()}), ElementsAre("Error ", "error -1", R"({"file":9})"));
 }
 
-TEST_F(LibraryTest, AProgramThatStopsReadingCountsAsDead) {
+TEST_F(LibraryTest, AProcessThatStopsReadingIsAnError) {
     StartPuppet();
     player->SendCommand("Deaf", "");
     player->SendCommand("Much", std::string(900'000, 'x').c_str());
@@ -156,7 +156,7 @@ TEST_F(LibraryTest, AProgramThatStopsReadingCountsAsDead) {
     kill(program, SIGKILL);
 }
 
-TEST_F(LibraryTest, AProgramThatIsMissingOrNeverConnectsIsAnError) {
+TEST_F(LibraryTest, AMissingProcessIsAnError) {
     player = CreatePlayer(this, folder.Path());
     player->Play(1, nullptr);
     EXPECT_EQ(Next(), "error -1");
@@ -165,7 +165,7 @@ TEST_F(LibraryTest, AProgramThatIsMissingOrNeverConnectsIsAnError) {
     EXPECT_EQ(Next(), "error -1");
 }
 
-TEST_F(LibraryTest, APlayKeepsAReleasedPlayer) {
+TEST_F(LibraryTest, AReleasedPlayerExistsUntilItsProcessEnds) {
     StartPuppet();
     player->SendCommand("Late", "");
     std::exchange(player, nullptr)->Release();
@@ -175,7 +175,7 @@ TEST_F(LibraryTest, APlayKeepsAReleasedPlayer) {
     EXPECT_EQ(Next(), "released");
 }
 
-TEST_F(LibraryTest, TheVideoProgramDrivesItsDeck) {
+TEST_F(LibraryTest, ControlsTheVideoProcess) {
     player = CreatePlayer(this, FAKEDECK_FOLDER);
     player->PlayVideoUrl("a \"b\"\xFF.mp4");
     player->SetVolume(0.5);

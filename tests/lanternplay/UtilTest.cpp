@@ -21,7 +21,7 @@ void DispatchAll() {
     while (const auto message = platform::TakeMessage()) platform::DispatchMessage(*message);
 }
 
-TEST(PlayerText, CutsJoinsAndCodes) {
+TEST(PlayerText, CutsJoinsAndEncodesText) {
     const std::pair<std::string, std::string> cases[] = {
         {GetFileTitle("C:\\x/player.app.exe"), "player.app"},
         {GetFileTitle("/a.b/c"), "c"},
@@ -44,7 +44,7 @@ TEST(PlayerText, CutsJoinsAndCodes) {
     EXPECT_THAT(ParseQuery("x=1"), IsEmpty());
 }
 
-TEST(Json, WritesTheSameInEveryLocale) {
+TEST(Json, DoesNotDependOnTheLocale) {
     const tests::GermanNumbers chosen;
     const auto write = [](const common::JsonLayout &layout) {
         return common::JsonWrite(
@@ -64,7 +64,7 @@ TEST(PlayerApp, ReadsSwitches) {
     EXPECT_EQ(ParseSwitches(arguments), (NamedValues{{"ipc", "N"}, {"pid", "13"}, {"again", ""}, {"Info", "e30="}}));
 }
 
-TEST(TraceLog, AppendsToAFileThatIsNotTooLarge) {
+TEST(TraceLog, AppendsToFilesBelowTheSizeLimit) {
     const tests::TempFolder folder;
     for (const size_t size : {4u << 20, (4u << 20) + 1}) {
         folder.Write("a.log", std::string(size, 'x'));
@@ -87,7 +87,7 @@ struct Step final : Task {
     const std::function<void()> done;
 };
 
-TEST(TaskService, RunsInOrderUntilItIsStopped) {
+TEST(TaskService, RunsTasksInOrderUntilStopped) {
     std::string ran, done;
     std::atomic<bool> isInThird = false;
     std::vector<std::weak_ptr<Task>> tasks;
@@ -150,7 +150,7 @@ TEST_F(CallbackTableTest, TimersCountTicks) {
     EXPECT_EQ(Tick(3), "...");
 }
 
-TEST_F(CallbackTableTest, PostedCallbacksGoWithTheirOwner) {
+TEST_F(CallbackTableTest, PostedCallbacksEndWithTheirOwner) {
     struct Argument : IAsync_CallbackParam {
         std::shared_ptr<int> held;
     };
@@ -170,7 +170,7 @@ TEST_F(CallbackTableTest, PostedCallbacksGoWithTheirOwner) {
     EXPECT_EQ(count.use_count(), 1);
 }
 
-TEST_F(CallbackTableTest, APostEndsTheWait) {
+TEST_F(CallbackTableTest, PostingEndsTheWait) {
     DispatchAll();
     std::jthread poster([&] { table.Post(this, [&] { told += 'p'; }); });
     platform::WaitPostedMessage(1h);

@@ -56,7 +56,7 @@ std::string Get(std::string target, std::string host, std::string more = "") {
            "Connection: Close" + kEnd;
 }
 
-TEST(Url, FetchesEachKindOfBodyAndTellsEachFailure) {
+TEST(Url, FetchesAllKindsOfBodiesAndReturnsErrors) {
     const size_t memory = netbase_kmem_usage(nullptr, nullptr);
     const std::string large(70000, 'x');
     for (auto [answer, result, bytes] : std::vector<std::tuple<std::string, int, std::string>>{
@@ -88,7 +88,7 @@ TEST(Url, FetchesEachKindOfBodyAndTellsEachFailure) {
     EXPECT_EQ(netbase_kmem_usage(nullptr, nullptr), memory);
 }
 
-TEST(Http, AKeptConnectionReadsEachResponseToItsEnd) {
+TEST(Http, KeptConnectionsReadEachResponseCompletely) {
     const std::string last = kChunked + "2\r\nhe\r\n3\r\nllo\r\n0\r\n", field = "X-Sum: 1\r\n";
     std::string fields;
     for (int i = 0; i < 8000; ++i) fields += field; // more than the limit for headers
@@ -109,7 +109,7 @@ TEST(Http, AKeptConnectionReadsEachResponseToItsEnd) {
     netbase_http_destroy(channel);
 }
 
-TEST(Url, RefusesWhatItCannotOpen) {
+TEST(Url, RefusesInvalidUrlsAndProxies) {
     Text body;
     EXPECT_EQ(netbase_url_fetch("HTTP://127.0.0.1", &body, nullptr, 0, nullptr), -1003);
     for (const char *proxy : {"HTTP\n127.0.0.1", "FTP\n127.0.0.1\n1"})
@@ -122,7 +122,7 @@ TEST(Url, RefusesWhatItCannotOpen) {
     EXPECT_EQ(netbase_url_fetch(gone.Url().c_str(), &body, nullptr, kPatience, nullptr), kBroken);
 }
 
-TEST(Url, FollowsRedirectsUntilItsTimeIsUp) {
+TEST(Url, FollowsRedirectsUntilTheTimeout) {
     Peer peer, circle, silent;
     peer.Play(
         {{{kEnd, "HTTP/1.1 302 Go\r\nContent-Length: 1\r\nLocation: localhost:" + peer.Port() + "/b?c" + kEnd + "x"}},
@@ -138,7 +138,7 @@ TEST(Url, FollowsRedirectsUntilItsTimeIsUp) {
     EXPECT_EQ(netbase_url_fetch(silent.Url().c_str(), &body, nullptr, 50, nullptr), -6);
 }
 
-TEST(Url, PostsAndReadsPieceByPiece) {
+TEST(Url, PostsDataAndReadsInParts) {
     Peer peer;
     peer.Play({{{"a=1&b", kHello}}});
     int error = 1;
@@ -157,7 +157,7 @@ TEST(Url, PostsAndReadsPieceByPiece) {
                                 "\r\nContent-Length: 3\r\nConnection: Close\r\nAccept: all\r\n\r\na=1&b");
 }
 
-TEST(Url, GoesThroughEachKindOfProxy) {
+TEST(Url, SupportsAllTypesOfProxies) {
     const Exchange direct = {Get("/a", "10.1.2.3"), kHello};
     const Exchange target = {"\5\1\0\3\x08"s
                              "10.1.2.3\0\x50"s,
@@ -187,7 +187,7 @@ TEST(Url, GoesThroughEachKindOfProxy) {
     }
 }
 
-TEST(Proxy, TellsWhyAHandshakeHasFailedAndLeavesTheTunnelsBytes) {
+TEST(Proxy, ReturnsHandshakeErrorsAndKeepsTheData) {
     const std::string connect = "CONNECT 10.1.2.3:80 HTTP/1.0\r\n", longName(382, 'u');
     const Exchange greeting = {"\5\2\0\2"s, "\5\2"};
     for (auto [type, user, exchanges, error] : std::vector<std::tuple<int, const char *, std::vector<Exchange>, int>>{
@@ -217,7 +217,7 @@ TEST(Proxy, TellsWhyAHandshakeHasFailedAndLeavesTheTunnelsBytes) {
     }
 }
 
-TEST(Url, DownloadsAndTellsItsProgress) {
+TEST(Url, DownloadsFilesAndPrintsTheProgress) {
     kivo::tests::TempFolder folder;
     for (auto [answer, printed] : {std::pair(kHello, "read: 5/5 (100%)\nsuccessful\n"),
                                    {kOk + "\r\nhello", "read: 5/-1 (0%)\nsuccessful\n"},
@@ -233,7 +233,7 @@ TEST(Url, DownloadsAndTellsItsProgress) {
     EXPECT_EQ(netbase_url_download(Peer().Url().c_str(), "no/folder"), -1);
 }
 
-TEST(Url, JoinsAReferenceToItsBase) {
+TEST(Url, JoinsRelativeUrls) {
     for (auto [base, reference, joined] : {std::tuple("http://a/b/c", "http://d", "http://d"),
                                            {"http://a/b/c", "/d", "http://a/d"},
                                            {"http://a", "/d", "http://a/d"},

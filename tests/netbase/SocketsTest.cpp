@@ -45,7 +45,7 @@ private:
     const size_t memory_ = netbase_kmem_usage(nullptr, nullptr);
 };
 
-TEST_F(Sockets, AddressesAreTheSystemsBytes) {
+TEST_F(Sockets, AddressesHaveTheFormatOfTheSystem) {
     NetAddress a, b;
     netbase_addr_make(&a, "10.0.0.200", 0x1234);
     EXPECT_EQ(std::string_view(reinterpret_cast<char *>(&a), sizeof a), "\2\0\x12\x34\x0A\0\0\xC8\0\0\0\0\0\0\0\0"sv);
@@ -55,7 +55,7 @@ TEST_F(Sockets, AddressesAreTheSystemsBytes) {
     EXPECT_EQ(netbase_addr_compare(&a, netbase_addr_make_ip(&b, netbase_addr_ip(&a), 1)), 1);
 }
 
-TEST_F(Sockets, TheHostTableHoldsWhatTheOwnNameStandsFor) {
+TEST_F(Sockets, HostTableContainsTheAddressesOfThisMachine) {
     char name[256] = "";
     gethostname(name, sizeof name - 1);
     uint32_t addresses[64];
@@ -71,7 +71,7 @@ TEST_F(Sockets, TheHostTableHoldsWhatTheOwnNameStandsFor) {
     }
 }
 
-TEST_F(Sockets, OptionsReachTheSystem) {
+TEST_F(Sockets, SetsOptionsOfTheSystem) {
     auto [near, far] = Pair();
     const auto sizeOf = [socket = near](int option) {
         int size = 0, length = sizeof size;
@@ -94,7 +94,7 @@ TEST_F(Sockets, OptionsReachTheSystem) {
     netbase_sock_close(near);
 }
 
-TEST_F(Sockets, HelpersMoveWhatIsReady) {
+TEST_F(Sockets, HelpersTransferReadyData) {
     auto [near, far] = Pair();
     char bytes[10];
     EXPECT_EQ(netbase_sock_option_on(near, kNoPush), -1000);
@@ -123,7 +123,7 @@ TEST_F(Sockets, HelpersMoveWhatIsReady) {
     netbase_sock_close(udp);
 }
 
-TEST_F(Sockets, AStreamReadsUpToItsLimitAndTellsAClose) {
+TEST_F(Sockets, StreamsLimitTheirReadsAndReportDisconnects) {
     auto [near, far] = Pair();
     TcpStream *stream = netbase_tcp_create(nullptr);
     netbase_tcp_attach(stream, near);
@@ -145,7 +145,7 @@ TEST_F(Sockets, AStreamReadsUpToItsLimitAndTellsAClose) {
     netbase_tcp_destroy(stream);
 }
 
-TEST_F(Sockets, APollDeviceTellsEachReadySocketOnce) {
+TEST_F(Sockets, PollDeviceReturnsEachReadySocketOnce) {
     PollDevice *device;
     EXPECT_THAT((std::array{netbase_poll_create(&device, 0), netbase_poll_init(2), netbase_poll_init(0),
                             netbase_poll_init(1), netbase_poll_create(&device, 0)}),
@@ -202,7 +202,7 @@ TEST_F(Sockets, FramesHaveTheHeaderOfTheirLayout) {
     }
 }
 
-TEST_F(Sockets, ALengthThatCannotBeIsRefusedInBothDirections) {
+TEST_F(Sockets, RefusesInvalidFrameLengths) {
     FramedConn conn;
     const std::string bytes(65536, 'x');
     for (auto [layout, largest] : {std::pair(4, 254), {10, 255}, {0, 65533}, {7, 65535}}) {
@@ -223,7 +223,7 @@ TEST_F(Sockets, ALengthThatCannotBeIsRefusedInBothDirections) {
     }
 }
 
-TEST_F(Sockets, AHostTellsTheLifeOfItsConnections) {
+TEST_F(Sockets, HostReportsConnectionEvents) {
     ConnHost host;
     ASSERT_EQ(netbase_host_init(&host, nullptr, 2), 0);
     ASSERT_EQ(netbase_host_listen(&host, 0), 0);

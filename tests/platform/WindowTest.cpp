@@ -58,7 +58,7 @@ protected:
     WindowHandle window_ = 0;
 };
 
-TEST_F(WindowTest, HearsOfItsCreationInsideTheCall) {
+TEST_F(WindowTest, ReceivesMessagesDuringItsCreation) {
     Open();
     ASSERT_NE(window_, 0);
     EXPECT_THAT(HeardIds(), ElementsAre(message::BeforeCreate, message::Create, message::GetSizeLimits));
@@ -72,11 +72,9 @@ TEST_F(WindowTest, HearsOfItsCreationInsideTheCall) {
                                      Message{window_, message::Move, 0, PackWords(100, 50)}));
 }
 
-TEST_F(WindowTest, TheMiddleIsThatOfTheFirstScreenWhereverItBegins) {
-    EXPECT_EQ(CentreOnScreen({800, 600}), (Point{1840, 340}));
-}
+TEST_F(WindowTest, CentersOnTheFirstScreen) { EXPECT_EQ(CentreOnScreen({800, 600}), (Point{1840, 340})); }
 
-TEST_F(WindowTest, IsNotCreatedWhenItRefuses) {
+TEST_F(WindowTest, IsNotCreatedIfItsProcedureRefuses) {
     for (uint32_t refused : {message::BeforeCreate, message::Create}) {
         s_refused = refused;
         Open();
@@ -85,7 +83,7 @@ TEST_F(WindowTest, IsNotCreatedWhenItRefuses) {
     EXPECT_EQ(CreateWindow("Unknown", "", 0, {}), 0);
 }
 
-TEST_F(WindowTest, TellsMovesAndSizesOnce) {
+TEST_F(WindowTest, ReportsMovesAndSizesOnce) {
     Open(style::OverlappedWindow | style::Visible);
     DispatchAll();
     s_heard.clear();
@@ -99,7 +97,7 @@ TEST_F(WindowTest, TellsMovesAndSizesOnce) {
     EXPECT_EQ(GetClientSize(window_), (Size{200, 100})) << "its own lower limit";
 }
 
-TEST_F(WindowTest, ClosesByDefaultAndForgetsItsHandle) {
+TEST_F(WindowTest, ClosesByDefaultAndInvalidatesItsHandle) {
     Open();
     SendMessage(window_, message::SysCommand, 0xF060);
     EXPECT_THAT(HeardIds(), Contains(message::Destroy));

@@ -98,7 +98,7 @@ struct Bridge : testing::Test, kivo::tests::RuvoFolder {
     platform::Library library = platform::LoadLibrary(Client("ruvoipc.dll"));
 };
 
-TEST_F(Bridge, SendsEachCommandInItsOrder) {
+TEST_F(Bridge, SendsCommandsInOrder) {
     EXPECT_FALSE(IPC(SetTempRoomOwner)(1)) << "there is no client yet";
     EXPECT_TRUE(IPC(CloseRuvo)());
     Start();
@@ -152,7 +152,7 @@ TEST_F(Bridge, SendsEachCommandInItsOrder) {
                              "\r\n.*Process Success\n\r\n"));
 }
 
-TEST_F(Bridge, TellsEachCallOfTheClientToTheSinkAndAsAText) {
+TEST_F(Bridge, PassesClientCallsToTheSinkAndAsText) {
     Start();
     EXPECT_THAT((Lines{Channel(3), Channel(4)}), ElementsAre("-2", "T12"));
     const std::array<std::string, 3> events[] = {
@@ -197,7 +197,7 @@ TEST_F(Bridge, TellsEachCallOfTheClientToTheSinkAndAsAText) {
     EXPECT_TRUE(Until([&] { return !IPC(SetTempRoomOwner)(1); }));
 }
 
-TEST_F(Bridge, SkipsWhatComesInsideASinkCallAndDropsWhatWaitsAtItsTeardown) {
+TEST_F(Bridge, SkipsNestedCallsAndDropsPendingOnesAtTheEnd) {
     Start();
     sink.inside = [&] {
         Do("call('OnRoomMemberChange', 1, 'skipped'); call('OnRoomConfig', 1, 'skipped')");
@@ -215,7 +215,7 @@ TEST_F(Bridge, SkipsWhatComesInsideASinkCallAndDropsWhatWaitsAtItsTeardown) {
     EXPECT_THAT(Heard(0), ElementsAre());
 }
 
-TEST_F(Bridge, KeepsTheRoleOfTheMicroBlog) {
+TEST_F(Bridge, RemembersTheRoleOfTheMicroblog) {
     Start();
     EXPECT_THAT((std::array{IPC(WeiboRegCallback)(&sink), IPC(WeiboRegCallback)(&sink)}), ElementsAre(0, -1));
     Do("call('OnWeiboLogin', 1, 0, 'role'); call('OnWeiboRecv', 2, 'a'); call('OnWeiboRelationCreateGetRoleId', 3, 0, "
@@ -247,7 +247,7 @@ TEST_F(Bridge, KeepsTheRoleOfTheMicroBlog) {
     EXPECT_EQ(Read("overlay.txt"), "init 1;end;end;");
 }
 
-TEST_F(Bridge, FollowsTheStatusAndNoticesTheClientsDeath) {
+TEST_F(Bridge, ReportsTheClientStatusAndItsDeath) {
     Start();
     Do("hang_up(); status(14)");
     EXPECT_THAT(Heard(1), ElementsAre(R"(Status {"type": "RuvoStatusChanged", "status": 14, "pre_status": 0})"));
@@ -266,7 +266,7 @@ TEST_F(Bridge, FollowsTheStatusAndNoticesTheClientsDeath) {
     Start();
 }
 
-TEST_F(Bridge, StartsNoSecondClientBesideOneThatStillRuns) {
+TEST_F(Bridge, StartsNoSecondClient) {
     Start();
     Do("status(10); call('OnCloseRuvo', 4)");
     EXPECT_TRUE(Until([&] { return !IPC(IsStartRuvo)(); }));
@@ -276,7 +276,7 @@ TEST_F(Bridge, StartsNoSecondClientBesideOneThatStillRuns) {
     EXPECT_EQ(Calls(0).size(), 2u);
 }
 
-TEST_F(Bridge, EndsWhileACallIsUnansweredAndLeavesNoNameBehind) {
+TEST_F(Bridge, EndsDuringAnUnansweredCallAndDeletesItsSharedNames) {
     Start();
     Do("time.sleep(1000)");
     const std::string start = Calls(2).front(),
@@ -291,7 +291,7 @@ TEST_F(Bridge, EndsWhileACallIsUnansweredAndLeavesNoNameBehind) {
     EXPECT_EQ(countNamed(), 0);
 }
 
-TEST_F(Bridge, PreStartsAndForgetsAnInstallationInsideTheGame) {
+TEST_F(Bridge, PreStartsClientsAndIgnoresThoseInTheGameFolder) {
     EXPECT_EQ(IPC(PreStartRuvo)(nullptr), -1);
     EXPECT_EQ(IPC(PreStartRuvo)(Client("any").c_str()), 0);
     EXPECT_THAT(Calls(1), ElementsAre(testing::EndsWith(": /sf|8B8F8F58-9F13-8e7f-5E3A-66E5B3B98D69|-app|prestart")));
@@ -306,7 +306,7 @@ TEST_F(Bridge, PreStartsAndForgetsAnInstallationInsideTheGame) {
     EXPECT_EQ(IPC(IsStartRuvo)(), 0);
 }
 
-TEST_F(Bridge, TellsHowTheMiniClientFares) {
+TEST_F(Bridge, ReportsTheStatusOfTheMiniClient) {
     const auto start = [&](const char *name) { return IPC(StartRuvoMini)(Client(name).c_str(), "a b"); };
     const auto texts = [&](size_t count) { return Texts(count, IPC(GetJsonData)); };
     const auto own = [](std::string type, int result, std::string reason) {

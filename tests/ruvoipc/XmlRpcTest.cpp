@@ -31,7 +31,7 @@ std::string Repeated(const std::string &text, int count) {
     return all;
 }
 
-TEST(XmlRpcValue, IsWrittenAsItWasReadOrInItsOwnForm) {
+TEST(XmlRpcValue, KeepsItsXmlOrWritesTheStandardForm) {
     const std::string same = "=",
                       deepest = Repeated("<value><array><data>", 64) + Repeated("</data></array></value>", 64);
     for (auto [xml, written] : std::vector<std::pair<std::string, std::string>>{
@@ -61,7 +61,7 @@ TEST(XmlRpcValue, IsWrittenAsItWasReadOrInItsOwnForm) {
     }
 }
 
-TEST(XmlRpcValue, TakesTheKindOfItsFirstUse) {
+TEST(XmlRpcValue, HasTheTypeOfItsFirstUse) {
     XmlRpcValue values = XmlRpcValue::arrayOf(1, "a");
     EXPECT_EQ(values[3].as<int>(), 0);
     EXPECT_EQ(values.size(), 4u);
@@ -70,7 +70,7 @@ TEST(XmlRpcValue, TakesTheKindOfItsFirstUse) {
     EXPECT_THROW(values.member("a"), XmlRpcException);
 }
 
-TEST(XmlRpcServer, AnswersAResultEncipheredAndAFaultInTheClear) {
+TEST(XmlRpcServer, EncryptsResultsButNotFaults) {
     XmlRpcServer server(kKey);
     server.registerMethod("twice", {[](XmlRpcValue &parameters) { return XmlRpcValue(2 * parameters[0].as<int>()); }});
     server.setIntrospection(true);
@@ -109,7 +109,7 @@ TEST(XmlRpcServer, AnswersAResultEncipheredAndAFaultInTheClear) {
     }
 }
 
-TEST(XmlRpcServer, KeepsOrEndsAConnectionAndGoesOn) {
+TEST(XmlRpcServer, ContinuesAfterKeptAndClosedConnections) {
     XmlRpcServer server(kKey);
     int lost = 0;
     server.onConnectionLost = [&] { ++lost; };
@@ -154,7 +154,7 @@ TEST(XmlRpcServer, KeepsOrEndsAConnectionAndGoesOn) {
     }
 }
 
-TEST(XmlRpcServer, WaitsForADescriptorWithoutFloodingTheLog) {
+TEST(XmlRpcServer, LogsLittleWhileNoFileDescriptorIsFree) {
     struct Counter final : XmlRpcErrorHandler {
         void error(const char *) override { ++errors; }
         int errors = 0;
@@ -195,7 +195,7 @@ TEST(XmlRpcServer, WaitsForADescriptorWithoutFloodingTheLog) {
     workUntilLost(2);
 }
 
-TEST(XmlRpcClient, SendsItsRequestAndConnectsAnewAfterEachFailure) {
+TEST(XmlRpcClient, ReconnectsAfterEachFailure) {
     const auto listener = XmlRpcSocket::create();
     ASSERT_TRUE(listener->bind(0) && listener->listen(5));
     XmlRpcClient client("localhost", listener->boundPort(), kKey);
@@ -237,7 +237,7 @@ TEST(XmlRpcClient, SendsItsRequestAndConnectsAnewAfterEachFailure) {
     }
 }
 
-TEST(BridgeTexts, ChannelsHaveTheirForm) {
+TEST(BridgeTexts, ParsesChannelIds) {
     using namespace kivo::ruvoipc;
     EXPECT_EQ(IntToIdText(INT_MIN), "T2147483648");
     for (auto [text, number, first, second] : {std::tuple("T15", -15, -15, 0),

@@ -135,7 +135,7 @@ protected:
     int clicksHeard = 0;
 };
 
-TEST_F(DialogsDesktopTest, TheInputStripAnswersOnceHoweverItEnds) {
+TEST_F(DialogsDesktopTest, InputStripReturnsItsTextOnce) {
     ASSERT_TRUE(window.ShowInputView({.text = "名a", .callback = answers}));
     Click(At("Game", 200, 12), {1});
     EXPECT_EQ(Cause("key shift+Left ctrl+x Home ctrl+v Return"), "a名+");
@@ -169,7 +169,7 @@ TEST_F(DialogsDesktopTest, TheInputStripAnswersOnceHoweverItEnds) {
     EXPECT_THAT(answers->all, IsEmpty());
 }
 
-TEST_F(DialogsDesktopTest, TheInputFieldHasItsPlaceAndColoursAndTheInputMethod) {
+TEST_F(DialogsDesktopTest, InputFieldHasPositionColorsAndInputMethod) {
     const auto composes = [] { return SDL_EventState(SDL_TEXTEDITING, SDL_QUERY) == SDL_ENABLE; };
     platform::EnableInputMethod(false);
     window.SetInputViewBgColor(0x203040);
@@ -198,7 +198,7 @@ TEST_F(DialogsDesktopTest, TheInputFieldHasItsPlaceAndColoursAndTheInputMethod) 
     platform::EnableInputMethod(true);
 }
 
-TEST_F(DialogsDesktopTest, ThePickerWritesCopiesAndACancelledPickReportsThemAgain) {
+TEST_F(DialogsDesktopTest, ImagePickerCopiesImagesAndReportsThemAgainWhenCanceled) {
     setenv("HOME", folder.Path().c_str(), 1); // a home folder without a folder for pictures
     std::filesystem::copy(KIVO_TEST_DATA "/palette.png", "a.png");
     const std::string copy = folder.Path() / "res/picked_image/a_small.png";
@@ -214,7 +214,7 @@ TEST_F(DialogsDesktopTest, ThePickerWritesCopiesAndACancelledPickReportsThemAgai
     EXPECT_THAT(gameHeard, IsEmpty());
 }
 
-TEST_F(DialogsDesktopTest, ThePickerBeginsWithThePlayersPicturesAndThenWhereHeWas) {
+TEST_F(DialogsDesktopTest, ImagePickerStartsInThePicturesFolderOrTheLastOne) {
     folder.Write("user-dirs.dirs", "XDG_PICTURES_DIR=\"" + folder.Path().string() + "/Bilder\"\n");
     std::filesystem::create_directories("Bilder/trip");
     std::filesystem::copy(KIVO_TEST_DATA "/palette.png", "Bilder/a.png");
@@ -228,7 +228,7 @@ TEST_F(DialogsDesktopTest, ThePickerBeginsWithThePlayersPicturesAndThenWhereHeWa
     }
 }
 
-TEST_F(DialogsDesktopTest, TheyShowTheArrowOverAGameWithoutOne) {
+TEST_F(DialogsDesktopTest, DialogsShowTheCursorOfAGameThatHidesIt) {
     const auto isShown = [] { return SDL_ShowCursor(SDL_QUERY) == SDL_ENABLE; };
     const auto isHidden = [&] { return !isShown(); };
     window.ShowSysMouse(false);
@@ -252,7 +252,7 @@ TEST_F(DialogsDesktopTest, TheyShowTheArrowOverAGameWithoutOne) {
     window.ShowSysMouse(true);
 }
 
-TEST_F(DialogsDesktopTest, TheLogWindowTakesCommandsZoomsAndCloses) {
+TEST_F(DialogsDesktopTest, LogWindowRunsCommandsZoomsAndCloses) {
     const std::string title = "Run-time Debug";
     common::g_interfaces.logSink = answers.get();
     {
@@ -280,7 +280,7 @@ TEST_F(DialogsDesktopTest, TheLogWindowTakesCommandsZoomsAndCloses) {
     EXPECT_EQ(folder.Read("Kivo/Run-time Debug/Font Size"), "16");
 }
 
-TEST_F(DialogsDesktopTest, AnAddedWindowDocksFrameAgainstFrame) {
+TEST_F(DialogsDesktopTest, AddedWindowsDockToTheMainWindow) {
     Win32AddWindow added;
     ASSERT_TRUE(added.Init({.title = "Added", .width = 100, .height = 100, .x = 50, .y = 50, .flags = 5}));
     added.SetDockSize(120);
@@ -309,7 +309,7 @@ TEST_F(DialogsDesktopTest, AnAddedWindowDocksFrameAgainstFrame) {
     EXPECT_THAT(folder.Read("allowed"), AllOf(HasSubstr("CLOSE"), Not(HasSubstr("RESIZE")), Not(HasSubstr("IMIZE"))));
 }
 
-TEST_F(DialogsDesktopTest, TheBrowserRunsOnePageAtATime) {
+TEST_F(DialogsDesktopTest, BrowserOpensOnePageAtATime) {
     WriteProgram("viewer", "echo \"$$ $1|$4\" >>calls; exec cat");
     Win32WebBrowser browser("./viewer");
     browser.Open("without a parent");
@@ -333,7 +333,7 @@ TEST_F(DialogsDesktopTest, TheBrowserRunsOnePageAtATime) {
     EXPECT_FALSE(browser.IsOpen());
 }
 
-TEST_F(DialogsDesktopTest, ARealPageRunsItsScriptsFollowsItsLinksAndGoesWithItsPipe) {
+TEST_F(DialogsDesktopTest, RealPagesRunScriptsAndFollowLinks) {
 #ifdef __SANITIZE_ADDRESS__
     GTEST_SKIP() << "The browser library is for the plain build";
 #endif
@@ -358,7 +358,7 @@ TEST_F(DialogsDesktopTest, ARealPageRunsItsScriptsFollowsItsLinksAndGoesWithItsP
     EXPECT_EQ(pclose(pipe), 0);
 }
 
-TEST_F(DialogsDesktopTest, WhatIsOpenAtTheEndClosesWithoutAnAnswer) {
+TEST_F(DialogsDesktopTest, OpenDialogsCloseWithoutAnAnswerAtTheEnd) {
     {
         DesktopDialogs ending;
         common::Log lines;
@@ -374,7 +374,7 @@ TEST_F(DialogsDesktopTest, WhatIsOpenAtTheEndClosesWithoutAnAnswer) {
     EXPECT_THAT(answers->all, IsEmpty());
 }
 
-TEST_F(DialogsDesktopTest, ScriptsThreadsWorkWhileAMessageBoxIsOpen) {
+TEST_F(DialogsDesktopTest, ScriptThreadsContinueWhileAMessageBoxIsOpen) {
 #ifdef __SANITIZE_ADDRESS__
     GTEST_SKIP() << "Whole games are played by the plain build";
 #endif
@@ -394,7 +394,7 @@ def start():
         << folder.Read("errors.txt");
 }
 
-TEST_F(DialogsDesktopTest, AMessageBoxIsAsLargeAsTheDesktopsOwnTexts) {
+TEST_F(DialogsDesktopTest, MessageBoxesUseTheTextSizeOfTheDesktop) {
 #ifdef __SANITIZE_ADDRESS__
     GTEST_SKIP() << "Whole games are played by the plain build";
 #endif
@@ -415,7 +415,7 @@ def start():
     EXPECT_TRUE(Ask("xprop -root -remove RESOURCE_MANAGER"));
 }
 
-TEST_F(DialogsDesktopTest, APictureOfAMinimisedWindowIsTakenOnceItIsBack) {
+TEST_F(DialogsDesktopTest, ScreenshotsOfAMinimizedWindowWaitUntilItIsRestored) {
 #ifdef __SANITIZE_ADDRESS__
     GTEST_SKIP() << "Whole games are played by the plain build";
 #endif
@@ -449,7 +449,7 @@ def saved():
                 AllOf(HasSubstr("copied after a wait: True"), HasSubstr("waited: True saved: True")));
 }
 
-TEST_F(DialogsDesktopTest, APlayerTurnsWithTheMouseBeyondAnyEdge) {
+TEST_F(DialogsDesktopTest, MouseLookContinuesBeyondTheScreenEdges) {
 #ifdef __SANITIZE_ADDRESS__
     GTEST_SKIP() << "Whole games are played by the plain build";
 #endif
@@ -487,7 +487,7 @@ def tell(message, key):
     EXPECT_THAT(folder.Read("log.txt"), HasSubstr("turned by 3000"));
 }
 
-TEST_F(DialogsDesktopTest, TheClientEndsCleanlyWithAllOfThemOpen) {
+TEST_F(DialogsDesktopTest, TheClientExitsCleanlyWithOpenDialogs) {
 #ifdef __SANITIZE_ADDRESS__
     GTEST_SKIP() << "Whole games are played by the plain build";
 #endif

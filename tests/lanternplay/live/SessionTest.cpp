@@ -82,7 +82,7 @@ protected:
     std::optional<LiveSession> session;
 };
 
-TEST_F(SessionTest, AsksForAnAddressOpensItAndPassesFramesOnOnceTheBufferIsFull) {
+TEST_F(SessionTest, OpensTheUrlOfTheServiceAndForwardsFrames) {
     Offer("a");
     Start({true, true, 1, 21, 0, 22, 2, 23, 24});
     session->SetVolume(0.5);
@@ -109,7 +109,7 @@ TEST_F(SessionTest, AsksForAnAddressOpensItAndPassesFramesOnOnceTheBufferIsFull)
     EXPECT_THAT(s_calls, ElementsAre("open http://10.1.2.3:80/live/s.1.flv?k=1", "volume 127", "volume 255", "close"));
 }
 
-TEST_F(SessionTest, ReportsToTheLetter) {
+TEST_F(SessionTest, SendsExactReports) {
     Offer("a", "http://10.1.2.3:80/live/s.1.flv?k=1", R"("cdn_list": ["a"])");
     Start();
     ASSERT_TRUE(Opens());
@@ -151,7 +151,7 @@ TEST_F(SessionTest, ReportsToTheLetter) {
     EXPECT_EQ(session->GetState(), State::Failed);
 }
 
-TEST_F(SessionTest, HeartbeatsAndIntervalReportsComeOnlyWhileItPlays) {
+TEST_F(SessionTest, SendsHeartbeatsAndIntervalReportsOnlyWhilePlaying) {
     Offer("a");
     Start();
     ASSERT_TRUE(Opens());
@@ -162,7 +162,7 @@ TEST_F(SessionTest, HeartbeatsAndIntervalReportsComeOnlyWhileItPlays) {
     EXPECT_EQ(fake.Requests("/visitorhb"), Texts(10, "/visitorhb/33?sid=S1&t=1700000999&src=game"));
 }
 
-TEST_F(SessionTest, TheServerListSaysWhenAnIntervalReportAlsoGoesOverHttp) {
+TEST_F(SessionTest, ServerFlagsEnableIntervalReportsOverHttp) {
     Offer("a");
     Start();
     ASSERT_TRUE(Opens());
@@ -181,7 +181,7 @@ TEST_F(SessionTest, TheServerListSaysWhenAnIntervalReportAlsoGoesOverHttp) {
         EXPECT_THAT(fake.link.Messages(), Contains(StartsWith(start)));
 }
 
-TEST_F(SessionTest, AFailedLineGivesWayToTheNextUntilItHasRested) {
+TEST_F(SessionTest, SwitchesToTheNextLineAfterAFailure) {
     Offer("a");
     Start();
     for (const auto &[type, next] : {std::pair("loadFailed", "b"), {"playFailed", "a"}}) {
@@ -197,7 +197,7 @@ TEST_F(SessionTest, AFailedLineGivesWayToTheNextUntilItHasRested) {
     EXPECT_THAT(s_calls, Contains("close").Times(2));
 }
 
-TEST_F(SessionTest, AServiceThatAnswersEveryWishWithOneLineIsAskedOnceForEachOther) {
+TEST_F(SessionTest, AsksOnceForEachOtherLineIfTheServiceAlwaysReturnsTheSame) {
     const auto failTimes = [&](int times, const std::function<void()> &fail) {
         for (Start(); times >= 0; --times) {
             ASSERT_TRUE(Until([&] { return session->GetState() != State::RequestingUrl; }));
@@ -215,7 +215,7 @@ TEST_F(SessionTest, AServiceThatAnswersEveryWishWithOneLineIsAskedOnceForEachOth
     EXPECT_THAT(Wishes(), ElementsAre("", "&vbrname=lo&cdn=b", "", "&vbrname=lo&cdn=a", "&vbrname=lo&cdn=b"));
 }
 
-TEST_F(SessionTest, ARefusalOrAFailureWithoutALineIsAnError) {
+TEST_F(SessionTest, ReportsAnErrorIfNoLineRemains) {
     Start();
     ASSERT_TRUE(Becomes(State::Failed));
     EXPECT_THAT(Reports("PLAYER_LOADERROR"), ElementsAre(HasSubstr(" code=404 ")));
@@ -227,7 +227,7 @@ TEST_F(SessionTest, ARefusalOrAFailureWithoutALineIsAnError) {
     EXPECT_THAT(told, ElementsAre("error", HasSubstr("onGetVbr"), "error"));
 }
 
-TEST_F(SessionTest, OnlyTheNewestAnswerCountsAndARefreshWaitsForIt) {
+TEST_F(SessionTest, UsesOnlyTheNewestAnswer) {
     fake.Set("/video_play_url", {404});
     fake.Set("&vbrname=odd%20one", {200, "<html>"});
     Start();
@@ -244,7 +244,7 @@ TEST_F(SessionTest, OnlyTheNewestAnswerCountsAndARefreshWaitsForIt) {
     EXPECT_THAT(Wishes(), ElementsAre("", "&vbrname=odd%20one", "", "&vbrname=hi&cdn=a", "&vbrname=lo&cdn=b"));
 }
 
-TEST_F(SessionTest, AnAddressOfAPullHostIsResolvedFirst) {
+TEST_F(SessionTest, ResolvesPullAddressesFirst) {
     const std::string pull = service.config.pullPrefixes[0] = fake.Url() + "/pull";
     fake.Set("/pull/a?ws_getip=1", {200, "http://1.2.3.4/5.6.7.8/host/a.flv\r\n"});
     fake.Set("/pull/a?k&get_url=1", {200, "\nrtmp://there/a\n"});
@@ -260,7 +260,7 @@ TEST_F(SessionTest, AnAddressOfAPullHostIsResolvedFirst) {
     }
 }
 
-TEST_F(SessionTest, ThePeerToPeerLayerFeedsThePlayerWithOneStream) {
+TEST_F(SessionTest, PeerToPeerLayerSendsOneStreamToThePlayer) {
     service.config.pullPrefixes[0] = "http://";
     Offer("wy", "http://relay/s.flv");
     Start();
@@ -295,7 +295,7 @@ TEST_F(SessionTest, ThePeerToPeerLayerFeedsThePlayerWithOneStream) {
                                      "subscribe http://relay/s.flv 7", "delay mode 0", "low delay 0"));
 }
 
-TEST_F(SessionTest, ItJoinsALayerThatOthersKeepWithoutSubscribing) {
+TEST_F(SessionTest, UsesAnExistingPeerToPeerLayerWithoutSubscribing) {
     relay.AddAnchor(1, nullptr, nullptr, 0);
     Offer("wy");
     Start();

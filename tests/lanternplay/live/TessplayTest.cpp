@@ -8,7 +8,7 @@ namespace {
 
 using namespace tests;
 
-TEST(StallWatch, ASecondIsAStallAndTenAreALoss) {
+TEST(StallWatch, DetectsStallsAfterOneSecondAndLossAfterTen) {
     using enum StallWatch::Change;
     StallWatch watch(0ms);
     for (const auto &[time, hasMoved, change] : {std::tuple(500, true, None),
@@ -70,7 +70,7 @@ protected:
     std::atomic<TessPlayer *> player = nullptr;
 };
 
-TEST_F(TessplayTest, TellsOfItsStartBeforeTheFramesAndOfTheEndAsAFailure) {
+TEST_F(TessplayTest, ReportsTheStartBeforeTheFirstFrameAndTheEndAsAFailure) {
     const HttpServer server(200, MakeStream("a.flv"));
     Open(server.Url());
     Await("playFailed");
@@ -81,7 +81,7 @@ TEST_F(TessplayTest, TellsOfItsStartBeforeTheFramesAndOfTheEndAsAFailure) {
     EXPECT_THAT(told, Contains(HasSubstr("otherParameters")).Times(1));
 }
 
-TEST_F(TessplayTest, CountsAndTellsOfAStallInWhichItCanBeClosed) {
+TEST_F(TessplayTest, ReportsStallsAndCanBeClosedDuringThem) {
     const HttpServer server([stream = MakeStream("a.flv")](auto &) { return HttpServer::Answer{200, stream, true}; });
     Open(server.Url());
     Await("onBuffering");
@@ -91,7 +91,7 @@ TEST_F(TessplayTest, CountsAndTellsOfAStallInWhichItCanBeClosed) {
     EXPECT_GT(common::JsonGetInt(statistics.get(), "bitrate"), 0);
 }
 
-TEST_F(TessplayTest, LeavesOutWhatAStallHasHeldUp) {
+TEST_F(TessplayTest, SkipsFramesAfterAStall) {
     const std::string stream = MakeStream("a.flv", 30); // the player receives two seconds of it immediately
     const size_t first = stream.size() / 15;
     std::promise<void> isOver; // ends the stall
@@ -110,7 +110,7 @@ TEST_F(TessplayTest, LeavesOutWhatAStallHasHeldUp) {
     EXPECT_GT(common::JsonGetInt(statistics.get(), "gdropframe"), 20);
 }
 
-TEST_F(TessplayTest, AsksNothingOfAnHttpsServerThatNobodyVouchesFor) {
+TEST_F(TessplayTest, RefusesUntrustedHttpsServers) {
     MakeStream("a.flv");
     const std::unique_ptr<FILE, decltype(&pclose)> server(
         popen("openssl req -x509 -newkey rsa:2048 -nodes -subj /CN=127.0.0.1 -addext subjectAltName=IP:127.0.0.1 "
@@ -127,7 +127,7 @@ TEST_F(TessplayTest, AsksNothingOfAnHttpsServerThatNobodyVouchesFor) {
     EXPECT_THAT(told, SizeIs(1));
 }
 
-TEST_F(TessplayTest, OpensNothingButFlvFromTheNetwork) {
+TEST_F(TessplayTest, PlaysOnlyFlvFromTheNetwork) {
     const HttpServer stream(200, MakeStream("a.flv")), other(200, MakeStream("a.mkv")), missing(404);
     const HttpServer list(200, "#EXTM3U\n#EXT-X-TARGETDURATION:1\n#EXT-X-MEDIA-SEQUENCE:0\n#EXTINF:1,\n" +
                                    stream.Url() + "/a.ts\n");
@@ -141,7 +141,7 @@ TEST_F(TessplayTest, OpensNothingButFlvFromTheNetwork) {
     EXPECT_EQ(stream.Request(), "");
 }
 
-TEST_F(TessplayTest, ACloseEndsAnOpeningWithoutAWord) {
+TEST_F(TessplayTest, ClosingWhileOpeningReportsNothing) {
     const HttpServer silent(0);
     Open(silent.Url());
     ASSERT_TRUE(Eventually([&] { return !silent.Request().empty(); }));

@@ -16,7 +16,7 @@ struct ActionTest : KitTest {
     std::string said;
 };
 
-TEST_F(ActionTest, EachTweenIsHalfWayAtHalfTimeAndEndsExactly) {
+TEST_F(ActionTest, TweensInterpolateAndEndExactly) {
     using Read = std::function<float(Node *)>;
     const Read x = &Node::getPositionX, scale = &Node::getScaleY, angle = &Node::getRotation;
     const Read opacity = &Node::getOpacity, green = [](Node *target) { return target->getColor().g; };
@@ -68,7 +68,7 @@ TEST_F(ActionTest, EaseInOutIsSlowAtBothEnds) {
     EXPECT_EQ(node->getPositionX(), 87.5f);
 }
 
-TEST_F(ActionTest, MovesAddUp) {
+TEST_F(ActionTest, SimultaneousMovesAddUp) {
     node->runAction(right(1, 100));
     node->runAction(MoveBy::create(2, {0, 50}));
     tick(0.5f);
@@ -82,7 +82,7 @@ TEST_F(ActionTest, MovesAddUp) {
     EXPECT_EQ(node->getRotation(), 360e6 + 1.5);
 }
 
-TEST_F(ActionTest, TimeLeftOverPassesToTheNextAction) {
+TEST_F(ActionTest, RemainingTimePassesToTheNextAction) {
     node->runAction(Sequence::create({say("a"), right(1, 10), Hide::create(), say("b"), DelayTime::create(0.25f),
                                       Sequence::create({right(1, 100), say("c")}), Show::create()}));
     tick(1.5f);
@@ -95,7 +95,7 @@ TEST_F(ActionTest, TimeLeftOverPassesToTheNextAction) {
     EXPECT_TRUE(node->isVisible());
 }
 
-TEST_F(ActionTest, FramesThatAddUpToADurationReachIt) {
+TEST_F(ActionTest, RoundingErrorsOfFrameTimesDoNotDelayActions) {
     node->runAction(Repeat::create(Sequence::create({DelayTime::create(0.3f), say("x")}), 3));
     for (int frame = 1; frame <= 10; ++frame) {
         tick(0.1f);
@@ -103,7 +103,7 @@ TEST_F(ActionTest, FramesThatAddUpToADurationReachIt) {
     }
 }
 
-TEST_F(ActionTest, RepeatForeverKeepsItsBeatAndNeverHangs) {
+TEST_F(ActionTest, RepeatForeverKeepsItsRhythmAndNeverHangs) {
     node->runAction(RepeatForever::create(Sequence::create({right(0.25f, 1), say("x")})));
     for (int frame = 0; frame < 100; ++frame) tick(0.6f);
     EXPECT_EQ(said.size(), 240u);
@@ -117,13 +117,13 @@ TEST_F(ActionTest, RepeatForeverKeepsItsBeatAndNeverHangs) {
     EXPECT_EQ(said, "i" + std::string(RepeatForever::kMaxRoundsPerStep, 't'));
 }
 
-TEST_F(ActionTest, BillionsOfRoundsInOneTickDoNotHang) {
+TEST_F(ActionTest, BillionsOfRepetitionsDoNotHang) {
     node->runAction(Sequence::create({Repeat::create(say("i"), UINT32_MAX), say("x")}));
     tick(0);
     EXPECT_TRUE(said == std::string(Repeat::kMaxRoundsPerStep, 'i') + "x");
 }
 
-TEST_F(ActionTest, RepeatsWithinRepeatsShareTheRoundsOfATick) {
+TEST_F(ActionTest, NestedRepeatsShareTheirLimitPerTick) {
     node->runAction(Repeat::create(Sequence::create({Repeat::create(say("i"), 1000)}), 1000));
     tick(0);
     EXPECT_EQ(said.size(), Repeat::kMaxRoundsPerStep);
@@ -140,7 +140,7 @@ TEST_F(ActionTest, RepeatsWithinRepeatsShareTheRoundsOfATick) {
     EXPECT_EQ(said.size(), Repeat::kMaxRoundsPerStep);
 }
 
-TEST_F(ActionTest, OddArgumentsEndAtOnce) {
+TEST_F(ActionTest, InvalidArgumentsEndImmediately) {
     node->runAction(Sequence::create({Sequence::create({}), Spawn::create({}), Repeat::create(say("never"), 0),
                                       right(-1, 5), right(NAN, 5), EaseIn::create(say("x"), NAN)}));
     tick(0);
@@ -151,13 +151,13 @@ TEST_F(ActionTest, OddArgumentsEndAtOnce) {
     EXPECT_EQ(log.size(), 2u);
 }
 
-TEST_F(ActionTest, ASteepEaseEndsItsPartOnce) {
+TEST_F(ActionTest, SteepEasingEndsItsActionOnce) {
     node->runAction(EaseInOut::create(Sequence::create({DelayTime::create(1), say("x")}), 200));
     for (int frame = 0; frame < 12; ++frame) tick(0.1f);
     EXPECT_EQ(said, "x");
 }
 
-TEST_F(ActionTest, AnActionThatIsInUseIsCloned) {
+TEST_F(ActionTest, RunningActionsAreCloned) {
     MoveBy *step = right(1, 10);
     Node *second = addTo(scene), *third = addTo(scene);
     EXPECT_EQ(node->runAction(step), step);
@@ -167,7 +167,7 @@ TEST_F(ActionTest, AnActionThatIsInUseIsCloned) {
     EXPECT_EQ(std::tuple(node->getPositionX(), second->getPositionX(), third->getPositionX()), std::tuple(10, 10, 30));
 }
 
-TEST_F(ActionTest, OnlyActiveNodesGetTime) {
+TEST_F(ActionTest, OnlyRunningNodesUpdateTheirActions) {
     const RefPtr outside(Node::create());
     for (Node *target : {node, outside.get()}) target->runAction(right(4, 4));
     node->pause();
@@ -181,7 +181,7 @@ TEST_F(ActionTest, OnlyActiveNodesGetTime) {
     EXPECT_EQ(std::pair(node->getPositionX(), outside->getPositionX()), std::pair(2.f, 2.f));
 }
 
-TEST_F(ActionTest, StopsByObjectAndByTag) {
+TEST_F(ActionTest, StopsActionsByPointerAndTag) {
     Action *first = node->runAction(right(1, 1)), *second = node->runAction(right(1, 10));
     node->runAction(right(1, 100));
     second->setTag(7);
@@ -194,7 +194,7 @@ TEST_F(ActionTest, StopsByObjectAndByTag) {
     EXPECT_EQ(node->getPositionX(), 100);
 }
 
-TEST_F(ActionTest, ACallbackMayStopOrRestartItsOwnAction) {
+TEST_F(ActionTest, CallbacksMayStopOrRestartTheirAction) {
     node->runAction(Sequence::create({CallFunc::create([&] { node->stopAllActions(); }), say("never"), right(1, 9)}));
     node->runAction(say("nor this"));
     tick(1);
@@ -214,7 +214,7 @@ TEST_F(ActionTest, ACallbackMayStopOrRestartItsOwnAction) {
     EXPECT_EQ(node->getNumberOfRunningActions(), 0u);
 }
 
-TEST_F(ActionTest, ACallbackMayDestroyItsNode) {
+TEST_F(ActionTest, CallbacksMayDestroyTheirNode) {
     tick(0);
     const auto held = std::make_shared<int>();
     auto remove = [&, held] {
@@ -228,7 +228,7 @@ TEST_F(ActionTest, ACallbackMayDestroyItsNode) {
     EXPECT_EQ(held.use_count(), 2); // the two references of this test
 }
 
-TEST_F(ActionTest, WhatFollowsRemoveSelfStillHappens) {
+TEST_F(ActionTest, ASequenceContinuesAfterRemoveSelf) {
     const RefPtr kept(node);
     auto look = [&] { said += node->getParent() ? "still there" : "gone"; };
     node->runAction(Sequence::create({FadeOut::create(1), RemoveSelf::create(), CallFunc::create(look)}));
@@ -242,7 +242,7 @@ TEST_F(ActionTest, WhatFollowsRemoveSelfStillHappens) {
 
 using TimerTest = ActionTest;
 
-TEST_F(TimerTest, KeepsItsBeatAndTellsTheTimeThatPassed) {
+TEST_F(TimerTest, KeepsItsIntervalAndPassesTheElapsedTime) {
     std::vector<float> passed;
     node->schedule([&](float seconds) { passed.push_back(seconds); }, 1, "t");
     for (int frame = 0; frame < 4; ++frame) tick(0.75f);
@@ -256,7 +256,7 @@ TEST_F(TimerTest, KeepsItsBeatAndTellsTheTimeThatPassed) {
     EXPECT_THAT(passed, testing::ElementsAre(1.5f, 0.75f, 0.75f, 10, 1));
 }
 
-TEST_F(TimerTest, CallbacksMayChangeTimersTheirOwnIncluded) {
+TEST_F(TimerTest, CallbacksMayChangeAnyTimer) {
     node->schedule(
         [&](float) {
             node->schedule([&](float) { said += "A"; }, 0, "a");
@@ -275,7 +275,7 @@ TEST_F(TimerTest, CallbacksMayChangeTimersTheirOwnIncluded) {
     EXPECT_FALSE(node->isScheduled("c"));
 }
 
-TEST_F(TimerTest, ThoseOfANodeGoWithItAndOthersStay) {
+TEST_F(TimerTest, TimersOfANodeEndWithIt) {
     struct Counter : Node {
         void update(float) override { removeFromParent(false), setTag(1); }
     };

@@ -36,7 +36,7 @@ struct DirectorTest : KitTest {
     }
 };
 
-TEST_F(DirectorTest, TheTopOfTheStackComesOnAtTheNextTick) {
+TEST_F(DirectorTest, ShowsTheTopSceneAtTheNextTick) {
     director().runWithScene(named("a"));
     EXPECT_FALSE(director().getRunningScene());
     EXPECT_EQ(storyOfATick(), "+a");
@@ -59,7 +59,7 @@ TEST_F(DirectorTest, TheTopOfTheStackComesOnAtTheNextTick) {
     EXPECT_EQ(logged("the scene to show"), 2);
 }
 
-TEST_F(DirectorTest, PoppingTheLastSceneFromInsideAFrameEndsItAtTheNextTick) {
+TEST_F(DirectorTest, PoppingTheLastSceneEndsTheDirectorAtTheNextTick) {
     director().runWithScene(named("a"));
     storyOfATick();
     director().getRunningScene()->schedule(
@@ -80,7 +80,7 @@ TEST_F(DirectorTest, PoppingTheLastSceneFromInsideAFrameEndsItAtTheNextTick) {
     EXPECT_THAT(renderer.calls, testing::IsEmpty());
 }
 
-TEST_F(DirectorTest, AFrameClearsOnlyDepthAndTellsOfItsSteps) {
+TEST_F(DirectorTest, AFrameClearsOnlyDepthAndSendsItsEvents) {
     for (const char *event : {Director::EVENT_AFTER_UPDATE, Director::EVENT_AFTER_VISIT, Director::EVENT_AFTER_DRAW})
         listen(event, [this, event] {
             renderer.calls.push_back(event);
@@ -100,7 +100,7 @@ TEST_F(DirectorTest, AFrameClearsOnlyDepthAndTellsOfItsSteps) {
     EXPECT_EQ(director().getTotalFrames(), 2u);
 }
 
-TEST_F(DirectorTest, NoTimePassesInAPauseButScenesAreSwitched) {
+TEST_F(DirectorTest, PauseStopsTheTimeButNotSceneChanges) {
     std::vector<float> steps;
     scene->schedule([&](float seconds) { steps.push_back(seconds); }, 0, "step");
     director().pause();
@@ -123,7 +123,7 @@ TEST_F(DirectorTest, NoTimePassesInAPauseButScenesAreSwitched) {
     EXPECT_EQ(director().getAnimationInterval(), 1 / 60.);
 }
 
-TEST_F(DirectorTest, InBothProjectionsTheWindowCoversTheFrame) {
+TEST_F(DirectorTest, BothProjectionsCoverTheFrame) {
     int changes = 0;
     listen(Director::EVENT_PROJECTION_CHANGED, [&] { ++changes; });
     for (const auto projection : {Director::Projection::_2D, Director::Projection::_3D})
@@ -143,7 +143,7 @@ TEST_F(DirectorTest, InBothProjectionsTheWindowCoversTheFrame) {
     EXPECT_EQ(std::pair(changes, logged("unrecognized projection")), std::pair(9, ptrdiff_t(1)));
 }
 
-TEST_F(DirectorTest, ANewOneReadsTheConfiguration) {
+TEST_F(DirectorTest, ANewDirectorReadsTheConfiguration) {
     director().purge();
     Configuration::getInstance()->setValue("cocos2d.x.fps", Value(20));
     Configuration::getInstance()->setValue("cocos2d.x.display_fps", Value(true));
@@ -153,7 +153,7 @@ TEST_F(DirectorTest, ANewOneReadsTheConfiguration) {
 }
 
 // Scripts can load settings when the configuration already exists.
-TEST_F(DirectorTest, AFileOfSettingsReachesTheOneThatRuns) {
+TEST_F(DirectorTest, LoadedSettingsChangeTheRunningDirector) {
     const kivo::tests::TempFolder folder;
     auto load = [&](const std::string &data) {
         folder.Write("c.plist", "<plist><dict><key>metadata</key><dict><key>format</key><integer>1</integer></dict>"
@@ -172,7 +172,7 @@ TEST_F(DirectorTest, AFileOfSettingsReachesTheOneThatRuns) {
     EXPECT_EQ(settings(), std::tuple(0.05, false, Director::Projection::_3D));
 }
 
-TEST_F(DirectorTest, WhatIsVisitedOutOfTurnLivesUntilItIsDrawn) {
+TEST_F(DirectorTest, NodesVisitedManuallyExistUntilTheyAreDrawn) {
     Node *parent = Node::create();
     parent->addChild(LayerColor::create(Color4B::WHITE));
     parent->visit();
@@ -185,7 +185,7 @@ TEST_F(DirectorTest, WhatIsVisitedOutOfTurnLivesUntilItIsDrawn) {
 
 // --- Depth
 
-TEST_F(DirectorTest, ATreeGrowsNoDeeperThanItCanBeWalked) {
+TEST_F(DirectorTest, LimitsTheDepthOfTheNodeTree) {
     Node *root = LayerColor::create(Color4B::WHITE), *leaf = root;
     for (int depth = 1; depth < Node::kMaxTreeDepth - 1; ++depth) {
         Node *above = Node::create();
@@ -203,7 +203,7 @@ TEST_F(DirectorTest, ATreeGrowsNoDeeperThanItCanBeWalked) {
     EXPECT_EQ(renderer.draws.size(), 1u);
 }
 
-TEST_F(DirectorTest, ActionsNestNoDeeperThanTheyCanBeStepped) {
+TEST_F(DirectorTest, LimitsTheNestingOfActions) {
     FiniteTimeAction *action = MoveBy::create(1, {5, 0});
     for (int depth = 1; depth < Action::kMaxDepth; ++depth) action = Sequence::create({DelayTime::create(0), action});
     ASSERT_TRUE(action);
@@ -213,7 +213,7 @@ TEST_F(DirectorTest, ActionsNestNoDeeperThanTheyCanBeStepped) {
     EXPECT_EQ(scene->getPositionX(), 5);
 }
 
-TEST_F(DirectorTest, ALongChainOfObjectsEndsWithoutALongStack) {
+TEST_F(DirectorTest, DeletesLongChainsWithoutRecursion) {
     RefPtr<Node> chain = named("end");
     tick(0);
     for (int i = 0; i < 300000; ++i) {

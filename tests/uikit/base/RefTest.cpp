@@ -29,7 +29,7 @@ struct Engine : ScriptEngineProtocol {
 
 using RefTest = KitTest;
 
-TEST_F(RefTest, WhatNobodyRetainsGoesWithThePool) {
+TEST_F(RefTest, UnretainedObjectsAreDeletedWithThePool) {
     std::string ended;
     Item *first = makeAutoreleased<Item>('a', &ended);
     const RefPtr kept(makeAutoreleased<Item>('b'));
@@ -42,7 +42,7 @@ TEST_F(RefTest, WhatNobodyRetainsGoesWithThePool) {
     EXPECT_EQ(ended, "ac");
 }
 
-TEST_F(RefTest, ObjectsOfSeveralThreadsHaveIdsOfTheirOwn) {
+TEST_F(RefTest, ObjectsOfAllThreadsHaveUniqueIds) {
     const uint32_t before = makeRef<Item>()->getObjectId();
     auto make = [] {
         for (int i = 0; i < 20000; ++i) makeRef<Item>();
@@ -53,7 +53,7 @@ TEST_F(RefTest, ObjectsOfSeveralThreadsHaveIdsOfTheirOwn) {
     EXPECT_EQ(makeRef<Item>()->getObjectId(), before + 40001);
 }
 
-TEST_F(RefTest, TheScriptEngineIsToldOnceOfAnObjectThatGoes) {
+TEST_F(RefTest, NotifiesTheScriptEngineOnceOfDeletedObjects) {
     Engine engine;
     int wrapper;
     auto wrapped = makeRef<Item>();
@@ -67,7 +67,7 @@ TEST_F(RefTest, TheScriptEngineIsToldOnceOfAnObjectThatGoes) {
     EXPECT_THAT(engine.told, testing::ElementsAre(&wrapper, nullptr, &wrapper));
 }
 
-TEST_F(RefTest, ANodeHoldsItsScriptDataThroughTheEngine) {
+TEST_F(RefTest, NodesKeepTheirScriptDataThroughTheEngine) {
     Engine engine;
     int first = 0, second = 0;
     auto node = makeRef<Node>();
@@ -93,7 +93,7 @@ struct WalkListTest : testing::Test {
     WalkList<Item> list;
 };
 
-TEST_F(WalkListTest, AWalkMeetsWhatWasThereAndStillIs) {
+TEST_F(WalkListTest, VisitsOnlyItemsThatStillExist) {
     std::string met;
     list.walk([&](Item *item) {
         met += item->name;
@@ -110,7 +110,7 @@ TEST_F(WalkListTest, AWalkMeetsWhatWasThereAndStillIs) {
     EXPECT_EQ(names(), "ade");
 }
 
-TEST_F(WalkListTest, ADestructorMayUseTheList) {
+TEST_F(WalkListTest, DestructorsMayUseTheList) {
     Item *last = list.back();
     list.at(0)->onEnd = [&] { list.remove(last); };
     list.walk([&](Item *item) { return list.remove(item); });
@@ -118,7 +118,7 @@ TEST_F(WalkListTest, ADestructorMayUseTheList) {
     EXPECT_EQ(ended, "ad");
 }
 
-TEST_F(WalkListTest, AgreesWithAVectorUnderRandomChanges) {
+TEST_F(WalkListTest, MatchesAVectorDuringRandomChanges) {
     std::vector<Item *> model(list.begin(), list.end());
     std::mt19937 random(1);
     for (int step = 0; step < 5000; ++step) {

@@ -31,7 +31,7 @@ struct EventTest : KitTest {
     std::string heard;
 };
 
-TEST_F(EventTest, NegativePrioritiesThenNodesFromTheTopThenTheOthers) {
+TEST_F(EventTest, SortsListenersByPriorityAndNodeOrder) {
     auto *parent = addTo<ProtectedNode>(scene);
     Node *above = addTo(parent), *below = addTo(parent, -1), *part = Node::create(), *later = addTo(scene);
     parent->addProtectedChild(part, 9);
@@ -56,7 +56,7 @@ TEST_F(EventTest, NegativePrioritiesThenNodesFromTheTopThenTheOthers) {
     EXPECT_EQ(send(), "01blaAxp234");
 }
 
-TEST_F(EventTest, StopsWhereAListenerSaysSo) {
+TEST_F(EventTest, ListenersCanStopAnEvent) {
     Node *node = addTo(scene);
     int data = 0;
     listen("n", node, [&](EventCustom *event) {
@@ -69,7 +69,7 @@ TEST_F(EventTest, StopsWhereAListenerSaysSo) {
     EXPECT_EQ(heard, "n");
 }
 
-TEST_F(EventTest, OnlyActiveNodesHearAndTheirListenersGoWithThem) {
+TEST_F(EventTest, OnlyRunningNodesReceiveEvents) {
     auto node = makeRef<Node>();
     const RefPtr listener(listen("n", node.get()));
     EXPECT_EQ(send(), "");
@@ -111,7 +111,7 @@ TEST_F(EventTest, CallbacksMayChangeListenersAndDispatch) {
     EXPECT_EQ(send(), "fresh");
 }
 
-TEST_F(EventTest, ACallbackMayDestroyItsNodeAndOthers) {
+TEST_F(EventTest, CallbacksMayDestroyNodes) {
     listen("under", addTo(scene));
     listen("top", addTo(scene, 0, "name"), [&](EventCustom *event) {
         scene->removeAllChildren();
@@ -122,7 +122,7 @@ TEST_F(EventTest, ACallbackMayDestroyItsNodeAndOthers) {
     EXPECT_EQ(send(), "");
 }
 
-TEST_F(EventTest, KeysAndTheMouseReachTheirCallbacks) {
+TEST_F(EventTest, DispatchesKeysAndMouseEvents) {
     using enum EventMouse::MouseEventType;
     auto *keys = EventListenerKeyboard::create();
     keys->setOnKeyPressedCallback([&, word = std::string(40, 'k')](EventKeyboard::KeyCode code, Event *) {
@@ -178,7 +178,7 @@ struct TouchTest : EventTest {
                           end = &GLView::handleTouchesEnd, cancel = &GLView::handleTouchesCancel;
 };
 
-TEST_F(TouchTest, OnlyThoseWhoClaimATouchFollowIt) {
+TEST_F(TouchTest, OnlyListenersThatAcceptATouchFollowIt) {
     follow("1", addTo(scene), 100, false);
     follow("2", addTo(scene), 0, true);
     follow("3", addTo(scene), 100, false);
@@ -187,7 +187,7 @@ TEST_F(TouchTest, OnlyThoseWhoClaimATouchFollowIt) {
     EXPECT_EQ(touch(cancel, {{0, 500}}), "3c 1c ");
 }
 
-TEST_F(TouchTest, ASwallowedTouchGoesNoFurtherButItsNeighbourDoes) {
+TEST_F(TouchTest, SwallowedTouchesReachNoOtherListener) {
     follow("1", addTo(scene), 999, false);
     follow("2", addTo(scene), 100, true);
     auto *rest = EventListenerTouchAllAtOnce::create();
@@ -200,7 +200,7 @@ TEST_F(TouchTest, ASwallowedTouchGoesNoFurtherButItsNeighbourDoes) {
     EXPECT_EQ(touch(end, {{7, 300}}), "2e !");
 }
 
-TEST_F(TouchTest, AClaimDoesNotPassToALaterTouch) {
+TEST_F(TouchTest, AcceptingATouchDoesNotAffectLaterTouches) {
     Node *node = addTo(scene);
     follow("1", node, 100, true);
     EXPECT_EQ(touch(begin, {{0, 50}}), "1b !");
@@ -211,7 +211,7 @@ TEST_F(TouchTest, AClaimDoesNotPassToALaterTouch) {
     EXPECT_EQ(touch(move, {{0, 50}}), "");
 }
 
-TEST_F(TouchTest, AButtonThatClosesItsWindowStillTakesTheTouch) {
+TEST_F(TouchTest, AListenerMayRemoveItsNodeAndStillSwallowTheTouch) {
     follow("1", addTo(scene), 999, false);
     follow("2", addTo(scene), 999, true)->setOnTouchBeganCallback([&](Touch *, Event *event) {
         event->getCurrentTarget()->removeFromParent();
@@ -232,7 +232,7 @@ struct Field : IMEDelegate {
     bool clings = false;
 };
 
-TEST(IME, TextGoesToTheOneThatIsAttached) {
+TEST(IME, TextGoesToTheAttachedField) {
     IMEDispatcher &ime = *IMEDispatcher::getInstance();
     Field first;
     auto second = std::make_unique<Field>();

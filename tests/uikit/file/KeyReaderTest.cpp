@@ -38,7 +38,7 @@ struct MisspeltFiles : KitTest {
     kivo::tests::TempFolder folder;
 };
 
-TEST_F(MisspeltFiles, OfSheets) {
+TEST_F(MisspeltFiles, LogsMistakesInSheets) {
     expectEachToBeTold(".sheet.plist", R"(<plist><dict>
         <key>frames</key><dict><key>a</key><dict>
             <key>frame</key><string>{{0,0},{1,2}}</string><key>offset</key><string>{0,0}</string>
@@ -55,7 +55,7 @@ TEST_F(MisspeltFiles, OfSheets) {
                        });
 }
 
-TEST_F(MisspeltFiles, OfParticles) {
+TEST_F(MisspeltFiles, LogsMistakesInParticles) {
     std::vector<std::string> names = {"maxParticles",
                                       "duration",
                                       "gravityx",
@@ -86,7 +86,7 @@ TEST_F(MisspeltFiles, OfParticles) {
                        [](const std::string &file) { ParticleSystemQuad::create()->initWithFile(file); });
 }
 
-TEST_F(MisspeltFiles, OfBitmapFonts) {
+TEST_F(MisspeltFiles, LogsMistakesInBitmapFonts) {
     expectEachToBeTold(".fnt", R"(info face="A" size=9 bold=0 charset="" unicode=1 padding=0,0,0,0 spacing=1,1 outline=0
 common lineHeight=9 base=7 scaleW=2 scaleH=2 pages=1 packed=0 alphaChnl=1 redChnl=0
 page id=0 file="square.png"
@@ -100,7 +100,7 @@ kerning first=97 second=97 amount=-1
                        [](const std::string &file) { FontFNT::create(file); });
 }
 
-TEST_F(MisspeltFiles, ANumberThatIsAWordIsNamed) {
+TEST_F(MisspeltFiles, LogsInvalidNumbers) {
     folder.Write("a.plist", "<plist><dict><key>speed</key><real>fast</real></dict></plist>");
     folder.Write("a.fnt", "common lineHeight=high\npage id=0 file=\"square.png\"");
     folder.Write("b.plist", kivo::tests::SheetFile{"square.png", {{"dot", "{{0,0},{one,1}}"}}}.Bytes());

@@ -26,7 +26,7 @@ std::string spell(std::u16string_view text, Dialect dialect) {
     return spelled;
 }
 
-TEST(Markup, BothDialects) {
+TEST(Markup, ParsesBothDialects) {
     const struct {
         std::u16string_view text;
         const char *inTexture, *inAtlas = inTexture;
@@ -52,7 +52,7 @@ TEST(Markup, BothDialects) {
     }
 }
 
-TEST(Markup, ThePenOutlastsAParseAndPalettesGoByName) {
+TEST(Markup, ColorsContinueAfterAParseAndPalettesHaveNames) {
     RichColorDef palettes;
     EXPECT_TRUE(palettes.addColorDef("night", {0x000011}));
     EXPECT_FALSE(palettes.addColorDef("night"));
@@ -81,7 +81,7 @@ std::vector<Vec2> listPlaces(const Markup &markup) {
     return places;
 }
 
-TEST(RichLayout, InATextureLinesCountDownByBaselinesAndPicturesHangBelowThem) {
+TEST(RichLayout, PlacesLinesFromTheTopInATexture) {
     const struct {
         std::u16string_view text;
         Size box;
@@ -101,7 +101,7 @@ TEST(RichLayout, InATextureLinesCountDownByBaselinesAndPicturesHangBelowThem) {
     }
 }
 
-TEST(RichLayout, InAnAtlasLinesCountUpByTopEdges) {
+TEST(RichLayout, PlacesLinesFromTheBottomInAnAtlas) {
     const struct {
         std::u16string_view text;
         AtlasLines lines;
@@ -120,7 +120,7 @@ TEST(RichLayout, InAnAtlasLinesCountUpByTopEdges) {
     }
 }
 
-TEST(RichLayout, InAnAtlasATapHitsTheLineItIsInThoughLettersReachIntoTheNext) {
+TEST(RichLayout, TapsInAnAtlasHitOnlyTheirLine) {
     Markup markup = measure(u"a\nb");
     for (Atom &atom : markup.atoms) atom.size.height = 12;
     layOutForAtlas(markup.atoms, {12});
@@ -129,7 +129,7 @@ TEST(RichLayout, InAnAtlasATapHitsTheLineItIsInThoughLettersReachIntoTheNext) {
     EXPECT_EQ(hits, "bbbbbbaaaaaa");
 }
 
-TEST(RichLayout, ATapRightOfAShortLineHitsALaterOneOnlyInAnAtlas) {
+TEST(RichLayout, TapsBesideAShortLineHitALaterLineOnlyInAnAtlas) {
     Markup markup = measure(u"a\nbc#1");
     auto codeOf = [](const Atom *atom) { return atom ? char(atom->code) : '-'; };
     layOutForAtlas(markup.atoms, {12});

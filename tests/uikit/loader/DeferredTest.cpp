@@ -29,7 +29,7 @@ struct DeferredTest : LayoutFixture {
     }
 };
 
-TEST_F(DeferredTest, WidgetsAreLoadedInOrderAFewAFrameAndThoseThatAreGoneDoNotCount) {
+TEST_F(DeferredTest, LoadsAFewWidgetsPerFrameInOrder) {
     const std::vector<ImageView *> images = queueImages(40);
     images[0]->loadTextureDeferred("wide.png");
     images[1]->removeFromParent();
@@ -46,7 +46,7 @@ TEST_F(DeferredTest, WidgetsAreLoadedInOrderAFewAFrameAndThoseThatAreGoneDoNotCo
     EXPECT_EQ(images[39]->getReferenceCount(), 1u);
 }
 
-TEST_F(DeferredTest, AStepOverrunsItsTimeByOneWidgetAndNoLimitLetsAllWait) {
+TEST_F(DeferredTest, StopsLoadingAfterTheTimeLimit) {
     for (ImageView *image : queueImages(3))
         image->setLoadCallback(
             [&](ImageView *) { std::this_thread::sleep_for(std::chrono::milliseconds(3)), heard += "x"; });
@@ -60,7 +60,7 @@ TEST_F(DeferredTest, AStepOverrunsItsTimeByOneWidgetAndNoLimitLetsAllWait) {
     EXPECT_EQ(heard, "xx");
 }
 
-TEST_F(DeferredTest, WhatIsInMemoryOrNamedAbsolutelyComesAtOnceAndALaterPictureWins) {
+TEST_F(DeferredTest, LoadsCachedAndAbsoluteFilesImmediately) {
     Director::getInstance()->getTextureCache()->addImage("ui/dot.png");
     Button *button = show(Button::create());
     button->loadTextureNormalDeferred("ui/dot.png");
@@ -80,7 +80,7 @@ TEST_F(DeferredTest, WhatIsInMemoryOrNamedAbsolutelyComesAtOnceAndALaterPictureW
     EXPECT_TRUE(isStepping());
 }
 
-TEST_F(DeferredTest, AFileThatIsGoneByItsTurnLeavesTheOldPicture) {
+TEST_F(DeferredTest, AMissingFileKeepsTheOldImage) {
     ImageView *image = show(ImageView::create("ui/dot.png"));
     image->loadTextureDeferred("wide.png");
     std::filesystem::remove("wide.png");
@@ -90,7 +90,7 @@ TEST_F(DeferredTest, AFileThatIsGoneByItsTurnLeavesTheOldPicture) {
     EXPECT_EQ(logged("cannot load image"), 1);
 }
 
-TEST_F(DeferredTest, ALayoutsPicturesComeFromBesideItLongAfterwardsAlsoInClones) {
+TEST_F(DeferredTest, ClonedLayoutsLoadImagesFromTheirFolder) {
     writeTree("ui/late.csb", R"({"children": [
         {"classname": "ImageView", "name": "image", "images": [{"name": "square.png"}], "width": 30},
         {"classname": "ImageView", "name": "FrameSyncBG", "images": [{"name": "wide.png"}]},
@@ -108,7 +108,7 @@ TEST_F(DeferredTest, ALayoutsPicturesComeFromBesideItLongAfterwardsAlsoInClones)
     EXPECT_EQ(find(waiting, "image")->getContentSize(), (Size{30, 4}));
 }
 
-TEST_F(DeferredTest, ACallbackMayQueueItsWidgetAgainOrEndTheLoader) {
+TEST_F(DeferredTest, CallbacksMayQueueTheWidgetAgainOrEndTheLoader) {
     const std::vector<ImageView *> images = queueImages(2);
     images[0]->setLoadCallback([](ImageView *image) { image->loadTextureDeferred("ui/dot.png"); });
     pass(1);

@@ -45,13 +45,13 @@ struct RendererTest : KitTest {
     std::deque<QuadCommand> quadCommands;
 };
 
-TEST_F(RendererTest, CommandsRunByGlobalOrderAndEqualsAsTheyCame) {
+TEST_F(RendererTest, RunsCommandsByGlobalOrder) {
     std::vector<std::string> expected{"below", "level", "nan"};
     for (int i = 0; i < 40; ++i) queue.addCommand(&note(expected.emplace_back(std::to_string(i)), 2));
     EXPECT_EQ(render({&note("level"), &note("nan", NAN), &note("below", -1)}), expected);
 }
 
-TEST_F(RendererTest, AGroupRunsInItsTurnAndKeepsItsOrdersToItself) {
+TEST_F(RendererTest, GroupsSortOnlyTheirOwnCommands) {
     GroupCommand group;
     group.init(0);
     queue.addCommand(&note("first"));
@@ -69,7 +69,7 @@ TEST_F(RendererTest, AGroupRunsInItsTurnAndKeepsItsOrdersToItself) {
     EXPECT_THAT(render({&note("seen")}), ElementsAre("seen"));
 }
 
-TEST_F(RendererTest, ACommandMayQueueRenderAndDestroyOthers) {
+TEST_F(RendererTest, CommandsMayQueueRenderAndDestroyOthers) {
     auto doomed = std::make_unique<CustomCommand>(note("doomed", 1));
     CustomCommand meddler;
     meddler.func = [&] {
@@ -82,7 +82,7 @@ TEST_F(RendererTest, ACommandMayQueueRenderAndDestroyOthers) {
     EXPECT_THAT(render({}), testing::IsEmpty());
 }
 
-TEST_F(RendererTest, QuadsArriveInTheWorldAndAnyOtherCommandEndsTheirFlush) {
+TEST_F(RendererTest, BatchesQuadsUntilAnotherCommand) {
     EXPECT_THAT(render({&quadsAt(100), &quadsAt(0, 0), &quadsAt(-50), &quadsAt(200, 2), &note("x"), &quadsAt(0)}),
                 ElementsAre("draw 6", "x", "draw 2"));
     EXPECT_EQ(std::pair(queue.getDrawnBatches(), queue.getDrawnVertices()), std::pair(2, 16));
@@ -95,7 +95,7 @@ TEST_F(RendererTest, QuadsArriveInTheWorldAndAnyOtherCommandEndsTheirFlush) {
     EXPECT_EQ(std::tuple(first.colors, first.texCoords.u, first.texCoords.v), std::tuple(Color4B(1, 2, 3, 4), 0, 1));
 }
 
-TEST_F(RendererTest, MergedDrawsHaveTheirOwnQuadsAndBlending) {
+TEST_F(RendererTest, MergedDrawsKeepTheirQuadsAndBlending) {
     for (int frame = 0; frame < 2; ++frame) {
         render({&quadsAt(0), &quadsAt(20, 1, BlendFunc::DISABLE), &quadsAt(40), &quadsAt(25)});
         std::string seen;
@@ -108,14 +108,14 @@ TEST_F(RendererTest, MergedDrawsHaveTheirOwnQuadsAndBlending) {
     }
 }
 
-TEST_F(RendererTest, NoFlushHasMoreQuadsThanItsIndicesReach) {
+TEST_F(RendererTest, SplitsDrawsAtTheIndexLimit) {
     quads.back().setCorners({5, 0, 1, 1});
     EXPECT_THAT(render({&quadsAt(0, 10000), &quadsAt(0, 6384), &quadsAt(0), &quadsAt(0, 40000)}),
                 ElementsAre("draw 32768", "draw 2", "draw 32768", "draw 32768", "draw 14464"));
     EXPECT_EQ(renderer.draws.back().getVertices<V3F_C4B_T2F>().back().vertices.x, 5);
 }
 
-TEST_F(RendererTest, MeshesOfOneMaterialAreOneBatch) {
+TEST_F(RendererTest, BatchesMeshesOfTheSameMaterial) {
     struct Mesh final : MeshCommand {
         Mesh(uint32_t material) : id(material) {}
         void say(const char *what) { kivo::tests::RecordingHal::current().calls.push_back(what + std::to_string(id)); }
@@ -133,7 +133,7 @@ TEST_F(RendererTest, MeshesOfOneMaterialAreOneBatch) {
     EXPECT_EQ(logged("Unknown commands in renderQueue"), 1);
 }
 
-TEST_F(RendererTest, AnAtlasUploadsWhatChangedAndDrawsInRanges) {
+TEST_F(RendererTest, AtlasesUploadChangedQuadsAndDrawRanges) {
     Texture2D *texture = makeAutoreleased<Texture2D>();
     texture->initWithData(nullptr, 0, Texture2D::PixelFormat::A8, 2, 2);
     renderer.calls.clear();
@@ -170,7 +170,7 @@ TEST_F(RendererTest, AnAtlasUploadsWhatChangedAndDrawsInRanges) {
     EXPECT_EQ(std::pair(atlas.getCapacity(), atlas.getTotalQuads()), std::pair(0, 0));
 }
 
-TEST_F(RendererTest, VisibilityGoesByTheBoxRoundTheTransformedContent) {
+TEST_F(RendererTest, VisibilityUsesTheTransformedBounds) {
     Node *node = Node::create();
     auto isSeenAt = [&](float x, float degrees) {
         node->setPosition(x, 200);
@@ -181,7 +181,7 @@ TEST_F(RendererTest, VisibilityGoesByTheBoxRoundTheTransformedContent) {
     EXPECT_FALSE(isSeenAt(-100, 0) || isSeenAt(640, 0) || isSeenAt(-11, 90) || isSeenAt(NAN, 0));
 }
 
-TEST_F(RendererTest, PoolsRoundUpLendOnceAFrameAndForget) {
+TEST_F(RendererTest, PoolsRoundSizesUpAndReuseBuffers) {
     for (auto [asked, given] : {std::pair(1, 4), {5, 8}, {65536, 65536}, {65537, 65537}})
         EXPECT_EQ(VertexBufferPool::getRealVertexNum(asked), given);
     for (auto [asked, given] : {std::pair(0, 6), {85, 96}, {200001, 200001}})
@@ -202,7 +202,7 @@ TEST_F(RendererTest, PoolsRoundUpLendOnceAFrameAndForget) {
     EXPECT_TRUE(second.expired());
 }
 
-TEST_F(RendererTest, ASteadyFrameAllocatesNothingAndUploadsOnceToEachBuffer) {
+TEST_F(RendererTest, AStaticSceneNeedsNoAllocations) {
     Director &director = *Director::getInstance();
     Scene *shown = Scene::create();
     for (int i = 0; i < 200; ++i) {

@@ -19,7 +19,7 @@ struct ScrollViewTest : WidgetFixture {
     const RefPtr<Layout> inner = scroll->getInnerContainer();
 };
 
-TEST_F(ScrollViewTest, AStepKeepsToItsDirectionAndStopsAtEdgesOrAThirdBeyond) {
+TEST_F(ScrollViewTest, ScrollsInItsDirectionUpToTheEdges) {
     const struct {
         Direction direction;
         bool bounces;
@@ -47,7 +47,7 @@ TEST_F(ScrollViewTest, AStepKeepsToItsDirectionAndStopsAtEdgesOrAThirdBeyond) {
     }
 }
 
-TEST_F(ScrollViewTest, TheTopStaysWhereItIsWhenContentOrViewChange) {
+TEST_F(ScrollViewTest, KeepsItsTopWhenSizesChange) {
     scroll->scrollChildren(0, 50);
     scroll->setInnerContainerSize({0, 1000});
     EXPECT_EQ(inner->getBoundingBox(), Rect(0, -650, 300, 1000));
@@ -58,7 +58,7 @@ TEST_F(ScrollViewTest, TheTopStaysWhereItIsWhenContentOrViewChange) {
 }
 
 // Expected distance: speed^2 / (2 * deceleration), minus a part of the last frame.
-TEST_F(ScrollViewTest, AGlideBeginsWithTheDragsSpeed) {
+TEST_F(ScrollViewTest, InertiaStartsWithTheSpeedOfTheDrag) {
     const struct {
         float way;
         int frames;
@@ -83,7 +83,7 @@ TEST_F(ScrollViewTest, AGlideBeginsWithTheDragsSpeed) {
     }
 }
 
-TEST_F(ScrollViewTest, TheLastAverageForgetsWhatWasLongAgoAndSurvivesAFrameWithoutTime) {
+TEST_F(ScrollViewTest, RecentSpeedIgnoresOldMovesAndEmptyFrames) {
     scroll->setAutoScrollSpeedLastAverage(true);
     auto glideAfter = [&](float lastMove, int restingFrames, float lastInterval) {
         scroll->jumpToPercent({.y = 0});
@@ -101,7 +101,7 @@ TEST_F(ScrollViewTest, TheLastAverageForgetsWhatWasLongAgoAndSurvivesAFrameWitho
     EXPECT_EQ(glideAfter(0, 0, 0), 0);
 }
 
-TEST_F(ScrollViewTest, ABounceTakesOneOverItsScaleSeconds) {
+TEST_F(ScrollViewTest, BouncesBackInTheConfiguredTime) {
     scroll->setBounceEnabled(true);
     scroll->addEventListener(note());
     drag({10, 200}, {10, 140}, 2);
@@ -124,7 +124,7 @@ TEST_F(ScrollViewTest, ABounceTakesOneOverItsScaleSeconds) {
     EXPECT_EQ(copy->getInnerContainer()->getPositionY(), -2000);
 }
 
-TEST_F(ScrollViewTest, ItTravelsEvenlyOrSlowingDownUntilAPressStopsIt) {
+TEST_F(ScrollViewTest, ScrollsEvenlyOrSlowsDownUntilPressed) {
     for (const auto &[attenuated, halfWay] : {std::pair(false, 500), {true, 750}}) {
         scroll->jumpToPercent({.y = 0});
         scroll->scrollToPercent({100, 50}, 10 * kFrame, attenuated);
@@ -140,7 +140,7 @@ TEST_F(ScrollViewTest, ItTravelsEvenlyOrSlowingDownUntilAPressStopsIt) {
     EXPECT_NEAR(getScrolled(), 1100, 0.01);
 }
 
-TEST_F(ScrollViewTest, ADragThatBeginsOnAButtonScrollsAndIsNoClickEvenBackAtItsStart) {
+TEST_F(ScrollViewTest, DraggingAButtonScrollsWithoutAClick) {
     Button *button = Button::create();
     button->setContentSize({600, 600});
     button->setPosition(150, 2150);
@@ -162,7 +162,7 @@ TEST_F(ScrollViewTest, ADragThatBeginsOnAButtonScrollsAndIsNoClickEvenBackAtItsS
     EXPECT_EQ(takeHeard(), "012");
 }
 
-TEST_F(ScrollViewTest, ATouchThatStopsAGlideIsNoClickButOneAfterAClickIs) {
+TEST_F(ScrollViewTest, ATouchThatStopsScrollingIsNoClick) {
     Button *button = Button::create();
     button->setContentSize({300, 2300});
     button->setAnchorPoint(Vec2::ZERO);
@@ -194,7 +194,7 @@ TEST_F(ScrollViewTest, ATouchThatStopsAGlideIsNoClickButOneAfterAClickIs) {
 
 // Widgets that a gliding view moves under the finger must not react to the touch that stops it. When the view is at
 // rest, they react and can be dragged.
-TEST_F(ScrollViewTest, ATouchThatStopsAGlideIsHeardByNothingThatActsAtOnce) {
+TEST_F(ScrollViewTest, ATouchThatStopsScrollingReachesNoWidget) {
     const auto makeCard = [&](const Vec2 &place) {
         Widget *card = makeBlank({300, 2300});
         card->setTouchEnabled(true);
@@ -262,7 +262,7 @@ TEST_F(ScrollViewTest, ATouchThatStopsAGlideIsHeardByNothingThatActsAtOnce) {
         }
 }
 
-TEST_F(ScrollViewTest, OneThatLeavesTheSceneIsAtRestWhenItIsBackButGoesOnWhereTheGameHasSentIt) {
+TEST_F(ScrollViewTest, StopsScrollingOutsideTheSceneUnlessAskedByTheGame) {
     Button *button = Button::create();
     button->setContentSize({300, 2300});
     button->setAnchorPoint(Vec2::ZERO);
@@ -284,7 +284,7 @@ TEST_F(ScrollViewTest, OneThatLeavesTheSceneIsAtRestWhenItIsBackButGoesOnWhereTh
     }
 }
 
-TEST_F(ScrollViewTest, OneThatItsListenerTakesAwayBeyondItsTopIsBackAtIt) {
+TEST_F(ScrollViewTest, ReturnsToItsTopAfterItsListenerRemovesIt) {
     scroll->setBounceEnabled(true);
     scroll->addEventListener([&](Widget *, int) {
         if (getScrolled() < -40) scroll->removeFromParent();
@@ -295,7 +295,7 @@ TEST_F(ScrollViewTest, OneThatItsListenerTakesAwayBeyondItsTopIsBackAtIt) {
     EXPECT_EQ(getScrolled(), 0);
 }
 
-TEST_F(ScrollViewTest, WhereItsListenerSendsItInMidDragItStays) {
+TEST_F(ScrollViewTest, ListenersMayScrollItDuringADrag) {
     scroll->setBounceEnabled(true);
     const std::function<void()> ways[] = {[&] { scroll->jumpToPercent({.y = 0}); },
                                           [&] { scroll->removeFromParent(), scene->addChild(scroll); }};
@@ -311,7 +311,7 @@ TEST_F(ScrollViewTest, WhereItsListenerSendsItInMidDragItStays) {
     }
 }
 
-TEST_F(ScrollViewTest, AGlideGoesByWholePixelsOfTheWindow) {
+TEST_F(ScrollViewTest, ScrollsByWholePixels) {
     view->setDesignResolutionSize(800, 600, ResolutionPolicy::EXACT_FIT);
     scroll->setScale(0.7f);
     const auto getPixel = [&] { return inner->convertToWorldSpace({}).y * 0.8f; };
@@ -337,7 +337,7 @@ TEST_F(ScrollViewTest, AGlideGoesByWholePixelsOfTheWindow) {
     }
 }
 
-TEST_F(ScrollViewTest, AfterAGlideItRestsOnAPixelOfTheWindowAndBeyondNoEdge) {
+TEST_F(ScrollViewTest, StopsAtAWholePixelInsideTheEdges) {
     view->setDesignResolutionSize(800, 600, ResolutionPolicy::EXACT_FIT);
     scroll->setPosition(10.3f, 20.7f);
     scroll->setBounceEnabled(true);
@@ -361,7 +361,7 @@ TEST_F(ScrollViewTest, AfterAGlideItRestsOnAPixelOfTheWindowAndBeyondNoEdge) {
     EXPECT_FLOAT_EQ(getScrolled(), 666.6f);
 }
 
-TEST_F(ScrollViewTest, ItFollowsOneFingerAndLetsGoOfATouchThatIsLost) {
+TEST_F(ScrollViewTest, FollowsOneFingerAndDropsLostTouches) {
     scroll->setBounceEnabled(true);
     press({10, 200});
     press({20, 200}, 1);
@@ -375,7 +375,7 @@ TEST_F(ScrollViewTest, ItFollowsOneFingerAndLetsGoOfATouchThatIsLost) {
     EXPECT_EQ(getScrolled(), 0);
 }
 
-TEST_F(ScrollViewTest, ItLetsGoOfADragWhenItMayNotBeDraggedAnyMoreAndThatIsStillNoClick) {
+TEST_F(ScrollViewTest, DisablingADragKeepsItFromBeingAClick) {
     Button *button = Button::create();
     button->setContentSize({300, 300});
     button->setAnchorPoint(Vec2::ZERO);
@@ -403,7 +403,7 @@ TEST_F(ScrollViewTest, ItLetsGoOfADragWhenItMayNotBeDraggedAnyMoreAndThatIsStill
     }
 }
 
-TEST_F(ScrollViewTest, AListenerMaySendItElsewhereWhenItArrives) {
+TEST_F(ScrollViewTest, ListenersMayScrollFurtherAtTheEnd) {
     scroll->addEventListener([&](Widget *, int event) {
         if (event == int(ScrollView::EventType::SCROLL_TO_BOTTOM)) scroll->scrollToPercent({.y = 10}, 0.1f, true);
     });
@@ -412,7 +412,7 @@ TEST_F(ScrollViewTest, AListenerMaySendItElsewhereWhenItArrives) {
     EXPECT_FLOAT_EQ(getScrolled(), 200);
 }
 
-TEST_F(ScrollViewTest, TheExtensionsViewScrollsItsContainer) {
+TEST_F(ScrollViewTest, TheExtensionViewScrollsItsContainer) {
     Node *map = Node::create();
     map->setContentSize({500, 400});
     auto *window = show(extension::ScrollView::create({100, 100}, map));
@@ -451,7 +451,7 @@ struct NestedViews : WidgetFixture {
     Widget *row = Widget::create();
 };
 
-TEST_F(NestedViews, OneAloneFollowsATouchToItsEnd) {
+TEST_F(NestedViews, OnlyOneViewFollowsATouch) {
     const struct {
         Vec2 from;                // scroll positions of the outer and the inner view
         std::vector<float> moves; // positions of the finger, upwards from where it started

@@ -18,7 +18,7 @@ namespace {
 
 using ControlsTest = WidgetFixture;
 
-TEST_F(ControlsTest, TheFactoryMakesEachWidgetAndEachClonesAsItsOwnClassWithAllItsChildren) {
+TEST_F(ControlsTest, TheFactoryCreatesAllWidgetsAndClonesKeepTheirClass) {
     const std::set<std::string> touchable = {"Button",   "CheckBox",       "Slider",       "TextField", "ScrollView",
                                              "ListView", "CircleListView", "StepListView", "PageView"};
     std::set<std::string> names = {"Widget",    "Layout",     "HBox", "VBox",    "RelativeBox",
@@ -39,7 +39,7 @@ TEST_F(ControlsTest, TheFactoryMakesEachWidgetAndEachClonesAsItsOwnClassWithAllI
     EXPECT_FALSE(ObjectFactory::getInstance()->createObject("button"));
 }
 
-TEST_F(ControlsTest, AWidgetHasItsPicturesSizeUntilItHasNineSlices) {
+TEST_F(ControlsTest, WidgetsHaveTheSizeOfTheirImageUnlessScaled) {
     ImageView *image = ImageView::create("wide.png");
     EXPECT_EQ(image->getContentSize(), (Size{8, 2}));
     image->setScale9Enabled(true);
@@ -51,7 +51,7 @@ TEST_F(ControlsTest, AWidgetHasItsPicturesSizeUntilItHasNineSlices) {
     EXPECT_EQ(image->getContentSize(), (Size{4, 4}));
 }
 
-TEST_F(ControlsTest, AMissingPictureIsLoggedAndTheButtonStillWorks) {
+TEST_F(ControlsTest, ButtonsWorkWithMissingImages) {
     Button *button = show(Button::create("missing.png"), {40, 20});
     button->loadTexturePressed("no frame", Widget::TextureResType::PLIST);
     EXPECT_EQ(logged("cannot load image"), 2);
@@ -62,7 +62,7 @@ TEST_F(ControlsTest, AMissingPictureIsLoggedAndTheButtonStillWorks) {
     EXPECT_EQ(heard, "02");
 }
 
-TEST_F(ControlsTest, ABoxIsTickedByAClickAlone) {
+TEST_F(ControlsTest, OnlyClicksSelectACheckBox) {
     CheckBox *box = show(CheckBox::create("square.png", "dot.png"));
     box->addEventListener(note());
     box->addGenericEventListener(note("g"));
@@ -83,7 +83,7 @@ TEST_F(ControlsTest, ABoxIsTickedByAClickAlone) {
     }
 }
 
-TEST_F(ControlsTest, ASliderFollowsTheFingerWithinItsEndsAndTellsOnlyChanges) {
+TEST_F(ControlsTest, SlidersFollowTheFingerAndReportChanges) {
     Slider *slider = Slider::create();
     slider->loadBarTexture("wide.png");
     slider->loadSlidBallTextureNormal("square.png");
@@ -114,7 +114,7 @@ TEST_F(ControlsTest, ASliderFollowsTheFingerWithinItsEndsAndTellsOnlyChanges) {
     EXPECT_EQ(slider->getPercent(), 25) << "and stays where it is taken";
 }
 
-TEST_F(ControlsTest, AFieldTakesWhatIsTypedBetweenATapOnItAndOneElsewhere) {
+TEST_F(ControlsTest, TextFieldsReceiveTextUntilATapOutside) {
     IMEDispatcher &keyboard = *IMEDispatcher::getInstance();
     TextField *field = show(TextField::create("Name", kSans, 12));
     show(Button::create(), {50, 50})->setPosition(200, 0);
@@ -145,7 +145,7 @@ TEST_F(ControlsTest, AFieldTakesWhatIsTypedBetweenATapOnItAndOneElsewhere) {
     EXPECT_EQ(field->getString(), "é中");
 }
 
-TEST_F(ControlsTest, AnEmptyTextHasTheSizeOfItsBox) {
+TEST_F(ControlsTest, EmptyTextsHaveTheSizeOfTheirBox) {
     TextField *field = show(TextField::create("", kSans, 20));
     field->setTextAreaSize({100, 30});
     EXPECT_EQ(field->getContentSize(), (Size{100, 30}));
@@ -181,7 +181,7 @@ TEST_F(ControlsTest, AnEmptyTextHasTheSizeOfItsBox) {
     EXPECT_EQ(boxed->clone()->getContentSize(), (Size{60, 70}));
 }
 
-TEST_F(ControlsTest, APictureKeepsItsSizeWhenItIsNoLongerToFollowIt) {
+TEST_F(ControlsTest, ImagesKeepTheirSizeWhenAdaptionIsDisabled) {
     Button *titled = Button::create();
     titled->setTitleText("Go");
     for (PictureWidget *widget : {(PictureWidget *)ImageView::create("wide.png"), (PictureWidget *)titled}) {
@@ -197,7 +197,7 @@ TEST_F(ControlsTest, APictureKeepsItsSizeWhenItIsNoLongerToFollowIt) {
     EXPECT_EQ(late->getContentSize(), (Size{4, 4}));
 }
 
-TEST_F(ControlsTest, WhatAButtonOrAPanelHasInItsMiddleStandsWhereATextThereDoes) {
+TEST_F(ControlsTest, CentersTitlesLikeTexts) {
     for (const float scale : {1.f, 1.5f})
         for (float size = 12; size < 20; ++size) {
             Director::getInstance()->setContentScaleFactor(scale);
@@ -231,7 +231,7 @@ TEST_F(ControlsTest, WhatAButtonOrAPanelHasInItsMiddleStandsWhereATextThereDoes)
         }
 }
 
-TEST_F(ControlsTest, OnlyAFieldThatCanBeSeenAndUsedKeepsTheKeyboard) {
+TEST_F(ControlsTest, OnlyVisibleEnabledTextFieldsKeepTheKeyboard) {
     IMEDispatcher &keyboard = *IMEDispatcher::getInstance();
     Layout *window = show(Layout::create(), {200, 100});
     TextField *field = TextField::create("Name", kSans, 12);
@@ -262,7 +262,7 @@ TEST_F(ControlsTest, OnlyAFieldThatCanBeSeenAndUsedKeepsTheKeyboard) {
     EXPECT_EQ(field->getString(), "aaaa");
 }
 
-TEST_F(ControlsTest, AClickOnWhatLiesOverAFieldEndsTheTyping) {
+TEST_F(ControlsTest, AClickOnAWidgetOverATextFieldEndsTheInput) {
     TextField *field = show(TextField::create("Name", kSans, 12));
     field->addEventListener(note());
     click({5, 5});
@@ -276,7 +276,7 @@ TEST_F(ControlsTest, AClickOnWhatLiesOverAFieldEndsTheTyping) {
     EXPECT_EQ(takeHeard(), "1 over");
 }
 
-TEST_F(ControlsTest, AFieldMayBeDestroyedByEachOfItsEvents) {
+TEST_F(ControlsTest, TextFieldsMayBeDestroyedByTheirEvents) {
     for (int fatal = 0; fatal < 4; ++fatal) {
         show(TextField::create("Name", kSans, 12))->addEventListener([fatal](Widget *field, int event) {
             if (event == fatal) field->removeFromParent();
@@ -291,7 +291,7 @@ TEST_F(ControlsTest, AFieldMayBeDestroyedByEachOfItsEvents) {
     }
 }
 
-TEST_F(ControlsTest, ATextFollowsItsLabelAndRefusesAnEmptyFontName) {
+TEST_F(ControlsTest, TextsFollowTheirLabelAndRefuseEmptyFontNames) {
     Label::setDefaultFont(kSans);
     Text *text = Text::create();
     Label::setDefaultFont("");
@@ -314,7 +314,7 @@ TEST_F(ControlsTest, ATextFollowsItsLabelAndRefusesAnEmptyFontName) {
     EXPECT_EQ(text->getLineHeight(), 40);
 }
 
-TEST_F(ControlsTest, RichModeBorrowsTheColourAndLendsTheSize) {
+TEST_F(ControlsTest, RichModeChangesColorAndSize) {
     constexpr Color3B kRed{255, 0, 0};
     RichColorDef::getInstance()->addColorDef("greys", {1, 2, 3, 4, 5, 6, 7, 8, 9, 10});
     Text *text = Text::create("#E(buy)W#e", kSans, 20);

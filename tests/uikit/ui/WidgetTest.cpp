@@ -15,7 +15,7 @@ struct Grabber : Layout {
     std::string heard;
 };
 
-TEST_F(WidgetTest, AParentHearsFirstAndMayTakeTheClickAwayAlsoFromAClone) {
+TEST_F(WidgetTest, AParentReceivesTouchesFirstAndMayPreventClicks) {
     auto *list = addTo<Grabber>(scene);
     Widget *model = Widget::create();
     model->setContentSize({100, 100});
@@ -33,7 +33,7 @@ TEST_F(WidgetTest, AParentHearsFirstAndMayTakeTheClickAwayAlsoFromAClone) {
     }
 }
 
-TEST_F(WidgetTest, ExactlyThePixelsThatItCoversAreClicked) {
+TEST_F(WidgetTest, ClicksMatchTheCoveredPixels) {
     auto *widget = addTo<Widget>(scene);
     widget->setAnchorPoint(Vec2::ZERO);
     widget->setTouchEnabled(true);
