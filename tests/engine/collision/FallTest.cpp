@@ -8,7 +8,7 @@ using tests::Falls;
 using FallTest = CollisionTest;
 
 // The most difficult combinations. bench/falls.cpp drops thousands of bodies in all combinations.
-TEST_F(FallTest, WhatFallsLiesStillOnTheGround) {
+TEST_F(FallTest, FallenBodiesRestOnTheGround) {
     const struct {
         Falls::Kind kind;
         Falls::Ground ground;

@@ -12,7 +12,7 @@ protected:
     IColObject &AddGround() { return Add(system.CreateBox({50, 5, 50}), {0, -5, 0}); }
 };
 
-TEST_F(Hands, WhatIsLetGoOrGivenAMassFallsAndLies) {
+TEST_F(Hands, ReleasedBodiesFallAndRest) {
     const struct {
         const char *what;
         float mass;
@@ -47,7 +47,7 @@ TEST_F(Hands, WhatIsLetGoOrGivenAMassFallsAndLies) {
     }
 }
 
-TEST_F(Hands, WhatIsHeldBearsAnyLoad) {
+TEST_F(Hands, HeldBodiesCarryAnyLoad) {
     for (const int flags : {ColFlag::kKinematic, ColFlag::kStatic}) {
         IColObject &held = AddBox({}, 1);
         held.SetFlags(flags);
@@ -58,7 +58,7 @@ TEST_F(Hands, WhatIsHeldBearsAnyLoad) {
     }
 }
 
-TEST_F(Hands, WhatLiesOnAStillHandRests) {
+TEST_F(Hands, LoadsOnAHeldBodyComeToRest) {
     Matrix3 askew;
     askew.MakeAxisAngle({0, 1, 0}, 0.7f);
     IColObject &table = Add(system.CreateBox({5, 0.2f, 5}), {});
@@ -72,7 +72,7 @@ TEST_F(Hands, WhatLiesOnAStillHandRests) {
     EXPECT_THAT(load.GetPosition(), IsNear({3.6f, 2.4f, 0}, 0.2f));
 }
 
-TEST_F(Hands, WhatHasNoMassStaysWhereItIsLeft) {
+TEST_F(Hands, BodiesWithoutMassDoNotMove) {
     IColObject &body = AddBox({});
     body.SetFlags(ColFlag::kKinematic);
     for (int i = 0; i < 10; ++i) body.SetPosition(body.GetPosition() + Vector3{0.1f, 0, 0}), Run(1);
@@ -84,7 +84,7 @@ TEST_F(Hands, WhatHasNoMassStaysWhereItIsLeft) {
     EXPECT_EQ(body.GetPosition(), place);
 }
 
-TEST_F(Hands, MaskAndGroupCountAtOnceForWhatTouches) {
+TEST_F(Hands, MaskAndGroupChangesAffectTouchingBodies) {
     IColObject &door = AddBox({}), &load = AddBox({0, 2, 0}, 1);
     Run(300);
     ASSERT_FALSE(static_cast<ColObject &>(load).isActive());
@@ -114,7 +114,7 @@ TEST_F(Hands, MaskAndGroupCountAtOnceForWhatTouches) {
     EXPECT_EQ(crate.GetPosition(), (Vector3{40, 0, 0}));
 }
 
-TEST_F(Hands, WhatIsPutSomewhereThrowsNobody) {
+TEST_F(Hands, TeleportedBodiesThrowNothing) {
     AddGround();
     for (const float speed : {0.f, 1.f})
         for (const float rise : {0.5f, 4.f, -2.f}) {
@@ -156,7 +156,7 @@ TEST_F(Hands, WhatIsPutSomewhereThrowsNobody) {
     EXPECT_THAT(held.GetPosition(), IsNear({3, 1, 0}, 0.3f));
 }
 
-TEST_F(Hands, WhatIsMovedCarriesAndThrows) {
+TEST_F(Hands, MovedBodiesCarryAndThrowTheirLoad) {
     scene->SetGravity({0, -10, 0});
     for (const float frame : {1.f / 30, 1.f / 60, 1.f / 75, 1.f / 144}) {
         IColObject &raft = Add(system.CreateBox({5, 0.2f, 5}), {}), &load = AddBox({0, 1.2f, 0}, 1);
@@ -177,7 +177,7 @@ TEST_F(Hands, WhatIsMovedCarriesAndThrows) {
     }
 }
 
-TEST_F(Hands, WhatMirrorsLeansWhileItIsMovedAsItIsPut) {
+TEST_F(Hands, MirroredBodiesTiltLikeOthersWhileTheyMove) {
     Vector3 ends[2];
     for (const int isMirrored : {0, 1}) {
         math3d::Matrix3 lean;
@@ -197,7 +197,7 @@ TEST_F(Hands, WhatMirrorsLeansWhileItIsMovedAsItIsPut) {
     EXPECT_THAT(ends[1], IsNear(ends[0], 0.05f));
 }
 
-TEST_F(Hands, AThousandBodiesPlayOnAlikeFromTheirPlacesAndSpeeds) {
+TEST_F(Hands, ManyBodiesContinueTheSameFromASavedState) {
     struct State {
         Vector3 place, speed, spin;
         Matrix3 rotation;
@@ -237,7 +237,7 @@ TEST_F(Hands, AThousandBodiesPlayOnAlikeFromTheirPlacesAndSpeeds) {
     EXPECT_LT(furthest, 0.05f);
 }
 
-TEST_F(Hands, ABodyTurnsByItsAngularVelocity) {
+TEST_F(Hands, AngularVelocityRotatesABody) {
     scene->SetGravity({});
     for (const Vector3 &axis : {Vector3{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}) {
         IColObject &body = AddBox({}, 1);

@@ -8,7 +8,7 @@ using tests::Places;
 using PlaceTest = CollisionTest;
 
 // bench/falls.cpp runs thousands of these.
-TEST_F(PlaceTest, ARoomOfOneMeshHoldsThinThings) {
+TEST_F(PlaceTest, ARoomOfOneMeshContainsThinBodies) {
     Places::Count all;
     for (unsigned seed = 0; seed < 20; ++seed) {
         const Places::Count count = Places::ThrowInRoom(seed % 2 ? 30 : 60, seed);
@@ -18,13 +18,13 @@ TEST_F(PlaceTest, ARoomOfOneMeshHoldsThinThings) {
     EXPECT_LE(all.moving, all.bodies / 50);
 }
 
-TEST_F(PlaceTest, ALiftCarriesWhatStandsOnItUpAndDown) {
+TEST_F(PlaceTest, ALiftCarriesItsLoadUpAndDown) {
     for (const auto &[speed, frameRate] :
          {std::pair{1.f, 30.f}, {1.5f, 60.f}, {2.f, 144.f}, {-1.f, 30.f}, {-2.f, 60.f}})
         EXPECT_EQ(Places::Lift(speed, frameRate, 1).lost, 0) << speed << " " << frameRate;
 }
 
-TEST_F(PlaceTest, WhatSlidesPassesTheJointsOfAPaving) {
+TEST_F(PlaceTest, SlidingBodiesPassTheJointsBetweenTiles) {
     using enum Places::Thing;
     using enum Places::Floor;
     for (const Places::Thing thing : {Plank, Pole, Crate, Barrel})
@@ -41,7 +41,7 @@ TEST_F(PlaceTest, WhatSlidesPassesTheJointsOfAPaving) {
         }
 }
 
-TEST_F(PlaceTest, WhatIsPutOnAPavingStandsWhereItIsPut) {
+TEST_F(PlaceTest, BodiesStayWhereTheyArePlacedOnTiles) {
     const struct {
         const char *what;
         Vector3 half;
@@ -71,7 +71,7 @@ TEST_F(PlaceTest, WhatIsPutOnAPavingStandsWhereItIsPut) {
     }
 }
 
-TEST_F(PlaceTest, ABoxWalksUpARampOfTheSameMesh) {
+TEST_F(PlaceTest, ABoxMovesUpARamp) {
     const Vector3 up = {2, 0.7f, 0};
     AddMesh(Floor(8).Add(Shape::Quad(up, up, {0, 0, 4})));
     IColObject &hero = Add(system.CreateBox({0.3f, 0.8f, 0.3f}), {-1, 0.8f, 0.5f}, 80);
@@ -86,7 +86,7 @@ TEST_F(PlaceTest, ABoxWalksUpARampOfTheSameMesh) {
     EXPECT_GT(hero.GetPosition().y - 0.8f, 0.35f * hero.GetPosition().x);
 }
 
-TEST_F(PlaceTest, ACrateSlidesAlongALaneThatItFills) {
+TEST_F(PlaceTest, ACrateSlidesThroughANarrowLane) {
     Shape lane;
     for (int i = 0; i < 12; ++i)
         for (const Vector3 &place : {Vector3{0, -0.5f, 0}, {0, 0.5f, 1}, {0, 0.5f, -1}})
@@ -102,7 +102,7 @@ TEST_F(PlaceTest, ACrateSlidesAlongALaneThatItFills) {
 }
 
 // The lift is a closed mesh.
-TEST_F(PlaceTest, ALiftTakesWhatStandsOverItsEdge) {
+TEST_F(PlaceTest, ALiftCarriesLoadsAtItsEdge) {
     for (const float frameRate : {30.f, 60.f, 144.f}) {
         IColObject &lift = AddMesh(Shape::Box({2, 0.1f, 2}));
         lift.SetFlags(ColFlag::kKinematic);
@@ -127,7 +127,7 @@ TEST_F(PlaceTest, ALiftTakesWhatStandsOverItsEdge) {
     }
 }
 
-TEST_F(PlaceTest, WhatFallsFastLiesOnThinTilesAndNotInThem) {
+TEST_F(PlaceTest, FastBodiesStopOnThinTiles) {
     Shape paving;
     for (int i = 0; i < 16; ++i)
         paving.Add(Shape::Box({0.5f, 0.02f, 0.5f}).Moved({float(i % 4) - 1.5f, -0.02f, float(i / 4) - 1.5f}));
@@ -142,7 +142,7 @@ TEST_F(PlaceTest, WhatFallsFastLiesOnThinTilesAndNotInThem) {
     }
 }
 
-TEST_F(PlaceTest, WhatFallsOnAStepDoesNotSinkIntoItsEdge) {
+TEST_F(PlaceTest, BodiesDoNotSinkIntoTheEdgeOfAStep) {
     Shape steps = Shape::Box({1, 0.3f, 2}).Moved({-1, -0.3f, 0});
     steps.Add(Shape::Box({1, 0.3f, 2}).Moved({1, -0.4f, 0}));
     AddMesh(steps);
@@ -160,7 +160,7 @@ TEST_F(PlaceTest, WhatFallsOnAStepDoesNotSinkIntoItsEdge) {
     }
 }
 
-TEST_F(PlaceTest, ALargeBoxLiesOnTheBumpsBelowIt) {
+TEST_F(PlaceTest, ALargeBoxRestsOnSmallBumps) {
     std::vector<Vector3> many;
     for (int i = 0; i < 25; ++i) {
         const float column = float(i % 5 - 2), row = float(i / 5 - 2);
@@ -189,7 +189,7 @@ TEST_F(PlaceTest, ALargeBoxLiesOnTheBumpsBelowIt) {
     }
 }
 
-TEST_F(PlaceTest, AThinThingFallsToTheGroundWithoutAHalt) {
+TEST_F(PlaceTest, AThinBodyFallsToTheGroundWithoutAStop) {
     Add(system.CreateBox({10, 1, 10}), {0, -1, 0});
     AddMesh(Floor(10), {100, 0, 0});
     scene->SetGravity({0, -10, 0});
@@ -203,7 +203,7 @@ TEST_F(PlaceTest, AThinThingFallsToTheGroundWithoutAHalt) {
 }
 
 // For example, pieces of a broken house that keep the origin of the house.
-TEST_F(PlaceTest, AMeshWithAMassFallsToTheGroundWhereverItsOriginIs) {
+TEST_F(PlaceTest, AMeshWithAMassFallsWithAnyOrigin) {
     Add(system.CreateBox({10, 1, 10}), {0, -1, 0});
     AddMesh(Floor(10), {100, 0, 0});
     for (const float place : {0.f, 100.f})

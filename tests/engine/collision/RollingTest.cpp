@@ -33,7 +33,7 @@ protected:
     static constexpr float kRadius = 0.1f;
 };
 
-TEST_F(Rolling, WhatLeansTooFarFallsOver) {
+TEST_F(Rolling, BodiesThatLeanTooFarFallOver) {
     const struct {
         const char *what;
         IColObject *body;
@@ -78,7 +78,7 @@ TEST_F(Rolling, AStackOfBarrelsStands) {
     EXPECT_NEAR(barrels.back()->GetPosition().y, 0.4f + 0.8f * 4, 0.05);
 }
 
-TEST_F(Rolling, WhatMeetsInFlightKeepsItsCommonWay) {
+TEST_F(Rolling, CollisionsInFlightKeepTheMomentum) {
     scene->SetGravity({});
     for (const int kind : {0, 1, 2}) {
         IColObject &flying = Add(Make(kind), {0, 0, -1}, 5), &resting = Add(Make(kind), {}, 5);
@@ -91,7 +91,7 @@ TEST_F(Rolling, WhatMeetsInFlightKeepsItsCommonWay) {
     }
 }
 
-TEST_F(Rolling, RoundThingsRestOnTheFlatAndRollDownSlopes) {
+TEST_F(Rolling, RoundBodiesRestOnFlatGroundAndRollDownSlopes) {
     for (const int kind : {0, 1, 2}) {
         const auto put = [&](float degrees) -> IColObject & {
             IColObject &body = Add(Make(kind), AddSlope(degrees) * kRadius, 10);
@@ -114,7 +114,7 @@ TEST_F(Rolling, RoundThingsRestOnTheFlatAndRollDownSlopes) {
     }
 }
 
-TEST_F(Rolling, AHeapOfBallsComesToRestAndSoDoesOneOnATableWithAMass) {
+TEST_F(Rolling, AHeapOfBallsComesToRest) {
     AddSlope();
     for (const float side : {-1.f, 1.f}) {
         Add(system.CreateBox({0.1f, 1, 1}), {side * 0.5f, 1, 0});

@@ -40,7 +40,7 @@ TEST_P(Steps, BodiesFallStackAndComeToRest) {
     EXPECT_THAT(upper.GetPosition(), IsNear({0.2f, 3 + 4 - 1.25f, 1.5f}, 0.15f));
 }
 
-TEST_P(Steps, ABodyMovesAsFarInEachFrameAndStopsWhereItIs) {
+TEST_P(Steps, BodiesMoveEvenlyWithAnyFrameLength) {
     scene->SetGravity({});
     IColObject &crate = AddBox({}, 1);
     scene->ApplyImpulse({}, {1, 1, 1}, {0, 0, 12});
@@ -70,7 +70,7 @@ TEST_P(Steps, ABodyMovesAsFarInEachFrameAndStopsWhereItIs) {
     }
 }
 
-TEST_P(Steps, AMovedSceneFallsAndRestsAsBefore) {
+TEST_P(Steps, AMovedSceneKeepsRestingAndFallingBodies) {
     const Vector3 way = {100.5f, 8, -30};
     AddMesh(Floor(20));
     IColObject &crate = AddBox({0, 1.1f, 0}, 1);
@@ -93,7 +93,7 @@ TEST_P(Steps, AMovedSceneFallsAndRestsAsBefore) {
     EXPECT_FALSE(static_cast<ColObject &>(crate).isActive());
 }
 
-TEST_P(Steps, ABodyAtRestNoticesWhatBecomesOfItsSurroundings) {
+TEST_P(Steps, ChangesOfTheSurroundingsWakeABody) {
     struct Stage {
         ISceneCol &scene;
         IColObject &ground, &crate;
@@ -146,7 +146,7 @@ TEST_P(Steps, ABodyAtRestNoticesWhatBecomesOfItsSurroundings) {
     }
 }
 
-TEST_P(Steps, ABodyAtRestGivesWayToWhatIsPutIntoIt) {
+TEST_P(Steps, ARestingBodyYieldsToATeleportedOne) {
     AddMesh(Floor(20));
     IColObject &crate = AddBox({0, 1, 0}, 1), &other = AddBox({9, 1, 0}, 1);
     Run(200);
@@ -160,7 +160,7 @@ TEST_P(Steps, ABodyAtRestGivesWayToWhatIsPutIntoIt) {
     EXPECT_FALSE(static_cast<ColObject &>(crate).isActive());
 }
 
-TEST_P(Steps, AKinematicBodyThatHasRestedStillPushes) {
+TEST_P(Steps, ARestedKinematicBodyStillPushes) {
     AddMesh(Floor(20));
     IColObject &box = AddBox({3, 1, 0}, 1), &pusher = AddBox({0, 1.1f, 0});
     pusher.SetFlags(ColFlag::kKinematic);
@@ -173,7 +173,7 @@ TEST_P(Steps, AKinematicBodyThatHasRestedStillPushes) {
     EXPECT_GT(box.GetPosition().x, 4.9f);
 }
 
-TEST_P(Steps, ARaftCarriesWhatLiesOnItInFramesOfAnyLength) {
+TEST_P(Steps, ARaftCarriesItsLoadWithAnyFrameLength) {
     scene->SetGravity({0, -10, 0});
     IColObject &raft = Add(system.CreateBox({50, 1, 50}), {0, -1, 0}), &crate = AddBox({0, 1, 0}, 1);
     raft.SetFlags(ColFlag::kKinematic);
@@ -188,7 +188,7 @@ TEST_P(Steps, ARaftCarriesWhatLiesOnItInFramesOfAnyLength) {
     }
 }
 
-TEST_P(Steps, AThinWallStopsWhatIsFast) {
+TEST_P(Steps, ThinWallsStopFastBodies) {
     scene->SetGravity({});
     const struct {
         const char *what;
@@ -212,7 +212,7 @@ TEST_P(Steps, AThinWallStopsWhatIsFast) {
             }
 }
 
-TEST_P(Steps, NothingIsShownBehindTheWallThatStopsIt) {
+TEST_P(Steps, BodiesNeverAppearBehindTheWallThatStopsThem) {
     scene->SetGravity({});
     Add(system.CreateBox({0.05f, 2, 2}), {5.3f, 0, 0});
     IColObject &ball = Add(system.CreateSphere(0.1f), {}, 1);
@@ -226,7 +226,7 @@ TEST_P(Steps, NothingIsShownBehindTheWallThatStopsIt) {
     EXPECT_LT(farthest, 5.25f);
 }
 
-TEST_P(Steps, WhatFliesBehindAnotherKeepsItsDistance) {
+TEST_P(Steps, BodiesWithTheSameSpeedKeepTheirDistance) {
     scene->SetGravity({});
     const auto throwOne = [&](float x) -> IColObject & {
         IColObject &ball = Add(system.CreateSphere(0.1f), {x, 0, 0}, 1);
@@ -241,7 +241,7 @@ TEST_P(Steps, WhatFliesBehindAnotherKeepsItsDistance) {
     EXPECT_NEAR(second.GetPosition().x, 40, 0.1f);
 }
 
-TEST_P(Steps, ABodyThatIsPutBackStands) {
+TEST_P(Steps, ATeleportedBodyLosesItsSpeed) {
     scene->SetGravity({});
     IColObject &crate = AddBox({}, 1);
     const Held<IColObject> held = common::Hold(&crate);
@@ -257,7 +257,7 @@ TEST_P(Steps, ABodyThatIsPutBackStands) {
     EXPECT_EQ(crate.GetPosition(), (Vector3{0, 5, 0}));
 }
 
-TEST_P(Steps, MasksSetInTheSceneDecideWhoCollides) {
+TEST_P(Steps, MasksDecideWhichBodiesCollide) {
     AddBox({});
     AddBox({5, 0, 0});
     IColObject &held = AddBox({0, 3, 0}, 1), &ghost = AddBox({5, 3, 0}, 1);
@@ -269,7 +269,7 @@ TEST_P(Steps, MasksSetInTheSceneDecideWhoCollides) {
     EXPECT_LT(ghost.GetPosition().y, -5);
 }
 
-TEST_P(Steps, AnExplosionPushesAllInReachAlikeAndNeverDown) {
+TEST_P(Steps, ExplosionsPushEquallyAndNeverDown) {
     scene->SetGravity({});
     const std::pair<Vector3, Vector3> cases[] = {
         {{0, 3, 0}, {0, 5, 0}}, {{-9, 0, 0}, {-5, 0, 0}}, {{0, -6, 8}, {0, 0, 5}}, {{3, 0, -4}, {3, 0, -4}},
@@ -284,7 +284,7 @@ TEST_P(Steps, AnExplosionPushesAllInReachAlikeAndNeverDown) {
     for (size_t i = 0; i < boxes.size(); ++i) EXPECT_THAT(VelocityOf(*boxes[i]), IsNear(cases[i].second)) << i;
 }
 
-TEST_P(Steps, ADyingSceneStillRunsItsCommands) {
+TEST_P(Steps, ADeletedSceneStillRunsItsCommands) {
     const Held<IColObject> box = common::Hold(&AddBox({}, 1));
     scene->ApplyImpulse({}, {1, 1, 1}, {1, 2, 3});
     scene.reset();
@@ -293,7 +293,7 @@ TEST_P(Steps, ADyingSceneStillRunsItsCommands) {
 
 using PhysicsThreadTest = CollisionTest;
 
-TEST_F(PhysicsThreadTest, ASceneThatWaitsForUpdatesRestsWithoutThem) {
+TEST_F(PhysicsThreadTest, AScenePausesWithoutUpdates) {
     IColObject &box = AddBox({}, 1);
     scene->WaitForUpdates();
     system.StartPhysicsThread();
@@ -309,7 +309,7 @@ TEST_F(PhysicsThreadTest, ASceneThatWaitsForUpdatesRestsWithoutThem) {
     EXPECT_EQ(box.GetPosition().y, fallen);
 }
 
-TEST_F(PhysicsThreadTest, ShortFramesAreGathered) {
+TEST_F(PhysicsThreadTest, AccumulatesShortFrames) {
     IColObject &box = AddBox({}, 1);
     system.StartPhysicsThread();
     system.StartSimulation(0.01f);
@@ -321,7 +321,7 @@ TEST_F(PhysicsThreadTest, ShortFramesAreGathered) {
     EXPECT_FALSE(system.IsPhysicsThreadEnabled());
 }
 
-TEST_F(PhysicsThreadTest, InsideTheStepTheSceneRefusesButQueuesPushes) {
+TEST_F(PhysicsThreadTest, DuringAStepTheSceneQueuesImpulses) {
     struct Pause : btActionInterface {
         void updateAction(btCollisionWorld *, btScalar) override { reached.Set(), goOn.Wait(); }
         void debugDraw(btIDebugDraw *) override {}

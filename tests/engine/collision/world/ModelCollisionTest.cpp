@@ -17,7 +17,7 @@ protected:
 };
 INSTANTIATE_TEST_SUITE_P(Thread, ModelCollision, testing::Bool());
 
-TEST_P(ModelCollision, ItsMeshFollowsItThroughPlacesAndScenes) {
+TEST_P(ModelCollision, TheMeshFollowsTheModelAndItsScene) {
     Model &model = Add(crate, {5, 0, 0});
     model.ActiveCollision(true);
     EXPECT_EQ(CastDown(5, 0.5f).GetColor(), 7u);
@@ -34,7 +34,7 @@ TEST_P(ModelCollision, ItsMeshFollowsItThroughPlacesAndScenes) {
     EXPECT_EQ(physics->GetRigidBodyCount(), 0);
 }
 
-TEST_P(ModelCollision, ItIsSolidWhereItIsDrawn) {
+TEST_P(ModelCollision, TheMeshMatchesTheDrawnModel) {
     Model &model = Add(crate, {0, 0, 0});
     ISpaceNode &node = *model.GetSpaceNode(), &parent = *node.GetParent();
     const auto isSolid = [&](float x, float z) { return Run(1), CastDown(x, z).IsHit(); };
@@ -58,7 +58,7 @@ TEST_P(ModelCollision, ItIsSolidWhereItIsDrawn) {
     EXPECT_TRUE(!isSolid(0, 0) && isSolid(10, 0) && !isSolid(10, 4) && isSolid(20, 4));
 }
 
-TEST_P(ModelCollision, ABodyStandsOnAModelThatGrowsAndFallsWhenItShrinks) {
+TEST_P(ModelCollision, BodiesStayOnAModelThatGrowsOrShrinks) {
     system.SetDefaultMargin(0.04f);
     Model &model = Add(crate, {0, 0, 0});
     model.ActiveCollision(true);
@@ -76,7 +76,7 @@ TEST_P(ModelCollision, ABodyStandsOnAModelThatGrowsAndFallsWhenItShrinks) {
     EXPECT_NEAR(ball->GetPosition().y, 1.5f, 0.1f);
 }
 
-TEST_P(ModelCollision, OneMeshIsMadeOfAllModelsThatAskForIt) {
+TEST_P(ModelCollision, OneMeshCombinesAllMarkedModels) {
     const struct {
         uint32_t flags;
         bool isVisible, isFound;
@@ -105,7 +105,7 @@ TEST_P(ModelCollision, OneMeshIsMadeOfAllModelsThatAskForIt) {
     EXPECT_EQ(std::abs(mesh->GetVertices()[0].y), 1);
 }
 
-TEST_P(ModelCollision, BoundObjectsFollowTheirBonesOrTheNode) {
+TEST_P(ModelCollision, BoundObjectsFollowTheirBoneOrNode) {
     ModelSkeletal &hero = AddHero();
     Model &plain = Add(crate);
     const common::Held<IColObject> fist(system.CreateSphere(1)), shell(system.CreateSphere(1));
@@ -128,7 +128,7 @@ TEST_P(ModelCollision, BoundObjectsFollowTheirBonesOrTheNode) {
     EXPECT_EQ(physics->GetRigidBodyCount(), 0);
 }
 
-TEST_P(ModelCollision, ShapesNearTheCentreAreOutlined) {
+TEST_P(ModelCollision, DrawsOutlinesOfNearbyShapes) {
     const common::Held<IColObject> box(system.CreateBox({2, 2, 0.1f}));
     box->SetPosition({0, 0, 4.1f});
     physics->AddColObject(box.get());

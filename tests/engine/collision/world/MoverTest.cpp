@@ -68,7 +68,7 @@ protected:
 };
 INSTANTIATE_TEST_SUITE_P(Thread, Movers, testing::Values(false));
 
-TEST_P(Movers, MoveACharacterOneAtATime) {
+TEST_P(Movers, OnlyOneMovesACharacter) {
     const std::pair<const char *, Take> movers[] = {{"walk", Walk}, {"hit", Hit}, {"wave", Wave}, {"fall", Fall}};
     for (const auto &[last, takeOver] : movers) {
         ModelSkeletal &twin = AddHero();
@@ -87,7 +87,7 @@ TEST_P(Movers, MoveACharacterOneAtATime) {
     }
 }
 
-TEST_P(Movers, PhysicsLetsTheGraphGoOnAndNoClipBegin) {
+TEST_P(Movers, PhysicsKeepsTheGraphButStartsNoAnimation) {
     ModelSkeletal &hero = AddHero();
     Wave(hero);
     Run(6);
@@ -104,7 +104,7 @@ TEST_P(Movers, PhysicsLetsTheGraphGoOnAndNoClipBegin) {
     EXPECT_THAT(TakeComplaints(), testing::HasSubstr("playing animation when physics is active"));
 }
 
-TEST_P(Movers, AGraphIsSwitchedOffForAClipAndOnAgain) {
+TEST_P(Movers, AnAnimationInterruptsAGraph) {
     ModelSkeletal &twin = AddHero();
     Wave(twin);
     const std::vector<float> expected = Watch(twin);
@@ -128,7 +128,7 @@ TEST_P(Movers, AGraphIsSwitchedOffForAClipAndOnAgain) {
 }
 
 // Also with what he carries.
-TEST_P(Movers, WhomNobodySeesStandsAsItWasWhenAGraphEndedOrCameToRest) {
+TEST_P(Movers, AnInvisibleCharacterKeepsThePoseOfAnEndedGraph) {
     const auto rest = [](ModelSkeletal &hero) {
         Animator &animator = hero.GetAnimPlayer();
         animator.SetAnimationTree(animator.CreateNode("Blend"), false);
@@ -155,7 +155,7 @@ TEST_P(Movers, WhomNobodySeesStandsAsItWasWhenAGraphEndedOrCameToRest) {
     }
 }
 
-TEST_P(Movers, HisTrackRestsWhileHeLiesAndEndsWhenHeWalks) {
+TEST_P(Movers, ATrackPausesForRagdollsAndEndsWithWalking) {
     rig.folder.Write("way.trk", TrackFile{.times = {0, 1000}, .segments = {{.positions = {{}, {6, 0, 0}}}}}.Bytes());
     ModelSkeletal &hero = AddHero();
     Walk(hero);
@@ -174,7 +174,7 @@ TEST_P(Movers, HisTrackRestsWhileHeLiesAndEndsWhenHeWalks) {
     EXPECT_THAT(Go(hero, 8), IsNear({0, 0, 1}));
 }
 
-TEST_P(Movers, HisWayToATargetRestsWhileHeLies) {
+TEST_P(Movers, MoveToPausesWhileACharacterIsARagdoll) {
     ModelSkeletal &hero = AddHero();
     ISpaceNode &node = *hero.GetSpaceNode();
     const Vector3 start = node.GetWorldPosition();
@@ -187,7 +187,7 @@ TEST_P(Movers, HisWayToATargetRestsWhileHeLies) {
     EXPECT_THAT(node.GetWorldPosition() - start, IsNear({0, 0, 3}));
 }
 
-TEST_P(Movers, NoGraphRaisesWhomABlowHasKilled) {
+TEST_P(Movers, AGraphDoesNotRestoreARemovedRagdoll) {
     ModelSkeletal &hero = AddHero();
     Wave(hero);
     Run(1);

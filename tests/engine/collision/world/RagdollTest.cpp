@@ -58,7 +58,7 @@ protected:
 };
 INSTANTIATE_TEST_SUITE_P(Thread, Ragdolls, testing::Bool());
 
-TEST(RagdollDescription, HasItsDefaults) {
+TEST(RagdollDescription, HasDefaults) {
     utils::XmlDoc element;
     element.LoadFromMemory("<Any><RigidBodys><A Static='TRUE' Mass='3' Damping='0.2'/><B Static='yes' BoneName='" +
                            std::string(5000, 'b') + "'/></RigidBodys><Constraints><C/></Constraints></Any>");
@@ -71,7 +71,7 @@ TEST(RagdollDescription, HasItsDefaults) {
     EXPECT_EQ(info->bodies[1].boneName.size(), 5000u);
 }
 
-TEST(JointFrames, FollowTheSecondBodyAndSurviveWithoutADirection) {
+TEST(JointFrames, FollowTheSecondBodyAndHandleZeroVectors) {
     const auto at = [](float x, float y, float z) { return btTransform(btMatrix3x3::getIdentity(), {x, y, z}); };
     EXPECT_FLOAT_EQ(collision::GetHingeAngle(at(0, 2, 0)), -kPi / 2);
     EXPECT_FLOAT_EQ(collision::GetHingeAngle(at(-1, -1, 9)), kPi / 4);
@@ -82,7 +82,7 @@ TEST(JointFrames, FollowTheSecondBodyAndSurviveWithoutADirection) {
     for (const btTransform &frame : {at(0, 0, 0), at(0, 5, 0)}) EXPECT_TRUE(collision::AimConeFrame(frame) == frame);
 }
 
-TEST_P(Ragdolls, CollapsesIsDrawnWhereItLiesAndPlaysAgainAfterwards) {
+TEST_P(Ragdolls, CollapsesAndPlaysAnimationsAgain) {
     AddBalls();
     AddArm();
     AddGround(-4);
@@ -112,7 +112,7 @@ TEST_P(Ragdolls, CollapsesIsDrawnWhereItLiesAndPlaysAgainAfterwards) {
     EXPECT_EQ(physics->GetRigidBodyCount(), 1);
 }
 
-TEST_P(Ragdolls, BonesWithoutABodyDoNotJerkAsHeBeginsToFall) {
+TEST_P(Ragdolls, BonesWithoutABodyDoNotJumpAtTheStart) {
     AddBalls();
     ModelSkeletal &hero = AddHero();
     SkeletalAnim &player = hero.GetAnimPlayer();
@@ -126,7 +126,7 @@ TEST_P(Ragdolls, BonesWithoutABodyDoNotJerkAsHeBeginsToFall) {
     EXPECT_THAT(player.GetBonePrs(kFinger)->position, IsNear({1, 0, 0}));
 }
 
-TEST_P(Ragdolls, JointsHoldWithinTheirLimitsAtAnyScale) {
+TEST_P(Ragdolls, JointsKeepTheirLimitsAtAnyScale) {
     const struct {
         const char *type;
         Floats limit;
@@ -157,7 +157,7 @@ TEST_P(Ragdolls, JointsHoldWithinTheirLimitsAtAnyScale) {
         }
 }
 
-TEST_P(Ragdolls, GiveTheirSceneItsPhysics) {
+TEST_P(Ragdolls, EnablePhysicsInTheirScene) {
     AddBalls();
     ModelSkeletal &hero = AddHero();
     scene->RemoveObject(&hero);
@@ -169,7 +169,7 @@ TEST_P(Ragdolls, GiveTheirSceneItsPhysics) {
     other.Release();
 }
 
-TEST_P(Ragdolls, HitOrdinaryBodiesAndPassThroughEachOther) {
+TEST_P(Ragdolls, CollideWithBodiesButNotWithEachOther) {
     AddBalls({{"Static", true}}, {{"Static", true}});
     AddLooseHero();
     file.physics = {};
@@ -185,7 +185,7 @@ TEST_P(Ragdolls, HitOrdinaryBodiesAndPassThroughEachOther) {
     EXPECT_NEAR(PlaceOf(falling, kHand).y, Cell(1).y - 1, 0.1);
 }
 
-TEST_P(Ragdolls, RefusedDescriptionsCostALine) {
+TEST_P(Ragdolls, LogInvalidDescriptions) {
     const struct {
         PhysicsElement element;
         const char *error;
@@ -224,7 +224,7 @@ TEST_P(Ragdolls, RefusedDescriptionsCostALine) {
     Run(3);
 }
 
-TEST_P(Ragdolls, OneBodyWithoutABoneCarriesTheNodeWhichStaysInView) {
+TEST_P(Ragdolls, ABodyWithoutABoneMovesTheNode) {
     file.physics.AddBody("", "Sphere", {1, 0, 0}, {{"Position", Floats{0, 0, 1}}});
     AddGround(-4);
     ModelSkeletal &hero = AddLooseHero();
@@ -234,7 +234,7 @@ TEST_P(Ragdolls, OneBodyWithoutABoneCarriesTheNodeWhichStaysInView) {
     EXPECT_THAT(Show().Letters(8, 4), HasSubstr(".r.g...."));
 }
 
-TEST_P(Ragdolls, ActionsSetTheirBodiesMoving) {
+TEST_P(Ragdolls, ActionsMoveTheirBodies) {
     physics->SetGravity({});
     AddBalls();
     file.physics.AddBody("finger", "Sphere", {0.01f, 0, 0}, {{"Position", Floats{3, 0, 0}}, {"Damping", Floats{0, 0}}});
@@ -265,7 +265,7 @@ TEST_P(Ragdolls, ActionsSetTheirBodiesMoving) {
     }
 }
 
-TEST_P(Ragdolls, ExplosionsLiftJointedBodiesOnceAStep) {
+TEST_P(Ragdolls, ExplosionsLiftJointedBodiesOncePerStep) {
     physics->SetGravity({});
     AddBalls();
     file.physics.AddJoint("PointConstraint", 0, {2, 0, 0}, 1, {-2, 0, 0});
@@ -286,7 +286,7 @@ TEST_P(Ragdolls, ExplosionsLiftJointedBodiesOnceAStep) {
                 IsNear({}));
 }
 
-TEST_P(Ragdolls, ARecordIsPlayedBackwardsAndIsQueuedOnce) {
+TEST_P(Ragdolls, PlaysRecordsBackwards) {
     ModelSkeletal &hero = AddFlyingHero();
     IRagdoll &ragdoll = *IRagdoll::Of(hero);
     ragdoll.StartRecord(9);
@@ -300,7 +300,7 @@ TEST_P(Ragdolls, ARecordIsPlayedBackwardsAndIsQueuedOnce) {
     EXPECT_THAT(places, testing::ElementsAre(3, 2, 1, 0, 0, 0));
 }
 
-TEST_P(Ragdolls, ARecordLeavesOutPausesAndIsPlayedAtThePaceOfItsOwnTime) {
+TEST_P(Ragdolls, RecordsSkipPausesAndKeepTheirSpeed) {
     ModelSkeletal &hero = AddFlyingHero();
     IRagdoll &ragdoll = *IRagdoll::Of(hero);
     ragdoll.StartRecord(3.5f / 60);
@@ -315,7 +315,7 @@ TEST_P(Ragdolls, ARecordLeavesOutPausesAndIsPlayedAtThePaceOfItsOwnTime) {
     EXPECT_THAT(places, testing::ElementsAre(3, 3, 3, 2.5f, 2, 0, 0));
 }
 
-TEST_P(Ragdolls, ARecordBeginsWithTheNextFall) {
+TEST_P(Ragdolls, ARecordStartsWithTheNextFall) {
     ModelSkeletal &hero = AddFlyingHero();
     IRagdoll &ragdoll = *IRagdoll::Of(hero);
     Run(5);
@@ -334,7 +334,7 @@ TEST_P(Ragdolls, ARecordBeginsWithTheNextFall) {
     EXPECT_THAT(places, testing::ElementsAre(4, 3, 2, 1, 0, 0, 0, 0));
 }
 
-TEST_P(Ragdolls, ARecordMayBeginBeforeAnythingInItsSceneCollides) {
+TEST_P(Ragdolls, ARecordCanStartBeforeTheSceneHasPhysics) {
     AddBalls();
     ModelSkeletal &hero = AddHero();
     scene->RemoveObject(&hero);
@@ -359,7 +359,7 @@ TEST_P(Ragdolls, ARecordMayBeginBeforeAnythingInItsSceneCollides) {
     other.Release();
 }
 
-TEST_P(Ragdolls, ItIsToldAsItLiesAndGetsUpFromThere) {
+TEST_P(Ragdolls, ReturnsItsPoseAndGetsUpFromThere) {
     AddBalls();
     AddArm();
     AddGround(-4);
@@ -398,7 +398,7 @@ TEST_P(Ragdolls, ItIsToldAsItLiesAndGetsUpFromThere) {
     EXPECT_THAT(player.GetBonePrs(kHand)->position, IsNear({4, 0, 0}, 0.1f));
 }
 
-TEST_P(Ragdolls, WhoLiesGoesOnLyingWhateverIsPutOnHim) {
+TEST_P(Ragdolls, ChangesOfTheModelKeepTheRagdollPose) {
     AddBalls();
     AddArm();
     AddGround(-4);
@@ -430,7 +430,7 @@ TEST_P(Ragdolls, WhoLiesGoesOnLyingWhateverIsPutOnHim) {
     }
 }
 
-TEST_P(Ragdolls, RestsWhereItLiesUntilItsGroundGoes) {
+TEST_P(Ragdolls, RestsUntilItsGroundDisappears) {
     AddBalls();
     AddArm();
     collision::IColObject &ground = AddGround(-20);
@@ -453,7 +453,7 @@ TEST_P(Ragdolls, RestsWhereItLiesUntilItsGroundGoes) {
     EXPECT_LT(Measure(hero, kHand).y, -5);
 }
 
-TEST_P(Ragdolls, FallOnAfterAFrameOfASecond) {
+TEST_P(Ragdolls, ContinuesToFallAfterAVeryLongFrame) {
     AddBalls();
     physics->SetGravity({0, -100, 0});
     ModelSkeletal &hero = AddLooseHero();
@@ -464,7 +464,7 @@ TEST_P(Ragdolls, FallOnAfterAFrameOfASecond) {
     EXPECT_LT(PlaceOf(hero, kHand).y, Cell(1).y - 40);
 }
 
-TEST_P(Ragdolls, AreHeardWhenSetLooseAndWhenTheyStrikeHard) {
+TEST_P(Ragdolls, PlaySoundsWhenReleasedAndOnHardImpacts) {
     AddBalls({{"Sound", "thud"}, {"Damping", Floats{0, 0}}}, {{"Sound", "slap"}, {"Static", true}});
     file.physics.attributes = {{"ActiveSound", "crack"}};
     file.sections.push_back(
@@ -494,7 +494,7 @@ TEST_P(Ragdolls, AreHeardWhenSetLooseAndWhenTheyStrikeHard) {
     EXPECT_THAT(PlaceOf(hero, kRoot), IsNear(Cell(1)));
 }
 
-TEST_P(Ragdolls, AreHeardToFallFlatAsOftenAsWithARoundSideAtAnyFrameRate) {
+TEST_P(Ragdolls, ImpactSoundsDoNotDependOnShapeOrFrameRate) {
     for (const float side : {-500, 500}) { // two floors meet below them
         collision::IColMesh &mesh = *system.CreateColMesh();
         const common::Held<collision::IColObject> floor(mesh.GetColObject());
@@ -526,7 +526,7 @@ TEST_P(Ragdolls, AreHeardToFallFlatAsOftenAsWithARoundSideAtAnyFrameRate) {
     }
 }
 
-TEST_P(Ragdolls, WhoGetsUpAfterABlowIsNotClearedAway) {
+TEST_P(Ragdolls, ACharacterThatGetsUpIsNotRemoved) {
     AddBalls();
     ModelSkeletal &hero = AddHero();
     hero.SetFlag(IModel::kEnablePhysics);
@@ -537,7 +537,7 @@ TEST_P(Ragdolls, WhoGetsUpAfterABlowIsNotClearedAway) {
     EXPECT_THAT(PlaceOf(hero, kRoot), IsNear(Cell(1)));
 }
 
-TEST_P(Ragdolls, AreSetLooseAndThrownByAnExplodingEffect) {
+TEST_P(Ragdolls, ExplodingEffectsReleaseAndThrowThem) {
     AddBalls();
     std::vector<float> speeds;
     for (const auto &[type, radius] : {std::pair{0, 1.f}, {0, 50.f}, {2, 50.f}, {-1, 50.f}}) {
@@ -558,7 +558,7 @@ TEST_P(Ragdolls, AreSetLooseAndThrownByAnExplodingEffect) {
     EXPECT_NEAR(speeds[3] / speeds[1], 5, 0.05f);
 }
 
-TEST_P(Ragdolls, TakeTheirSoundsFromTheMusicFile) {
+TEST_P(Ragdolls, ReadSoundsFromTheMusicFile) {
     AddBalls({}, {});
     file.physics.attributes = {{"ActiveSound", "crack"}};
     rig.folder.Write("model0_music.ags", R"(<Music><PhysicsSound ActiveSound="snap"/></Music>)");
@@ -568,7 +568,7 @@ TEST_P(Ragdolls, TakeTheirSoundsFromTheMusicFile) {
     EXPECT_EQ(audio.events[0].name, "snap");
 }
 
-TEST_P(Ragdolls, HangsFromTheModelThatItTracksAndTakesBoundObjectsAlong) {
+TEST_P(Ragdolls, HangsFromTheModelThatItFollows) {
     AddSocket(false);
     AddBalls({}, {});
     AddArm();
@@ -587,7 +587,7 @@ TEST_P(Ragdolls, HangsFromTheModelThatItTracksAndTakesBoundObjectsAlong) {
 }
 
 // As bodies mostly have none for each finger.
-TEST_P(Ragdolls, HangsByASocketWhoseBoneHasNoBody) {
+TEST_P(Ragdolls, HangsFromASocketWhoseBoneHasNoBody) {
     AddBalls({}, {});
     AddArm();
     AddSocket(false);
@@ -600,7 +600,7 @@ TEST_P(Ragdolls, HangsByASocketWhoseBoneHasNoBody) {
 }
 
 // A rope that names no socket of its own. Its first bone has no body.
-TEST_P(Ragdolls, HangsByItsOriginWithoutASocketOfItsOwn) {
+TEST_P(Ragdolls, HangsFromItsOriginWithoutASocket) {
     file.physics.AddBody("hand", "Sphere", {0.5f, 0, 0});
     ModelSkeletal &rope = AddLooseHero();
     Model &hook = Add(ModelFile::Of(Shape::Square()), {0, 10, 0});
@@ -610,7 +610,7 @@ TEST_P(Ragdolls, HangsByItsOriginWithoutASocketOfItsOwn) {
                 0.1f);
 }
 
-TEST_P(Ragdolls, BodiesThatAreHeldFastAreFreedFromTheLevel) {
+TEST_P(Ragdolls, FixedBodiesMoveOutOfTheLevel) {
     physics->SetGravity({});
     AddBalls();
     AddArm();
@@ -626,7 +626,7 @@ TEST_P(Ragdolls, BodiesThatAreHeldFastAreFreedFromTheLevel) {
     EXPECT_FALSE(ragdoll.SetBoneConstraintTarget(0, {}));
 }
 
-TEST_P(Ragdolls, FallsAsIfWhatHeCarriesHadNoBody) {
+TEST_P(Ragdolls, CarriedBodiesDoNotChangeTheFall) {
     AddBalls();
     AddArm();
     AddGround(-4);
@@ -665,7 +665,7 @@ TEST_P(Ragdolls, FallsAsIfWhatHeCarriesHadNoBody) {
     }
 }
 
-TEST_P(Ragdolls, ModelsAndScenesEndOrChangeAtAnyTime) {
+TEST_P(Ragdolls, ModelsAndScenesMayBeDeletedAtAnyTime) {
     AddBalls();
     AddArm();
     ModelSkeletal &doomed = AddLooseHero(), &moving = AddLooseHero();

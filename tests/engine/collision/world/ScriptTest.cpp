@@ -61,7 +61,7 @@ protected:
 };
 INSTANTIATE_TEST_SUITE_P(Thread, Scripts, testing::Values(false));
 
-TEST_P(Scripts, MakeObjectsAndSetThem) {
+TEST_P(Scripts, CreateObjectsAndSetThem) {
     ModelFile crate = ModelFile::Of(Shape::Square());
     Save("bare", crate);
     crate.mesh.parts = {{.shape = Shape::Box({1, 1, 1})}};
@@ -105,7 +105,7 @@ TEST_P(Scripts, MakeObjectsAndSetThem) {
     EXPECT_THAT(TakeComplaints(), HasSubstr("model doesn't has collider buffer bare.gim"));
 }
 
-TEST_P(Scripts, AskAScene) {
+TEST_P(Scripts, QueryAScene) {
     std::ofstream(rig.folder.Path() / "level.col")
         << CollisionFile{{{Shape::Box({1, 1, 1}).Colored(0x80000006)}}}.Bytes();
     Expect({
@@ -137,7 +137,7 @@ TEST_P(Scripts, AskAScene) {
     TakeComplaints();
 }
 
-TEST_P(Scripts, OwnWhatTheyMakeAndNotWhatTheyFind) {
+TEST_P(Scripts, OwnOnlyObjectsThatTheyCreate) {
     AddGround(0);
     const auto live = collision::ColObject::GetLiveCount;
     Expect({{"col.hit_by_ray(up, -up)[5].mask", "0"},
@@ -162,11 +162,11 @@ TEST_P(Scripts, OwnWhatTheyMakeAndNotWhatTheyFind) {
     EXPECT_EQ(live(), 0);
 }
 
-TEST_P(Scripts, ReadTheirDocumentationAsGbk) {
+TEST_P(Scripts, HaveGbkDocumentation) {
     Expect({{"scene_col.__doc__[20:24], vehicle.__doc__[26:30]", R"(('\xb5\xa5\xb8\xf6', '\xd4\xd8\xbe\xdf'))"}});
 }
 
-TEST_P(Scripts, PlayWithRagdollsAndVehicles) {
+TEST_P(Scripts, UseRagdollsAndVehicles) {
     file.physics.AddBody("root", "Sphere", {1, 0, 0});
     anims.Save(rig.folder.Path() / "hero");
     Save("hero", file);

@@ -91,7 +91,7 @@ protected:
 };
 INSTANTIATE_TEST_SUITE_P(Thread, Toys, testing::Values(false));
 
-TEST_P(Toys, SwingUntilTheyHangStill) {
+TEST_P(Toys, RopesSwingUntilTheyRest) {
     for (const auto &[balls, step] : {std::pair{1, 4.f}, {9, 1.f}}) {
         ModelSkeletal &rope = AddToy(Toy::Rope(balls, step));
         const auto end = [&, last = uint8_t(balls)] { return PlaceOf(rope, last); };
@@ -112,7 +112,7 @@ TEST_P(Toys, SwingUntilTheyHangStill) {
     }
 }
 
-TEST_P(Toys, ASeesawCarriesAndTipsOver) {
+TEST_P(Toys, ASeesawCarriesLoadsAndTips) {
     const Toy seesaw = Toy()
                            .AddBody("Box", {0.1f, 0.1f, 0.1f}, {}, kFixed)
                            .AddBody("Box", {3, 0.1f, 0.5f}, {0, 0.2f, 0})
@@ -126,7 +126,7 @@ TEST_P(Toys, ASeesawCarriesAndTipsOver) {
     EXPECT_GT(light.GetPosition().y, 0.8f);
 }
 
-TEST_P(Toys, ABridgeOfPlanksBears) {
+TEST_P(Toys, ABridgeOfPlanksCarriesLoads) {
     Toy bridge;
     for (int i = 0; i < 10; ++i) {
         bridge.AddBody("Box", {0.45f, 0.1f, 1}, {float(i), 0, 0}, i % 9 ? XmlAttributes{} : kFixed);
@@ -145,7 +145,7 @@ TEST_P(Toys, ABridgeOfPlanksBears) {
     EXPECT_GT(second.GetPosition().y, -1);
 }
 
-TEST_P(Toys, WhatLiesStopsWhatComesOrGivesWay) {
+TEST_P(Toys, RestingRagdollsStopOrYieldToOtherBodies) {
     AddGround(-0.5f);
     ModelSkeletal &figure = AddToy(Toy::Figure());
     Pass(3);
@@ -167,7 +167,7 @@ TEST_P(Toys, WhatLiesStopsWhatComesOrGivesWay) {
 }
 
 // Their joints and the ground never quite agree.
-TEST_P(Toys, FallenMenRestWhileTheirLimbsTremble) {
+TEST_P(Toys, RagdollsRestDespiteSmallMovements) {
     const Toy man = Toy::Man();
     for (const bool isMesh : {false, true}) {
         collision::IColObject &ground = isMesh ? AddMeshGround() : AddGround(0);
@@ -197,7 +197,7 @@ TEST_P(Toys, FallenMenRestWhileTheirLimbsTremble) {
     }
 }
 
-TEST_P(Toys, ALiftCarriesFallenMenWithAllTheirLimbs) {
+TEST_P(Toys, ALiftCarriesRagdollsCompletely) {
     system.SetDefaultMargin(0.04f);
     const Toy man = Toy::Man();
     for (const auto &[speed, frameRate] : {std::pair{2.f, 30.f}, {3.f, 30.f}, {3.f, 60.f}, {-3.f, 30.f}}) {
@@ -225,7 +225,7 @@ TEST_P(Toys, ALiftCarriesFallenMenWithAllTheirLimbs) {
     }
 }
 
-TEST_P(Toys, ABalloonStaysLight) {
+TEST_P(Toys, ABalloonKeepsItsGravityScale) {
     ModelSkeletal &balloon = *ModelSkeletal::Of(&Add(Toy().AddBody("Sphere", {1, 0, 0}, {}).file, {}));
     IRagdoll::Of(balloon)->SetGravityScale(0);
     balloon.SetPhysicsEnable(true);

@@ -59,7 +59,7 @@ protected:
 };
 INSTANTIATE_TEST_SUITE_P(Thread, Vehicles, testing::Bool());
 
-TEST_P(Vehicles, StandsOnItsSpringsDrivesBrakesAndSteers) {
+TEST_P(Vehicles, HasSuspensionDrivesBrakesAndSteers) {
     physics->HitByRay({0, 9, 0}, {0, -9, 0}, {.color = 4}); // the wheels must not inherit this
     Run(180);
     // Each of four springs of stiffness 20 gives way by 10 / 80.
@@ -88,14 +88,14 @@ TEST_P(Vehicles, StandsOnItsSpringsDrivesBrakesAndSteers) {
     EXPECT_NEAR(vehicle->GetCurrentSpeedKmHour(), 0, 0.2);
 }
 
-TEST_P(Vehicles, TheForwardImpulseIsLimitedByTheLoad) {
+TEST_P(Vehicles, LoadLimitsTheForwardImpulse) {
     Run(180);
     SetAll(&IVehicle::ApplyEngineForce, 1e9f);
     Run(2); // the speed is taken before a substep's impulses
     EXPECT_NEAR(vehicle->GetCurrentSpeedKmHour() / 3.6, 21 * 10 / 60., 0.1);
 }
 
-TEST_P(Vehicles, GoesOnWhereItWasSwitchedOffAndStandsWhereItIsPut) {
+TEST_P(Vehicles, ContinuesWhenReenabledAndStopsWhenTeleported) {
     SetAll(&IVehicle::ApplyEngineForce, 2000);
     Run(120);
     SetAll(&IVehicle::ApplyEngineForce, 0);
@@ -122,7 +122,7 @@ TEST_P(Vehicles, GoesOnWhereItWasSwitchedOffAndStandsWhereItIsPut) {
     EXPECT_THAT(PlaceOf(car), IsNear({0, 0.975f + 1, 5}, 0.02f));
 }
 
-TEST_P(Vehicles, StandsOnWhatMoves) {
+TEST_P(Vehicles, StaysOnMovingGround) {
     IColObject &raft = AddRaft({0, 4, 0});
     car->SetPhysicsEnable(false);
     car->GetSpaceNode()->SetPosition({0, 6.2f, 0});
@@ -143,7 +143,7 @@ TEST_P(Vehicles, StandsOnWhatMoves) {
     }
 }
 
-TEST_P(Vehicles, DrivesAndTurnsItsWheelsSmoothlyInSlowMotion) {
+TEST_P(Vehicles, DrivesSmoothlyInSlowMotion) {
     Run(120);
     SetAll(&IVehicle::ApplyEngineForce, 1000);
     Run(60);
@@ -159,7 +159,7 @@ TEST_P(Vehicles, DrivesAndTurnsItsWheelsSmoothlyInSlowMotion) {
     }
 }
 
-TEST_P(Vehicles, WheelsCountNoTurns) {
+TEST_P(Vehicles, WheelAnglesStaySmall) {
     btSphereShape ball(1);
     btRigidBody chassis(1, nullptr, &ball);
     collision::RaycastVehicle bare(chassis, static_cast<collision::SceneCol &>(*physics).GetDynamicsWorld());
@@ -169,7 +169,7 @@ TEST_P(Vehicles, WheelsCountNoTurns) {
     EXPECT_LT(wheel.m_rotation, SIMD_2_PI);
 }
 
-TEST_P(Vehicles, RestsWhileAnotherSceneIsShown) {
+TEST_P(Vehicles, PausesWhileAnotherSceneIsActive) {
     SetAll(&IVehicle::ApplyEngineForce, 1000);
     Run(60);
     Scene &garage = *NewScene();
@@ -184,7 +184,7 @@ TEST_P(Vehicles, RestsWhileAnotherSceneIsShown) {
     garage.Release();
 }
 
-TEST_P(Vehicles, IsNotPushedByWhatItCarries) {
+TEST_P(Vehicles, CarriedObjectsDoNotPushIt) {
     ModelSkeletal &driver = AddHero();
     const common::Held<IColObject> box(system.CreateBox({2, 1, 2}));
     box->SetFlags(collision::ColFlag::kKinematic);
@@ -195,7 +195,7 @@ TEST_P(Vehicles, IsNotPushedByWhatItCarries) {
     EXPECT_THAT(PlaceOf(car), IsNear({0, 1.975f, 0}, 0.02f));
 }
 
-TEST_P(Vehicles, WrongWheelsAndAxesAreLogged) {
+TEST_P(Vehicles, LogsInvalidWheelsAndAxes) {
     vehicle->ApplyEngineForce(1, 4);
     vehicle->SetBrake(1, -1);
     vehicle->SetSteeringValue(1, 4);
@@ -216,7 +216,7 @@ TEST_P(Vehicles, WrongWheelsAndAxesAreLogged) {
     EXPECT_NEAR(PlaceOf(wheels[0]).x, Cell(1).x + 4, 0.01);
 }
 
-TEST_P(Vehicles, WheelsTheCarAndScenesEndInAnyOrder) {
+TEST_P(Vehicles, WheelsCarAndScenesMayBeDeletedInAnyOrder) {
     StartStep(*physics);
     SafeReleaseWithChildren(*wheels[0]);
     wheels[1]->GetSpaceNode()->RemoveFromParent();

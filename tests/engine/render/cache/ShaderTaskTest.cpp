@@ -14,7 +14,7 @@ struct ShadersAskedFor : TechniqueFixture {
     ShaderTask &task = ShaderTask::Instance();
 };
 
-TEST_F(ShadersAskedFor, ComeBeforeAllOtherLoads) {
+TEST_F(ShadersAskedFor, RunBeforeAllOtherLoads) {
     static PiecewiseTask &others = *new PiecewiseTask("others", common::AsyncPriority::High);
     std::string order;
     {
@@ -26,7 +26,7 @@ TEST_F(ShadersAskedFor, ComeBeforeAllOtherLoads) {
     EXPECT_EQ(order, "ssooo");
 }
 
-TEST_F(ShadersAskedFor, KeepNoEffectFromBeingReadAgain) {
+TEST_F(ShadersAskedFor, DoNotPreventAReload) {
     techniques.SetKeepUnreferenced(false);
     const tests::LoaderJam jam;
     for (const char *gloss : {"1.000000", "2.000000"}) {
@@ -35,7 +35,7 @@ TEST_F(ShadersAskedFor, KeepNoEffectFromBeingReadAgain) {
     }
 }
 
-TEST_F(ShadersAskedFor, AreAwaitedForAsLongAsTheLoaderCompilesOthers) {
+TEST_F(ShadersAskedFor, AreAwaitedWhileTheLoaderCompilesOthers) {
     WriteEffect("a.kfx");
     std::atomic<int> left = 6;
     for (int others = left; others; --others)

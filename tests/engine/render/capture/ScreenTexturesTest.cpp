@@ -15,7 +15,7 @@ Picture ShowTexture(RendererRig &rig, ITexture &texture) {
     });
 }
 
-TEST(ScreenTextures, ACaptureIsUprightInEveryKindOfTextureAndTakesAFrameOfItsOwn) {
+TEST(ScreenTextures, CapturesHaveTheRightOrientationInAllTextures) {
     for (const int32_t samples : {0, 4}) {
         SCOPED_TRACE(samples);
         RendererRig rig;
@@ -41,7 +41,7 @@ TEST(ScreenTextures, ACaptureIsUprightInEveryKindOfTextureAndTakesAFrameOfItsOwn
     }
 }
 
-TEST(ScreenTextures, ATextureThatIsLeftToALaterFrameTakesOne) {
+TEST(ScreenTextures, CapturesIntoDeferredTexturesWork) {
     RendererRig rig;
     rig.WritePicture("late.png", "rg bw");
     rig.loader.SetThreadedGPURes(false);
@@ -57,7 +57,7 @@ TEST(ScreenTextures, ATextureThatIsLeftToALaterFrameTakesOne) {
     EXPECT_EQ(rig.GetComplaints(), "");
 }
 
-TEST(ScreenTextures, ACaptureThatATextureCannotTakeHasFailed) {
+TEST(ScreenTextures, CapturesIntoUnsupportedTexturesFail) {
     RendererRig rig;
     rig.folder.Write("leaf.dds", image::DDSFile{.data = std::string(8, '\0')}.Bytes());
     const TexturePtr textures[] = {
@@ -74,7 +74,7 @@ TEST(ScreenTextures, ACaptureThatATextureCannotTakeHasFailed) {
     EXPECT_FALSE(rig.renderer.CopyBackBufferToTexture(*textures[1]));
 }
 
-TEST(ScreenTextures, TheCamerasPictureComesFromMemory) {
+TEST(ScreenTextures, ShowsCameraImagesFromMemory) {
     RendererRig rig;
     rig.renderer.EnableVideoPrimitive(true);
     const auto show = [&](uint32_t pixel, int32_t side) {

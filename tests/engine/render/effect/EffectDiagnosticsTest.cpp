@@ -147,7 +147,7 @@ protected:
     tests::HeadlessDevice gpu{8, 8, GetParam()};
 };
 
-TEST_P(EffectDiagnosticsTest, EachIsToldOnceAndARightFileSaysNothing) {
+TEST_P(EffectDiagnosticsTest, LogsEachMistakeOnce) {
     Write({""});
     Draw(device::GetPosTexStreamAssignment());
     EXPECT_EQ(GetComplaints(), "");
@@ -162,7 +162,7 @@ TEST_P(EffectDiagnosticsTest, EachIsToldOnceAndARightFileSaysNothing) {
     }
 }
 
-TEST_P(EffectDiagnosticsTest, WhatADrawLacksIsToldOnce) {
+TEST_P(EffectDiagnosticsTest, LogsMissingInputsOfADrawOnce) {
     Write({"own.kfx", "string TextureFile = \"\";", ""});
     Draw(device::GetPosStreamAssignment());
     EXPECT_EQ(GetComplaints(),

@@ -25,7 +25,7 @@ MaterialPtr CutOut(Stage &stage, const char *picture) {
     return material;
 }
 
-TEST(EffectVariants, EachCombinationOfSwitchesIsCompiledOnce) {
+TEST(EffectVariants, CompilesEachCombinationOnce) {
     Stage stage;
     stage.WritePicture("whole.png", "w-");
     image::KTXFile split;
@@ -62,7 +62,7 @@ TEST(EffectVariants, EachCombinationOfSwitchesIsCompiledOnce) {
     EXPECT_EQ(stage.GetComplaints(), "");
 }
 
-TEST(EffectVariants, AllSweepsOfAFrameWaitForShadersOrNone) {
+TEST(EffectVariants, AllTechniquesOfAFrameWaitTogether) {
     Stage stage;
     EffectVariants variants;
     variants.Load(kModel, "TShader");
@@ -95,7 +95,7 @@ struct Glowing : ExtTechnique {
     const char *effect;
 };
 
-TEST(EffectVariants, ATechniqueDrawsPosedAndCutOutGeometriesWithItsValuesOrNothingWithoutItsEffect) {
+TEST(EffectVariants, ATechniqueSupportsSkinningAndAlphaTest) {
     for (const auto &[effect, shown] : {std::pair(kModel, "g...gggg"), {"missing.fx", "........"}}) {
         Glowing glowing(effect);
         Stage stage;
@@ -135,7 +135,7 @@ struct Copying : ExtTechnique {
     }
 };
 
-TEST(EffectVariants, WhoBeginsToFadeFindsHisShadersReady) {
+TEST(EffectVariants, ShadersForFadingAreCompiledEarly) {
     Copying copying;
     Stage stage;
     ExtTechniqueRegistry::Instance().Register(copying);

@@ -113,7 +113,7 @@ protected:
     IRenderContext &object = Add(Shape::Square(1.2f), glass, {0, 1.3f, -0.5f});
 };
 
-TEST_P(MaterialAnswers, AreThoseOfAFileThatLooksSo) {
+TEST_P(MaterialAnswers, MatchAnEquivalentFile) {
     const Change &change = GetParam();
     const Picture wanted = Keep(Draw(Load(change.after)), change.name);
     for (const bool isDrawnBefore : {false, true}) {

@@ -43,7 +43,7 @@ struct MaterialGroupTest : testing::Test, MaterialWorld, IMaterialGroupCallback 
     int told = 0;
 };
 
-TEST_F(MaterialGroupTest, EveryVersionGivesMaterialsSlotsAndIds) {
+TEST_F(MaterialGroupTest, LoadsAllVersions) {
     const struct {
         uint32_t version;
         const char *name;
@@ -73,7 +73,7 @@ TEST_F(MaterialGroupTest, EveryVersionGivesMaterialsSlotsAndIds) {
     }
 }
 
-TEST_F(MaterialGroupTest, WhatIsSavedLoadsAsTheSameGroup) {
+TEST_F(MaterialGroupTest, SavesAndLoadsTheSameGroup) {
     const std::string saved = Save(*data);
     EXPECT_THAT(saved, testing::HasSubstr("<Material_0 Type=\"0\" Id=\"00000001-00000002-00000003-FFFFFFFE\">"));
     const auto again = groups.LoadFromMemory(saved);
@@ -86,7 +86,7 @@ TEST_F(MaterialGroupTest, WhatIsSavedLoadsAsTheSameGroup) {
     EXPECT_EQ(data->IndexOf(clone->GetMaterial(1)), -1);
 }
 
-TEST_F(MaterialGroupTest, CountsAreNotBelieved) {
+TEST_F(MaterialGroupTest, ChecksCountsInFiles) {
     MaterialGroupFile file = Three(258);
     file.slots = {{{1000}, {7}}};
     file.lies = {{"SlotCount", INT32_MAX}, {"LevelCount", INT32_MAX}};
@@ -105,7 +105,7 @@ TEST_F(MaterialGroupTest, CountsAreNotBelieved) {
     EXPECT_TRUE(files.log.Has("mtl_id out of range!"));
 }
 
-TEST_F(MaterialGroupTest, OneBadMaterialRefusesTheFileAndTheOldOnesStay) {
+TEST_F(MaterialGroupTest, AnInvalidMaterialRefusesTheFile) {
     const std::string before = Save(*data);
     for (const MaterialGroupFile::Entry &bad : {MaterialGroupFile::Entry{.file = "none.mtl"}, {{.type = "Simple"}}}) {
         MaterialGroupFile file = Three();
@@ -115,7 +115,7 @@ TEST_F(MaterialGroupTest, OneBadMaterialRefusesTheFileAndTheOldOnesStay) {
     }
 }
 
-TEST_F(MaterialGroupTest, MaterialsAreSharedUntilTheGroupChangesThem) {
+TEST_F(MaterialGroupTest, SharesMaterialsUntilTheyChange) {
     const std::function<void()> changes[] = {
         [&] { group->SetDiffuse(0xff102030); },
         [&] { group->SetCullBack(false); },
@@ -143,7 +143,7 @@ TEST_F(MaterialGroupTest, MaterialsAreSharedUntilTheGroupChangesThem) {
     }
 }
 
-TEST_F(MaterialGroupTest, WhoeverTakesTheLastDifferenceBackGivesTheCopiesUp) {
+TEST_F(MaterialGroupTest, DropsCopiesWithoutDifferences) {
     const uint32_t own = First().GetDiffuse();
     const struct {
         std::function<void()> change, back;
@@ -182,7 +182,7 @@ TEST_F(MaterialGroupTest, WhoeverTakesTheLastDifferenceBackGivesTheCopiesUp) {
     }
 }
 
-TEST_F(MaterialGroupTest, WhoGivesCopiesUpTakesWhatTheSourcesHaveGotMeanwhile) {
+TEST_F(MaterialGroupTest, DroppingCopiesRestoresTheCurrentSources) {
     for (uint32_t colour = 0xff102030; const auto &[change, back] : std::vector<std::array<std::function<void()>, 2>>{
                                            {[&] { Layer(0).SetFloat("Gloss", 5); }, [&] { Layer(0).Reset(); }},
                                            {[&] { Layer(2).SetAlpha(0.5f); }, [&] { Layer(2).SetAlpha(1); }},
@@ -195,7 +195,7 @@ TEST_F(MaterialGroupTest, WhoGivesCopiesUpTakesWhatTheSourcesHaveGotMeanwhile) {
     }
 }
 
-TEST_F(MaterialGroupTest, CopiesThatAreNotTheGamesOwnFollowTheirSources) {
+TEST_F(MaterialGroupTest, UnchangedCopiesFollowTheirSources) {
     IMaterial &source = *data->GetMaterial(0);
     uint32_t colour = 0xff102030;
     const auto follows = [&] {
@@ -226,7 +226,7 @@ TEST_F(MaterialGroupTest, CopiesThatAreNotTheGamesOwnFollowTheirSources) {
     EXPECT_FALSE(follows());
 }
 
-TEST_F(MaterialGroupTest, TheHigherLayerWinsAndItsResetBringsBackTheLower) {
+TEST_F(MaterialGroupTest, TheHighestLayerWins) {
     for (const int32_t layer : {3, 1}) {
         Layer(layer).LoadTechnique(1, layer == 3 ? kPlain : "fx/rich.fx::TBlend");
         Layer(layer).SetMacro("WIND", std::to_string(layer).c_str());
@@ -259,7 +259,7 @@ TEST_F(MaterialGroupTest, TheHigherLayerWinsAndItsResetBringsBackTheLower) {
     EXPECT_EQ(group->GetController(4), nullptr);
 }
 
-TEST_F(MaterialGroupTest, ATechniqueThatThereIsNotChangesNothing) {
+TEST_F(MaterialGroupTest, MissingTechniquesChangeNothing) {
     const ITechnique *before = First().GetTechnique();
     for (const char *name : {"fx/lost.fx::TShader", "fx/rich.fx::TLost", ""}) {
         EXPECT_FALSE(Layer(1).LoadTechnique(1, name)) << name;
@@ -268,7 +268,7 @@ TEST_F(MaterialGroupTest, ATechniqueThatThereIsNotChangesNothing) {
     }
 }
 
-TEST_F(MaterialGroupTest, AModeThatCutsOutLeavesALayersOwnMacroBehind) {
+TEST_F(MaterialGroupTest, AlphaTestModeKeepsTheMacroOfALayer) {
     Layer(1).SetMacro("ALPHA_TEST_ENABLE", "TRUE");
     group->RebuildTechniques();
     Layer(2).SetTransparentMode(AlphaTest);
@@ -276,7 +276,7 @@ TEST_F(MaterialGroupTest, AModeThatCutsOutLeavesALayersOwnMacroBehind) {
     EXPECT_EQ(Compiled(First(), "ALPHA_TEST_ENABLE"), "TRUE");
 }
 
-TEST_F(MaterialGroupTest, AGamesListOfMacrosLimitsItsOwnChoicesAlone) {
+TEST_F(MaterialGroupTest, MacroDefinitionsLimitOnlyTheChoicesOfTheGame) {
     ShaderMacroMgr::Instance().SetDefinitions({{"OTHER", {"1"}}});
     TechniqueMgr::Instance().PurgeUnreferenced(); // so that the list applies to the effects
     Layer(IMaterialGroup::kScriptController).SetMacro("WIND", "2");
@@ -291,7 +291,7 @@ TEST_F(MaterialGroupTest, AGamesListOfMacrosLimitsItsOwnChoicesAlone) {
     EXPECT_EQ(Compiled(*later, "ALPHA_TEST_ENABLE"), "TRUE");
 }
 
-TEST_F(MaterialGroupTest, ATextureInMotionMovesOnInACopy) {
+TEST_F(MaterialGroupTest, CopiedTexturesContinueToScroll) {
     First().EnableTexTrans(true);
     First().SetTexTransUSpeed(0, 1);
     First().GetTexTrans(0)->PlayU();
@@ -305,7 +305,7 @@ TEST_F(MaterialGroupTest, ATextureInMotionMovesOnInACopy) {
     EXPECT_GT(First().GetTexTrans(0)->GetUPosition(), position);
 }
 
-TEST_F(MaterialGroupTest, ValuesReachLaterMaterialsAndOutliveTheirController) {
+TEST_F(MaterialGroupTest, ValuesAffectLaterMaterials) {
     Layer(1).SetFloat("Gloss", 5);
     Layer(1).SetMacro("WIND", "2");
     group->Clear();
@@ -325,7 +325,7 @@ TEST_F(MaterialGroupTest, ValuesReachLaterMaterialsAndOutliveTheirController) {
     EXPECT_EQ(gloss, 6);
 }
 
-TEST_F(MaterialGroupTest, AValueOfAnotherTypeOrCountReplacesTheOne) {
+TEST_F(MaterialGroupTest, ValuesCanChangeTheirTypeAndCount) {
     IMaterialController &layer = Layer(1);
     group->EnableCopy();
     EXPECT_TRUE(layer.SetTextureByPath("x", "a.png"));
@@ -339,7 +339,7 @@ TEST_F(MaterialGroupTest, AValueOfAnotherTypeOrCountReplacesTheOne) {
     EXPECT_EQ(layer.FindParamBySemantic(ShaderSemantic::None), nullptr);
 }
 
-TEST_F(MaterialGroupTest, CopyToHandsOnTechniqueFloatsVectorsAndTextures) {
+TEST_F(MaterialGroupTest, CopyToCopiesTechniqueAndValues) {
     const MaterialGroupPtr other = MaterialGroup::Create();
     other->AddData(data.get());
     const float colour[] = {1, 2, 3, 4};
@@ -353,7 +353,7 @@ TEST_F(MaterialGroupTest, CopyToHandsOnTechniqueFloatsVectorsAndTextures) {
     EXPECT_FALSE(to.FindParam("i") || to.FindParamBySemantic(ShaderSemantic::DiffuseMtl));
 }
 
-TEST_F(MaterialGroupTest, TargetsOfThePipelineAreFoundByName) {
+TEST_F(MaterialGroupTest, FindsPipelineTargetsByName) {
     const TexturePtr texture = TextureMgr::Instance().CreateTexture("a.png");
     MaterialController::SetTargetFinder(
         [&](std::string_view name, uint32_t) { return name == "glow" ? texture.get() : nullptr; });
@@ -364,7 +364,7 @@ TEST_F(MaterialGroupTest, TargetsOfThePipelineAreFoundByName) {
     MaterialController::SetTargetFinder(nullptr);
 }
 
-TEST_F(MaterialGroupTest, ASourceThatTheDataDropsStaysWithTheGroup) {
+TEST_F(MaterialGroupTest, KeepsSourcesThatTheDataRemoved) {
     data->SetMaterialByName("b", data->GetMaterial(2));
     data->RemoveMaterial(0);
     group->EnableCopy();
@@ -381,7 +381,7 @@ TEST_F(MaterialGroupTest, ASourceThatTheDataDropsStaysWithTheGroup) {
     EXPECT_EQ(group->GetMaterialCount(), 5);
 }
 
-TEST_F(MaterialGroupTest, ShaderLevelsSwapTechniquesForOneGroupOnly) {
+TEST_F(MaterialGroupTest, ShaderLevelsAffectOneGroupOnly) {
     ShaderConfig::Instance().Parse(std::string("<Effects><e Name='") + kRich + "' Level1='" + kPlain + "'/></Effects>");
     const MaterialGroupPtr low = MaterialGroup::Create();
     low->SetLevel(5);

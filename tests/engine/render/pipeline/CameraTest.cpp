@@ -25,7 +25,7 @@ Matrix TurnedPlace() {
     return place;
 }
 
-TEST(Camera, PlanesThatAreNotGivenStay) {
+TEST(Camera, MissingPlanesKeepTheirValue) {
     CameraBase camera;
     camera.SetPerspective(60, 1.5f, 0, 0);
     EXPECT_EQ(GetPlanes(camera), std::pair(1.f, 10000.f));
@@ -41,7 +41,7 @@ TEST(Camera, PlanesThatAreNotGivenStay) {
     EXPECT_EQ(camera.GetFov(), 60);
 }
 
-TEST(Camera, AProjectionMatrixTellsItsValues) {
+TEST(Camera, ReadsValuesFromAProjectionMatrix) {
     for (bool ortho : {false, true}) {
         CameraBase source, camera;
         ortho ? source.SetOrtho(8, 4, 2, 50) : source.SetPerspective(70, 2, 2, 50);
@@ -53,7 +53,7 @@ TEST(Camera, AProjectionMatrixTellsItsValues) {
     }
 }
 
-TEST(Camera, ZoomAndShakingChangeThePictureButNotTheCulling) {
+TEST(Camera, ZoomAndShakingDoNotAffectCulling) {
     CameraBase camera;
     camera.SetPerspective(60, 1, 1, 100);
     camera.SetWorldMatrix(TurnedPlace());
@@ -72,7 +72,7 @@ TEST(Camera, ZoomAndShakingChangeThePictureButNotTheCulling) {
     }
 }
 
-TEST(Camera, MapsBetweenWorldAndScreenInBothProjections) {
+TEST(Camera, ConvertsBetweenWorldAndScreen) {
     RendererRig rig(64, 32);
     rig.renderer.GetRenderTarget(kBackBuffer)->SetViewport({8, 4, 40, 20});
     const Vector3 point{11, 7, -2}; // 10 ahead, 5 up, and 5 to the right

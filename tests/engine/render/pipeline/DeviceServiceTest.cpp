@@ -46,7 +46,7 @@ protected:
     const DeviceMode small{320, 200}, large{640, 400};
 };
 
-TEST_F(DeviceServiceTest, AnotherModeResetsTheDevice) {
+TEST_F(DeviceServiceTest, ANewModeResetsTheDevice) {
     EXPECT_TRUE(service.IsLost());
     ASSERT_TRUE(service.CreateDevice(1, small));
     EXPECT_TRUE(service.SetMode(small));
@@ -61,7 +61,7 @@ TEST_F(DeviceServiceTest, AnotherModeResetsTheDevice) {
     EXPECT_EQ(TakeHeard(), "-a-b+b+a");
 }
 
-TEST_F(DeviceServiceTest, ALostDeviceRefusesUntilItIsReset) {
+TEST_F(DeviceServiceTest, ALostDeviceRefusesCallsUntilItsReset) {
     ASSERT_TRUE(service.CreateDevice(1, small));
     device->state = DeviceState::Lost;
     service.CheckDevice();
@@ -85,7 +85,7 @@ TEST_F(DeviceServiceTest, ALostDeviceRefusesUntilItIsReset) {
     EXPECT_EQ(TakeHeard(), "-b-a+a+b"); // reported once, although it took several attempts
 }
 
-TEST_F(DeviceServiceTest, CallbacksMayLeaveAndAskForModes) {
+TEST_F(DeviceServiceTest, CallbacksMayRemoveCallbacks) {
     ASSERT_TRUE(service.CreateDevice(1, small));
     b.onLost = [&] {
         service.RemoveDeviceCallback(&a);
@@ -96,7 +96,7 @@ TEST_F(DeviceServiceTest, CallbacksMayLeaveAndAskForModes) {
     EXPECT_EQ(service.GetMode(), large);
 }
 
-TEST_F(DeviceServiceTest, NothingUsesADeviceThatCouldNotBeCreated) {
+TEST_F(DeviceServiceTest, WorksWithoutADevice) {
     EXPECT_FALSE(service.CreateDevice(0, small));
     EXPECT_TRUE(log.Has("Failed to create KivoDevice"));
     EXPECT_EQ(device::KivoDevice::Current(), nullptr);
@@ -109,7 +109,7 @@ TEST_F(DeviceServiceTest, NothingUsesADeviceThatCouldNotBeCreated) {
     EXPECT_EQ(service.GetViewport(), device::Viewport());
 }
 
-TEST_F(DeviceServiceTest, TellsFormatsAndViewports) {
+TEST_F(DeviceServiceTest, ReturnsFormatsAndViewports) {
     ASSERT_TRUE(service.CreateDevice(1, small));
     service.SetViewport({10, 20, 110, 70});
     EXPECT_EQ(service.GetViewport(), (device::Viewport{10, 20, 110, 70}));

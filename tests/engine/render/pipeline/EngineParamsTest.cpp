@@ -227,7 +227,7 @@ TEST_F(EngineParamsTest, Frame) {
     EXPECT_EQ(GetComplaints(), "");
 }
 
-TEST_F(EngineParamsTest, TheTargetOfEachStep) {
+TEST_F(EngineParamsTest, CurrentRenderTarget) {
     const TexturePtr texture = renderer.CreateTextureByFormat(32, 8, {}, TextureUsage::RenderTarget);
     const TargetId target = renderer.CreateTextureTargetWithDepth(texture.get());
     queue = [&] { Queue(StepType::Base, target), renderer.AddRenderStep(StepType::Base, kBackBuffer, scene.get()); };
@@ -253,7 +253,7 @@ TEST_F(EngineParamsTest, TheTargetOfEachStep) {
               Rgb(0x4080c0, 1));
 }
 
-TEST_F(EngineParamsTest, TheDrawsOwn) {
+TEST_F(EngineParamsTest, Draw) {
     const float bones[] = {1, 2, 3, 4, 5, 6, 7, 8, 9, 9, 9, 9};
     square.GetGeometry().SetSkinConst(bones, 2);
     square.SetDynamicGi({{{1, 2, 3}, {}, {}, {}, {}, {4, 5, 6}}});
@@ -272,7 +272,7 @@ TEST_F(EngineParamsTest, TheDrawsOwn) {
     EXPECT_EQ(ReadTexture("LightMap"), Rgb(kRed));
 }
 
-TEST_F(EngineParamsTest, FourPointLightsAndOneDirectionalOne) {
+TEST_F(EngineParamsTest, SupportsFourPointLightsAndOneDirectionalLight) {
     ExpectNumbers("DirLightAttr", kNoLight);
     EXPECT_EQ(ReadTexture("ShadowMap"), Rgb(kWhite));
     for (float red : {1, 2, 3, 4, 5, 6}) AddLight(LightType::Point, red);
@@ -304,7 +304,7 @@ TEST_F(EngineParamsTest, FourPointLightsAndOneDirectionalOne) {
 }
 
 // The cone has an angle of 90 degrees, and fades from its center. Shaders use the cosine of half the angle.
-TEST_F(EngineParamsTest, ASpotLightStandsAmongThePointLightsWithItsCone) {
+TEST_F(EngineParamsTest, SpotLightsArePointLightsWithACone) {
     LightBase &spot = AddLight(LightType::Spot, 1);
     spot.SetInnerConeAngle(0);
     spot.SetOuterConeAngle(std::numbers::pi_v<float> / 2);
@@ -343,12 +343,12 @@ struct OneLightTest : EngineParamsTest {
     OneLightTest() : EngineParamsTest("OneLightOptimize='true'") {}
 };
 
-TEST_F(OneLightTest, TheFirstLightIsTheMainLightWithoutOneToo) {
+TEST_F(OneLightTest, TheFirstLightIsTheMainLightWithoutShadows) {
     AddLight(LightType::Directional, 1);
     ExpectNumbers({{"ShadowLightAttr", Record({2, 1, 0}, 3, {0, 0.6f, 0.8f})}, {"DirLightAttr", kNoLight}});
 }
 
-TEST_F(OneLightTest, ALampShinesWhereItIsTheFirst) {
+TEST_F(OneLightTest, APointLightKeepsItsParametersIfItIsFirst) {
     AddLight(LightType::Point, 1);
     ExpectNumbers({{"ShadowLightAttr", kNoLight}, {"PointLightAttrs", Record({2, 1, 0}, 1, {1, 2, 3}, 40)}});
 }

@@ -33,7 +33,7 @@ struct SampledPipeline : Pipeline, testing::WithParamInterface<int32_t> {
 };
 INSTANTIATE_TEST_SUITE_P(, SampledPipeline, testing::Values(0, 4));
 
-TEST(PipelineRedirect, GivesTheSamePictureWithAndWithoutMultisampling) {
+TEST(PipelineRedirect, GivesTheSameImageWithAndWithoutMultisampling) {
     for (const char *thread : {"EnableRenderThread='false'", "EnableRenderThread='true'"})
         for (int32_t samples : {0, 4}) {
             SCOPED_TRACE(std::string(thread) + std::to_string(samples));
@@ -57,7 +57,7 @@ TEST(PipelineRedirect, GivesTheSamePictureWithAndWithoutMultisampling) {
         }
 }
 
-TEST_F(Pipeline, StagesRunInTheOrderOfTheFileWhileBothOfTheirSwitchesAreOn) {
+TEST_F(Pipeline, RunsEnabledStagesInTheOrderOfTheFile) {
     Load({.stages = {{"turn", {{turn}}},
                      {"no green", {{Effect("nogreen", "vec4(a.r, 0, a.b, 1)")}}},
                      {"invert", {{Effect("invert", "1.0 - a")}}}}});
@@ -83,7 +83,7 @@ TEST_F(Pipeline, StagesRunInTheOrderOfTheFileWhileBothOfTheirSwitchesAreOn) {
     EXPECT_EQ(GetComplaints(), "");
 }
 
-TEST_F(Pipeline, AStageComesWithItsShadersAndStopsNoFrameForThem) {
+TEST_F(Pipeline, StagesCompileWithoutBlockingFrames) {
     const SceneEnvironment environment;
     scene->SetEnvironment(&environment);
     Load({.stages = {{"turn", {{turn}}}, {"bad", {{Effect("broken", "nonsense")}}}}});
@@ -104,7 +104,7 @@ TEST_F(Pipeline, AStageComesWithItsShadersAndStopsNoFrameForThem) {
     scene->SetEnvironment(nullptr);
 }
 
-TEST_F(Pipeline, AStageThatTheDriverRefusesCostsNoFurtherFrameItsWay) {
+TEST_F(Pipeline, ABrokenStageNeedsNoFurtherDraws) {
     const SceneEnvironment environment;
     scene->SetEnvironment(&environment);
     Load({.stages = {{"bad", {{Effect("broken", "nonsense")}}}}});
@@ -118,7 +118,7 @@ TEST_F(Pipeline, AStageThatTheDriverRefusesCostsNoFurtherFrameItsWay) {
     scene->SetEnvironment(nullptr);
 }
 
-TEST_F(Pipeline, UntilAStageCanRunThePictureStaysAsItIsAtAnyResolution) {
+TEST_F(Pipeline, WaitingStagesLeaveTheImageUnchanged) {
     const SceneEnvironment environment;
     Slanted(kBlue, 2);
     renderer.EnableDynamicResolution(true);
@@ -149,7 +149,7 @@ TEST_F(Pipeline, UntilAStageCanRunThePictureStaysAsItIsAtAnyResolution) {
     scene->SetEnvironment(nullptr);
 }
 
-TEST_F(Pipeline, AStageOfManyShadersOutlastsABusyLoader) {
+TEST_F(Pipeline, AStageWithManyShadersEventuallyRuns) {
     const SceneEnvironment environment;
     scene->SetEnvironment(&environment);
     Load({.targets = {{"Between"}},
@@ -163,7 +163,7 @@ TEST_F(Pipeline, AStageOfManyShadersOutlastsABusyLoader) {
     scene->SetEnvironment(nullptr);
 }
 
-TEST_F(Pipeline, AStageWaitsForTheShadersOfThoseWhoseTargetsItReads) {
+TEST_F(Pipeline, StagesWaitForTheShadersOfTheirSources) {
     const SceneEnvironment environment;
     scene->SetEnvironment(&environment);
     Load(
@@ -187,7 +187,7 @@ TEST_F(Pipeline, AStageWaitsForTheShadersOfThoseWhoseTargetsItReads) {
     scene->SetEnvironment(nullptr);
 }
 
-TEST_F(Pipeline, WhatFollowsTheStagesIsLeftAlone) {
+TEST_F(Pipeline, StagesDoNotAffectLaterLayers) {
     Load({.stages = {{"turn", {{turn}}}}});
     Switch("turn");
     Square(kRed, 2).SetSortLayer(layer::AfterPostProcess);
@@ -203,7 +203,7 @@ TEST_F(Pipeline, WhatFollowsTheStagesIsLeftAlone) {
     EXPECT_EQ(picture.Letters(4, 2), "gbrr .brr");
 }
 
-TEST_F(Pipeline, APictureGoesUprightAndUnshiftedThroughTargetsOfAnySizeAndFormat) {
+TEST_F(Pipeline, TargetsOfAnySizeAndFormatKeepTheImage) {
     const std::pair<std::string, std::string> commands[] = {
         {"DrawQuadVP", kCopy},
         {"DrawQuad", Effect("target", "a", "matrix4 m : ViewportTrans;", "uniform mat4 m;", "mul(p, m)")},
@@ -230,7 +230,7 @@ TEST_F(Pipeline, APictureGoesUprightAndUnshiftedThroughTargetsOfAnySizeAndFormat
     EXPECT_EQ(GetComplaints(), "");
 }
 
-TEST(QuadMapping, FollowsTheDevicesHalfPixelAndItsOrigin) {
+TEST(QuadMapping, ConsidersHalfPixelsAndTheOrigin) {
     using math3d::Vector2;
     const QuadMapping pixels{{0, 0, 1280, 720}, {1280, 720}, {1, 1}, true, false};
     EXPECT_EQ(pixels.GetPosition(0, 0), (Vector2{-0.5f, -0.5f}));
@@ -242,7 +242,7 @@ TEST(QuadMapping, FollowsTheDevicesHalfPixelAndItsOrigin) {
     EXPECT_EQ(clip.GetTexCoord(1, 1), (Vector2{0.5f, 0.5f}));
 }
 
-TEST_F(Pipeline, TargetsHaveTheirDeclaredSizesForAsLongAsAStageReadsThem) {
+TEST_F(Pipeline, TargetsHaveTheirSizeWhileAStageUsesThem) {
     Load({.targets = {{"half", "scale='0.5'"},
                       {"none", ""},
                       {"fixed", "width='256' height='128'"},
@@ -268,7 +268,7 @@ TEST_F(Pipeline, TargetsHaveTheirDeclaredSizesForAsLongAsAStageReadsThem) {
     EXPECT_THAT(GetComplaints(), HasSubstr("PipelineTarget half not found"));
 }
 
-TEST_F(Pipeline, ShadersGetTheSizesOfTheirPicturesAndNewTargetsHaveTheirColour) {
+TEST_F(Pipeline, ShadersGetTextureSizes) {
     const std::string sizes = Effect("sizes", "vec4(TexSize0.x / 255.0, TexSize1.y / 255.0, b.b, 1)",
                                      "float2 TexSize0; float2 TexSize1;", "uniform vec2 TexSize0, TexSize1;");
     Load({.targets = {{"HdrTargetIllumAdapt", "width='3' height='5' bk_color='255,0,0,128'"}},
@@ -277,7 +277,7 @@ TEST_F(Pipeline, ShadersGetTheSizesOfTheirPicturesAndNewTargetsHaveTheirColour) 
     EXPECT_EQ(Frame().At(9, 9), Rgb(0x400580));
 }
 
-TEST_F(Pipeline, AStageMayGoBackAndForthBetweenItsPicturesOrWriteNeither) {
+TEST_F(Pipeline, StagesMaySwapInputAndOutput) {
     Load({.targets = {{"aside"}, {"unread"}},
           .stages = {{"keep", {{kCopy, {kIn}, "aside"}, {kCopy, {kIn}, "unread"}}},
                      {"thrice", {{turn}, {turn, {kOut}, kIn}, {kCopy}}},
@@ -291,7 +291,7 @@ TEST_F(Pipeline, AStageMayGoBackAndForthBetweenItsPicturesOrWriteNeither) {
     EXPECT_EQ(GetComplaints(), "");
 }
 
-TEST_P(SampledPipeline, StagesReadTheScenesDepthAlsoAfterAReload) {
+TEST_P(SampledPipeline, StagesCanReadTheDepthOfTheScene) {
     contexts.clear();
     Upper(kRed, 0, 25.75f), Square(kRed, 1, 50.5f);
     const PipelineFile file{.stages = {{"s", {{Effect("depth", "b.rrrr"), {kIn, PipelineFile::kDepth}}}}}};
@@ -306,7 +306,7 @@ TEST_P(SampledPipeline, StagesReadTheScenesDepthAlsoAfterAReload) {
     EXPECT_EQ(GetComplaints(), "");
 }
 
-TEST_P(SampledPipeline, WhatIsDrawnAfterTheStagesCanBeHiddenByTheScene) {
+TEST_P(SampledPipeline, TheSceneCanHideObjectsDrawnAfterTheStages) {
     Square(kWhite, 0, 20, 3).SetSortLayer(layer::AfterPostProcess);
     Load({.stages = {{"turn", {{turn}}}, {"idle"}}, .attributes = "RestoreSceneDepth='TRUE'"});
     Switch("idle");
@@ -320,7 +320,7 @@ TEST_P(SampledPipeline, WhatIsDrawnAfterTheStagesCanBeHiddenByTheScene) {
     EXPECT_EQ(Seen(), "www. www.");
 }
 
-TEST_P(SampledPipeline, ASceneWithoutDepthsOfItsOwnIsHiddenByTheViewBeforeIt) {
+TEST_P(SampledPipeline, ASceneWithoutDepthUsesTheDepthOfThePreviousView) {
     const SceneEnvironment environment;
     const auto other = renderer.CreateSceneContext();
     other->SetCamera(camera.get());
@@ -351,7 +351,7 @@ TEST_P(SampledPipeline, ASceneWithoutDepthsOfItsOwnIsHiddenByTheViewBeforeIt) {
     EXPECT_EQ(GetComplaints(), "");
 }
 
-TEST_F(Pipeline, AStageThatAsksForFloatsGetsTheSceneUnclamped) {
+TEST_F(Pipeline, StagesCanUseAFloatScene) {
     const std::string dim = Effect("dim", "a / 4.0");
     Load({.stages = {{"plain", {{kCopy, {kIn, "Redirect"}, "PipeTarget0"}}},
                      {"hdr", {{dim}}, "Base", "input_format='ARGB16'"}}});
@@ -370,7 +370,7 @@ TEST_F(Pipeline, AStageThatAsksForFloatsGetsTheSceneUnclamped) {
     EXPECT_NE(Find("Redirect")->GetTexture()->GetFormat(), image::PF_A16fB16fG16fR16f);
 }
 
-TEST_P(SampledPipeline, AContainerTakesTheDrawsThatNameItAndItsStageRunsOnlyWithSome) {
+TEST_P(SampledPipeline, ContainersCollectDrawsForTheirStage) {
     Load({.targets = {{"DistortionTarget", "scale='1' container='true' share_depth='true'"}},
           .stages = {{"s", {{Effect("both", "a.brga + b"), {kIn, "DistortionTarget"}}}}}});
     Switch("s");
@@ -393,7 +393,7 @@ TEST_P(SampledPipeline, AContainerTakesTheDrawsThatNameItAndItsStageRunsOnlyWith
     EXPECT_EQ(Seen(), "rg.. .g..");
 }
 
-TEST_P(SampledPipeline, StagesRunOnceForTheFirstPartOfTheFrameThatShowsAnything) {
+TEST_P(SampledPipeline, StagesRunOnceForTheFirstVisiblePart) {
     using enum FramePart;
     const auto other = renderer.CreateSceneContext();
     other->SetCamera(camera.get());
@@ -436,7 +436,7 @@ TEST_P(SampledPipeline, StagesRunOnceForTheFirstPartOfTheFrameThatShowsAnything)
     EXPECT_EQ(show(Canvases, Canvases, false), "gb.w .b.w");
 }
 
-TEST_F(Pipeline, AScriptsTargetIsReadAndWrittenButNeverReleased) {
+TEST_F(Pipeline, ScriptTargetsAreUsedButNotReleased) {
     const TexturePtr texture = renderer.CreateTextureByFormat(32, 8, {}, TextureUsage::RenderTarget);
     const TargetId id = renderer.CreateTextureTarget(texture.get(), 32, 8, {}, {}, 0);
     Load({.stages = {{"write", {{turn, {kIn}, "mine"}}}, {"read", {{turn, {"mine"}}}}}});
@@ -471,7 +471,7 @@ TEST_F(Pipeline, AScriptsTargetIsReadAndWrittenButNeverReleased) {
     EXPECT_EQ(Seen(), "rg.. .g..");
 }
 
-TEST_F(Pipeline, AMaterialsControllerFindsATargetsTexture) {
+TEST_F(Pipeline, MaterialsCanShowATarget) {
     Load({.targets = {{"T"}}, .stages = {{"s", {{kCopy, {"T"}}}}}});
     const auto group = renderer.CreateMaterialGroup();
     IMaterialController &controller = *group->GetController(0);
@@ -482,7 +482,7 @@ TEST_F(Pipeline, AMaterialsControllerFindsATargetsTexture) {
     EXPECT_EQ(Seen(), "bbbb bbbb");
 }
 
-TEST_P(SampledPipeline, ASmallerSceneStillFillsTheWindowToItsLastPixel) {
+TEST_P(SampledPipeline, ASmallerSceneFillsTheWindow) {
     Load({.targets = {{"T", "scale='0.5'"}},
           .stages = {{"turn", {{kCopy, {kIn}, "T"}, {turn, {"T"}}}}, {"dynamicRT", {{Effect("plain", "a")}}}}});
     SetMode({.width = 128, .height = 64, .multiSample = GetParam()});
@@ -521,7 +521,7 @@ TEST_P(SampledPipeline, ASmallerSceneStillFillsTheWindowToItsLastPixel) {
     EXPECT_EQ(GetComplaints(), "");
 }
 
-TEST_F(Pipeline, ViewportsAndPlacesOnTheScreenCountInTheWindowsPixelsAtAnyResolution) {
+TEST_F(Pipeline, ViewportsAreInWindowPixelsAtAnyResolution) {
     LoadShipped();
     IPrimitives &panel = *renderer.CreatePrimitives(PrimitiveKind::QuadList, MaskPositionT | MaskColor);
     panel.Create(1, -1);
@@ -543,7 +543,7 @@ TEST_F(Pipeline, ViewportsAndPlacesOnTheScreenCountInTheWindowsPixelsAtAnyResolu
     renderer.ReleasePrimitives(&panel);
 }
 
-TEST_P(SampledPipeline, NoRebuildChangesThePictureOrLeavesATargetBehind) {
+TEST_P(SampledPipeline, RebuildingKeepsTheImageAndLeaksNoTargets) {
     const PipelineFile file{.targets = {{"T", "scale='0.5' multisample='true'"}},
                             .stages = {{"s", {{turn, {kIn}, "T"}, {kCopy, {"T", PipelineFile::kDepth}}}}}};
     const int targetsWithout = CountObjects().first;
@@ -574,7 +574,7 @@ TEST_P(SampledPipeline, NoRebuildChangesThePictureOrLeavesATargetBehind) {
     EXPECT_EQ(GetComplaints(), "");
 }
 
-TEST_F(Pipeline, AnOverrideSpeaksInPlaceOfTheSecondSwitchAndLeavesItAlone) {
+TEST_F(Pipeline, OverridesReplaceTheSecondSwitch) {
     using enum StageOverride;
     Load({.stages = {{"s", {{turn}}}}});
     renderer.SetPostProcessActive("s", true, 0);
@@ -593,7 +593,7 @@ TEST_F(Pipeline, AnOverrideSpeaksInPlaceOfTheSecondSwitchAndLeavesItAlone) {
     }
 }
 
-TEST_F(Pipeline, SwitchedOffItKeepsWhatItsStagesAreToldAndOnlyScalesTheScene) {
+TEST_F(Pipeline, DisablingKeepsTheSettingsOfTheStages) {
     Load({.stages = {{"turn", {{turn}}}, {"again", {{turn}}}}});
     Switch("turn");
     renderer.EnablePostProcess(false);
@@ -609,7 +609,7 @@ TEST_F(Pipeline, SwitchedOffItKeepsWhatItsStagesAreToldAndOnlyScalesTheScene) {
     EXPECT_EQ(Seen(), "gb.. .b..");
 }
 
-TEST_F(Pipeline, WhatIsWrongInTheFileCostsALineAndItsStageButNeverTheScene) {
+TEST_F(Pipeline, InvalidStagesAreLoggedAndSkipped) {
     const struct {
         PipelineFile::Stage stage;
         const char *line;
@@ -648,7 +648,7 @@ TEST_F(Pipeline, WhatIsWrongInTheFileCostsALineAndItsStageButNeverTheScene) {
     EXPECT_EQ(Seen(), "rg.. .g..");
 }
 
-TEST_F(Pipeline, ASlipInTheFileIsToldOnce) {
+TEST_F(Pipeline, LogsEachMistakeOfTheFileOnce) {
     const auto stage = [](const std::string &attributes, const std::string &children = {}) {
         return "<Pipeline><CommandQueue><S " + attributes + ">" + children + "</S></CommandQueue></Pipeline>";
     };

@@ -25,7 +25,7 @@ struct ShippedStages : testing::Test, PipelineRig {
     }
 };
 
-TEST_F(ShippedStages, AllStartOffAndLeaveAnEvenDarkPictureAsItIsAtAnyResolution) {
+TEST_F(ShippedStages, AreOffInitiallyAndKeepAnEvenImage) {
     Square(kGrey, 0, 10, 4);
     for (const char *stage : kStages) {
         EXPECT_TRUE(renderer.IsSupportPostProcess(stage)) << stage;
@@ -44,7 +44,7 @@ TEST_F(ShippedStages, AllStartOffAndLeaveAnEvenDarkPictureAsItIsAtAnyResolution)
     EXPECT_EQ(Frame().Count(Rgb(kGrey, 1)), 512u * 128);
 }
 
-TEST_F(ShippedStages, StagesThatMixInSmallerPicturesKeepTheLastRowsAtAnyResolution) {
+TEST_F(ShippedStages, KeepTheLastRowsAtAnyResolution) {
     constexpr float kBorder = 6 / 128.f; // empty space below and to the right of the square
     math3d::Matrix place = Place(0, 10, 4 - kBorder);
     place.m[3][1] = kBorder;
@@ -60,7 +60,7 @@ TEST_F(ShippedStages, StagesThatMixInSmallerPicturesKeepTheLastRowsAtAnyResoluti
     }
 }
 
-TEST_F(ShippedStages, DistortionBendsWhatLiesBehindItsContents) {
+TEST_F(ShippedStages, DistortionBendsTheBackground) {
     Square(kRed, 1), Square(kRed, 3, 2);
     Switch("distortion");
     const Picture plain = Frame();
@@ -70,7 +70,7 @@ TEST_F(ShippedStages, DistortionBendsWhatLiesBehindItsContents) {
     EXPECT_EQ(CountDifferences(plain, bent), 4 * 128);
 }
 
-TEST_F(ShippedStages, DepthOfFieldBlursWhatIsAwayFromTheFocus) {
+TEST_F(ShippedStages, DepthOfFieldBlursObjectsOutsideTheFocus) {
     Square(kRed, 0.25f, 80, 0.5f), Square(kRed, 1.5f, 10), Square(kRed, 3.25f, 3, 0.5f);
     Switch("dof");
     const auto sharp = [&] {
@@ -84,7 +84,7 @@ TEST_F(ShippedStages, DepthOfFieldBlursWhatIsAwayFromTheFocus) {
     EXPECT_EQ(sharp(), "~~|");
 }
 
-TEST_F(ShippedStages, BloomSpillsFromBrightPartsOnly) {
+TEST_F(ShippedStages, BloomAffectsOnlyBrightParts) {
     Square(kWhite, 0), Square(kGrey, 3);
     Switch("bloom");
     const Picture picture = Frame();
@@ -97,7 +97,7 @@ TEST_F(ShippedStages, BloomSpillsFromBrightPartsOnly) {
     EXPECT_GT(Red(Frame(), 380, 64), 3);
 }
 
-TEST_F(ShippedStages, TheBloomOfASmallLampDoesNotFlickerWhileItMoves) {
+TEST_F(ShippedStages, BloomOfASmallLightDoesNotFlicker) {
     constexpr float kPixel = 1 / 128.f;
     IRenderContext &lamp = Square(kWhite, 1);
     Switch("bloom");
@@ -120,7 +120,7 @@ TEST_F(ShippedStages, TheBloomOfASmallLampDoesNotFlickerWhileItMoves) {
     EXPECT_LT(most, least * 1.2f);
 }
 
-TEST_F(ShippedStages, BrightPartsLightUpTheDirtOnTheLens) {
+TEST_F(ShippedStages, BrightPartsIlluminateDirtOnTheLens) {
     Square(kWhite, 0);
     Switch("lens_dirt");
     const Picture picture = Frame();
@@ -130,7 +130,7 @@ TEST_F(ShippedStages, BrightPartsLightUpTheDirtOnTheLens) {
     EXPECT_EQ(picture.At(500, 64), Rgb(0));
 }
 
-TEST_F(ShippedStages, TheGaussianBlurIsAlikeInBothDirectionsAndKeepsTheBrightness) {
+TEST_F(ShippedStages, GaussianBlurIsSymmetricAndKeepsTheBrightness) {
     Upper(kRed, 1);
     Switch("gaussian_blur");
     const Picture picture = Frame();
@@ -141,7 +141,7 @@ TEST_F(ShippedStages, TheGaussianBlurIsAlikeInBothDirectionsAndKeepsTheBrightnes
     EXPECT_GE(CountSoft(picture, 240, 272, 20), 8);
 }
 
-TEST_F(ShippedStages, OnlyTheAreasAreBlurredAndTheyShowTheirOwnPart) {
+TEST_F(ShippedStages, AreaBlurAffectsOnlyItsAreas) {
     Upper(kRed, 1);
     Switch("area_blur");
     const Picture plain = Frame();
@@ -153,7 +153,7 @@ TEST_F(ShippedStages, OnlyTheAreasAreBlurredAndTheyShowTheirOwnPart) {
     EXPECT_EQ(CountDifferences(plain, picture), 14 * 20);
 }
 
-TEST_F(ShippedStages, ColoursAreLookedUpInTheTableWhereTheMaskSaysSo) {
+TEST_F(ShippedStages, ColorGradingUsesItsTableAndMask) {
     Square(kRed, 0), Square(kRed, 1), Square(0xff2060c0, 2), Square(kGreen, 3);
     const Picture plain = Frame();
     Switch("color_grading");

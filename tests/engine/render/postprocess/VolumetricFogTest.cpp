@@ -70,7 +70,7 @@ struct FogVolumes : testing::TestWithParam<bool>, FogRig {
     }
 };
 
-TEST_P(FogVolumes, ThickenWithTheWayThroughThemAtAnySize) {
+TEST_P(FogVolumes, DensityDependsOnTheDistanceInside) {
     Volume(0, 10, 15), Volume(1, 10, 30), Volume(3, 40, 90);
     ExpectWays({5, 20, 0, 50});
     const auto objects = CountObjects();
@@ -86,7 +86,7 @@ TEST_P(FogVolumes, ThickenWithTheWayThroughThemAtAnySize) {
     EXPECT_EQ(CountObjects(), objects);
 }
 
-TEST_P(FogVolumes, EndAtWhatStandsInThemAndBeginAtACameraInside) {
+TEST_P(FogVolumes, EndAtObjectsAndStartAtTheCamera) {
     Volume(0, 10, 50, 2), Volume(2, -5, 21, 2);
     Square(0xff000000, 0, 20), Square(0xff000000, 1, 5), Square(0xff000000, 3, 6);
     IRenderContext &sky = Square(0xff000000, 2, 2);
@@ -96,7 +96,7 @@ TEST_P(FogVolumes, EndAtWhatStandsInThemAndBeginAtACameraInside) {
     ExpectWays({10, 0, 20, 5});
 }
 
-TEST_P(FogVolumes, AreMeasuredAlongTheRayUnderPerspective) {
+TEST_P(FogVolumes, UseTheDistanceAlongTheRay) {
     camera->SetPerspective(30, 4, 1, 100);
     Volume(-100, 10, 20, 200).SetWorldMatrix({{{200, 0, 0, 0}, {0, 50, 0, 0}, {0, 0, 10, 0}, {-100, 0.5f, 10, 1}}});
     const auto &projection = camera->GetProjectionMatrix().m;
@@ -104,7 +104,7 @@ TEST_P(FogVolumes, AreMeasuredAlongTheRayUnderPerspective) {
     ExpectWays({way(0.73f), way(0.23f), way(0.27f), way(0.77f)});
 }
 
-TEST_P(FogVolumes, KeepToTheirViewsPartOfTheWindow) {
+TEST_P(FogVolumes, StayInsideTheirViewport) {
     camera->SetPerspective(30, 4, 1, 100);
     Volume(-100, 10, 20, 200).SetWorldMatrix({{{200, 0, 0, 0}, {0, 50, 0, 0}, {0, 0, 10, 0}, {-100, 0.5f, 10, 1}}});
     const Picture whole = Fog();
@@ -126,13 +126,13 @@ TEST_P(FogVolumes, KeepToTheirViewsPartOfTheWindow) {
 INSTANTIATE_TEST_SUITE_P(, FogVolumes, testing::Bool(),
                          [](const auto &info) { return info.param ? "Groups" : "Stage"; });
 
-TEST(VolumeFogGroups, AddUpBehindEachOther) {
+TEST(VolumeFogGroups, VolumesBehindEachOtherAddUp) {
     FogRig rig;
     rig.Volume(0, 10, 15), rig.Volume(0, 40, 50);
     EXPECT_NEAR(Red(rig.Show([&] { rig.QueueFog(true); }), 8, 4), Cover(15), 2);
 }
 
-TEST(VolumetricFogStage, RunsOnlyForVolumesAndHoldsItsTexturesOnlyWhileItIsOn) {
+TEST(VolumetricFogStage, RunsOnlyForVolumesAndKeepsTexturesOnlyWhileOn) {
     FogRig rig;
     VolumetricFogStep &step = VolumetricFogStep::Instance();
     const auto load = [&](const char *scalar) {
@@ -158,7 +158,7 @@ TEST(VolumetricFogStage, RunsOnlyForVolumesAndHoldsItsTexturesOnlyWhileItIsOn) {
     EXPECT_EQ(rig.Show([&] { rig.QueueFog(false); }).Letters(4, 1), "....");
 }
 
-TEST(VolumetricFogStage, GoesWithAllThatItHasSwitchedOnWhateverEndsIt) {
+TEST(VolumetricFogStage, TurnsEverythingOffAtItsEnd) {
     FogRig rig;
     const SceneEnvironment environment;
     rig.scene->SetEnvironment(&environment);

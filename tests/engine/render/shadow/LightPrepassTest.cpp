@@ -46,7 +46,7 @@ protected:
     common::Held<IRenderCommand> commands;
 };
 
-TEST_F(LightPrepass, ASceneLooksAsItDoesWithout) {
+TEST_F(LightPrepass, LooksLikeForwardRendering) {
     ILightBase &sun = AddSun({1, -1.5f, 0.7f});
     ILightBase &lamp = AddLight(LightType::Point, {1, 2, -2}, {1, 0.6f, 0.2f, 1});
     lamp.SetRange(6);
@@ -73,7 +73,7 @@ TEST_F(LightPrepass, ASceneLooksAsItDoesWithout) {
     ExpectAlike("no_environment");
 }
 
-TEST_F(LightPrepass, SoDoFogsOfADensityAndAPointLightsShadow) {
+TEST_F(LightPrepass, SupportsFogAndPointLightShadows) {
     ILightBase &lamp = AddLight(LightType::Point, {0, 4, 0}, {1, 1, 1, 1});
     lamp.SetRange(15);
     lamp.SetShadowQuality(0);
@@ -86,7 +86,7 @@ TEST_F(LightPrepass, SoDoFogsOfADensityAndAPointLightsShadow) {
     }
 }
 
-TEST_F(LightPrepass, NothingVanishesWhileItsShadersAreCompiled) {
+TEST_F(LightPrepass, NothingDisappearsWhileShadersCompile) {
     AddSun();
     const Picture forward = Look(false);
     ShaderTask::Instance().SetEnabled(true);
@@ -95,7 +95,7 @@ TEST_F(LightPrepass, NothingVanishesWhileItsShadersAreCompiled) {
     EXPECT_TRUE(PendingShaders::Exist());
 }
 
-TEST_F(LightPrepass, WhatCannotBeDeferredIsDrawnAgainstTheSameDepth) {
+TEST_F(LightPrepass, ForwardObjectsUseTheSameDepth) {
     AddSun();
     const MaterialPtr glass = Surface(kRed);
     glass->SetTransparentMode(TransparentMode::AlphaRZ);
@@ -123,7 +123,7 @@ TEST_F(LightPrepass, WhatCannotBeDeferredIsDrawnAgainstTheSameDepth) {
     ExpectAlike("dynamic");
 }
 
-TEST_F(LightPrepass, TwentyPointLightsShineWhereForwardHasFourAndTheLastSunWins) {
+TEST_F(LightPrepass, SupportsTwentyPointLights) {
     contexts.resize(1);
     scene->GetLightUsage().SetCapacity(32);
     const auto place = [](int i) { return Vector3{float(i % 5 * 2 - 4), 0, float(i / 5) * 1.8f - 4}; };
@@ -146,7 +146,7 @@ TEST_F(LightPrepass, TwentyPointLightsShineWhereForwardHasFourAndTheLastSunWins)
     EXPECT_EQ(Look(true).Count(environment.background.value), uint32_t(kWidth * kHeight));
 }
 
-TEST_F(LightPrepass, SwitchesModesAndReloadsLeakNothing) {
+TEST_F(LightPrepass, ChangingModesAndReloadingDoesNotLeak) {
     AddSun();
     const Picture first = Look(true);
     const auto objects = CountObjects();

@@ -46,7 +46,7 @@ protected:
     std::vector<IRenderContext *> casters;
 };
 
-TEST_P(Shadows, LieWhereGeometrySaysAndTakeTheLightsShareByTheirAlpha) {
+TEST_P(Shadows, AppearAtTheRightPositionWithTheirAlpha) {
     ILightBase &sun = Shine(AddSun());
     Roof({-2, 3, 2}, Surface(kWhite));
     Roof({-5, 3, -2}, Surface(kWhite)).GetMaterial()->GetParamTable()->SetFloat(ShaderSemantic::AlphaMtl, 0.1f);
@@ -65,7 +65,7 @@ TEST_P(Shadows, LieWhereGeometrySaysAndTakeTheLightsShareByTheirAlpha) {
     EXPECT_NEAR(RedAt(Look(), {1, 0, 2}), kSunlit, 1);
 }
 
-TEST_P(Shadows, LitFacesShowNoStripesAndFeetDoNotFloat) {
+TEST_P(Shadows, LitFacesHaveNoStripes) {
     Shine(AddSun({1, -0.8f, 0.3f}), 2);
     Cast(ground);
     const Picture bare = Look();
@@ -78,7 +78,7 @@ TEST_P(Shadows, LitFacesShowNoStripesAndFeetDoNotFloat) {
     EXPECT_TRUE(IsShaded(Keep(Look(), std::string("sun") + GetParam().name), {-1.2f, 0, -1}));
 }
 
-TEST_P(Shadows, EdgesAreFilteredAndThoseOfExponentialMapsAreSoft) {
+TEST_P(Shadows, EdgesAreFiltered) {
     Shine(AddSun());
     Roof({-4, 3, 0}, Surface(kWhite));
     camera->SetOrtho(0.32f, 0.24f, 1, 100); // a pixel is 0.001 units, and a texel of the map 28 pixels
@@ -89,7 +89,7 @@ TEST_P(Shadows, EdgesAreFilteredAndThoseOfExponentialMapsAreSoft) {
     EXPECT_NEAR(between, renderer.IsESMEnabled() ? 110 : 55, 8);
 }
 
-TEST_P(Shadows, HaveTheCastersPoseCutOutAndInstances) {
+TEST_P(Shadows, SupportSkinningAlphaTestAndInstances) {
     Shine(AddSun());
     constexpr float bone[] = {0, 0, 0, 1, 0, 0, 3, 1};
     Roof({-6, 3, 0}, Surface(kWhite)).GetGeometry().SetSkinConst(bone, 2);
@@ -107,7 +107,7 @@ TEST_P(Shadows, HaveTheCastersPoseCutOutAndInstances) {
         EXPECT_FALSE(IsShaded(picture, place)) << place.x << " " << place.z;
 }
 
-TEST_P(Shadows, APointLightThrowsThemDownAndIfDuplexUp) {
+TEST_P(Shadows, PointLightsCastShadowsDownAndOptionallyUp) {
     ILightBase &lamp = Shine(AddLight(LightType::Point, {0, 3, 0}, {1.5f, 1.5f, 1.5f, 1}));
     lamp.SetRange(20);
     EXPECT_EQ(lamp.GetShadowMap()->GetSize(), (TextureSize{1024, 512}));
@@ -132,7 +132,7 @@ TEST_P(Shadows, APointLightThrowsThemDownAndIfDuplexUp) {
     EXPECT_FALSE(IsShaded(duplex, {-3, 5, 5}));
 }
 
-TEST_P(Shadows, SwitchesQualitiesAndModesLeakNothing) {
+TEST_P(Shadows, ChangingQualitiesAndModesDoesNotLeak) {
     ILightBase &sun = Shine(AddSun());
     Roof({-3, 3, 0}, Surface(kWhite));
     Look();
@@ -170,7 +170,7 @@ TEST(ShadowMapMgr, KeepsOneDepthTextureWhileItIsEnabled) {
     EXPECT_EQ(yard.CountObjects().second, textures);
 }
 
-TEST(ShadowMapMgr, TellsOfAQualityWithoutSize) {
+TEST(ShadowMapMgr, ReportsAnInvalidQuality) {
     Yard yard(kModes[0].settings);
     ILightBase &sun = yard.AddSun(), &lamp = yard.AddLight(LightType::Point, {}, {});
     sun.EnableShadow(true);
