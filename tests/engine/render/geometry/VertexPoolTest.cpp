@@ -158,8 +158,8 @@ void VertexPoolDraws::Churn(bool drawListMode) {
 }
 
 TEST_P(VertexPoolDraws, BlocksNeverMixTheirVertices) { Churn(false); }
-TEST_P(VertexPoolDraws, NorInDrawListMode) { Churn(true); }
-TEST_P(VertexPoolDraws, NorWithDynamicBatching) {
+TEST_P(VertexPoolDraws, BlocksNeverMixTheirVerticesInDrawListMode) { Churn(true); }
+TEST_P(VertexPoolDraws, BlocksNeverMixTheirVerticesWithDynamicBatching) {
     g_renderSwitches.dynamicBatching = true;
     Churn(false);
 }

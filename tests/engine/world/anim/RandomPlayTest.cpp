@@ -196,7 +196,7 @@ private:
     std::mt19937 random_{1};
 };
 
-TEST_P(RandomPlay, PosesAndEventsAreWhatTheKeysSay) {
+TEST_P(RandomPlay, PosesAndEventsMatchTheKeys) {
     std::string story;
     for (int command = 0; command < 600; ++command) {
         story += Command() + ", ";

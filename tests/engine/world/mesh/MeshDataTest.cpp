@@ -37,7 +37,7 @@ protected:
     MeshDataMgr &manager = MeshDataMgr::Instance();
 };
 
-TEST_F(MeshDataTest, TheDescriptionIsReadFromTextAndFromBinary) {
+TEST_F(MeshDataTest, ReadsTextAndBinaryDescriptions) {
     for (const bool isBinary : {false, true}) {
         ModelFile file = Pair();
         file.isBinary = isBinary;
@@ -61,7 +61,7 @@ TEST_F(MeshDataTest, TheDescriptionIsReadFromTextAndFromBinary) {
     }
 }
 
-TEST_F(MeshDataTest, EachSlipInADescriptionIsToldWithItsFile) {
+TEST_F(MeshDataTest, LogsMistakesInDescriptions) {
     ModelFile right = Pair();
     right.attributes = {{"CompatibleMask", 1u}, {"HwInstancingEnable", true}};
     right.sections = {{"LogicProperties", {}, {}, {{"Kind", {{"type", 1}, {"value", 5}}}}},
@@ -85,7 +85,7 @@ TEST_F(MeshDataTest, EachSlipInADescriptionIsToldWithItsFile) {
     rig.log.Clear();
 }
 
-TEST_F(MeshDataTest, EachSlipInACharactersDescriptionIsToldWithItsFile) {
+TEST_F(MeshDataTest, LogsMistakesInCharacterDescriptions) {
     tests::AnimFile{{{"walk"}}}.Save(rig.folder.Path() / "walk");
     ModelFile right = Pair();
     right.mesh = tests::RichMesh(true);
@@ -132,7 +132,7 @@ TEST_F(MeshDataTest, EachSlipInACharactersDescriptionIsToldWithItsFile) {
     rig.log.Clear();
 }
 
-TEST_F(MeshDataTest, AnotherModelsGeometryComesWithItsSubMeshes) {
+TEST_F(MeshDataTest, UsesTheMeshOfAnotherModel) {
     Save("art/owner", Pair());
     rig.folder.Write("skin.gim", "<Kivo Mesh='art/owner.mesh'/>");
     rig.folder.Write("skin.mtg", tests::MaterialGroupFile{.materials = {{{.name = "a"}}, {{.name = "b"}}}}.Text());
@@ -170,7 +170,7 @@ TEST_F(MeshDataTest, SubMeshesFindTheirMaterials) {
     EXPECT_EQ(Row()[1], 'w');
 }
 
-TEST_F(MeshDataTest, BrokenFilesFailWithTheirReason) {
+TEST_F(MeshDataTest, ReportsTheReasonForBrokenFiles) {
     const std::string mesh = Pair().mesh.Bytes();
     const auto withVersion = [](uint32_t version) {
         return tests::MeshFile{Pair().mesh.subMeshes, {}, {}, version}.Bytes();
@@ -190,7 +190,7 @@ TEST_F(MeshDataTest, BrokenFilesFailWithTheirReason) {
     }
 }
 
-TEST_F(MeshDataTest, WhatIsMissingGetsTheReplacement) {
+TEST_F(MeshDataTest, ReplacesMissingFiles) {
     Model &model = Add("gone.gim", {0, -0.5f, 2});
     EXPECT_THAT(TakeComplaints(), HasSubstr("Gim file gone.gim is not found!"));
     EXPECT_EQ(model.GetResName().View(), "common\\invalidres\\model.gim");
@@ -205,7 +205,7 @@ TEST_F(MeshDataTest, WhatIsMissingGetsTheReplacement) {
     manager.SetReplacement(original);
 }
 
-TEST_F(MeshDataTest, OneFileIsOneMeshDataUntilItsLastHolderGoes) {
+TEST_F(MeshDataTest, SharesDataOfAFile) {
     Save("art/pair", Pair());
     MeshDataPtr first = LoadMesh("art/pair.gim");
     EXPECT_EQ(LoadMesh("art\\pair.gim"), first);
@@ -227,7 +227,7 @@ TEST_F(MeshDataTest, OneFileIsOneMeshDataUntilItsLastHolderGoes) {
     EXPECT_STREQ(report->GetAttributeStr("MeshDataMgr/MeshData/VertexInfo", "tri_count"), "14");
 }
 
-TEST_F(MeshDataTest, SocketsLoadTheirFilesButNeverInACircle) {
+TEST_F(MeshDataTest, SocketsLoadTheirFilesWithoutCycles) {
     Save("sword", Pair());
     EXPECT_EQ(LoadMesh(Save("knight", Carrying("sword.gim")))->GetSockets()[0].boundObjects[0].resource.get(),
               LoadMesh("sword.gim").get());
@@ -242,7 +242,7 @@ TEST_F(MeshDataTest, SocketsLoadTheirFilesButNeverInACircle) {
     }
 }
 
-TEST_F(MeshDataTest, ThreadsThatNeedEachOthersMeshesBothGetOn) {
+TEST_F(MeshDataTest, ThreadsMayLoadCyclicMeshes) {
     Save("hen", Carrying("egg.gim"));
     Save("egg", Carrying("hen.gim"));
     for (int round = 0; round < 50; ++round) {
@@ -255,7 +255,7 @@ TEST_F(MeshDataTest, ThreadsThatNeedEachOthersMeshesBothGetOn) {
     TakeComplaints();
 }
 
-TEST_F(MeshDataTest, CoarseShapesAndBones) {
+TEST_F(MeshDataTest, ContainsCollisionShapesAndBones) {
     ModelFile file = Pair();
     file.mesh = tests::RichMesh(true);
     file.sections = {{"GisFiles", {}, {}, {{"File"}}},
@@ -284,7 +284,7 @@ TEST_F(MeshDataTest, CoarseShapesAndBones) {
     EXPECT_THAT(TakeComplaints(), HasSubstr("unable to use mesh data for picker data!"));
 }
 
-TEST_F(MeshDataTest, WhatOutlivesTheWorldIsReportedAndEmptied) {
+TEST_F(MeshDataTest, ReportsLeaks) {
     MeshDataPtr data = LoadMesh(Save("pair", Pair()));
     world.CreateModel("pair.gim");
     world.CreateModel("pair.gim");

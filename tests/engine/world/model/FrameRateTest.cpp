@@ -84,7 +84,7 @@ protected:
     }
 };
 
-TEST_F(FrameRates, AllThatMovesComesToTheSame) {
+TEST_F(FrameRates, GiveTheSameResult) {
     for (const int rate : {20, 30, 48, 50, 60, 72, 100, 144, 240}) {
         SCOPED_TRACE(rate);
         const Story story = Play(rate);

@@ -193,19 +193,19 @@ private:
 };
 INSTANTIATE_TEST_SUITE_P(, SceneDiagnostics, testing::Bool(), [](auto info) { return info.param ? "Binary" : "Text"; });
 
-TEST_P(SceneDiagnostics, EachIsTold) {
+TEST_P(SceneDiagnostics, AreLogged) {
     const SceneFile file = MakeFull();
     EXPECT_EQ(Complain(file.root), "");
     for (const auto &[root, told] : MisspellEach(file.root, kFreeNames)) EXPECT_THAT(Complain(root), HasSubstr(told));
 }
 
-TEST_P(SceneDiagnostics, ALightMapThatIsNotThereIsTold) {
+TEST_P(SceneDiagnostics, MissingLightMapsAreLogged) {
     SceneFile file = MakeFull();
     file.At("Scene/Entities/Models").children[0].children[1].children[0].attributes["texture_index"] = 7;
     EXPECT_THAT(Complain(file.root), HasSubstr("Map.texture_index cannot be \"7\""));
 }
 
-TEST_F(SceneStage, ALightsFileTellsItsSlips) {
+TEST_F(SceneStage, LogsMistakesInLightFiles) {
     Write("lamp.xml", "<Kivo><light Type='1' Rnage='7' Intensity='high'/></Kivo>");
     scene->AddObject(world.CreateLightFromFile("lamp.xml"));
     EXPECT_THAT(TakeComplaints(), AllOf(HasSubstr("lamp.xml: unknown attribute light.Rnage"),

@@ -194,7 +194,7 @@ INSTANTIATE_TEST_SUITE_P(, EveryWay,
                          testing::Combine(testing::Bool(), testing::Bool(), testing::Bool(), testing::Values(1, 2)),
                          NameWay);
 
-TEST_P(EveryWay, ASceneFileMeansTheSame) {
+TEST_P(EveryWay, ASceneFileGivesTheSameResult) {
     const auto [merged, placed, streamed, copies] = GetParam();
     g_worldSettings.modelClone = merged;
     Write("yard.scn", Yard().Bytes());
@@ -217,7 +217,7 @@ TEST_P(EveryWay, ASceneFileMeansTheSame) {
     EXPECT_EQ(CountModels(), 0);
 }
 
-TEST_F(SceneStage, HundredsOfFilesComeAndGoWithoutATrace) {
+TEST_F(SceneStage, LoadingHundredsOfFilesLeaksNothing) {
     int nodes = 0;
     for (int i = 0; i < 200; ++i) {
         SceneFile file = WithEnvironment();

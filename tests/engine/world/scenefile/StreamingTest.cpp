@@ -53,7 +53,7 @@ protected:
     game::IAsyncLoader &loader = *common::g_interfaces.asyncLoader;
 };
 
-TEST_F(Streaming, ASlipIsToldOnceInEachFileOfALand) {
+TEST_F(Streaming, LogsMistakesOncePerFile) {
     land.header.At("SceneHeader/LODChnk").attributes["ChunkSize"] = 640;
     land.header.Add("Global/BakeInfoTex");
     land.header.Add("Global/Fgo", {{"Mode", 4}});
@@ -82,7 +82,7 @@ TEST_F(Streaming, ASlipIsToldOnceInEachFileOfALand) {
     EXPECT_EQ(TakeComplaints(), "");
 }
 
-TEST_F(Streaming, ATriggersTargetIsToldOnceNothingCanBringItAnyMore) {
+TEST_F(Streaming, LogsMissingTriggerTargetsAfterLoading) {
     const auto fade = [](const char *target) { return XmlAttributes{{"type", 8}, {"target", target}}; };
     land.header.AddTrigger({}, 2, {fade("1"), fade("nobody")});
     land.chunks[{0, 0}].AddTrigger({}, 2, {fade("0"), fade("1"), fade("noone")});
@@ -99,7 +99,7 @@ TEST_F(Streaming, ATriggersTargetIsToldOnceNothingCanBringItAnyMore) {
     EXPECT_EQ(std::ranges::count(complaints, '\n'), 2) << complaints;
 }
 
-TEST_F(Streaming, ChunksComeAndGoAroundSeveralViewers) {
+TEST_F(Streaming, LoadsChunksAroundSeveralViewers) {
     EXPECT_EQ(files.AddViewer(), -1);
     land.preload.emplace().AddModel("green.gim", Cell(0));
     land.header.Add("Global/BakeInfoTex");
@@ -137,7 +137,7 @@ TEST_F(Streaming, ChunksComeAndGoAroundSeveralViewers) {
                 testing::AllOf(HasSubstr("unable to remove viewer 0"), HasSubstr("viewer not found")));
 }
 
-TEST_F(Streaming, WhatAViewerWasToldBeforeTheFileCameHolds) {
+TEST_F(Streaming, KeepsViewersThatWereSetBeforeLoading) {
     land.coarseChunks[{1, 0}] = land.coarseChunks[{2, 0}] = {};
     Go(0);
     files.SetViewRange(0, 1400, 0);
@@ -148,7 +148,7 @@ TEST_F(Streaming, WhatAViewerWasToldBeforeTheFileCameHolds) {
     EXPECT_EQ(files.GetTerrainRange(files.AddViewer()), 80);
 }
 
-TEST_F(Streaming, AMovedWorldTakesAlongWhatIsCachedAndWhatIsOnItsWay) {
+TEST_F(Streaming, MovingTheWorldMovesCachedAndLoadingChunks) {
     Save("bush", ModelFile::Of(Shape::Square(), Paint(kGreen)));
     for (const int x : {0, 1, 2}) {
         SceneFile &chunk = land.chunks[{x, 0}];
@@ -183,7 +183,7 @@ TEST_F(Streaming, AMovedWorldTakesAlongWhatIsCachedAndWhatIsOnItsWay) {
     EXPECT_TRUE(files.GetChunkAt(way + Vector3{1000, 0, 0}, x, z) && x == 2 && z == 0);
 }
 
-TEST_F(Streaming, PlantsComeAndGoWithTheirChunk) {
+TEST_F(Streaming, PlantsBelongToTheirChunk) {
     Save("bush", ModelFile::Of(Shape::Square(), Paint(kGreen)));
     land.chunks[{1, 0}].AdmitPlants("bush.gim", 1);
     land.chunks[{1, 0}].AddPlant("bush.gim", Cell(2) - Vector3{640, 0, 0});
@@ -198,7 +198,7 @@ TEST_F(Streaming, PlantsComeAndGoWithTheirChunk) {
     }
 }
 
-TEST_F(Streaming, ACachedChunkComesBackWithItsGroupsButNotWithWhatWasDestroyed) {
+TEST_F(Streaming, CachedChunksKeepTheirGroups) {
     SceneFile &home = land.chunks[{0, 0}];
     home.AddModel("green.gim", {}, {{"Name", "doomed"}});
     home.AddGroup("village", {0, 1});
@@ -231,7 +231,7 @@ TEST_F(Streaming, ACachedChunkComesBackWithItsGroupsButNotWithWhatWasDestroyed) 
     EXPECT_TRUE(audio.sounds[1].isReleased);
 }
 
-TEST_F(Streaming, WhatIsLeftBehindIsCancelledButNotTheCoarseLevel) {
+TEST_F(Streaming, CancelsChunksThatAreOutOfRange) {
     land.coarseChunks[{2, 0}] = {};
     Open();
     files.SetViewRange(0, 1, 0);
@@ -254,7 +254,7 @@ TEST_F(Streaming, WhatIsLeftBehindIsCancelledButNotTheCoarseLevel) {
     EXPECT_EQ(loader.GetTaskCount(), 0u);
 }
 
-TEST_F(Streaming, CoarsePartsMakeWayForTheirChunks) {
+TEST_F(Streaming, ChunksReplaceLowDetailParts) {
     ModelFile coarse;
     for (const int x : {0, 1}) coarse.Add(Shape::Square().Moved(Cell(x)), Paint(kBlue), std::to_string(x) + "_0");
     land.coarseChunks[{0, 0}].AddModel(Save("coarse", coarse), {});
@@ -268,7 +268,7 @@ TEST_F(Streaming, CoarsePartsMakeWayForTheirChunks) {
     EXPECT_EQ(Nodes(), "");
 }
 
-TEST_F(Streaming, ANodeIsBuiltOverFramesAndEntersWhole) {
+TEST_F(Streaming, BuildsChunksOverSeveralFrames) {
     for (int i = 0; i < 50; ++i)
         land.chunks[{0, 0}].AddModel("red.gim", {}, {{"Flag", SceneFile::kModel | SceneFile::kUnique}});
     Open();
@@ -282,7 +282,7 @@ TEST_F(Streaming, ANodeIsBuiltOverFramesAndEntersWhole) {
     EXPECT_EQ(CountModels(), 51);
 }
 
-TEST_F(Streaming, ALandGoesWithAllThatItHasBrought) {
+TEST_F(Streaming, UnloadingRemovesEverything) {
     land.preload.emplace().AddModel("green.gim", Cell(0));
     land.header.Add("Global/BakeInfoTex");
     land.header.AddTrigger({}, 1, {});
@@ -300,7 +300,7 @@ TEST_F(Streaming, ALandGoesWithAllThatItHasBrought) {
     }
 }
 
-TEST_F(Streaming, ALandStandsAsAWholeWhereItIsLoaded) {
+TEST_F(Streaming, AChunkedWorldCanBeMoved) {
     land.preload.emplace().AddModel("green.gim", {}, {{"Name", "preload"}});
     land.header.Add("Global/BakeInfoTex");
     land.header.Add("Global/AmbientLight");
@@ -332,7 +332,7 @@ TEST_F(Streaming, ALandStandsAsAWholeWhereItIsLoaded) {
     EXPECT_EQ(Nodes(), "1_0 ");
 }
 
-TEST_F(Streaming, ABrokenChunkIsAskedForAgain) {
+TEST_F(Streaming, RetriesABrokenChunk) {
     Open();
     Write("world_content/1_0.scn", "<Kivo");
     Go(0);
@@ -346,7 +346,7 @@ TEST_F(Streaming, ABrokenChunkIsAskedForAgain) {
     EXPECT_TRUE(files.IsChunkLoaded(0, 1));
 }
 
-TEST_F(Streaming, FilesWithBoundsComeWhenAViewerIsNear) {
+TEST_F(Streaming, FilesWithBoundsLoadNearAViewer) {
     SceneFile house;
     house.SetBounds({0, 0, 2000}, {10, 10, 10});
     house.AddModel("red.gim", {0, 0, 2000}, {{"Name", "house"}});
@@ -464,7 +464,7 @@ INSTANTIATE_TEST_SUITE_P(, LandAndNeighbour,
                          testing::Combine(testing::Bool(), testing::Values(Moment::Before, Moment::AtOnce,
                                                                            Moment::Later, Moment::WhenAllIsFar)));
 
-TEST_P(LandAndNeighbour, EachKeepsWhatIsItsOwn) {
+TEST_P(LandAndNeighbour, EachKeepsItsOwnObjects) {
     const std::string alone = "-1 0 1 preload | 4 5 6 preload | -1 0 1 preload | ";
     const std::string settings = "world_content FF00FF00 fog 7 lights 1 start 7 small 7 chunks 0";
     const Moment moment = std::get<1>(GetParam());
@@ -519,7 +519,7 @@ struct FakeContent : Interface {
     std::map<uint32_t, float> places;
 };
 
-TEST_F(Streaming, TerrainAndNavigationFollowTheViewersAlsoWhenTheyComeLater) {
+TEST_F(Streaming, TerrainAndNavigationFollowTheViewers) {
     struct Terrain final : FakeContent<IStreamedTerrain> {
         float GetProgress() const override { return progress; }
         bool HasChunk(int32_t, int32_t) const override { return false; }
@@ -570,7 +570,7 @@ TEST_F(Streaming, TerrainAndNavigationFollowTheViewersAlsoWhenTheyComeLater) {
     files.SetStreamedTerrain(nullptr);
 }
 
-TEST_F(Streaming, ALoadingScreenWaitsForShadersAlsoWithoutAFile) {
+TEST_F(Streaming, TheLoadingProgressIncludesShaders) {
     for (const bool hasFile : {false, true}) {
         if (hasFile) Open(), Settle();
         {
@@ -589,7 +589,7 @@ ChunkGrid ReadGrid(const std::string &text) {
     return grid;
 }
 
-TEST(ChunkGrid, AHeaderOfAnyLengthAndSizeIsRead) {
+TEST(ChunkGrid, ReadsHeadersOfAnySize) {
     const ChunkGrid grid =
         ReadGrid(R"(<H ChunkRecord="80000001a" ChunkSize="0.5"><LODChunk ChunkRecord="1,-2,3"/></H>)");
     std::string found;
@@ -599,7 +599,7 @@ TEST(ChunkGrid, AHeaderOfAnyLengthAndSizeIsRead) {
     EXPECT_EQ(std::pair(grid.GetSize(0), grid.GetSize(1)), std::pair(640.f, 1920.f));
 }
 
-TEST(ChunkGrid, RingsGoRowsFirstAndAllOfThemAreKept) {
+TEST(ChunkGrid, ListsChunksInRings) {
     const ChunkGrid grid = ReadGrid("<H ChunkRecord=\"" + std::string(30000, 'F') + "\"/>");
     std::string order;
     for (const ChunkId &chunk : grid.ListAround({}, 800)) order += chunk.GetName() + ' ';

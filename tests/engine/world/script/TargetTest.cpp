@@ -9,7 +9,7 @@ using namespace kivo::render;
 
 using ScriptTargets = WorldScriptTest;
 
-TEST_F(ScriptTargets, AnotherSceneIsDrawnIntoATexture) {
+TEST_F(ScriptTargets, AnotherSceneCanBeDrawnIntoATexture) {
     RendererRig rig(64, 32);
     const TexturePtr texture = rig.renderer.CreateTextureByFormat(16, 16, {}, TextureUsage::RenderTarget);
     const TargetId target = rig.renderer.CreateTextureTargetWithDepth(texture.get(), nullptr, image::PF_D24S8);

@@ -101,7 +101,7 @@ TEST_F(Emitters, KeepTheirSchedule) {
     EXPECT_THAT(TakeComplaints(), testing::HasSubstr("never plays")); // the last two cases
 }
 
-TEST(EmissionSchedule, WaversByHalfToAllOfItsShareTwiceASecond) {
+TEST(EmissionSchedule, TheRateVariesRandomly) {
     ParticlePolyFxData record;
     record.emitEvenRandom = 0.5f;
     SkippingRandom random;
@@ -117,7 +117,7 @@ TEST(EmissionSchedule, WaversByHalfToAllOfItsShareTwiceASecond) {
     EXPECT_EQ(ways.size(), 2u);
 }
 
-TEST(EmissionSchedule, IsKeptHoweverLongTheFramesAre) {
+TEST(EmissionSchedule, DoesNotDependOnTheFrameRate) {
     ParticlePolyFxData bursts, phases;
     bursts.emitEven = false;
     phases.emitActiveMin = phases.emitActiveMax = 0.05f;
@@ -141,14 +141,14 @@ TEST(EmissionSchedule, IsKeptHoweverLongTheFramesAre) {
     }
 }
 
-TEST_F(Emitters, BurstAgainWhenTheirEffectLoops) {
+TEST_F(Emitters, RepeatBurstsWhenTheirEffectLoops) {
     SfxGroup &effect = Play(Only(Quads({{"FxLifeSpan", 0.5f}, {"EmitUnevenTime", 1.f}}), {{"Loop", true}}));
     Run(11);
     EXPECT_EQ(Of(effect).count, 3u);
 }
 
 // Uses emitters that spawn effects and models.
-TEST_F(Emitters, OutOfViewSpawnNothingAndThenNoMoreThanTheyHold) {
+TEST_F(Emitters, SpawnNothingOutsideTheView) {
     SaveSfx(Only(Quads()), "puff.sfx");
     const XmlAttributes puffs = Steady(8, {{"SfxName", "puff.sfx"}, {"SpriteLifespan", 1.f}});
     SfxGroup &effect = Play(Only(Emitting("ParticleRes", puffs)), {0, 0, -50});
@@ -160,7 +160,7 @@ TEST_F(Emitters, OutOfViewSpawnNothingAndThenNoMoreThanTheyHold) {
 }
 
 // The reference is the same effect, seen all the time.
-TEST_F(Emitters, LookAsIfTheyHadAlwaysBeenWatched) {
+TEST_F(Emitters, LookAsIfTheyWereAlwaysVisible) {
     SetFrameTime(1.f / 60);
     const struct {
         const char *name;
@@ -210,7 +210,7 @@ TEST_F(Emitters, LookAsIfTheyHadAlwaysBeenWatched) {
 
 // The same for emitters that move in circles, back and forth or irregularly, and for particles that are moved by
 // forces.
-TEST_F(Emitters, ComeBackOnTheWayThatTheyHaveCome) {
+TEST_F(Emitters, SimulateTheirMissedPath) {
     const auto along = [](float x, float z, float turn = 0) {
         math3d::Matrix3 rotation;
         rotation.MakeAxisAngle({0, 1, 0}, turn);
@@ -284,7 +284,7 @@ TEST_F(Emitters, ComeBackOnTheWayThatTheyHaveCome) {
     }
 }
 
-TEST_F(Emitters, BurnWhereTheyArePutWhileNobodyLooks) {
+TEST_F(Emitters, TeleportedEmittersStartWithParticles) {
     SetFrameTime(1.f / 60);
     SfxGroup &effect = Play(Only(Quads(Steady(60, {{"SpriteLifespan", 1.f}}))), {0, 0, -50});
     Step(100);
@@ -295,7 +295,7 @@ TEST_F(Emitters, BurnWhereTheyArePutWhileNobodyLooks) {
 }
 
 // This also applies if the effect was in view until then. Particles that the camera still sees stay where they are.
-TEST_F(Emitters, BurnWhenTheCameraCutsToWhereTheyHaveBeenPut) {
+TEST_F(Emitters, EmittersAreFullAfterACameraCut) {
     SetFrameTime(1.f / 60);
     const struct {
         const char *name;
@@ -325,7 +325,7 @@ TEST_F(Emitters, BurnWhenTheCameraCutsToWhereTheyHaveBeenPut) {
 }
 
 // On a slow machine, some frames are not drawn.
-TEST_F(Emitters, PassTheirMotionOnHoweverSeldomTheyAreDrawn) {
+TEST_F(Emitters, ParticlesInheritMotionAtAnyDrawRate) {
     SetFrameTime(1.f / 60);
     for (const int framesAPicture : {1, 2, 5}) {
         SfxGroup &effect =
@@ -342,7 +342,7 @@ TEST_F(Emitters, PassTheirMotionOnHoweverSeldomTheyAreDrawn) {
 }
 
 // Particles can inherit the speed of their emitter. A teleport does not count as speed.
-TEST_F(Emitters, TakeNoSpeedFromWhereTheyHaveBeenPut) {
+TEST_F(Emitters, TeleportsGiveParticlesNoSpeed) {
     SetFrameTime(1.f / 60);
     SfxGroup &effect = Play(Only(Quads(Steady(60, {{"SpriteLifespan", 1.f}, {"IsDerive", true}}))), {0, 0, -50});
     Step(100);
@@ -352,7 +352,7 @@ TEST_F(Emitters, TakeNoSpeedFromWhereTheyHaveBeenPut) {
     for (uint32_t i = 0; i < Of(effect).count; ++i) EXPECT_THAT(Of(effect).velocity[i], IsNear({}));
 }
 
-TEST_F(Emitters, GoOnAtOnceWhenTimeHasRunBackwards) {
+TEST_F(Emitters, ContinueAfterTimeRanBackwards) {
     SfxGroup &effect = Play(Only(Quads(Steady(8))));
     Watch(effect, 16);
     effect.SetPlayRate(-1);
@@ -364,7 +364,7 @@ TEST_F(Emitters, GoOnAtOnceWhenTimeHasRunBackwards) {
 }
 
 // A file can have 1000 living effects at once. Those that are dying out do not count.
-TEST_F(Emitters, AreMadeHoweverManyDieOut) {
+TEST_F(Emitters, EndingEffectsDoNotCountForTheLimit) {
     SetFrameTime(1.f / 30);
     const std::string path = SaveSfx(Only(Quads(Steady(20, {{"FxLifeSpan", 0.1f}, {"SpriteLifespan", 3.f}}))));
     std::vector<SfxGroup *> shots;
@@ -384,7 +384,7 @@ TEST_F(Emitters, AreMadeHoweverManyDieOut) {
 }
 
 // No time passes between the frames, but a script may still move the effect.
-TEST_F(Emitters, ComeBackWhileTimeStandsStillOrRunsBackwards) {
+TEST_F(Emitters, ReturnWhileTimeIsPausedOrReversed) {
     SetFrameTime(1.f / 60);
     const Vector3 way = {0.05f, 0, 0};
     for (const float rate : {0.f, -1.f}) {
@@ -400,7 +400,7 @@ TEST_F(Emitters, ComeBackWhileTimeStandsStillOrRunsBackwards) {
 }
 
 // The steps must be counted, because the engine uses them to decide how to share the work among threads.
-TEST_F(Emitters, CountTheStepsThatTheyMakeUpFor) {
+TEST_F(Emitters, CountSimulatedMissedSteps) {
     SetFrameTime(1.f / 60);
     SfxGroup &effect = Play(Only(Quads(Steady(60, {{"SpriteLifespan", 1.f}}))));
     Watch(effect, 100);
@@ -410,7 +410,7 @@ TEST_F(Emitters, CountTheStepsThatTheyMakeUpFor) {
     EXPECT_NEAR(EmitterOf(effect).EstimateWork(), 60 * 60, 60);
 }
 
-TEST_F(Emitters, HoldAsManyAsLiveAtOnceUpToALimit) {
+TEST_F(Emitters, CapacityDependsOnRateAndLifetime) {
     const auto capacity = [&](XmlAttributes fields, XmlAttributes group = {}) {
         return Play(Only(Quads(std::move(fields)), std::move(group)), {0, 0, -50}).GetParticleMaxCount();
     };
@@ -426,7 +426,7 @@ TEST_F(Emitters, HoldAsManyAsLiveAtOnceUpToALimit) {
     EXPECT_EQ(CountBirths(thinned, 4), "2222");
 }
 
-TEST_F(Emitters, PreEmitInAFirstFrameThatTakesNoTime) {
+TEST_F(Emitters, PreEmitInAFrameWithoutTime) {
     SetFrameTime(1e-9f);
     SfxGroup &effect = Play(Only(Quads(Steady(10, {{"PreEmitTime", 3.f}}))));
     Run();
@@ -434,7 +434,7 @@ TEST_F(Emitters, PreEmitInAFirstFrameThatTakesNoTime) {
 }
 
 // Many emitters are simulated on several threads, except those that need information from the scene.
-TEST_F(Emitters, PlayAheadAloneAsAmongMany) {
+TEST_F(Emitters, SimulateTheSameOnSeveralThreads) {
     SetFrameTime(1.f / 60);
     const auto emitter = [](XmlAttributes fields) {
         fields.insert({{"PreEmitTime", 3.f}, {"EmissionType", 0}, {"SpriteLifespan", 1.f}, {"SpriteVelocity", 2.f}});
@@ -466,7 +466,7 @@ TEST_F(Emitters, PlayAheadAloneAsAmongMany) {
     EXPECT_EQ(play(kCount), alone);
 }
 
-TEST_F(Emitters, AreCountedInTheFrameProfileThoughTheyMoveWhenDrawn) {
+TEST_F(Emitters, ProfilerCountsTheirParticles) {
     Play(Only(Quads(Steady(8, {{"SpriteLifespan", 1.f}}))));
     Run(4);
     utils::IPerfSystem &profile = utils::PerfSystem::Instance();
@@ -476,7 +476,7 @@ TEST_F(Emitters, AreCountedInTheFrameProfileThoughTheyMoveWhenDrawn) {
     EXPECT_EQ(profile.GetCounter("FrameProfile_TotalParticleCount")->GetValue().first, 4);
 }
 
-TEST_F(Emitters, EndWithTheirLastParticleAlsoWhenNobodySeesIt) {
+TEST_F(Emitters, EndWithTheirLastParticle) {
     for (const float depth : {4.f, -50.f}) {
         SfxGroup &effect = Play(Only(Quads(Steady(8, {{"SpriteLifespan", 1.f}, {"TrackActionType", 1}}))));
         Run(4);
@@ -495,7 +495,7 @@ TEST_F(Emitters, EndWithTheirLastParticleAlsoWhenNobodySeesIt) {
 // --- Where
 
 // The shapes have a radius of 2, a height of 1, a thickness of 0.5, and a speed of 3.
-TEST_F(Emitters, FillTheirShapes) {
+TEST_F(Emitters, SupportAllShapes) {
     rig.folder.Write(
         "wedge.trk",
         TrackFile{.times = {0, 500, 1000}, .segments = {{.positions = {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}}}}.Bytes());
@@ -562,7 +562,7 @@ TEST_F(Emitters, FillTheirShapes) {
     }
 }
 
-TEST_F(Emitters, WalkAlongTheirTrackWhenAskedTo) {
+TEST_F(Emitters, CanSpawnAlongATrack) {
     rig.folder.Write("line.trk",
                      TrackFile{.times = {0, 1000}, .segments = {{.positions = {{0, 0, 0}, {4, 0, 0}}}}}.Bytes());
     SfxGroup &effect = Play(Only(Quads(
@@ -572,7 +572,7 @@ TEST_F(Emitters, WalkAlongTheirTrackWhenAskedTo) {
     for (uint32_t i = 0; i < 4; ++i) EXPECT_THAT(GetDrawnPlace(effect, i), IsNear({float(i % 3), 0, 4}));
 }
 
-TEST_F(Emitters, SitOnTheBonesOfTheirModel) {
+TEST_F(Emitters, CanSpawnOnBones) {
     ModelFile file = ModelFile::Of(Shape::Square(), Paint(kRed));
     file.mesh.bones = {{"root"}, Bone::At("arm", 0, {2, 0, 0}), Bone::At("hand", 1, {4, 0, 0})};
     Model &model = Add(file, {-2, 1, 4});
@@ -597,7 +597,7 @@ TEST_F(Emitters, SitOnTheBonesOfTheirModel) {
     EXPECT_EQ(places({{"SelBindBonesIdx", "0,9"}}), (Set{-2}));
 }
 
-TEST_F(Emitters, ReuseTheirAnchorsUntilThoseDie) {
+TEST_F(Emitters, ReuseTheirAnchors) {
     SfxGroup &effect = Play(Only(Quads(Steady(80, {{"EmissionType", 0}, {"AnchorSum", 3}, {"SpriteLifespan", 0.5f}}),
                                        {SfxCurve("EmissionRadiusFrame", {{0, 2}})})));
     std::set<float> places;
@@ -608,7 +608,7 @@ TEST_F(Emitters, ReuseTheirAnchorsUntilThoseDie) {
     }
 }
 
-TEST_F(Emitters, LeaveTheirParticlesInTheWorldOrCarryThem) {
+TEST_F(Emitters, ParticlesStayInTheWorldOrFollow) {
     // The effect moves up, and the emitter moves to the right within the effect.
     for (int32_t space = 0; const Vector3 expected : {Vector3{1, 0, 4}, Vector3{2, 1, 4}, Vector3{1, 1, 4}}) {
         SfxGroup &effect = Play(Only(Quads({{"TrackActionType", space++}})));
@@ -625,7 +625,7 @@ TEST_F(Emitters, LeaveTheirParticlesInTheWorldOrCarryThem) {
     }
 }
 
-TEST_F(Emitters, PassTheirOwnMotionOn) {
+TEST_F(Emitters, ParticlesInheritTheirMotion) {
     SfxGroup &spread = Play(Only(Quads({{"ParticlesPerSecond", 2.f}})));
     spread.SetEmitterSpeed({16, 0, 0});
     SfxGroup &heir = Play(Only(Quads({{"IsDerive", true}, {"DeriveValue", 0.25f}, {"FxStartTime", 0.2f}})));
@@ -637,7 +637,7 @@ TEST_F(Emitters, PassTheirOwnMotionOn) {
     EXPECT_THAT(Of(heir).velocity[0], IsNear({2, 0, 0}));
 }
 
-TEST_F(Emitters, FlyAsFastBelowALargeBearerAndTheOtherWayBelowAMirroredOne) {
+TEST_F(Emitters, ScaleDoesNotChangeTheSpeed) {
     SfxGroup &effect = Play(Only(Quads(Flying(3, Xyz(1, 0, 0)))));
     effect.GetSpaceNode()->SetScale({-2, 2, 2});
     Run();
@@ -646,7 +646,7 @@ TEST_F(Emitters, FlyAsFastBelowALargeBearerAndTheOtherWayBelowAMirroredOne) {
 
 // All effects of a file share one estimate of the bounds. Recorded games depend on the random numbers that the
 // particles get, so each effect must skip the numbers that the estimate has used.
-TEST_F(Emitters, DrawAsManyNumbersAsAnEstimateOfTheirReachTakes) {
+TEST_F(Emitters, SkipRandomNumbersOfTheBoundsEstimate) {
     rig.folder.Write(
         "wedge.trk",
         TrackFile{.times = {0, 500, 1000}, .segments = {{.positions = {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}}}}.Bytes());
@@ -675,13 +675,13 @@ TEST_F(Emitters, DrawAsManyNumbersAsAnEstimateOfTheirReachTakes) {
     }
 }
 
-TEST_F(Emitters, AreSeenWhereOnlyTheirParticlesReach) {
+TEST_F(Emitters, AreDrawnIfOnlyTheirParticlesAreVisible) {
     Play(Only(Quads(Flying(40, Xyz(1, 0, 0), {{"SpriteLifespan", 1.f}}))), {-20, 0, 4});
     EXPECT_EQ(Middle(4), Rgb(kWhite));
 }
 
 // This must also work if the camera has looked away in the meantime.
-TEST_F(Emitters, LeaveATrailThatIsSeenUntilItHasDied) {
+TEST_F(Emitters, ParticlesStayVisibleUntilTheyEnd) {
     for (const bool looksAway : {false, true}) {
         SfxGroup &effect = Play(Only(Quads(Steady(8, {{"SpriteLifespan", 1.f}}))));
         const AABB reach = EmitterOf(effect).GetSpaceNode()->GetBounding(BoundsSpace::Local);
@@ -705,7 +705,7 @@ TEST_F(Emitters, LeaveATrailThatIsSeenUntilItHasDied) {
 
 // --- How they move
 
-TEST_F(Emitters, LetThemFallSlowDownAndBounce) {
+TEST_F(Emitters, ParticlesFallSlowDownAndBounce) {
     const struct {
         XmlAttributes fields;
         Vector3 place, velocity; // after two frames
@@ -730,7 +730,7 @@ TEST_F(Emitters, LetThemFallSlowDownAndBounce) {
     }
 }
 
-TEST_F(Emitters, JitterTheirDirectionAndKeepTheirSpeed) {
+TEST_F(Emitters, JitterKeepsTheSpeed) {
     for (const auto &[interval, expected] : {std::pair{0, "111111"}, {2, "100100"}, {-1, "111111"}}) {
         SfxGroup &effect =
             Play(Only(Quads(Flying(1, Xyz(1, 0, 0), {{"RandomSum", Xyz(0, 1, 0)}, {"RandomSumInterval", interval}}))));
@@ -747,7 +747,7 @@ TEST_F(Emitters, JitterTheirDirectionAndKeepTheirSpeed) {
     }
 }
 
-TEST_F(Emitters, LetEachParticleDieAtItsOwnTime) {
+TEST_F(Emitters, ParticlesHaveTheirOwnLifetime) {
     SfxGroup &effect =
         Play(Only(Quads({{"ParticlesPerSecond", 50.f}, {"MinSpriteLifespan", 0.2f}, {"MaxSpriteLifespan", 1.f}})));
     Run();
@@ -760,7 +760,7 @@ TEST_F(Emitters, LetEachParticleDieAtItsOwnTime) {
     }
 }
 
-TEST_F(Emitters, ObeyTheForcesThatNameThem) {
+TEST_F(Emitters, ForcesAffectNamedEmitters) {
     const auto force = [](const char *kind, XmlAttributes fields, std::map<std::string, float> values) {
         SfxElements curves;
         for (const auto &[name, value] : values) curves.push_back(SfxCurve(name, {{0, value}}));
@@ -813,7 +813,7 @@ TEST_F(Emitters, ObeyTheForcesThatNameThem) {
     }
 }
 
-TEST_F(Emitters, OutliveAForceThatAScriptDestroys) {
+TEST_F(Emitters, AForceMayBeDestroyed) {
     SfxGroup &effect =
         Play({{},
               {Quads(), SfxRecord("PForceScale", "force", {{"AffectEmitters", "emitter"}, {"FxLifeSpan", 9.f}},

@@ -34,7 +34,7 @@ protected:
     SfxCache &cache = SfxCache::Instance();
 };
 
-TEST_F(SfxMaking, AFileAndItsCompanionAreLoadedOnceForAllItsEffects) {
+TEST_F(SfxMaking, LoadsEachFileOnce) {
     rig.folder.Write("fx/fire.sfx", SfxFile({}, {Dummy("flame", 0, 1)}).Binary());
     SaveSfx({{}, {Dummy("crackle", 0, 3)}}, "fx/fire.sfxmusic");
     const int opened = rig.opened;
@@ -56,7 +56,7 @@ TEST_F(SfxMaking, AFileAndItsCompanionAreLoadedOnceForAllItsEffects) {
     EXPECT_THAT(TakeComplaints(), HasSubstr("There're 1 sfx in the factory\n[ERROR] \tfx\\fire.sfx"));
 }
 
-TEST_F(SfxMaking, SlipsInAFileAndInItsCompanionAreTold) {
+TEST_F(SfxMaking, LogsMistakesInFiles) {
     rig.folder.Write("slips.sfx", "<FxGroup Loop='yes'><Dummy TrackType='0'><TrackFixPoint Forward='0,l,0'/></Dummy>"
                                   "<Dummy TrackType='0'><TrackFixPoint Forward='0, 1,0'/></Dummy></FxGroup>");
     rig.folder.Write("slips.sfxmusic", "<FxGroup Name='slips'><Dummy FxLifeSpna='3'/></FxGroup>");
@@ -68,7 +68,7 @@ TEST_F(SfxMaking, SlipsInAFileAndInItsCompanionAreTold) {
     rig.log.Clear();
 }
 
-TEST_F(SfxMaking, AnEffectThatNeverPlaysIsTold) {
+TEST_F(SfxMaking, LogsEffectsThatNeverPlay) {
     const auto make = [&](const std::string &path) { SafeReleaseWithChildren(*world.CreateSfx(path.c_str())); };
     make(SaveSfx({{}, {Dummy("short", 0, 0), Dummy("long", 0, 1)}}));
     make(SaveSfx({{{"EndLessPlay", true}}, {Dummy("a", 0, 0)}}));
@@ -79,7 +79,7 @@ TEST_F(SfxMaking, AnEffectThatNeverPlaysIsTold) {
     EXPECT_EQ(TakeComplaints(), "[WARNING] Sfx file still.sfx never plays: none of its elements has an FxLifeSpan\n");
 }
 
-TEST_F(SfxMaking, OneThatIsOnlyPrefetchedIsLoadedWhenItIsNeeded) {
+TEST_F(SfxMaking, PrefetchedFilesAreLoadedWhenNeeded) {
     const std::string path = SaveSfx({{}, {Dummy("a", 0, 1)}});
     const SfxDataMgr::Pointer waiting = files.Load(path.c_str(), false);
     EXPECT_FALSE(factory.CreateFromData(waiting.get()));
@@ -87,7 +87,7 @@ TEST_F(SfxMaking, OneThatIsOnlyPrefetchedIsLoadedWhenItIsNeeded) {
     EXPECT_EQ(Make(path), "a");
 }
 
-TEST_F(SfxMaking, WhatFailsIsReplacedOnce) {
+TEST_F(SfxMaking, ReplacesBrokenFiles) {
     rig.folder.Write("broken.sfx", "no XML");
     const std::pair<std::string, const char *> cases[] = {
         {"gone.sfx", "Sfx file gone.sfx is not found!"},
@@ -111,7 +111,7 @@ TEST_F(SfxMaking, WhatFailsIsReplacedOnce) {
               "[ERROR] Unable to create sfx[effect0.sfx]\n[ERROR] Unable to create sfx[common\\worse.sfx]\n");
 }
 
-TEST_F(SfxMaking, FilesThatNameEachOtherAreRefused) {
+TEST_F(SfxMaking, RefusesCyclicFiles) {
     SaveSfx({{}, {SfxRecord("ParticleRes", "to b", {{"SfxName", "b.sfx"}})}}, "a.sfx");
     SaveSfx({{}, {SfxRecord("ParticleRes", "to a", {{"SfxName", "A.sfx"}})}}, "b.sfx");
     const auto inner = [](const SfxFileData &file) {
@@ -135,7 +135,7 @@ TEST_F(SfxMaking, FilesThatNameEachOtherAreRefused) {
     EXPECT_THAT(TakeComplaints(), HasSubstr("Sfx file effect0.sfx contains itself!"));
 }
 
-TEST_F(SfxMaking, TwoThreadsMayLoadFilesThatNeedEachOther) {
+TEST_F(SfxMaking, ThreadsMayLoadCyclicFiles) {
     for (int round = 0; round < 30; ++round) {
         const std::string a = 'a' + std::to_string(round) + ".sfx", b = 'b' + std::to_string(round) + ".sfx";
         SfxElements filler(200, {"Leading"});
@@ -152,7 +152,7 @@ TEST_F(SfxMaking, TwoThreadsMayLoadFilesThatNeedEachOther) {
     TakeComplaints();
 }
 
-TEST_F(SfxMaking, AFileMakesAThousandEffectsAndNoMore) {
+TEST_F(SfxMaking, LimitsTheEffectsOfAFile) {
     const std::string path = SaveSfx({});
     for (int i = 0; i < 1000; ++i) ASSERT_EQ(Make(path), "empty");
     EXPECT_EQ(Make(path), "nothing");
@@ -164,7 +164,7 @@ TEST_F(SfxMaking, AFileMakesAThousandEffectsAndNoMore) {
 }
 
 // An effect that is hidden while it dies out never ends.
-TEST_F(SfxMaking, NorDoesItMakeMoreThanTenThousandThatDieOut) {
+TEST_F(SfxMaking, LimitsEndingEffects) {
     const std::string path = SaveSfx({});
     int made = 0;
     while (ISfxBase *effect = made < 20'000 ? factory.CreateFromFile(path.c_str()) : nullptr) {
@@ -176,7 +176,7 @@ TEST_F(SfxMaking, NorDoesItMakeMoreThanTenThousandThatDieOut) {
     EXPECT_THAT(TakeComplaints(), HasSubstr("create sfx failed"));
 }
 
-TEST_F(SfxMaking, CountsThatMultiplyAreRefused) {
+TEST_F(SfxMaking, RefusesTooManyNestedEffects) {
     SfxDataMgr::Instance().SetReplacement(SaveSfx({{}, {Dummy("spare", 0, 1)}}));
     SaveSfx({{}, SfxElements(5000, {"Dummy"})}, "crowd.sfx");
     const XmlAttributes fields = {{"SfxName", "crowd.sfx"}, {"ParticlesPerSecond", 900.f}, {"FxLifeSpan", 9.f}};
@@ -184,7 +184,7 @@ TEST_F(SfxMaking, CountsThatMultiplyAreRefused) {
     EXPECT_THAT(TakeComplaints(), HasSubstr("more than 100000 parts"));
 }
 
-TEST_F(SfxMaking, TheKindThatNothingDrawsLivesAndEnds) {
+TEST_F(SfxMaking, GpuParticlesAreNotDrawn) {
     const SfxFile file = {{}, {SfxRecord("GpuParticle", "voxels", {{"FxLifeSpan", 0.2f}})}};
     SfxGroup &effect = Play(file);
     EXPECT_THAT(TakeComplaints(), HasSubstr("GpuParticle are not drawn"));
@@ -195,7 +195,7 @@ TEST_F(SfxMaking, TheKindThatNothingDrawsLivesAndEnds) {
     EXPECT_EQ(StatesOf(effect), "3:3");
 }
 
-TEST_F(SfxMaking, TheCacheMakesWhatItLackedForTheNextTime) {
+TEST_F(SfxMaking, TheCacheCreatesMissingEffectsForLater) {
     SaveSfx({{}, {Dummy("a", 0, 1, {{"RenderLevel", 3}})}}, "fx/spark.sfx");
     EXPECT_FALSE(cache.Get("fx/spark.sfx", 2));
     EXPECT_FALSE(cache.Get("FX/spark.sfx", 2));
@@ -225,7 +225,7 @@ TEST_F(SfxMaking, TheCacheMakesWhatItLackedForTheNextTime) {
     scene->AddObject(effect);
 }
 
-TEST_F(SfxMaking, TheCacheHoldsItsCapacityAndOneMore) {
+TEST_F(SfxMaking, TheCacheHasACapacity) {
     const std::string path = SaveSfx({});
     cache.SetCapacity(5);
     for (int level = 0; level < 15; ++level) cache.Put(factory.CreateFromFile(path.c_str()), level);

@@ -23,7 +23,7 @@ struct Larger final : Small {
     uint8_t bytes[count];
 };
 
-TEST(SceneMemoryTest, ObjectsOfAllSizesComeAndGoAndTheirBlocksGoWithThem) {
+TEST(SceneMemoryTest, AllocatesAndFreesObjectsOfAllSizes) {
     const size_t before = SceneMemory::GetBlockCount();
     std::mt19937 random(7);
     std::vector<Small *> live;

@@ -29,7 +29,7 @@ TEST_F(TrackBaseTest, PlaysPausesAndFinishes) {
         EXPECT_THAT(At(*track, wild).position.x, testing::AllOf(testing::Ge(1.99f), testing::Le(6.01f)));
 }
 
-TEST_F(TrackBaseTest, TheParentMovesInsideTheTrackAndBothInsideTheOffset) {
+TEST_F(TrackBaseTest, CombinesParentTrackAndOffset) {
     const Track turning = Make(TrackType::Rotate, TrackRotateParams{.axis = kZ, .timing = {.duration = 2000}});
     ASSERT_TRUE(turning->SetParent(Load(Way({}, {10, 0, 0})).get(), false));
     turning->SetOffset(Placement({0, 0, 1}, {}, {2, 2, 2}));
@@ -46,7 +46,7 @@ TEST_F(TrackBaseTest, TheParentMovesInsideTheTrackAndBothInsideTheOffset) {
     EXPECT_FALSE(turning->Update());
 }
 
-TEST_F(TrackBaseTest, ParentsAreHeldReplacedAndNeverARing) {
+TEST_F(TrackBaseTest, ParentsCanBeReplacedButNotCyclic) {
     TrackFile twoSegments = Way({}, kX);
     twoSegments.segments.emplace_back();
     const Track track = Load(twoSegments), a = Load(twoSegments), b = Load(Way({}, kY));
@@ -70,7 +70,7 @@ TEST_F(TrackBaseTest, ParentsAreHeldReplacedAndNeverARing) {
     EXPECT_EQ(track->GetParent(true), a.get());
 }
 
-TEST_F(TrackBaseTest, EachLoopCarriesTheChosenAxesIntoTheNext) {
+TEST_F(TrackBaseTest, LoopsAccumulateTheChosenAxes) {
     TrackFile file = Way({}, {10, 20, 30});
     file.segments[0].rotations = {{}, Turn(kY, 1)};
     const std::pair<uint16_t, Vector3> cases[] = {
@@ -89,7 +89,7 @@ TEST_F(TrackBaseTest, EachLoopCarriesTheChosenAxesIntoTheNext) {
     EXPECT_THAT(After(*track, 2).position, IsNear({-1, -2, -3}));
 }
 
-TEST_F(TrackBaseTest, AWrapCountsOnceThoughTheClockStandsOnIt) {
+TEST_F(TrackBaseTest, ALoopCountsOnceWhilePaused) {
     const Track track = Load(Way({}, {10, 0, 0}));
     track->SetAccumulate(Accumulate::kX);
     track->SetParent(Load(Way({}, {0, 10, 0})).get(), false);
@@ -98,7 +98,7 @@ TEST_F(TrackBaseTest, AWrapCountsOnceThoughTheClockStandsOnIt) {
     EXPECT_THAT(After(*track, 3).position, IsNear({10, 3, 0}));
 }
 
-TEST_F(TrackBaseTest, FacesWhereItGoes) {
+TEST_F(TrackBaseTest, FacesItsDirection) {
     const Vector3 up = Vector3{0, 1, 1}.Normalized(), right = Vector3{1, 0, -1}.Normalized();
     const struct {
         Vector3 way;
@@ -120,7 +120,7 @@ TEST_F(TrackBaseTest, FacesWhereItGoes) {
     }
 }
 
-TEST_F(TrackBaseTest, PutSomewhereElseItGoesOnFromThere) {
+TEST_F(TrackBaseTest, ContinuesFromANewPosition) {
     TrackFile file = Way({}, {10, 0, 0});
     file.segments[0].rotations = {Turn(kX, 1)};
     file.segments[0].scales = {{1, 2, 3}};
@@ -137,7 +137,7 @@ TEST_F(TrackBaseTest, PutSomewhereElseItGoesOnFromThere) {
     EXPECT_THAT(After(*track, 1).position, IsNear({1, 1, 0}));
 }
 
-TEST_F(TrackBaseTest, NamesAreCut) {
+TEST_F(TrackBaseTest, TruncatesLongNames) {
     const Track track = Load(Way({}, kX));
     track->SetName(std::string(300, 'n').c_str());
     EXPECT_EQ(track->GetName(), std::string(259, 'n'));
