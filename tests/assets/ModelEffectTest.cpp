@@ -20,7 +20,7 @@ protected:
         states.SetSampler(0, Nearest());
         states.SetSampler(2, Nearest());
     }
-    void TearDown() override { EXPECT_EQ(GetComplaints(), ""); }
+    void TearDown() override { EXPECT_EQ(GetWarnings(), ""); }
 
     static StatesPtr Nearest() {
         return StatesCache::Instance().GetSamplerStates(

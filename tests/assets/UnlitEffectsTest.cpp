@@ -60,7 +60,7 @@ TEST_F(UnlitEffects, SimpleTechniquesCombineConstantVertexAndTexture) {
         EXPECT_EQ(show(nullptr).At(8, 8), Rgb(rgb, 2));
         EXPECT_EQ(show(alphaOnly).At(8, 8), Rgb(alpha * 0x010101, 2));
     }
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
 }
 
 TEST_F(UnlitEffects, ScreenPositionsAreInPixels) {
@@ -93,7 +93,7 @@ TEST_F(UnlitEffects, TheBuiltInEffectNeedsNoLight) {
     });
     EXPECT_EQ(picture.At(8, 8), Rgb(0x400000, 1));
     EXPECT_EQ(picture.At(56, 8), Rgb(0x00ff00));
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
 }
 
 TEST_F(UnlitEffects, VideosFillTheWindowAndKeepTheirAspectRatio) {
@@ -117,11 +117,11 @@ TEST_F(UnlitEffects, ReportsFailuresOnceAndDrawsNothing) {
 
         UseByName(name);
         EXPECT_EQ(Show(MakeWall()).Count(0), 64u * 64);
-        EXPECT_NE(GetComplaints(), "");
+        EXPECT_NE(GetWarnings(), "");
         log.Clear();
         UseByName(name);
         EXPECT_EQ(Show(MakeWall()).Count(0), 64u * 64);
-        EXPECT_EQ(GetComplaints(), "");
+        EXPECT_EQ(GetWarnings(), "");
     }
 }
 
@@ -143,7 +143,7 @@ TEST_F(UnlitEffects, TheBuiltInTexturesHaveAllLevels) {
     });
     EXPECT_EQ(picture.At(32, 0), Rgb(0x4880d4, 12));
     EXPECT_EQ(picture.At(32, 63), Rgb(0x54514e, 12));
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
 }
 
 } // namespace

@@ -98,7 +98,7 @@ void RegisterFailingService() {
 struct Case {
     const char *name;
     const char *config; // null: there is no kivo.xml
-    void (*sabotage)();
+    void (*breakStart)();
     testing::Matcher<std::string> log;
 };
 
@@ -111,7 +111,7 @@ TEST_P(StartDeathTest, ExitsCleanlyAndLogsTheProblem) {
     tests::TempFolder folder;
     if (test.config) folder.Write("kivo.xml", test.config);
     auto run = [&] {
-        if (test.sabotage) test.sabotage();
+        if (test.breakStart) test.breakStart();
         RunClient();
     };
     EXPECT_EXIT(run(), testing::ExitedWithCode(0), "");

@@ -89,7 +89,7 @@ TEST_F(Crash, ShowsTheUploadAndThenOpensTheForum) {
 
     const std::string dialog = "xdotool search --onlyvisible --name Velmora ";
     auto isShown = [&] { return Shell(dialog + ">/dev/null"); };
-    auto click = [&](const char *place) { return Shell(dialog + "mousemove --window %1 " + place + " click 1"); };
+    auto click = [&](const char *position) { return Shell(dialog + "mousemove --window %1 " + position + " click 1"); };
     const char *const forum = "260 320", *const close = "548 320";
     const std::string body = service.Serve().body;
     EXPECT_THAT(FileNames(body), ElementsAre(MatchesRegex("kivo-.*dmp"), MatchesRegex("kivo-.*txt"), "config.ini",

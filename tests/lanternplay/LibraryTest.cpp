@@ -27,25 +27,25 @@ protected:
     }
 
     void OnVideoFrame(int32_t width, int32_t height, const void *pixels) override {
-        Tell(Format("frame %dx%d %u", width, height, static_cast<const uint32_t *>(pixels)[width * height - 1]));
+        AddEvent(Format("frame %dx%d %u", width, height, static_cast<const uint32_t *>(pixels)[width * height - 1]));
     }
-    void OnEvent(const char *json) override { Tell(json); }
+    void OnEvent(const char *json) override { AddEvent(json); }
     void OnError(int32_t code) override {
         if (onError) std::exchange(onError, nullptr)();
-        Tell(Format("error %d", code));
+        AddEvent(Format("error %d", code));
     }
-    void Release() override { Tell("released"); }
+    void Release() override { AddEvent("released"); }
 
-    void Tell(std::string text) {
+    void AddEvent(std::string text) {
         EXPECT_NE(std::this_thread::get_id(), hostThread);
         std::lock_guard lock(mutex);
-        told.push_back(std::move(text));
+        events.push_back(std::move(text));
     }
     std::string Next() {
         std::string text;
         EXPECT_TRUE(Eventually([&] {
             std::lock_guard lock(mutex);
-            if (!told.empty()) text = told.front(), told.pop_front();
+            if (!events.empty()) text = events.front(), events.pop_front();
             return !text.empty();
         }));
         return text;
@@ -71,7 +71,7 @@ protected:
     int program = 0;
     std::function<void()> onError;
     std::mutex mutex;
-    std::deque<std::string> told;
+    std::deque<std::string> events;
 };
 
 TEST_F(LibraryTest, EachPlayStartsAProcessWithItsInformation) {

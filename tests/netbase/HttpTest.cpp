@@ -9,14 +9,14 @@ using namespace std::literals;
 namespace {
 
 struct Exchange {
-    std::string heard, said; // `heard` is how the request ends, `said` is the answer
+    std::string requestEnd, reply; // `requestEnd` is how the request ends, `reply` is the answer
 };
 
 // A server that answers each connection with its exchanges, and then closes it. Without exchanges it stays silent until
 // the caller closes the connection.
 class Peer : public Listener {
 public:
-    ~Peer() { Heard(); }
+    ~Peer() { Finish(); }
     void Play(std::vector<std::vector<Exchange>> connections, bool repeatsLast = false) {
         thread_ = std::thread([=, this] {
             for (size_t i = 0; int peer = netbase_sock_accept(socket, nullptr) + 1;
@@ -27,24 +27,24 @@ public:
         });
     }
     std::string Url(std::string path = "") const { return "http://127.0.0.1:" + Port() + path; }
-    std::string Heard() {
+    std::string Finish() {
         netbase_sock_shutdown(socket, 2);
         if (thread_.joinable()) thread_.join();
-        return heard_;
+        return received_;
     }
 
 private:
     void Serve(int peer, const std::vector<Exchange> &exchanges) {
         for (const Exchange &exchange : exchanges) {
-            std::string heard;
-            for (char byte; !heard.ends_with(exchange.heard) && netbase_sock_recv(peer, &byte, 1, 0) == 1;)
-                heard += byte;
-            heard_ += heard;
-            netbase_sock_send_all(peer, exchange.said.data(), int(exchange.said.size()));
+            std::string requestEnd;
+            for (char byte; !requestEnd.ends_with(exchange.requestEnd) && netbase_sock_recv(peer, &byte, 1, 0) == 1;)
+                requestEnd += byte;
+            received_ += requestEnd;
+            netbase_sock_send_all(peer, exchange.reply.data(), int(exchange.reply.size()));
         }
     }
     std::thread thread_;
-    std::string heard_;
+    std::string received_;
 };
 
 const std::string kEnd = "\r\n\r\n", kOk = "HTTP/1.1 200 OK\r\n", kHello = kOk + "Content-Length: 5\r\n\r\nhello";
@@ -83,7 +83,7 @@ TEST(Url, FetchesAllKindsOfBodiesAndReturnsErrors) {
         Text body("old");
         EXPECT_EQ(netbase_url_fetch(peer.Url().c_str(), &body, "", kPatience, nullptr), result) << answer.substr(0, 80);
         EXPECT_EQ(body.Get(), bytes) << answer.substr(0, 80);
-        EXPECT_EQ(peer.Heard(), Get("/", "127.0.0.1:" + peer.Port()));
+        EXPECT_EQ(peer.Finish(), Get("/", "127.0.0.1:" + peer.Port()));
     }
     EXPECT_EQ(netbase_kmem_usage(nullptr, nullptr), memory);
 }
@@ -118,7 +118,7 @@ TEST(Url, RefusesInvalidUrlsAndProxies) {
     const std::string wrapped = "http://127.0.0.1:" + std::to_string(65536 + netbase_addr_port(&gone.address));
     for (const char *url : {"http:///a", "http://127.0.0.999/a", wrapped.c_str()})
         EXPECT_EQ(netbase_url_fetch(url, &body, nullptr, kPatience, nullptr), -1005) << url;
-    gone.Heard();
+    gone.Finish();
     EXPECT_EQ(netbase_url_fetch(gone.Url().c_str(), &body, nullptr, kPatience, nullptr), kBroken);
 }
 
@@ -131,7 +131,7 @@ TEST(Url, FollowsRedirectsUntilTheTimeout) {
     int status = 0;
     EXPECT_EQ(netbase_url_fetch(peer.Url("/a").c_str(), &body, nullptr, kPatience, &status), 5);
     EXPECT_EQ(status, 200);
-    EXPECT_THAT(peer.Heard(), testing::EndsWith(Get("/b?c", "localhost:" + peer.Port())));
+    EXPECT_THAT(peer.Finish(), testing::EndsWith(Get("/b?c", "localhost:" + peer.Port())));
 
     circle.Play({{{kEnd, "HTTP/1.1 301 Go\r\nLocation: " + circle.Url() + kEnd}}}, true);
     EXPECT_EQ(netbase_url_fetch(circle.Url().c_str(), &body, nullptr, 50, nullptr), -6);
@@ -153,8 +153,8 @@ TEST(Url, PostsDataAndReadsInParts) {
     EXPECT_STREQ(url->channel->header_text.data.text, kHello.substr(0, kHello.size() - 5).c_str());
     EXPECT_EQ(netbase_http_request(url->channel, kGet, "/", "x", 1, nullptr), -1);
     netbase_url_close(url);
-    EXPECT_EQ(peer.Heard(), "POST /form HTTP/1.1\r\nHost: 127.0.0.1:" + peer.Port() +
-                                "\r\nContent-Length: 3\r\nConnection: Close\r\nAccept: all\r\n\r\na=1&b");
+    EXPECT_EQ(peer.Finish(), "POST /form HTTP/1.1\r\nHost: 127.0.0.1:" + peer.Port() +
+                                 "\r\nContent-Length: 3\r\nConnection: Close\r\nAccept: all\r\n\r\na=1&b");
 }
 
 TEST(Url, SupportsAllTypesOfProxies) {
@@ -169,8 +169,8 @@ TEST(Url, SupportsAllTypesOfProxies) {
               {{Get("http://10.1.2.3:80/a", "10.1.2.3:80", "Proxy-Authorization: Basic bWU6\r\n"), kHello}}},
              {"Sock4", "", {{"\4\1\0\x50\x0A\1\2\3\0"s, "\0\x5A......"s}, direct}},
              {"SOCKS", "", {{"\5\1\0"s, "\5\0"s}, target, direct}},
-             {"SOCKS", "", {{"\5\1\0"s, "\5\0"s}, {target.heard, "\5\0\0\3\1a\0\0"s}, direct}},
-             {"SOCKS", "", {{"\5\1\0"s, "\5\0"s}, {target.heard, "\5\0\0\4"s + std::string(18, 'a')}, direct}},
+             {"SOCKS", "", {{"\5\1\0"s, "\5\0"s}, {target.requestEnd, "\5\0\0\3\1a\0\0"s}, direct}},
+             {"SOCKS", "", {{"\5\1\0"s, "\5\0"s}, {target.requestEnd, "\5\0\0\4"s + std::string(18, 'a')}, direct}},
              {"SOCKS5", "\nme\npw", {{"\5\2\0\2"s, "\5\2"}, {"\1\2me\2pw", "\1\0"s}, target, direct}}}) {
         Peer proxy;
         proxy.Play({exchanges});
@@ -182,8 +182,8 @@ TEST(Url, SupportsAllTypesOfProxies) {
             << type;
         EXPECT_EQ(status, 200) << type;
         std::string expected;
-        for (const Exchange &exchange : exchanges) expected += exchange.heard;
-        EXPECT_EQ(proxy.Heard(), expected);
+        for (const Exchange &exchange : exchanges) expected += exchange.requestEnd;
+        EXPECT_EQ(proxy.Finish(), expected);
     }
 }
 
@@ -198,10 +198,10 @@ TEST(Proxy, ReturnsHandshakeErrorsAndKeepsTheData) {
              {kSocks4, nullptr, {{"\3\0"s, "\0\x5A"s}}, 20},
              {kSocks4, nullptr, {{"\3\0"s, "\0\x5B......"s}}, 21},
              {kSocks5, nullptr, {{"\1\0"s, "\5\2"}}, 32},
-             {kSocks5, "me", {{greeting.heard, "\5\xFF"}}, 33},
+             {kSocks5, "me", {{greeting.requestEnd, "\5\xFF"}}, 33},
              {kSocks5, longName.c_str(), {}, 40},
              {kSocks5, "me", {greeting, {"pw", "\1\1"}}, 42},
-             {kSocks5, "me", {{greeting.heard, "\5\0"s}, {"\0\x50"s, "\5\4........"}}, 52},
+             {kSocks5, "me", {{greeting.requestEnd, "\5\0"s}, {"\0\x50"s, "\5\4........"}}, 52},
              {4, nullptr, {{"never", ""}}, 100}}) {
         Peer proxy;
         proxy.Play({exchanges});

@@ -36,7 +36,7 @@ protected:
         EXPECT_EQ(netbase_sock_pair(ends), 0);
         return {ends[0], fillers_.emplace_back(ends[1])};
     }
-    static void Say(int socket, std::string_view bytes) {
+    static void Send(int socket, std::string_view bytes) {
         netbase_sock_send_all(socket, bytes.data(), int(bytes.size()));
     }
 
@@ -87,7 +87,7 @@ TEST_F(Sockets, SetsOptionsOfTheSystem) {
     EXPECT_EQ(netbase_sock_set_buffers(-1, onlySending), -1);
 
     int waiting = 0;
-    Say(far, "abc");
+    Send(far, "abc");
     netbase_sock_wait(near, kReadable, -1);
     EXPECT_EQ(netbase_sock_ioctl(near, FIONREAD, &waiting), 0);
     EXPECT_EQ(waiting, 3);
@@ -99,7 +99,7 @@ TEST_F(Sockets, HelpersTransferReadyData) {
     char bytes[10];
     EXPECT_EQ(netbase_sock_option_on(near, kNoPush), -1000);
     netbase_sock_option_on(near, kNonBlocking);
-    Say(far, "abc");
+    Send(far, "abc");
     EXPECT_EQ(netbase_sock_wait(near, kReadable | kFailed, -1), kReadable);
     EXPECT_EQ(netbase_sock_recv_all(near, bytes, 10), 3);
     netbase_sock_shutdown(far, 1);
@@ -131,7 +131,7 @@ TEST_F(Sockets, StreamsLimitTheirReadsAndReportDisconnects) {
     const auto read = [&] { return netbase_tcp_read_limited(stream, bytes, sizeof bytes); };
     netbase_tcp_set_limit(stream, 10);
     EXPECT_EQ(read(), -1);
-    Say(far, "0123456789ab\ncd");
+    Send(far, "0123456789ab\ncd");
     netbase_tcp_poll(stream, kReadable, -1);
     EXPECT_THAT((std::array{read(), read(), read()}), ElementsAre(10, -2, -2));
     Text line;
@@ -151,8 +151,8 @@ TEST_F(Sockets, PollDeviceReturnsEachReadySocketOnce) {
                             netbase_poll_init(1), netbase_poll_create(&device, 0)}),
                 ElementsAre(-1, -1, 0, 1, 0));
     auto [near, far] = Pair();
-    Say(far, "x");
-    Say(near, "x");
+    Send(far, "x");
+    Send(near, "x");
     for (int socket : {near, far}) netbase_sock_wait(socket, kReadable, -1);
     netbase_poll_add(device, far, kWritable, nullptr);
     netbase_poll_add(device, near, kReadable | kWritable, device);
@@ -190,9 +190,9 @@ TEST_F(Sockets, FramesHaveTheHeaderOfTheirLayout) {
         netbase_sock_recv_all(far, sent.data(), int(sent.size()));
         EXPECT_EQ(sent, header + "abc");
 
-        Say(far, sent.substr(0, sent.size() - 1));
+        Send(far, sent.substr(0, sent.size() - 1));
         EXPECT_EQ(netbase_conn_wait_frame(&conn, 1), 0);
-        Say(far, "c" + sent);
+        Send(far, "c" + sent);
         char payload[3];
         for (int size : {2, 3}) {
             ASSERT_EQ(netbase_conn_wait_frame(&conn, 0), 1);
@@ -216,7 +216,7 @@ TEST_F(Sockets, RefusesInvalidFrameLengths) {
         auto [near, far] = Pair();
         netbase_conn_init(&conn, nullptr, layout);
         netbase_conn_attach(&conn, near);
-        Say(far, header);
+        Send(far, header);
         EXPECT_EQ(netbase_conn_wait_frame(&conn, 0), 4);
         EXPECT_EQ(conn.error, -1);
         netbase_conn_destroy(&conn);

@@ -28,8 +28,8 @@ TEST(MessageQueue, ReturnsQuitAfterAllPostedMessages) {
 }
 
 TEST(MessageWindow, ReceivesItsMessagesAndDropsPendingOnes) {
-    std::vector<Message> heard;
-    const WindowHandle window = CreateMessageWindow([&](const Message &message) { heard.push_back(message); });
+    std::vector<Message> received;
+    const WindowHandle window = CreateMessageWindow([&](const Message &message) { received.push_back(message); });
     PostMessage(window, kPosted, 1, -2);
     PostMessage(0, kPosted);
     PostMessage(window, kPosted, 3);
@@ -37,7 +37,7 @@ TEST(MessageWindow, ReceivesItsMessagesAndDropsPendingOnes) {
     EXPECT_THAT(DestroyMessageWindow(window), ElementsAre(Message{window, kPosted, 3}));
     EXPECT_THAT(TakeAll(), ElementsAre(Message{0, kPosted}));
     DispatchMessage({window, kPosted});
-    EXPECT_THAT(heard, ElementsAre(Message{window, kPosted, 1, -2}));
+    EXPECT_THAT(received, ElementsAre(Message{window, kPosted, 1, -2}));
 }
 
 TEST(MessageQueue, MergesConsecutiveMouseMoves) {

@@ -33,7 +33,7 @@ public:
         header.Seek(header.Read<uint32_t>());
         for (uint32_t i = 0; i < count; ++i) {
             auto type = header.Read<uint32_t>();
-            streams_[type] = ReadPlace(header);
+            streams_[type] = ReadLocation(header);
         }
         EXPECT_TRUE(header.Ok());
     }
@@ -70,7 +70,7 @@ public:
         ByteReader list = Stream(5);
         for (auto count = list.Read<uint32_t>(); count > 0 && list.Ok(); --count) {
             auto start = list.Read<uint64_t>();
-            ByteReader range = ReadPlace(list);
+            ByteReader range = ReadLocation(list);
             uint64_t offset = uint64_t(address) - start;
             if (uint64_t(address) < start || offset + size > range.Size()) continue;
             range.Skip(offset);
@@ -80,11 +80,11 @@ public:
     }
 
 private:
-    ByteReader ReadPlace(ByteReader &from) const {
+    ByteReader ReadLocation(ByteReader &from) const {
         auto size = from.Read<uint32_t>();
-        ByteReader place = all_.Part(from.Read<uint32_t>(), size);
-        EXPECT_TRUE(place.Ok());
-        return place;
+        ByteReader part = all_.Part(from.Read<uint32_t>(), size);
+        EXPECT_TRUE(part.Ok());
+        return part;
     }
 
     ByteReader all_;

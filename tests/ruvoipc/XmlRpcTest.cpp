@@ -114,9 +114,9 @@ TEST(XmlRpcServer, ContinuesAfterKeptAndClosedConnections) {
     int lost = 0;
     server.onConnectionLost = [&] { ++lost; };
     ASSERT_TRUE(server.bindAndListen(0, 5));
-    enum Fate { Kept, Closed, Lost };
+    enum Ending { Kept, Closed, Lost };
     const std::string post = "POST /RPC2 HTTP/1.1\r\n", length = "content-LENGTH: 3\r\n\r\n";
-    for (auto [header, fate] : std::vector<std::pair<std::string, Fate>>{
+    for (auto [header, fate] : std::vector<std::pair<std::string, Ending>>{
              {"POST /RPC2x HTTP/1.1\r\n" + length, Lost},
              {"GET /RPC2 HTTP/1.1\r\n" + length, Lost},
              {post + "\r\n", Lost},
@@ -221,10 +221,10 @@ TEST(XmlRpcClient, ReconnectsAfterEachFailure) {
              {good, nullptr}}) {
         std::jthread peer([&, answer = answer] {
             const auto socket = listener->accept();
-            std::string heard;
+            std::string received;
             bool isAtEnd;
-            socket->nbRead(heard, request.size(), isAtEnd);
-            EXPECT_EQ(heard, request);
+            socket->nbRead(received, request.size(), isAtEnd);
+            EXPECT_EQ(received, request);
             size_t written = 0;
             socket->nbWrite(answer, written);
         });

@@ -51,9 +51,9 @@ protected:
         setenv("XDG_CONFIG_HOME", folder.Path().c_str(), 1);
         host.Open({.width = 400, .height = 300, .x = 400, .y = 200, .flags = 5});
         ASSERT_TRUE(RunUntil([&] { return window.IsForeground(); }));
-        SDL_AddEventWatch(CountClick, &clicksHeard);
+        SDL_AddEventWatch(CountClick, &clickCount);
     }
-    void TearDown() override { SDL_DelEventWatch(CountClick, &clicksHeard); }
+    void TearDown() override { SDL_DelEventWatch(CountClick, &clickCount); }
     static int CountClick(void *count, SDL_Event *event) {
         return *static_cast<int *>(count) += event->type == SDL_MOUSEBUTTONUP || event->type == SDL_MOUSEWHEEL;
     }
@@ -63,7 +63,7 @@ protected:
             while (const auto next = platform::TakeMessage()) {
                 const bool isKey = next->id >= message::KeyDown && next->id <= message::UniChar;
                 const bool isButton = next->id >= message::LeftButtonDown && next->id <= message::MouseWheel;
-                if (next->window == host.handle && (isKey || isButton)) gameHeard.push_back(next->id);
+                if (next->window == host.handle && (isKey || isButton)) gameEvents.push_back(next->id);
                 platform::DispatchMessage(*next);
             }
             return isSo();
@@ -81,9 +81,9 @@ protected:
     void Click(const std::string &place, const std::vector<int> &buttons) {
         std::string command = place;
         for (const int button : buttons) command += "click " + std::to_string(button) + " ";
-        clicksHeard = 0;
+        clickCount = 0;
         Act(command);
-        EXPECT_TRUE(RunUntil([&] { return clicksHeard == int(buttons.size()); })) << command;
+        EXPECT_TRUE(RunUntil([&] { return clickCount == int(buttons.size()); })) << command;
     }
     // Runs the command, and returns the next answer that the game receives.
     std::string Cause(const std::string &command) {
@@ -131,8 +131,8 @@ protected:
     Win32Window &window = host.window;
     DesktopDialogs dialogs;
     std::shared_ptr<Answers> answers = std::make_shared<Answers>();
-    std::vector<uint32_t> gameHeard;
-    int clicksHeard = 0;
+    std::vector<uint32_t> gameEvents;
+    int clickCount = 0;
 };
 
 TEST_F(DialogsDesktopTest, InputStripReturnsItsTextOnce) {
@@ -159,13 +159,13 @@ TEST_F(DialogsDesktopTest, InputStripReturnsItsTextOnce) {
 
     // If the game has received the press of a button, it also receives the release, even if a window opens in between.
     Act("mousedown 1");
-    ASSERT_TRUE(RunUntil([&] { return !gameHeard.empty(); }));
+    ASSERT_TRUE(RunUntil([&] { return !gameEvents.empty(); }));
     window.ShowInputView({.callback = answers});
     EXPECT_EQ(Cause("mouseup 1 key z Return"), "z+");
     Act("key w");
-    EXPECT_TRUE(RunUntil([&] { return gameHeard.size() >= 5; }));
-    EXPECT_THAT(gameHeard, ElementsAre(message::LeftButtonDown, message::LeftButtonUp, message::KeyDown,
-                                       message::UniChar, message::KeyUp));
+    EXPECT_TRUE(RunUntil([&] { return gameEvents.size() >= 5; }));
+    EXPECT_THAT(gameEvents, ElementsAre(message::LeftButtonDown, message::LeftButtonUp, message::KeyDown,
+                                        message::UniChar, message::KeyUp));
     EXPECT_THAT(answers->all, IsEmpty());
 }
 
@@ -211,7 +211,7 @@ TEST_F(DialogsDesktopTest, ImagePickerCopiesImagesAndReportsThemAgainWhenCancele
     ASSERT_TRUE(window.PickImageEx({}, answers));
     ASSERT_TRUE(GetsKeyboard("Open"));
     EXPECT_EQ(Cause("key Escape"), "2" + copy);
-    EXPECT_THAT(gameHeard, IsEmpty());
+    EXPECT_THAT(gameEvents, IsEmpty());
 }
 
 TEST_F(DialogsDesktopTest, ImagePickerStartsInThePicturesFolderOrTheLastOne) {
@@ -266,7 +266,7 @@ TEST_F(DialogsDesktopTest, LogWindowRunsCommandsZoomsAndCloses) {
         Click("keyup ctrl ", {1});
         Act("key ctrl+a ctrl+c");
         EXPECT_TRUE(RunUntil([&] { return platform::GetClipboardText() == logWindow.GetView().GetText(); }));
-        EXPECT_THAT(gameHeard, IsEmpty());
+        EXPECT_THAT(gameEvents, IsEmpty());
 
         Act("key alt+F4");
         EXPECT_TRUE(tests::Eventually([&] { return !IsShown(title); }));
@@ -370,7 +370,7 @@ TEST_F(DialogsDesktopTest, OpenDialogsCloseWithoutAnAnswerAtTheEnd) {
     }
     EXPECT_TRUE(GetsKeyboard("Game"));
     Act("key w");
-    EXPECT_TRUE(RunUntil([&] { return !gameHeard.empty(); }));
+    EXPECT_TRUE(RunUntil([&] { return !gameEvents.empty(); }));
     EXPECT_THAT(answers->all, IsEmpty());
 }
 

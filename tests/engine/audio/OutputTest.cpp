@@ -15,11 +15,11 @@
 namespace kivo::audio {
 namespace {
 
-using tests::Heard;
+using tests::RecordedSound;
 using tests::SoundDriver;
 using tests::WavFile;
 
-class OutputTest : public testing::Test, public tests::AudioGround {
+class OutputTest : public testing::Test, public tests::AudioEnvironment {
 protected:
     void PlayToItsEnd(const char *path, uint32_t flags) { PlayToItsEnd(path, flags, audio); }
     static void PlayToItsEnd(const char *path, uint32_t flags, Audio &service) {
@@ -156,9 +156,9 @@ TEST_F(OutputTest, SoundsThatStartInOneFrameAreInSync) {
         }
     }
     audio.Release();
-    const Heard heard = Heard::FromBytes(folder.Read("heard.raw"));
-    EXPECT_GT(heard.Left(), 0.3);
-    EXPECT_EQ(heard.Right(), 0);
+    const RecordedSound recorded = RecordedSound::FromBytes(folder.Read("heard.raw"));
+    EXPECT_GT(recorded.Left(), 0.3);
+    EXPECT_EQ(recorded.Right(), 0);
 }
 
 TEST_F(OutputTest, FadesOutOnRelease) {
@@ -168,10 +168,10 @@ TEST_F(OutputTest, FadesOutOnRelease) {
     const common::Held<ISound> sound(audio.CreateSound("level.wav", kSoundLooped, GroupType::Scene));
     sound->PlaySound();
     audio.Update();
-    EXPECT_TRUE(tests::Eventually([&] { return Heard::FromBytes(folder.Read("heard.raw")).Peak() > 0.4; }));
+    EXPECT_TRUE(tests::Eventually([&] { return RecordedSound::FromBytes(folder.Read("heard.raw")).Peak() > 0.4; }));
     audio.Release();
-    const std::vector<int16_t> heard = Heard::FromBytes(folder.Read("heard.raw")).Trimmed().samples;
-    EXPECT_LT(heard.back(), 0.01 * 32768);
+    const std::vector<int16_t> recorded = RecordedSound::FromBytes(folder.Read("heard.raw")).Trimmed().samples;
+    EXPECT_LT(recorded.back(), 0.01 * 32768);
 }
 
 TEST_F(OutputTest, StreamsReachTheDeviceUnchanged) {
@@ -186,11 +186,11 @@ TEST_F(OutputTest, StreamsReachTheDeviceUnchanged) {
     audio.Release();
     // On a busy machine, the device may be faster than the stream. The stream is then silent for a while, but stays in
     // sync.
-    const Heard heard = Heard::FromBytes(folder.Read("heard.raw")).Trimmed();
-    ASSERT_LE(heard.samples.size(), file.samples.size());
-    EXPECT_GT(heard.Seconds(), 0.7);
-    for (size_t i = 0; i < heard.samples.size(); ++i)
-        ASSERT_TRUE(heard.samples[i] == 0 || heard.samples[i] == file.samples[i]) << "sample " << i;
+    const RecordedSound recorded = RecordedSound::FromBytes(folder.Read("heard.raw")).Trimmed();
+    ASSERT_LE(recorded.samples.size(), file.samples.size());
+    EXPECT_GT(recorded.Seconds(), 0.7);
+    for (size_t i = 0; i < recorded.samples.size(); ++i)
+        ASSERT_TRUE(recorded.samples[i] == 0 || recorded.samples[i] == file.samples[i]) << "sample " << i;
 }
 
 TEST_F(OutputTest, SlowDevicesBlockNoCalls) {
@@ -214,13 +214,13 @@ TEST_F(OutputTest, SlowDevicesBlockNoCalls) {
     device.read(bytes.data(), std::streamsize(bytes.size()));
     const std::jthread rest([&] { device.ignore(std::numeric_limits<std::streamsize>::max()); });
     audio.Release();
-    std::vector<int16_t> heard = Heard::FromBytes(bytes).samples;
-    std::erase(heard, 0);
-    ASSERT_GT(heard.size(), 1u);
-    const size_t first = size_t(heard[0] - 1 + kRow * (heard[1] - 1));
+    std::vector<int16_t> recorded = RecordedSound::FromBytes(bytes).samples;
+    std::erase(recorded, 0);
+    ASSERT_GT(recorded.size(), 1u);
+    const size_t first = size_t(recorded[0] - 1 + kRow * (recorded[1] - 1));
     EXPECT_GE(first, 48000 * 0.3) << "it has not gone on unheard";
-    ASSERT_LE(2 * first + heard.size(), numbers.samples.size());
-    EXPECT_TRUE(std::ranges::equal(heard, std::span(numbers.samples).subspan(2 * first, heard.size())));
+    ASSERT_LE(2 * first + recorded.size(), numbers.samples.size());
+    EXPECT_TRUE(std::ranges::equal(recorded, std::span(numbers.samples).subspan(2 * first, recorded.size())));
 }
 
 TEST_F(OutputTest, ContinuesWhenTheDeviceChanges) {
@@ -235,7 +235,7 @@ TEST_F(OutputTest, ContinuesWhenTheDeviceChanges) {
     folder.Write("tone.wav", WavFile::Tone(500, 0.1).Bytes());
     PlayToItsEnd("tone.wav", kSound2D);
     audio.Release();
-    EXPECT_NEAR(Heard::FromBytes(folder.Read("heard.raw")).Frequency(), 500, 1);
+    EXPECT_NEAR(RecordedSound::FromBytes(folder.Read("heard.raw")).Frequency(), 500, 1);
 }
 
 } // namespace

@@ -22,7 +22,7 @@ TEST(AudioScript, WorksWithoutTheAudioService) {
 }
 
 TEST(AudioScript, ReplaysWhetherAnEventPlayed) {
-    QuietAudio rig;
+    OfflineAudio rig;
     FakeRecorder recorder;
     recorder.RegisterKind({common::BoolRecordData::kKind, common::BoolRecordData::Create});
     struct Game final : FakeGame {

@@ -36,7 +36,7 @@ protected:
 
     tests::ResourceFolder folder;
     int count = 0;
-    // The second lies 10 along x in the file, and is turned to 10 against z.
+    // In the file, the second floor is at x = 10. Its rotation moves it to z = -10.
     CollisionFile level = {
         {{.shape = Floor(2, 7, 4)}, {Floor(2, 9).Moved({10, 0, 0}), Vector3{0, 3, 1}, kQuarterTurn, false}}};
 };
@@ -76,7 +76,7 @@ TEST_F(Files, SavedFilesCanBeLoaded) {
     EXPECT_TRUE(scene->GetColObjectCount() == 2 && DataOf(0).UsesStoredHierarchy() && DataOf(1).UsesStoredHierarchy());
     EXPECT_EQ(CastDown(0.5f, -9).GetColor(), 9u);
     EXPECT_EQ(Save("again.col"), saved);
-    // The first mesh has neither a rotation nor a position behind it.
+    // For the first mesh, the file must contain neither a rotation nor a position.
     common::ByteReader reader(saved.data(), saved.size());
     reader.Skip(4);
     reader.Skip(reader.Read<uint32_t>());

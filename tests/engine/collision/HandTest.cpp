@@ -76,12 +76,12 @@ TEST_F(Hands, BodiesWithoutMassDoNotMove) {
     IColObject &body = AddBox({});
     body.SetFlags(ColFlag::kKinematic);
     for (int i = 0; i < 10; ++i) body.SetPosition(body.GetPosition() + Vector3{0.1f, 0, 0}), Run(1);
-    const Vector3 place = body.GetPosition();
+    const Vector3 position = body.GetPosition();
     body.SetFlags(0);
     body.SetLinearVelocity({1, 0, 0});
     body.SetAngularVelocity({1, 0, 0});
     Run(30);
-    EXPECT_EQ(body.GetPosition(), place);
+    EXPECT_EQ(body.GetPosition(), position);
 }
 
 TEST_F(Hands, MaskAndGroupChangesAffectTouchingBodies) {
@@ -92,7 +92,8 @@ TEST_F(Hands, MaskAndGroupChangesAffectTouchingBodies) {
     Run(30);
     EXPECT_LT(load.GetPosition().y, 1);
 
-    // Solid again, it does not keep what stands in it. It stays what it has been made while it is held and let go.
+    // A group that was set while the body was held must still apply after its release. When the body becomes solid
+    // again, it pushes out the bodies inside it.
     scene->SetGravity({});
     IColObject &ghost = AddBox({20, 0, 0}, 1), &inside = AddBox({20.5f, 0, 0}, 1);
     ghost.SetGroup(0);
@@ -105,7 +106,7 @@ TEST_F(Hands, MaskAndGroupChangesAffectTouchingBodies) {
     Run(120);
     EXPECT_GT(inside.GetPosition().x - ghost.GetPosition().x, 1.8f);
 
-    // One that is set over another and made a ghost in the next line has never touched it.
+    // This sensor overlaps the crate, but becomes a ghost before the next step. So it must not push the crate.
     const IColObject &crate = AddBox({40, 0, 0}, 1);
     IColObject &sensor = AddBox({40.5f, 0, 0});
     sensor.SetMask(0);
@@ -137,7 +138,7 @@ TEST_F(Hands, TeleportedBodiesThrowNothing) {
             scene->RemoveColObject(&load);
         }
 
-    // There and back in the next frame, as the hand of one who gets up elsewhere.
+    // The hand teleports away, and in the next frame to a position beside the crate. It must not throw the crate.
     const IColObject &crate = AddBox({20, 1, 0}, 1);
     IColObject &hand = AddBox({10, 1, 0});
     hand.SetFlags(ColFlag::kKinematic);
@@ -199,7 +200,7 @@ TEST_F(Hands, MirroredBodiesTiltLikeOthersWhileTheyMove) {
 
 TEST_F(Hands, ManyBodiesContinueTheSameFromASavedState) {
     struct State {
-        Vector3 place, speed, spin;
+        Vector3 position, speed, spin;
         Matrix3 rotation;
     };
     AddGround();
@@ -224,7 +225,7 @@ TEST_F(Hands, ManyBodiesContinueTheSameFromASavedState) {
     const std::vector<State> expected = save();
     Run(200);
     for (size_t i = 0; i < bodies.size(); ++i) {
-        bodies[i]->SetPosition(saved[i].place);
+        bodies[i]->SetPosition(saved[i].position);
         bodies[i]->SetRotation(saved[i].rotation);
         bodies[i]->SetLinearVelocity(saved[i].speed);
         bodies[i]->SetAngularVelocity(saved[i].spin);
@@ -233,7 +234,7 @@ TEST_F(Hands, ManyBodiesContinueTheSameFromASavedState) {
     const std::vector<State> played = save();
     float furthest = 0;
     for (size_t i = 0; i < bodies.size(); ++i)
-        furthest = std::max(furthest, (played[i].place - expected[i].place).Length());
+        furthest = std::max(furthest, (played[i].position - expected[i].position).Length());
     EXPECT_LT(furthest, 0.05f);
 }
 

@@ -49,7 +49,7 @@ TEST_F(Objects, ConvertsTransformsForThePhysics) {
     EXPECT_EQ(static_cast<ColObject &>(plank).getWorldTransform().getOrigin().z(), -3);
     EXPECT_EQ(plank.GetPosition(), (Vector3{1, 2, 3}));
     EXPECT_EQ(plank.GetRotation(), turn);
-    // Its long side lies along the first row of the rotation, and not along its mirror image.
+    // The long side must follow the first row of the rotation, and not its mirror image.
     const Vector3 end = turn.GetRow(0) * 4;
     EXPECT_TRUE(CastDown(1 + end.x, 3 + end.z).IsHit());
     EXPECT_FALSE(CastDown(1 + end.x, 3 - end.z).IsHit());
@@ -99,14 +99,14 @@ TEST_F(Objects, MeshesAcceptTrianglesUntilFinalized) {
     EXPECT_TRUE(log.Has("this colmesh has already finailzed! you can't add triangles anymore"));
 }
 
-// Who comes from behind is let through.
+// Triangles have no effect on things that come from behind, so a mirrored mesh must not turn them over.
 TEST_F(Objects, MirroredTrianglesFaceTheSameWay) {
     const uint16_t indices[] = {0, 1, 2};
     const Vector3 floor[] = {{0, 0, 0}, {0, 0, 1}, {1, 0, 1}};
     for (const Vector3 &scale : {Vector3{1, 1, 1}, {-1, 1, 1}, {2, 1, -3}, {-1, 1, -1}}) {
         const Held<IColMesh> mesh(system.CreateColMesh());
-        const Matrix place = {{{scale.x, 0, 0, 0}, {0, scale.y, 0, 0}, {0, 0, scale.z, 0}, {0, 0, 0, 1}}};
-        mesh->AddTriangles({floor, indices, {}, &place});
+        const Matrix scaling = {{{scale.x, 0, 0, 0}, {0, scale.y, 0, 0}, {0, 0, scale.z, 0}, {0, 0, 0, 1}}};
+        mesh->AddTriangles({floor, indices, {}, &scaling});
         const std::vector<Vector3> corners = mesh->GetVertices();
         const std::span<const int32_t> order = mesh->GetIndices();
         const Vector3 &first = corners[size_t(order[0])];

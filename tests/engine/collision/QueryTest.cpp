@@ -32,7 +32,7 @@ TEST_F(Queries, ARayReturnsItsHitWithoutAllocations) {
 TEST_F(Queries, ARayIsExactForLargeBoxes) {
     IColObject &ground = Add(system.CreateBox({1000, 25, 1000}), {0, -25, 0});
     for (float x = -990; x < 1000; x += 90)
-        for (float z = -990; z < 1000; z += 90) { // as short as a wheel's
+        for (float z = -990; z < 1000; z += 90) { // this ray is as short as that of a wheel
             const IColResult &hit = *scene->HitByRay({x, 0.3f, z}, {x + 0.1f, -0.3f, z}, {});
             ASSERT_THAT(hit.GetPoint(), IsNear({x + 0.05f, 0, z}, 1e-4f));
             ASSERT_THAT(hit.GetNormal(), IsNear({0, 1, 0}));
@@ -122,9 +122,9 @@ TEST_F(Queries, AStaticTestFindsEachObjectOnce) {
 
 TEST_F(Queries, AStaticTestOfALargeBallIsExact) {
     IColObject &ball = Add(system.CreateSphere(5), {});
-    for (const auto &[place, isNear] : {std::pair{4.6f, false}, {4.1f, false}, {3.9f, true}}) {
-        const Held<IColObject> box = common::Hold(&Add(system.CreateBox({0.5f, 0.5f, 0.5f}), {place, 0, place}));
-        EXPECT_EQ(scene->StaticTest(ball, {})->IsHit(), isNear) << place;
+    for (const auto &[position, isNear] : {std::pair{4.6f, false}, {4.1f, false}, {3.9f, true}}) {
+        const Held<IColObject> box = common::Hold(&Add(system.CreateBox({0.5f, 0.5f, 0.5f}), {position, 0, position}));
+        EXPECT_EQ(scene->StaticTest(ball, {})->IsHit(), isNear) << position;
         scene->RemoveColObject(box.get());
     }
 }

@@ -122,8 +122,8 @@ TEST_F(Rolling, AHeapOfBallsComesToRest) {
     }
     std::vector<IColObject *> balls;
     for (int i = 0; i < 40; ++i) {
-        const Vector3 place = {float(i % 3) * 0.2f - 0.2f, 0.2f + float(i) * 0.08f, float(i % 5) * 0.1f - 0.2f};
-        balls.push_back(&Add(system.CreateSphere(0.05f + float(i % 7) * 0.01f), place, 3));
+        const Vector3 position = {float(i % 3) * 0.2f - 0.2f, 0.2f + float(i) * 0.08f, float(i % 5) * 0.1f - 0.2f};
+        balls.push_back(&Add(system.CreateSphere(0.05f + float(i % 7) * 0.01f), position, 3));
     }
     Add(system.CreateBox({20, 0.2f, 1}), {30, 0.2f, 0}, 1000);
     balls.push_back(&Add(system.CreateSphere(kRadius), {20, 0.4f + kRadius, 0}, 5));

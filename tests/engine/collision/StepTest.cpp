@@ -33,7 +33,7 @@ TEST_P(Steps, BodiesFallStackAndComeToRest) {
     EXPECT_FALSE(static_cast<ColObject &>(upper).isActive());
     EXPECT_NEAR(late.GetPosition().y, 1, 0.1) << "it got its mass in the scene";
 
-    // An impulse wakes them, and only moves what can move.
+    // An impulse wakes a resting box. It has no effect on the ground.
     scene->ApplyImpulse({0, 3.5f, 0}, {0.1f, 0.1f, 0.1f}, {0, 8, 3});
     scene->ApplyImpulse({}, {50, 0.1f, 50}, {});
     Run(30);
@@ -71,7 +71,7 @@ TEST_P(Steps, BodiesMoveEvenlyWithAnyFrameLength) {
 }
 
 TEST_P(Steps, AMovedSceneKeepsRestingAndFallingBodies) {
-    const Vector3 way = {100.5f, 8, -30};
+    const Vector3 offset = {100.5f, 8, -30};
     AddMesh(Floor(20));
     IColObject &crate = AddBox({0, 1.1f, 0}, 1);
     Run(300);
@@ -80,16 +80,16 @@ TEST_P(Steps, AMovedSceneKeepsRestingAndFallingBodies) {
     const Vector3 rest = crate.GetPosition(), place = falling.GetPosition(), speed = VelocityOf(falling);
     ASSERT_FALSE(static_cast<ColObject &>(crate).isActive());
 
-    scene->ApplyImpulse(place, {0.1f, 0.1f, 0.1f}, {0, 0, 3}); // waits for the next step
-    scene->MoveWithScene(way);
-    EXPECT_THAT(falling.GetPosition(), IsNear(place + way));
+    scene->ApplyImpulse(place, {0.1f, 0.1f, 0.1f}, {0, 0, 3}); // applied in the next step
+    scene->MoveWithScene(offset);
+    EXPECT_THAT(falling.GetPosition(), IsNear(place + offset));
     EXPECT_EQ(VelocityOf(falling), speed);
-    EXPECT_TRUE(CastDown(way.x, way.z).IsHit() && !CastDown(0, 0).IsHit());
+    EXPECT_TRUE(CastDown(offset.x, offset.z).IsHit() && !CastDown(0, 0).IsHit());
     Run(1);
     EXPECT_NEAR(VelocityOf(falling).z, 3, 0.01f);
     Run(300);
-    EXPECT_NEAR(falling.GetPosition().y, way.y + 1, 0.1f);
-    EXPECT_THAT(crate.GetPosition(), IsNear(rest + way));
+    EXPECT_NEAR(falling.GetPosition().y, offset.y + 1, 0.1f);
+    EXPECT_THAT(crate.GetPosition(), IsNear(rest + offset));
     EXPECT_FALSE(static_cast<ColObject &>(crate).isActive());
 }
 
@@ -101,7 +101,7 @@ TEST_P(Steps, ChangesOfTheSurroundingsWakeABody) {
     const struct {
         const char *what;
         void (*change)(Stage);
-        Vector3 way; // on which the crate is a second later
+        Vector3 direction; // in which the crate has moved after a second
     } cases[] = {
         {"it is put elsewhere",
          [](Stage s) {
@@ -133,7 +133,7 @@ TEST_P(Steps, ChangesOfTheSurroundingsWakeABody) {
          },
          {0, 1, 0}},
     };
-    for (const auto &[what, change, way] : cases) {
+    for (const auto &[what, change, direction] : cases) {
         scene->SetGravity({0, -10, 0});
         IColObject &ground = Add(system.CreateBox({4, 0.5f, 4}), {0, -0.5f, 0}), &crate = AddBox({0, 1.1f, 0}, 1);
         Run(200);
@@ -141,7 +141,7 @@ TEST_P(Steps, ChangesOfTheSurroundingsWakeABody) {
         ASSERT_FALSE(static_cast<ColObject &>(crate).isActive()) << what;
         change({*scene, ground, crate});
         Run(60);
-        EXPECT_GT((crate.GetPosition() - before).Dot(way.Normalized()), 0.7f) << what;
+        EXPECT_GT((crate.GetPosition() - before).Dot(direction.Normalized()), 0.7f) << what;
         scene->RemoveAllColObjects();
     }
 }
@@ -155,7 +155,7 @@ TEST_P(Steps, ARestingBodyYieldsToATeleportedOne) {
     for (int i = 0; i < 40; ++i) hand.SetPosition({-1.9f + 0.05f * float(i), 1, 0}), Run(1);
     EXPECT_GT(crate.GetPosition().x, 1.5f);
     EXPECT_FALSE(static_cast<ColObject &>(other).isActive()) << "it is far away";
-    // Who is put where he stands already disturbs nobody.
+    // Setting the same position again must not wake other bodies.
     for (int i = 0; i < 300; ++i) hand.SetPosition(hand.GetPosition()), Run(1);
     EXPECT_FALSE(static_cast<ColObject &>(crate).isActive());
 }
@@ -316,7 +316,7 @@ TEST_F(PhysicsThreadTest, AccumulatesShortFrames) {
     system.WaitSimulation();
     EXPECT_EQ(box.GetPosition().y, 0);
     system.StartSimulation(0.01f);
-    EXPECT_LT(box.GetPosition().y, 0); // it waits by itself
+    EXPECT_LT(box.GetPosition().y, 0); // this call waits for the end of the step
     system.Prerelease();
     EXPECT_FALSE(system.IsPhysicsThreadEnabled());
 }
@@ -345,7 +345,7 @@ TEST_F(PhysicsThreadTest, DuringAStepTheSceneQueuesImpulses) {
     system.StartSimulation(0.02f);
     system.WaitSimulation();
     EXPECT_EQ(VelocityOf(box).x, 3);
-    system.StartSimulation(0.02f); // and the scene ends while it runs
+    system.StartSimulation(0.02f); // the scene is deleted during this step
 }
 
 } // namespace

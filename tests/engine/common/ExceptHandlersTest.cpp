@@ -19,14 +19,14 @@ struct HalfBuilt {
     [[gnu::noipa]] void CallStep() { Step(); }
     virtual void Step() = 0;
 };
-struct Whole : HalfBuilt {
+struct FullyBuilt : HalfBuilt {
     void Step() override {}
 };
 
 namespace {
 
 // Prints the text that it receives, and ends the process.
-struct LastWords : IExceptDumper {
+struct PrintingDumper : IExceptDumper {
     void HandleException(const CrashRecord &record, const char *text) override {
         std::fprintf(stderr, "crash %d%s%s\n", int(record.kind), record.exceptionPointers ? " with pointers" : "",
                      text ? text : "");
@@ -43,7 +43,7 @@ struct LastWords : IExceptDumper {
 }
 
 void CrashWithHandlers(void (*crash)()) {
-    LastWords dumper;
+    PrintingDumper dumper;
     ExceptHandlers::Instance().SetDumper(&dumper);
     ExceptHandlers::Instance().InstallThreadHandlers();
     crash();
@@ -56,7 +56,7 @@ TEST(ExceptHandlersDeathTest, ReportsEveryKindOfFailure) {
         void (*crash)();
     } cases[] = {
         {"uncaught", "crash 1\n", [] { std::thread([] { throw std::runtime_error("x"); }).join(); }},
-        {"pure call", "crash 3\n", [] { Whole(); }},
+        {"pure call", "crash 3\n", [] { FullyBuilt(); }},
         {"out of memory", "crash 4\n", [] { std::get_new_handler()(); }},
         {"abort", "crash 7\n", [] { std::abort(); }},
         {"floating point", "crash 8 with pointers\n", [] { std::raise(SIGFPE); }},
@@ -74,7 +74,7 @@ TEST(ExceptHandlersDeathTest, RemovalRestoresTheEarlierHandlers) {
     auto run = [] {
         std::signal(SIGILL, [](int) { std::_Exit(1); });
         std::signal(SIGABRT, [](int) { std::_Exit(2); });
-        LastWords dumper;
+        PrintingDumper dumper;
         ExceptHandlers &handlers = ExceptHandlers::Instance();
         // Every module binds the service again.
         for (int module = 0; module < 3; ++module) handlers.SetDumper(&dumper);
@@ -98,7 +98,7 @@ TEST(ExceptHandlersTest, InstallsNothingWithoutADumper) {
 }
 
 TEST(ExceptHandlersTest, LogsInitErrorsInFullAndReportsThemTruncated) {
-    struct Listener : LastWords {
+    struct Listener : PrintingDumper {
         std::string text;
         CrashKind kind = CrashKind::Unhandled;
         void HandleException(const CrashRecord &record, const char *message) override {

@@ -84,7 +84,7 @@ TEST_F(D3D9Draw, DrawsWithIndicesOfBothSizes) {
     EXPECT_EQ(show(), "...r .rrr");
     draw->startIndex = 2;
     EXPECT_EQ(show(), ".... ....");
-    EXPECT_EQ(TakeComplaints(), "[ERROR] [D3D9Device::DrawIndice] Failed to DrawIndexedPrimitive.\n");
+    EXPECT_EQ(TakeWarnings(), "[ERROR] [D3D9Device::DrawIndice] Failed to DrawIndexedPrimitive.\n");
 }
 
 TEST_F(D3D9Draw, ClonedDrawsReuseTheStreams) {
@@ -124,8 +124,8 @@ TEST_F(D3D9Draw, InstancingDoesNotAffectLaterDraws) {
         const Picture after = gpu.Show([&] { gpu->Draw(single); });
         EXPECT_EQ(after.Count(Rgb(0x400000, 1)), 16u); // drawn once, without the offset of an instance
     }
-    EXPECT_EQ(TakeComplaints(), "[WARNING] Model (null) with material null doesn't have vertex usage 2\n"
-                                "[ERROR] [D3D9Device::DrawIndiceInstance]Failed to set indexed data.\n");
+    EXPECT_EQ(TakeWarnings(), "[WARNING] Model (null) with material null doesn't have vertex usage 2\n"
+                              "[ERROR] [D3D9Device::DrawIndiceInstance]Failed to set indexed data.\n");
 }
 
 TEST_F(D3D9Draw, SkipsIncompleteDraws) {
@@ -138,9 +138,9 @@ TEST_F(D3D9Draw, SkipsIncompleteDraws) {
                   gpu->Draw(MakeDraw({})); // without shaders
               }),
               ".... ....");
-    EXPECT_EQ(TakeComplaints(), "[ERROR] [D3D9Device::DrawVertice] Failed to set up d3d declaration.\n"
-                                "[ERROR] [D3D9Device::DrawVertice] Failed to set up d3d streams.\n"
-                                "[ERROR] [D3D9Device::DrawVertice] Failed to DrawPrimitive.\n");
+    EXPECT_EQ(TakeWarnings(), "[ERROR] [D3D9Device::DrawVertice] Failed to set up d3d declaration.\n"
+                              "[ERROR] [D3D9Device::DrawVertice] Failed to set up d3d streams.\n"
+                              "[ERROR] [D3D9Device::DrawVertice] Failed to DrawPrimitive.\n");
 }
 
 TEST_F(D3D9Draw, SupportsAllVertexElementTypes) {
@@ -189,7 +189,7 @@ TEST_F(D3D9Draw, SupportsAllVertexElementTypes) {
     EXPECT_FALSE(gpu->CreateVertexFormat(StreamAssignment(elements)));
     elements.Add({Semantic::Position, UShort, 2, false, false});
     EXPECT_FALSE(gpu->CreateVertexFormat(StreamAssignment(elements)));
-    EXPECT_EQ(TakeComplaints(), "[ERROR] [D3D9VertexFormat::Initialize] Failed to initialize D3D9VertexFormat.\n");
+    EXPECT_EQ(TakeWarnings(), "[ERROR] [D3D9VertexFormat::Initialize] Failed to initialize D3D9VertexFormat.\n");
 }
 
 TEST_F(D3D9Draw, DrawsToSeveralTargetsAtOnce) {
@@ -258,9 +258,9 @@ TEST_F(D3D9Draw, CopiesResolveSamplesAndScale) {
                   "rr.. ..bb");
     }
     EXPECT_FALSE(gpu->CopyTargetToTexture({.source = TargetCopy::Color1}, MakeTargetTexture()));
-    EXPECT_THAT(TakeComplaints(), HasSubstr("Unsupport target type 1 for default rt."));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("Unsupport target type 1 for default rt."));
     EXPECT_FALSE(gpu->CopyTargetToTexture({.rect = {0, 0, 17, 8}}, MakeTargetTexture()));
-    EXPECT_THAT(TakeComplaints(), testing::ContainsRegex("Dx9 Error 0x88760001 in .*CopySurface.* at line [0-9]+ in "));
+    EXPECT_THAT(TakeWarnings(), testing::ContainsRegex("Dx9 Error 0x88760001 in .*CopySurface.* at line [0-9]+ in "));
 }
 
 } // namespace

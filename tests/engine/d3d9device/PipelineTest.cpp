@@ -129,7 +129,7 @@ TEST(D3D9Parameters, MissingParametersUseTheShadersValueLikeOnOpenGL) {
             EXPECT_EQ(rig.gpu.Show([&] { rig.Draw(*effect); }).At(0, 0), Rgb(uint32_t(expected)))
                 << global << " on " << int(drawing);
         }
-        EXPECT_EQ(rig.TakeComplaints(), "[WARNING] parameter own not found (used by a.vs, a.ps)\n");
+        EXPECT_EQ(rig.TakeWarnings(), "[WARNING] parameter own not found (used by a.vs, a.ps)\n");
     }
 }
 
@@ -140,7 +140,7 @@ TEST(D3D9Parameters, UnboundSamplersAreBlackLikeOnOpenGL) {
                                      "texture bound;", "RS_ZTest = false; SamplerTexture[0] = bound;");
         effect->SetParamData(1, Rig::MakeTexture({Rig::MakeSurface(1, 1, {kRed})}));
         EXPECT_EQ(rig.gpu.Show([&] { rig.Draw(*effect); }).At(0, 0), Rgb(0xff0000)) << int(drawing);
-        EXPECT_EQ(rig.TakeComplaints(), "[ERROR] texture lost hasn't been bound to any unit!\n");
+        EXPECT_EQ(rig.TakeWarnings(), "[ERROR] texture lost hasn't been bound to any unit!\n");
     }
 }
 
@@ -168,7 +168,7 @@ TEST_F(D3D9Pipelines, ConstantsHaveInitialValues) {
         SCOPED_TRACE(globals);
         const auto effect = Fill("float4(float3(" + std::string(expression) + ") / 255, 1)", globals);
         EXPECT_EQ(Shade(*effect), Rgb(expected));
-        TakeComplaints();
+        TakeWarnings();
     }
 }
 
@@ -228,7 +228,7 @@ TEST_F(D3D9Pipelines, FillsALargerConstantPartially) {
     const auto effect = Fill("(a[0] + a[1]) / 255", "float4 a[2];", "float4 a;");
     Count(*effect);
     EXPECT_EQ(Shade(*effect), Rgb(0x010203));
-    EXPECT_EQ(TakeComplaints(), "[ERROR] Pixel shader constant a buffer size greater than fx buffer size!\n");
+    EXPECT_EQ(TakeWarnings(), "[ERROR] Pixel shader constant a buffer size greater than fx buffer size!\n");
 }
 
 TEST_F(D3D9Pipelines, SupportsAllSamplingFunctions) {
@@ -317,7 +317,7 @@ TEST_F(D3D9Pipelines, SupportsMacrosAndNamesTheLineOfErrors) {
     };
     for (const auto &[vertex, other, message] : cases) {
         EXPECT_FALSE(gpu->CompilePipeline(Source(vertex), Source(other), nullptr));
-        EXPECT_THAT(TakeComplaints(), AllOf(HasSubstr(message), HasSubstr("Failed to compile vs or ps")));
+        EXPECT_THAT(TakeWarnings(), AllOf(HasSubstr(message), HasSubstr("Failed to compile vs or ps")));
     }
 }
 
@@ -361,11 +361,11 @@ TEST_F(D3D9Pipelines, LogsShadersThatTheDriverRefusesOnce) {
 
     effect->GetPass(1, 1)->SetPipeline(gpu->LoadPipeline(refused.data(), uint32_t(refused.size()), nullptr));
     Shade(*effect);
-    const std::string complaints = TakeComplaints();
-    EXPECT_THAT(complaints, HasSubstr("The driver refuses the shaders a.vs, a.ps: "));
-    EXPECT_THAT(complaints, HasSubstr("`of'"));
+    const std::string warnings = TakeWarnings();
+    EXPECT_THAT(warnings, HasSubstr("The driver refuses the shaders a.vs, a.ps: "));
+    EXPECT_THAT(warnings, HasSubstr("`of'"));
     Shade(*effect);
-    EXPECT_EQ(TakeComplaints(), "");
+    EXPECT_EQ(TakeWarnings(), "");
 }
 
 TEST_F(D3D9Pipelines, ExportsTheLargerOfTwoParametersWithOneName) {
@@ -384,7 +384,7 @@ TEST_F(D3D9Pipelines, ExportsTheLargerOfTwoParametersWithOneName) {
     *effect->GetParamBoolData(effect->FindParam("on")) = true;
     effect->GetParamFloatData(effect->FindParam("turn"))[8] = 1;
     EXPECT_EQ(Shade(*effect), Rgb(0x00ffff));
-    EXPECT_EQ(TakeComplaints(), "[ERROR] texture s hasn't been bound to any unit!\n");
+    EXPECT_EQ(TakeWarnings(), "[ERROR] texture s hasn't been bound to any unit!\n");
 }
 
 TEST_F(D3D9Pipelines, ReadsCachedPipelinesAndReplacesDamagedOnes) {
@@ -422,7 +422,7 @@ TEST_F(D3D9Pipelines, ReadsCachedPipelinesAndReplacesDamagedOnes) {
         EXPECT_EQ(countTranslations(), 2u);
         EXPECT_EQ(file, whole);
     }
-    TakeComplaints();
+    TakeWarnings();
     factory.Clear();
     factory.SetCache(nullptr);
     factory.behavior = 0;

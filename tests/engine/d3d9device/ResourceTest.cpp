@@ -135,7 +135,7 @@ TEST_F(D3D9Resources, FillsAndUpdatesCubesAndVolumes) {
 TEST_F(D3D9Resources, CutsLevelsOfTheWrongSize) {
     const Resource texture =
         MakeTexture({MakeSurface(16, 8, {kRed}), MakeSurface(512, 512, {kGreen}), MakeSurface(2, 1, {kBlue})});
-    EXPECT_EQ(TakeComplaints(), "[WARNING] Pyramid mipmap level is not completed!\n");
+    EXPECT_EQ(TakeWarnings(), "[WARNING] Pyramid mipmap level is not completed!\n");
     EXPECT_EQ(ShowTexture(texture, "tex2Dlod(picture, float4(uv, 0, 1))"), "gggg gggg");
     EXPECT_EQ(ShowTexture(texture, "tex2Dlod(picture, float4(uv, 0, 9))"), "bb.. ....");
 }
@@ -162,12 +162,12 @@ TEST_F(D3D9Resources, RefusesUnsupportedResourcesWithAReason) {
     };
     for (const auto &[desc, reason] : cases) {
         EXPECT_FALSE(Resources().CreateResource(desc)) << reason;
-        EXPECT_THAT(TakeComplaints(), HasSubstr(reason));
+        EXPECT_THAT(TakeWarnings(), HasSubstr(reason));
     }
     const Resource stencil = Resources().CreateResource(rm::RenderSurfaceDesc{kWidth, kHeight, PF_D24S8, 0});
     EXPECT_EQ(stencil->GetRenderSurfaceImpl()->GetSampleCount(), 1u);
     EXPECT_TRUE(Resources().CreateRenderTarget(SurfaceOf(MakeTargetTexture()), {}, stencil));
-    EXPECT_EQ(TakeComplaints(), "[ERROR] DX9 don't support create separate stencil surface\n");
+    EXPECT_EQ(TakeWarnings(), "[ERROR] DX9 don't support create separate stencil surface\n");
 }
 
 TEST_F(D3D9Resources, EachDrawUsesTheVerticesAsOfItsCall) {
@@ -184,10 +184,10 @@ TEST_F(D3D9Resources, EachDrawUsesTheVerticesAsOfItsCall) {
               }),
               "rrrr rrrr");
     EXPECT_FALSE(buffer.GetImpl().Lock({0, 0}, false));
-    EXPECT_EQ(TakeComplaints(), "");
+    EXPECT_EQ(TakeWarnings(), "");
     for (const rm::LockRange range : {rm::LockRange{90, 7}, {96, 1}, {8, ~0u - 3}}) {
         EXPECT_FALSE(buffer.GetImpl().Lock(range, false));
-        EXPECT_THAT(TakeComplaints(), HasSubstr("Dx9 Error"));
+        EXPECT_THAT(TakeWarnings(), HasSubstr("Dx9 Error"));
     }
 }
 
@@ -217,7 +217,7 @@ TEST_F(D3D9Resources, CreatesTargetsWithoutClearTexture) {
 }
 
 // A video whose frames have one row of pixels.
-struct Film : dyntex::IDataProviderDX9 {
+struct FakeVideo : dyntex::IDataProviderDX9 {
     void GetTransform(float *) const override {}
     int32_t GetWidth() const override { return int32_t(row.size()); }
     int32_t GetHeight() const override { return 1; }
@@ -232,7 +232,7 @@ struct Film : dyntex::IDataProviderDX9 {
 };
 
 TEST_F(D3D9Resources, ShowsFramesOfADynamicTexture) {
-    const auto film = std::make_shared<Film>();
+    const auto film = std::make_shared<FakeVideo>();
     const Resource texture = Resources().CreateDynamicTexture(film);
     dyntex::IDynamicTexture &dynamic = *texture->GetTextureImpl()->GetDynamicTexture();
     auto show = [&](std::vector<uint32_t> row) {
@@ -252,7 +252,7 @@ TEST_F(D3D9Resources, ShowsFramesOfADynamicTexture) {
 
     film->format = PF_R8;
     EXPECT_FALSE(Resources().CreateDynamicTexture(film));
-    EXPECT_THAT(TakeComplaints(), HasSubstr("Unsupport d3d format R8"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("Unsupport d3d format R8"));
 }
 
 } // namespace

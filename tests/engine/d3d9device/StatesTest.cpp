@@ -244,16 +244,16 @@ TEST_F(D3D9StatesTest, LogsUnknownStatesOnceAndDraws) {
                   Draw({.left = 1, .right = 0, .color = kBlue});
               }),
               "rrbb rrbb");
-    EXPECT_EQ(TakeComplaints(), "[ERROR] [D3D9Device::ApplyRenderState]Unknown RenderState 35\n"
-                                "[ERROR] [D3D9Device::ApplySamplerState]Sample index 16 exceeds max 16\n"
-                                "[ERROR] [D3D9Device::ApplySamplerState]Unknown SampleState 9\n"
-                                "[ERROR] Unknown Compare Func 8\n"
-                                "[ERROR] Unknown stencil op 8\n"
-                                "[ERROR] Unknown blend 15\n"
-                                "[ERROR] Unknown blendop 5\n"
-                                "[ERROR] Unkown fill mode 2\n"
-                                "[ERROR] Unknown texture filter mode 3\n"
-                                "[ERROR] Unknown texture address 4\n");
+    EXPECT_EQ(TakeWarnings(), "[ERROR] [D3D9Device::ApplyRenderState]Unknown RenderState 35\n"
+                              "[ERROR] [D3D9Device::ApplySamplerState]Sample index 16 exceeds max 16\n"
+                              "[ERROR] [D3D9Device::ApplySamplerState]Unknown SampleState 9\n"
+                              "[ERROR] Unknown Compare Func 8\n"
+                              "[ERROR] Unknown stencil op 8\n"
+                              "[ERROR] Unknown blend 15\n"
+                              "[ERROR] Unknown blendop 5\n"
+                              "[ERROR] Unkown fill mode 2\n"
+                              "[ERROR] Unknown texture filter mode 3\n"
+                              "[ERROR] Unknown texture address 4\n");
 }
 
 } // namespace

@@ -235,7 +235,7 @@ TEST_F(D3D9Window, ChangesSizeModeAndSamples) {
 
     param.depthBits = 16;
     EXPECT_NE(gpu->Reset(param), DeviceState::Ok);
-    EXPECT_THAT(TakeComplaints(), HasSubstr("Error:Device does not find proper format!"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("Error:Device does not find proper format!"));
 }
 
 } // namespace

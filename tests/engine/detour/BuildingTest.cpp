@@ -85,7 +85,7 @@ TEST_F(NavBuilding, BuildsTilesFromTerrainAndMarkedModels) {
         .GetSpaceNode()
         ->SetFlag(world::NodeFlag::kDetour);
     ASSERT_TRUE(navigation.Rebuild("main"));
-    EXPECT_THAT(TakeComplaints(), HasSubstr("has no shape for collisions"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("has no shape for collisions"));
     EXPECT_EQ(ListTiles(), "-1,-1 -1,0 0,-1 0,0 1,-1 1,0");
     EXPECT_FALSE(mesh.GetHeight(-3, 0));
     EXPECT_NEAR(mesh.GetHeight(6, 1).value(), 1.5f, 0.6f);
@@ -102,7 +102,7 @@ TEST_F(NavBuilding, BuildsTilesFromTerrainAndMarkedModels) {
     }
 
     ASSERT_TRUE(Configure({.maxTiles = 4}) && navigation.Rebuild("main"));
-    EXPECT_THAT(TakeComplaints(), HasSubstr("MaxTile"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("MaxTile"));
 }
 
 TEST_F(NavBuilding, RebuildRemovesOldTilesAndHandlesFarModels) {
@@ -119,15 +119,15 @@ TEST_F(NavBuilding, RebuildRemovesOldTilesAndHandlesFarModels) {
 
     island.GetSpaceNode()->SetScale({1e4f, 1, 1e4f});
     EXPECT_FALSE(navigation.Rebuild("main"));
-    EXPECT_THAT(TakeComplaints(), HasSubstr("more than 65536 tiles"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("more than 65536 tiles"));
     island.GetSpaceNode()->SetScale({1, 1, 1});
     ASSERT_TRUE(Configure({.recast = {{"VertsPerPoly", "7"}}}) && navigation.Rebuild("main"));
     EXPECT_EQ(ListTiles(), "");
     ASSERT_TRUE(Configure({.recast = {{"AgentRadius", "1e8"}}}));
     EXPECT_FALSE(navigation.Rebuild("main"));
-    EXPECT_THAT(TakeComplaints(), HasSubstr("AgentRadius is missing or out of range"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("AgentRadius is missing or out of range"));
     EXPECT_FALSE(navigation.Rebuild("main"));
-    EXPECT_EQ(TakeComplaints(), "") << "land that comes has it built again and again";
+    EXPECT_EQ(TakeWarnings(), "") << "land that comes has it built again and again";
 }
 
 TEST_F(NavBuilding, RebuildRemovesTilesWithoutGround) {
@@ -216,19 +216,19 @@ TEST_F(NavBuilding, IncrementalBuildsMatchAFullRebuild) {
     std::vector<world::Model *> walls;
     for (int game = 0; game < 12; ++game) {
         for (int step = 0; step < 12; ++step) {
-            const Vector3 place = {float(roll(44)), 0, float(roll(7) - 3)};
+            const Vector3 position = {float(roll(44)), 0, float(roll(7) - 3)};
             switch (roll(6)) {
             case 0:
-                walls.push_back(&AddBlock(place, {0.5f, 3, 1 + float(roll(3))}, roll(4) == 0, 5));
+                walls.push_back(&AddBlock(position, {0.5f, 3, 1 + float(roll(3))}, roll(4) == 0, 5));
                 break;
             case 1:
                 if (!walls.empty()) world::SafeReleaseWithChildren(*walls.back()), walls.pop_back();
                 break;
             case 2:
-                files.SetViewerPosition(0, place);
+                files.SetViewerPosition(0, position);
                 break;
             case 3:
-                navigation.BuildTileAt("main", place);
+                navigation.BuildTileAt("main", position);
                 break;
             case 4:
                 scene->Update(0);
@@ -245,7 +245,7 @@ TEST_F(NavBuilding, IncrementalBuildsMatchAFullRebuild) {
         ASSERT_TRUE(navigation.Rebuild("main"));
         EXPECT_EQ(heights, getHeights()) << game;
     }
-    TakeComplaints();
+    TakeWarnings();
 }
 
 TEST_F(NavBuilding, TilesAreTheSameWhenTheirTerrainReturns) {
@@ -291,7 +291,7 @@ TEST_F(NavBuilding, WarnsOnceAboutMarkedModelsWithoutAShape) {
         model.GetSpaceNode()->SetFlag(world::NodeFlag::kDetour);
         model.SetDetourAttr(role);
         EXPECT_TRUE(navigation.Rebuild("main"));
-        EXPECT_EQ(std::ranges::count(TakeComplaints(), '\n'), role < 2) << role;
+        EXPECT_EQ(std::ranges::count(TakeWarnings(), '\n'), role < 2) << role;
     }
 }
 
@@ -322,7 +322,7 @@ TEST_F(NavBuilding, BuildsTilesOfStreamedChunksOnTheLoaderThread) {
     files.RebuildDetourArea({{1, 1, 1}, {-1, -1, -1}});
     ASSERT_TRUE(Configure({.squares = 2}));
     Settle();
-    EXPECT_THAT(TakeComplaints(), HasSubstr("Add detour segment failed: invalid nav mesh"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("Add detour segment failed: invalid nav mesh"));
     files.RebuildDetourArea({{1, 1, 1}, {-1, -1, -1}});
 }
 
@@ -437,12 +437,12 @@ TEST_F(NavBuilding, SceneFilesCanRequireNavigation) {
         const common::Held<world::Scene> other(NewScene());
         other->GetFiles().LoadFile("asks.scn", nullptr, nullptr);
         EXPECT_EQ(bool(other->GetDetourScene(false)), bool(system));
-        EXPECT_EQ(TakeComplaints(), system ? "" : "[ERROR] Detour module is required!\n");
+        EXPECT_EQ(TakeWarnings(), system ? "" : "[ERROR] Detour module is required!\n");
     }
     common::g_interfaces.detour->CreateSceneDetour(nullptr);
     std::exchange(scene, nullptr)->Release();
     common::g_interfaces.detour->ReleaseAll();
-    EXPECT_THAT(TakeComplaints(), HasSubstr("When release,There're 1 scns in detour !"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("When release,There're 1 scns in detour !"));
 }
 
 TEST_F(NavBuilding, DrawsMeshVoxelsAndPath) {

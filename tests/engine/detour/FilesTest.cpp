@@ -37,7 +37,7 @@ TEST_F(NavMeshFiles, LoadsVersionsFromThreeOn) {
     WriteNav(town);
     Write("town/more.tile", "");
     EXPECT_EQ(CountFresh("town.nav"), 0);
-    EXPECT_THAT(TakeComplaints(), HasSubstr("tile file not math with head file, 2, 3"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("tile file not math with head file, 2, 3"));
 }
 
 TEST_F(NavMeshFiles, RefusesInvalidHeaders) {
@@ -58,7 +58,7 @@ TEST_F(NavMeshFiles, RefusesInvalidHeaders) {
     for (const auto &[bytes, complaint] : cases) {
         Write("a.nav", bytes);
         EXPECT_FALSE(navigation.Load("main", "a.nav", {}) || mesh.GetTiles());
-        EXPECT_THAT(TakeComplaints(), HasSubstr(complaint));
+        EXPECT_THAT(TakeWarnings(), HasSubstr(complaint));
     }
 }
 
@@ -98,15 +98,15 @@ TEST_F(NavMeshFiles, LogsAndSkipsInvalidTiles) {
         damage(tile);
         Write("town/1_0_0.tile", NavFiles::TileFile({reinterpret_cast<const char *>(&tile), sizeof tile}));
         EXPECT_EQ(CountFresh("town.nav"), 1) << &damage - damages;
-        EXPECT_THAT(TakeComplaints(), HasSubstr("town\\1_0_0.tile"));
+        EXPECT_THAT(TakeWarnings(), HasSubstr("town\\1_0_0.tile"));
     }
     Write("town/1_0_0.tile", NavFiles::TileFile(good).substr(0, 99));
     EXPECT_EQ(CountFresh("town.nav"), 1);
-    EXPECT_THAT(TakeComplaints(), HasSubstr("tile file error, ref:-1"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("tile file error, ref:-1"));
     town.maxPolys = 2;
     WriteNav(town);
     EXPECT_EQ(CountFresh("town.nav"), 0);
-    EXPECT_THAT(TakeComplaints(), HasSubstr("Unable to add tile: (1, 0)"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("Unable to add tile: (1, 0)"));
 }
 
 TEST_F(NavMeshFiles, CombinesFilesWithTheSameSettings) {
@@ -124,8 +124,8 @@ TEST_F(NavMeshFiles, CombinesFilesWithTheSameSettings) {
     town.recast = {{"CellSize", "0.251"}};
     EXPECT_FALSE(LoadNav(town, {0, 0, 8}) || LoadNav({.rows = {"."}, .version = 4}, {0, 0, 8}) ||
                  LoadNav({.rows = {"."}}, {NAN, 0, 0}));
-    EXPECT_THAT(TakeComplaints(), testing::AllOf(HasSubstr("recast config different: cell size 0.251000, 0.250000"),
-                                                 HasSubstr("version too old, do not support add in")));
+    EXPECT_THAT(TakeWarnings(), testing::AllOf(HasSubstr("recast config different: cell size 0.251000, 0.250000"),
+                                               HasSubstr("version too old, do not support add in")));
     EXPECT_EQ(ListTiles(), "0,0 1,0 2,0 3,0");
     navigation.RemoveTilesOutside({{12, 0, 1}, {9, 0, 0}});
     EXPECT_EQ(ListTiles(), "1,0 2,0");
@@ -158,14 +158,14 @@ TEST_F(NavMeshFiles, LoadsWhatItSavesAndKeepsOldFilesOnFailure) {
     EXPECT_FALSE(mesh.Save(Absolute("blocked.nav")) || mesh.Save(Absolute("no/folder.nav")));
     std::string header;
     EXPECT_TRUE(common::ReadWholeFile(Absolute("blocked.nav"), header) && header == "old");
-    EXPECT_THAT(TakeComplaints(), testing::AllOf(HasSubstr("detour config deffrent:area cost 1"),
-                                                 HasSubstr("can not create file"), HasSubstr("create dir errer")));
+    EXPECT_THAT(TakeWarnings(), testing::AllOf(HasSubstr("detour config deffrent:area cost 1"),
+                                               HasSubstr("can not create file"), HasSubstr("create dir errer")));
 }
 
 TEST_F(NavMeshFiles, NewSettingsResetTheMeshUnlessInvalid) {
     ASSERT_TRUE(LoadNav(town));
     EXPECT_FALSE(Configure({.recast = {{"CellHeight", "0"}}}) || navigation.LoadMeshConfig("main", "none.xml"));
-    EXPECT_THAT(TakeComplaints(), HasSubstr("detour config file none.xml open failed!"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("detour config file none.xml open failed!"));
     EXPECT_EQ(ListTiles(), "0,0 1,0");
     for (const auto [asked, tiles, polys] : {std::array{1, 1, 4194304}, {1000, 1024, 4096}, {20000, 16384, 256}}) {
         ASSERT_TRUE(Configure({.maxTiles = asked}));
@@ -192,12 +192,13 @@ TEST_F(NavMeshFiles, LogsEachMisspelledSetting) {
         const std::string path = "ways" + std::to_string(count++) + ".xml";
         Write(path, tests::EncodeTextXml(node));
         navigation.LoadMeshConfig("main", path.c_str());
-        const std::string complaints = TakeComplaints();
-        EXPECT_TRUE(complaints.empty() || complaints.find(path) != std::string::npos) << complaints;
-        return complaints;
+        const std::string warnings = TakeWarnings();
+        EXPECT_TRUE(warnings.empty() || warnings.find(path) != std::string::npos) << warnings;
+        return warnings;
     };
     EXPECT_EQ(complain(root), "");
-    for (const auto &[node, told] : tests::MisspellEach(root, {})) EXPECT_THAT(complain(node), HasSubstr(told));
+    for (const auto &[node, warning] : tests::GetMisspelledCopies(root, {}))
+        EXPECT_THAT(complain(node), HasSubstr(warning));
 }
 
 TEST_F(NavMeshFiles, StreamsTilesAroundAllViewers) {
@@ -226,8 +227,8 @@ TEST_F(NavMeshFiles, StreamsTilesAroundAllViewers) {
     FinishLoads();
     EXPECT_EQ(mesh.GetTiles()->GetTiles().size(), 9);
     EXPECT_FALSE(navigation.LoadAsync("main", "town.nav"));
-    EXPECT_THAT(TakeComplaints(), testing::AllOf(HasSubstr("tile file error"),
-                                                 HasSubstr("detour mesh main has navigation mesh already!")));
+    EXPECT_THAT(TakeWarnings(), testing::AllOf(HasSubstr("tile file error"),
+                                               HasSubstr("detour mesh main has navigation mesh already!")));
 
     // Removes a mesh while its tiles are being loaded.
     WriteNav({.rows = {".........."}, .squares = 1}, "other");

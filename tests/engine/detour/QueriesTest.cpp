@@ -153,21 +153,21 @@ TEST_F(NavQueries, MeshWithoutSettingsFindsNothingAndLogsItOnce) {
     EXPECT_EQ(Walk({}, {}), "");
     EXPECT_FALSE(mesh.GetHeight(0, 0) || mesh.FindNearestPoly({}, {}) || mesh.GetPolyArea(1) || mesh.Save("/none.nav"));
     EXPECT_FALSE(navigation.Rebuild("main"));
-    EXPECT_THAT(TakeComplaints(), testing::AllOf(HasSubstr("DetourMesh::main QueryPolys before init mesh"),
-                                                 HasSubstr("mesh main is not initialized!"),
-                                                 HasSubstr("Getheight() failed! Detour mesh main is not inited!")));
+    EXPECT_THAT(TakeWarnings(), testing::AllOf(HasSubstr("DetourMesh::main QueryPolys before init mesh"),
+                                               HasSubstr("mesh main is not initialized!"),
+                                               HasSubstr("Getheight() failed! Detour mesh main is not inited!")));
     // Characters query the mesh in every frame, so the message must not be repeated.
     EXPECT_FALSE(mesh.GetHeight(0, 0) || mesh.FindNearestPoly({}, {}));
-    EXPECT_EQ(Walk({}, {}) + TakeComplaints(), "");
+    EXPECT_EQ(Walk({}, {}) + TakeWarnings(), "");
 }
 
 TEST_F(NavQueries, MovingNodesFollowTheHeightOfTheMesh) {
     ASSERT_TRUE(LoadNav({.rows = {"..#."}, .height = [](float x, float) { return x; }}));
     world::ISpaceNode &node = *Add("red.gim", {1, 0, 1}).GetSpaceNode();
     node.MoveTo({7, 0, 1}, {.speed = 1, .options = world::ISpaceNode::Move::kDetourHeight});
-    for (const Vector3 &place : {Vector3{3, 3, 1}, {5, 3, 1}, {7, 7, 1}}) {
+    for (const Vector3 &position : {Vector3{3, 3, 1}, {5, 3, 1}, {7, 7, 1}}) {
         scene->StepMovingNodes(2);
-        EXPECT_TRUE(node.GetWorldPosition().IsEqual(place, 1e-4f));
+        EXPECT_TRUE(node.GetWorldPosition().IsEqual(position, 1e-4f));
     }
 }
 

@@ -8,7 +8,7 @@
 namespace kivo::device {
 namespace {
 
-std::vector<std::pair<int, int>> PlacesOf(const StreamAssignment &layout) {
+std::vector<std::pair<int, int>> GetLocations(const StreamAssignment &layout) {
     std::vector<std::pair<int, int>> places; // stream, offset
     for (uint32_t i = 0; i < layout.GetElements().GetCount(); ++i)
         places.emplace_back(layout.GetAssign(i).stream, layout.GetAssign(i).offset);
@@ -17,10 +17,10 @@ std::vector<std::pair<int, int>> PlacesOf(const StreamAssignment &layout) {
 
 TEST(VertexElement, FitsIntoSixteenBits) {
     EXPECT_EQ(VertexElement(Semantic::Position, ComponentType::Float, 7, false, false).Word(), 0x0800);
-    VertexElement colour(Semantic::Color0, ComponentType::UByte, 4, true, true);
-    EXPECT_EQ(colour.Word(), 0x3883);
-    EXPECT_EQ(colour.GetSemantic(), Semantic::Color0);
-    EXPECT_EQ(colour.GetSize(), 4u);
+    VertexElement color(Semantic::Color0, ComponentType::UByte, 4, true, true);
+    EXPECT_EQ(color.Word(), 0x3883);
+    EXPECT_EQ(color.GetSemantic(), Semantic::Color0);
+    EXPECT_EQ(color.GetSize(), 4u);
     EXPECT_EQ(VertexElement(Semantic::Normal, ComponentType::Short, 3, true, false).GetSize(), 6u);
     EXPECT_STREQ(GetSemanticName(Semantic::TexCoord7), "TEXCOORD7");
 }
@@ -45,7 +45,7 @@ TEST(StreamAssignment, PlacesElementsInSequence) {
     SharedAssignment layout = GetPosColorTexStreamAssignment();
     EXPECT_EQ(layout, GetPosColorTexStreamAssignment());
     EXPECT_EQ(layout->GetVertexSize(), 24u);
-    EXPECT_EQ(PlacesOf(*layout), (std::vector<std::pair<int, int>>{{0, 0}, {0, 12}, {0, 16}}));
+    EXPECT_EQ(GetLocations(*layout), (std::vector<std::pair<int, int>>{{0, 0}, {0, 12}, {0, 16}}));
     EXPECT_EQ(layout->GetStream(0).stride, 24u);
     EXPECT_EQ(layout->GetUsedStreamCount(), 1u);
 }
@@ -54,13 +54,13 @@ TEST(StreamAssignment, MovesElementsToOtherStreams) {
     StreamAssignment layout(GetPosNormalColorTexStreamAssignment()->GetElements());
     const uint32_t hash = layout.GetLayoutHash();
     EXPECT_TRUE(layout.SetStream(1, 1));
-    EXPECT_EQ(PlacesOf(layout), (std::vector<std::pair<int, int>>{{0, 0}, {1, 0}, {0, 12}, {0, 16}}));
+    EXPECT_EQ(GetLocations(layout), (std::vector<std::pair<int, int>>{{0, 0}, {1, 0}, {0, 12}, {0, 16}}));
     EXPECT_EQ(layout.GetStream(0).stride, 24u);
     EXPECT_NE(layout.GetLayoutHash(), hash);
     EXPECT_EQ(layout.MoveElements(0, 3, 1), 3u);
-    EXPECT_EQ(PlacesOf(layout), (std::vector<std::pair<int, int>>{{1, 12}, {1, 0}, {1, 24}, {0, 0}}));
+    EXPECT_EQ(GetLocations(layout), (std::vector<std::pair<int, int>>{{1, 12}, {1, 0}, {1, 24}, {0, 0}}));
     EXPECT_EQ(layout.MoveElements(2, 0xFFFFFFFF, 2), 2u);
-    EXPECT_EQ(PlacesOf(layout), (std::vector<std::pair<int, int>>{{1, 12}, {1, 0}, {2, 0}, {2, 4}}));
+    EXPECT_EQ(GetLocations(layout), (std::vector<std::pair<int, int>>{{1, 12}, {1, 0}, {2, 0}, {2, 4}}));
     EXPECT_EQ(layout.GetUsedStreamCount(), 2u);
     EXPECT_FALSE(layout.SetStream(1, 8));
     EXPECT_FALSE(layout.SetStream(4, 0));

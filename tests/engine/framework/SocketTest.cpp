@@ -86,15 +86,15 @@ TEST(Socket, SelectKeepsReadySockets) {
 
 TEST(Socket, DatagramsContainTheirSender) {
     Socket receiver = CreateSocket(SocketType::Datagram), sender = CreateSocket(SocketType::Datagram);
-    SocketAddress to{kThisHost, 0}, from{kThisHost, 0}, told;
+    SocketAddress to{kThisHost, 0}, from{kThisHost, 0}, source;
     ASSERT_EQ(Bind(receiver, to), 0);
     ASSERT_EQ(Bind(sender, from), 0);
     GetSockName(receiver, to);
     GetSockName(sender, from);
     EXPECT_EQ(SendTo(sender, "hi", 2, to), 2);
     char buffer[4];
-    EXPECT_EQ(RecvFrom(receiver, buffer, sizeof buffer, &told), 2);
-    EXPECT_EQ(told.port, from.port);
+    EXPECT_EQ(RecvFrom(receiver, buffer, sizeof buffer, &source), 2);
+    EXPECT_EQ(source.port, from.port);
     CloseSocket(receiver);
     CloseSocket(sender);
 }

@@ -162,7 +162,7 @@ TEST_F(BufferTest, DrawsFromMemoryAndFromOpenGL) {
     // A triangle over the lower left half. There are many unused vertices between its corners.
     struct Vertex {
         float x, y;
-        uint32_t colour;
+        uint32_t color;
     };
     for (uint32_t count : {3u, 1000u}) {
         std::vector<Vertex> vertices(count, {9, 9, 0});

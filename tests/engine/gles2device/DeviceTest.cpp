@@ -6,7 +6,7 @@
 #include "engine/gles2device/GLES2SwapChain.h"
 #include "engine/gles2device/GLES2Texture.h"
 #include "engine/kvdyntex/IDynamicTexture.h"
-#include "tests/engine/gles2device/HeldRenderThread.h"
+#include "tests/engine/gles2device/BlockedRenderThread.h"
 #include "tests/support/RecordedCommands.h"
 
 #include <thread>
@@ -71,13 +71,13 @@ TEST_P(DeviceTest, RefusesCopiesBetweenColorAndDepth) {
         return ResourceManager::Instance().CreateResource(
             rm::TextureDesc{.width = 8, .height = 8, .format = format, .renderable = true});
     };
-    const Resource colours = make(image::PF_A8R8G8B8), depths = make(image::PF_D24S8);
+    const Resource colors = make(image::PF_A8R8G8B8), depths = make(image::PF_D24S8);
     Show([&] {
-        EXPECT_TRUE(device.CopyTargetToTexture({}, colours));
-        EXPECT_FALSE(device.CopyTargetToTexture({.source = TargetCopy::Depth}, colours));
+        EXPECT_TRUE(device.CopyTargetToTexture({}, colors));
+        EXPECT_FALSE(device.CopyTargetToTexture({.source = TargetCopy::Depth}, colors));
         EXPECT_FALSE(device.CopyTargetToTexture({}, depths));
-        device.SetRenderTarget(ResourceManager::Instance().CreateRenderTarget(SurfaceOf(colours), nullptr, nullptr));
-        EXPECT_FALSE(device.CopyTargetToTexture({.source = TargetCopy::Color1}, colours)) << "there is none";
+        device.SetRenderTarget(ResourceManager::Instance().CreateRenderTarget(SurfaceOf(colors), nullptr, nullptr));
+        EXPECT_FALSE(device.CopyTargetToTexture({.source = TargetCopy::Color1}, colors)) << "there is none";
         EXPECT_FALSE(device.CopyTargetToTexture({.source = TargetCopy::Depth}, depths)) << "there is none";
     });
 }
@@ -119,7 +119,7 @@ TEST_P(DeviceTest, DrawsToSeveralTexturesAtOnce) {
 }
 
 TEST_P(DeviceTest, PlaysAVideoOnATexture) {
-    struct Film final : dyntex::IDataProviderPBO {
+    struct FakeVideo final : dyntex::IDataProviderPBO {
         void GetTransform(float *) const override {}
         int32_t GetWidth() const override { return 1; }
         int32_t GetHeight() const override { return 1; }
@@ -129,8 +129,8 @@ TEST_P(DeviceTest, PlaysAVideoOnATexture) {
         int32_t GetDataSize() const override { return 4; }
         uint32_t pixel = 0xffff0000;
     };
-    auto film = std::make_shared<Film>();
-    const Resource texture = ResourceManager::Instance().CreateDynamicTexture(film);
+    auto video = std::make_shared<FakeVideo>();
+    const Resource texture = ResourceManager::Instance().CreateDynamicTexture(video);
     ASSERT_TRUE(texture) << Errors();
     for (const char *shown : {"rrrr rrrr", "bbbb bbbb"}) {
         // A frame shows two updates later.
@@ -138,12 +138,12 @@ TEST_P(DeviceTest, PlaysAVideoOnATexture) {
             EnqueueRenderCommand("Test",
                                  [screen = texture->GetTextureImpl()->GetDynamicTexture()] { screen->Update(); });
         EXPECT_EQ(Show([&] { DrawPicture(texture); }), shown) << Errors();
-        film->pixel = 0xff0000ff;
+        video->pixel = 0xff0000ff;
     }
 
-    Resource undrawn = ResourceManager::Instance().CreateDynamicTexture(film);
+    Resource undrawn = ResourceManager::Instance().CreateDynamicTexture(video);
     const gl::GLuint name = static_cast<GLES2Texture *>(undrawn->GetTextureImpl())->GetName();
-    const HeldRenderThread held;
+    const BlockedRenderThread held;
     undrawn.reset();
     EXPECT_EQ(gl::glIsTexture(name), GetParam()) << "the thread that draws may still upload to it";
 }
@@ -346,14 +346,14 @@ TEST_P(DeviceTest, LogsWhyADrawFails) {
     device.Draw(draw);
     EXPECT_TRUE(log.Has("Model rock with material null: Texture picture index 3 is not set during rendering!"));
 
-    auto coloured =
+    auto colored =
         Compile("", "", "in vec2 position; in vec4 diffuse; void main() { gl_Position = position.xyxy * diffuse; }",
                 "out vec4 result; void main() { result = vec4(1); }");
-    Draw(*coloured, draw);
+    Draw(*colored, draw);
     EXPECT_TRUE(log.Has("Model rock with material null doesn't have vertex usage 3"));
     log.Clear();
     Draw(*effect, draw);
-    Draw(*coloured, draw);
+    Draw(*colored, draw);
     EXPECT_TRUE(log.Lines().empty()) << "a draw comes back with every frame";
 
     auto broken = std::make_shared<fx::ShaderSource>();

@@ -1,8 +1,8 @@
 #include "engine/gles2device/GLThread.h"
 #include "engine/rm/ResourceMemory.h"
 #include "platform/GLContext.h"
+#include "tests/engine/gles2device/BlockedRenderThread.h"
 #include "tests/engine/gles2device/DeviceFixture.h"
-#include "tests/engine/gles2device/HeldRenderThread.h"
 #include "tests/support/Eventually.h"
 
 #include <pthread.h>
@@ -33,7 +33,7 @@ protected:
 };
 
 std::vector<std::thread::id> g_drawnBy;
-void NoteDraw(gl::GLenum, gl::GLint, gl::GLsizei) { g_drawnBy.push_back(std::this_thread::get_id()); }
+void RecordDraw(gl::GLenum, gl::GLint, gl::GLsizei) { g_drawnBy.push_back(std::this_thread::get_id()); }
 
 TEST_F(DeviceWrapperTest, DrawsOnItsOwnThreadAndFinishesBeforeItEnds) {
     const std::thread::id drawing = GetDrawingThread();
@@ -41,7 +41,7 @@ TEST_F(DeviceWrapperTest, DrawsOnItsOwnThreadAndFinishesBeforeItEnds) {
     EXPECT_NE(drawing, std::this_thread::get_id());
     const uint32_t memory = rm::GetTotalResourceMemory();
     g_drawnBy.clear();
-    gl::glDrawArrays = NoteDraw; // until the context is destroyed
+    gl::glDrawArrays = RecordDraw; // until the context is destroyed
 
     device.BeginRender();
     EnqueueRenderCommand("Test", [] { std::this_thread::sleep_for(20ms); });
@@ -55,7 +55,7 @@ TEST_F(DeviceWrapperTest, DrawsOnItsOwnThreadAndFinishesBeforeItEnds) {
 }
 
 TEST_F(DeviceWrapperTest, AtMostTwoFramesAreInFlight) {
-    std::optional<HeldRenderThread> held(std::in_place);
+    std::optional<BlockedRenderThread> held(std::in_place);
     EndFrame(); // does not wait
     std::atomic<bool> isReleased = false;
     const std::jthread release([&] {
@@ -69,7 +69,7 @@ TEST_F(DeviceWrapperTest, AtMostTwoFramesAreInFlight) {
 
 // The UI queries the parameters of its shaders before it draws with them for the first time.
 TEST_F(DeviceWrapperTest, BindingNewShadersDoesNotWait) {
-    std::optional<HeldRenderThread> held(std::in_place);
+    std::optional<BlockedRenderThread> held(std::in_place);
     std::promise<void> isBound;
     std::atomic<bool> hasWaited = false;
     const std::jthread release([&] {
@@ -86,7 +86,7 @@ TEST_F(DeviceWrapperTest, BindingNewShadersDoesNotWait) {
 // A driver may execute the commands of a context later, on its own thread. Another context would then delete the
 // shaders before they are linked.
 TEST_F(DeviceWrapperTest, DeletesShadersInTheContextThatLinksThem) {
-    const HeldRenderThread held;
+    const BlockedRenderThread held;
     CompileFill("vec4(1)");
     const auto isShader = reinterpret_cast<uint8_t (*)(unsigned)>(platform::GLContext::GetFunction("glIsShader"));
     EXPECT_EQ(std::ranges::count_if(std::views::iota(1u, 1000u), isShader), 0);
@@ -99,7 +99,7 @@ TEST_F(DeviceWrapperTest, LockedBuffersDoNotBlockFrames) {
     buffer->Lock({0, 4});
     buffer->Unlock();
     {
-        const HeldRenderThread held;
+        const BlockedRenderThread held;
         Draw(*white, draw);
         EndFrame();
         ASSERT_TRUE(buffer->Lock({0, 4}));

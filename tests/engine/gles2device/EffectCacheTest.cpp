@@ -28,7 +28,7 @@ protected:
     }
 
     // Simulates a restart of the client, and then draws with the effect.
-    std::string ShowAnew(fx::IApplied *creator) {
+    std::string ShowAfterRestart(fx::IApplied *creator) {
         factory_.Clear();
         fx::DefineMap defines = *device.GetDefineMap();
         defines.Set("BONES", 3, true);
@@ -51,7 +51,7 @@ TEST_F(EffectCacheTest, CachedEffectsDrawTheSameImage) {
         cache_->Clear();
         factory_.behavior = behavior;
         for (IApplied *creator : std::initializer_list<IApplied *>{&device, &device, nullptr})
-            EXPECT_EQ(ShowAnew(creator), "rrrr rrrr") << Errors();
+            EXPECT_EQ(ShowAfterRestart(creator), "rrrr rrrr") << Errors();
         EXPECT_FALSE(cache_->files.empty());
     }
 }

@@ -58,13 +58,13 @@ private:
 
 TEST_F(RenderTargetTest, DrawsToSeveralTexturesAtOnce) {
     std::vector<GLES2Texture *> textures;
-    std::vector<rm::RenderSurfaceImpl *> colours;
+    std::vector<rm::RenderSurfaceImpl *> colors;
     for (int i = 0; i < 4; ++i) {
         textures.push_back(&MakeTexture({.format = image::PF_A8R8G8B8}));
-        colours.push_back(View(*textures.back()));
+        colors.push_back(View(*textures.back()));
     }
     GLES2RenderTarget target;
-    ASSERT_TRUE(target.Initialize(colours, MakeSurface(image::PF_D24S8), nullptr));
+    ASSERT_TRUE(target.Initialize(colors, MakeSurface(image::PF_D24S8), nullptr));
     Bind(target);
     RunShader("void main() { for (int i = 0; i < 4; ++i) gl_FragData[i] = vec4(i == 0, i == 1, i == 2, 1); }");
     glBindFramebuffer(GL_FRAMEBUFFER, 0);
@@ -114,9 +114,9 @@ TEST_F(RenderTargetTest, NewTargetsAreCleared) {
 TEST_F(RenderTargetTest, DrawsToTexturesWithoutImmutableStorage) {
     ReplacedCommand none(glTexStorage2D, nullptr);
     for (image::PixelFormat format : {image::PF_D16, image::PF_D24X8, image::PF_D24S8, image::PF_D32}) {
-        rm::RenderSurfaceImpl *colours[] = {View(MakeTexture({.mipmaps = true, .format = image::PF_A8R8G8B8}), 3)};
+        rm::RenderSurfaceImpl *colors[] = {View(MakeTexture({.mipmaps = true, .format = image::PF_A8R8G8B8}), 3)};
         GLES2RenderTarget target;
-        EXPECT_TRUE(target.Initialize(colours, View(MakeTexture({.mipmaps = true, .format = format}), 3), nullptr))
+        EXPECT_TRUE(target.Initialize(colors, View(MakeTexture({.mipmaps = true, .format = format}), 3), nullptr))
             << format.ToString();
     }
 }
@@ -128,9 +128,9 @@ TEST_F(RenderTargetTest, DrawsToOneLevelAndFace) {
     for (GLES2RenderSurface *view : views) {
         EXPECT_EQ(view->GetWidth(), 4u);
         EXPECT_EQ(view->GetHeight(), 4u);
-        rm::RenderSurfaceImpl *colours[] = {view};
+        rm::RenderSurfaceImpl *colors[] = {view};
         GLES2RenderTarget target;
-        ASSERT_TRUE(target.Initialize(colours, nullptr, nullptr));
+        ASSERT_TRUE(target.Initialize(colors, nullptr, nullptr));
         Bind(target, 4);
         glClearColor(1, 0, 0, 1);
         glClear(GL_COLOR_BUFFER_BIT);
@@ -148,10 +148,10 @@ TEST_F(RenderTargetTest, DrawsToRenderSurfaces) {
     for (uint32_t samples : {1u, 4u}) {
         GLES2RenderSurface *colour = MakeSurface(image::PF_A8R8G8B8, samples);
         EXPECT_EQ(colour->GetSampleCount(), samples);
-        rm::RenderSurfaceImpl *colours[] = {colour};
+        rm::RenderSurfaceImpl *colors[] = {colour};
         for (image::PixelFormat depth : {image::PF_D16, image::PF_D24X8, image::PF_D24S8, image::PF_D32}) {
             GLES2RenderTarget target;
-            ASSERT_TRUE(target.Initialize(colours, MakeSurface(depth, samples), nullptr)) << depth.ToString();
+            ASSERT_TRUE(target.Initialize(colors, MakeSurface(depth, samples), nullptr)) << depth.ToString();
             Bind(target);
             RunShader("void main() { gl_FragColor = vec4(0, 1, 0, 1); }");
             glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
@@ -166,11 +166,11 @@ TEST_F(RenderTargetTest, DrawsToRenderSurfaces) {
 }
 
 TEST_F(RenderTargetTest, InitializeKeepsTheBoundTarget) {
-    rm::RenderSurfaceImpl *colours[] = {MakeSurface(image::PF_A8R8G8B8)};
+    rm::RenderSurfaceImpl *colors[] = {MakeSurface(image::PF_A8R8G8B8)};
     GLES2RenderTarget first, second;
-    ASSERT_TRUE(first.Initialize(colours, nullptr, nullptr));
+    ASSERT_TRUE(first.Initialize(colors, nullptr, nullptr));
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, first.GetFramebuffer().GetName());
-    ASSERT_TRUE(second.Initialize(colours, nullptr, nullptr));
+    ASSERT_TRUE(second.Initialize(colors, nullptr, nullptr));
     GLint draw = 0, read = 0;
     glGetIntegerv(GL_DRAW_FRAMEBUFFER_BINDING, &draw);
     glGetIntegerv(GL_READ_FRAMEBUFFER_BINDING, &read);
@@ -180,12 +180,12 @@ TEST_F(RenderTargetTest, InitializeKeepsTheBoundTarget) {
 }
 
 TEST_F(RenderTargetTest, CreatesAndDeletesOnTheThreadThatDraws) {
-    rm::RenderSurfaceImpl *colours[] = {MakeSurface(image::PF_A8R8G8B8)};
+    rm::RenderSurfaceImpl *colors[] = {MakeSurface(image::PF_A8R8G8B8)};
     auto target = std::make_unique<GLES2RenderTarget>();
     const uint32_t context = chain->CloneMainContext();
     std::thread([&] {
         ASSERT_TRUE(chain->BindContext(context));
-        ASSERT_TRUE(target->Initialize(colours, nullptr, nullptr));
+        ASSERT_TRUE(target->Initialize(colors, nullptr, nullptr));
         EXPECT_EQ(target->GetFramebuffer().GetName(), 0u);
         chain->ReleaseContext();
     }).join();
@@ -205,7 +205,7 @@ TEST_F(RenderTargetTest, LogsWhyCreationFails) {
         MakeTexture({.type = TextureType::Volume, .width = 8, .height = 8, .depth = 8, .format = image::PF_A8R8G8B8}));
     using Surfaces = std::vector<rm::RenderSurfaceImpl *>;
     const struct {
-        Surfaces colours;
+        Surfaces colors;
         GLES2RenderSurface *depth;
         GLES2RenderSurface *stencil;
         const char *message;
@@ -217,10 +217,10 @@ TEST_F(RenderTargetTest, LogsWhyCreationFails) {
         {{colour}, small, nullptr, "Init FrameBufferObject failed: 0x8d56("},
         {{}, nullptr, nullptr, "Init FrameBufferObject failed: 0x8cd7("},
     };
-    for (const auto &[colours, depthSurface, stencil, message] : cases) {
+    for (const auto &[colors, depthSurface, stencil, message] : cases) {
         log.Clear();
         GLES2RenderTarget target;
-        EXPECT_FALSE(target.Initialize(colours, depthSurface, stencil)) << message;
+        EXPECT_FALSE(target.Initialize(colors, depthSurface, stencil)) << message;
         EXPECT_TRUE(log.Has(message)) << message;
     }
     const std::pair<rm::RenderSurfaceDesc, const char *> surfaces[] = {

@@ -65,10 +65,10 @@ TEST(AlphaUse, SmallerLevelsOfLeavesHaveNoFringe) {
                 PaintLevels(width, height, [&](uint32_t x, uint32_t y) { return IsLeaf(x, y) ? 0xff40c020 : behind; });
             for (uint32_t level = 1; level < levels->GetLevelCount(); ++level) {
                 const uint32_t side = levels->GetSurface(level)->GetWidth();
-                uint32_t place = 0;
+                uint32_t position = 0;
                 ForEachPixel(*levels, level, [&](const uint8_t *pixel) {
                     // The device interpolates between the two.
-                    const bool isBeside = place++ % side && pixel[-1] >= 128;
+                    const bool isBeside = position++ % side && pixel[-1] >= 128;
                     if (pixel[3] < 128 && !isBeside) return;
                     EXPECT_NEAR(pixel[0], 0x20, 20) << width << " " << height << " " << level;
                     EXPECT_NEAR(pixel[1], 0xc0, 20) << width << " " << height << " " << level;

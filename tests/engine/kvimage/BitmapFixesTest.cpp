@@ -74,7 +74,7 @@ std::string MakeBmp(uint32_t headerSize, uint16_t bits, uint32_t compression, st
         header.Write<uint32_t>(field);
     for (uint32_t mask : masks) header.Write<uint32_t>(mask);
     if (header.Size() < headerSize) header.WriteZeros(headerSize - header.Size());
-    for (uint32_t colour : palette) header.Write<uint32_t>(colour);
+    for (uint32_t color : palette) header.Write<uint32_t>(color);
     file.WriteText("BM");
     for (size_t field : {14 + header.Size() + pixels.size(), size_t(0), 14 + header.Size()})
         file.Write<uint32_t>(uint32_t(field));

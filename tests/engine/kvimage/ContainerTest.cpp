@@ -277,7 +277,7 @@ TEST(PVR, ReadsNamedChannelsAndCodes) {
     };
     struct {
         uint64_t code;
-        uint32_t colourSpace;
+        uint32_t colorSpace;
         PixelFormat format;
     } const cases[] = {
         {channels("rgba", 0x08080808), 0, PF_A8B8G8R8},
@@ -295,7 +295,7 @@ TEST(PVR, ReadsNamedChannelsAndCodes) {
     for (const auto &c : cases) {
         PVRFile pvr;
         pvr.code = c.code;
-        pvr.colourSpace = c.colourSpace;
+        pvr.colorSpace = c.colorSpace;
         pvr.width = pvr.height = 4;
         pvr.data = Counting(64);
         std::shared_ptr<Image> image = LoadBytes(pvr.Bytes());
@@ -396,8 +396,8 @@ TEST(ASTC, ReadsFlatAndVolumeBlocks) {
 
 TEST(CompBlks, ReadsBlocksAndAlpha) {
     CompBlksFile file;
-    file.colourCode = 0x8D64; // ETC1
-    file.alphaCode = 0x803C;  // 8-bit alpha
+    file.colorCode = 0x8D64; // ETC1
+    file.alphaCode = 0x803C; // 8-bit alpha
     file.region = {16, 8, 8, 4, 4, 2};
     file.data = Counting(8 * 8 + 16 * 8);
     std::shared_ptr<Image> image = LoadBytes(file.Bytes());
@@ -412,7 +412,7 @@ TEST(CompBlks, ReadsBlocksAndAlpha) {
 
     // An older file stores the content's size alone.
     CompBlksFile old;
-    old.colourCode = 14;
+    old.colorCode = 14;
     old.alphaCode = 30;
     old.oldHeight = 30;
     old.data = Counting(800);
@@ -425,7 +425,7 @@ TEST(CompBlks, ReadsBlocksAndAlpha) {
 
 TEST(CompBlks, PadsPVRTCToASquare) {
     CompBlksFile file;
-    file.colourCode = 0x8C02; // PVRTC, 4 bits
+    file.colorCode = 0x8C02; // PVRTC, 4 bits
     file.alphaCode = 0x803C;
     file.region = {12, 8, 4, 0, 4, 4};
     file.data = Counting(6 * 8) + std::string(12 * 8, 'a');
@@ -449,7 +449,7 @@ TEST(CompBlks, PadsPVRTCToASquare) {
 
 TEST(CompBlks, RefusesRegionsThatDoNotFit) {
     struct {
-        uint32_t colourCode, alphaCode;
+        uint32_t colorCode, alphaCode;
         CompBlksRegion region;
         const char *line;
     } const cases[] = {
@@ -467,7 +467,7 @@ TEST(CompBlks, RefusesRegionsThatDoNotFit) {
     for (const auto &c : cases) {
         LogCatcher log;
         CompBlksFile file;
-        file.colourCode = c.colourCode;
+        file.colorCode = c.colorCode;
         file.alphaCode = c.alphaCode;
         file.region = c.region;
         file.data = Counting(64);

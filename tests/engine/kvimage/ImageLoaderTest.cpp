@@ -19,18 +19,18 @@ std::shared_ptr<Image> LoadBytes(const std::string &bytes) {
     return ImageLoader::Instance().Load(bytes.data(), uint32_t(bytes.size()));
 }
 
-struct Colour {
+struct Color {
     int red, green, blue;
 };
 
 // Returns a pixel of an image in PF_R8G8B8 or PF_A8R8G8B8.
-Colour At(const SurfaceData &data, uint32_t x, uint32_t y) {
+Color At(const SurfaceData &data, uint32_t x, uint32_t y) {
     uint32_t pixels;
     const uint8_t *pixel = data.GetData() + y * data.GetPitch() + x * data.GetPixelFormat().GetBytesPerPixel(pixels);
     return {pixel[2], pixel[1], pixel[0]};
 }
 
-void ExpectNear(Colour a, Colour b, const std::string &what) {
+void ExpectNear(Color a, Color b, const std::string &what) {
     // JPEG and lossy WebP files are not exact.
     EXPECT_NEAR(a.red, b.red, 12) << what;
     EXPECT_NEAR(a.green, b.green, 12) << what;
@@ -101,7 +101,7 @@ TEST(ImageLoader, InterpolatesTheColorsOfAJpeg) {
     const SharedBytes file = pyramid->Save(ImageFileType::JPG, size);
     const auto read = ImageLoader::Instance().Load(file, size)->GetPyramid()->GetSurface(0)->GetData();
     for (uint32_t x = 0; x < ramp.GetWidth(); ++x) {
-        const Colour colour = At(*read, x, 5);
+        const Color colour = At(*read, x, 5);
         EXPECT_NEAR(colour.red, 8 * int(x), 6);
         EXPECT_NEAR(colour.blue, 250 - 8 * int(x), 6);
     }
@@ -152,7 +152,7 @@ std::string Targa(uint8_t type, uint8_t bits, uint8_t directions, const std::str
     for (uint8_t value : {3, 1, int(type), 0, 0, 5, 0, 24, 0, 0, 0, 0, 2, 0, 2, 0, int(bits), int(directions)})
         file.Write<uint8_t>(value);
     file.WriteText("???");
-    for (int grey : {0, 10, 20, 30, 40}) file.WriteText(std::string(3, char(grey)));
+    for (int gray : {0, 10, 20, 30, 40}) file.WriteText(std::string(3, char(gray)));
     file.WriteText(pixels);
     return file.Take();
 }
@@ -197,7 +197,7 @@ TEST(Targa, ReadsAllTypesAndOrientations) {
 
 // 8 x 2 pixels with a palette that starts with black and gets brighter. `rows` are in file order, with the bottom row
 // first.
-std::string GreyBitmap(uint16_t bits, uint8_t step, const std::string &rows) {
+std::string GrayBitmap(uint16_t bits, uint8_t step, const std::string &rows) {
     const uint32_t colours = 1u << bits, start = 54 + 4 * colours;
     common::ByteWriter file;
     file.WriteText("BM");
@@ -211,14 +211,14 @@ std::string GreyBitmap(uint16_t bits, uint8_t step, const std::string &rows) {
 
 TEST(ImageLoader, FlipsAndScalesGraysWithFewBits) {
     using namespace std::string_literals;
-    std::shared_ptr<Pyramid> bits = LoadBytes(GreyBitmap(1, 255, "\xF0\0\0\0\x0F\0\0\0"s))->GetPyramid();
+    std::shared_ptr<Pyramid> bits = LoadBytes(GrayBitmap(1, 255, "\xF0\0\0\0\x0F\0\0\0"s))->GetPyramid();
     EXPECT_EQ(bits->GetPixelFormat(), PF_A1);
     ASSERT_TRUE(bits->FlipVertical());
     EXPECT_EQ(Pixels(*bits->GetSurface(0)->GetData()), "\x0F\xF0");
     ASSERT_TRUE(bits->FlipHorizontal());
     EXPECT_EQ(Pixels(*bits->GetSurface(0)->GetData()), "\xF0\x0F");
 
-    std::shared_ptr<Pyramid> greys = LoadBytes(GreyBitmap(4, 1, "\0\0\0\0\xFF\xFF\xFF\xFF"s))->GetPyramid();
+    std::shared_ptr<Pyramid> greys = LoadBytes(GrayBitmap(4, 1, "\0\0\0\0\xFF\xFF\xFF\xFF"s))->GetPyramid();
     EXPECT_EQ(greys->GetPixelFormat(), PF_A8R8G8B8);
     EXPECT_TRUE(greys->GenerateMipmaps());
     ASSERT_TRUE(greys->FlipVertical());

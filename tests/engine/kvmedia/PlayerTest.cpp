@@ -20,16 +20,16 @@ protected:
         player->Render();
         now += 0.004;
         constexpr const char *kNames[] = {"completion ", "error ", "prepared ", "seek ", "size "};
-        for (const MediaEvent &event : DrainMediaEvents()) told += kNames[event.kind];
+        for (const MediaEvent &event : DrainMediaEvents()) events += kNames[event.kind];
     }
     AssertionResult RunUntil(const std::function<bool()> &isSo) {
         return Eventually([&] { return Pass(), isSo(); });
     }
     // Returns all events until `last`, and for a short time after it.
-    std::string Hear(const std::string &last) {
-        EXPECT_TRUE(RunUntil([&] { return told.ends_with(last); })) << told;
+    std::string RunUntilEvent(const std::string &last) {
+        EXPECT_TRUE(RunUntil([&] { return events.ends_with(last); })) << events;
         for (int i = 0; i < 5; ++i) Pass();
-        return std::exchange(told, "");
+        return std::exchange(events, "");
     }
     int ShownNumber() {
         const auto provider =
@@ -46,7 +46,7 @@ protected:
         output = sound.get();
         return CreateFrameDecoder(std::move(sound), {.clock = [this] { return now.load(); }});
     });
-    std::string told;
+    std::string events;
 };
 
 TEST_F(PlayerTest, ReportsEachEndOnceAndRestarts) {
@@ -60,13 +60,13 @@ TEST_F(PlayerTest, ReportsEachEndOnceAndRestarts) {
         EXPECT_NEAR(output->GetVolume(), volume, 0.001) << asked;
     }
     player->Start();
-    EXPECT_EQ(Hear("completion "), "prepared size completion ");
+    EXPECT_EQ(RunUntilEvent("completion "), "prepared size completion ");
     EXPECT_TRUE(player->IsPlaying());
     EXPECT_EQ(std::pair(player->GetCurrentPosition(), ShownNumber()), std::pair(400, 9));
     player->Start();
-    EXPECT_EQ(Hear("completion "), "completion ");
+    EXPECT_EQ(RunUntilEvent("completion "), "completion ");
     player->PrepareAndStart();
-    EXPECT_EQ(Hear("completion "), "prepared completion ");
+    EXPECT_EQ(RunUntilEvent("completion "), "prepared completion ");
 
     player->Reset();
     EXPECT_FALSE(player->IsPlaying());
@@ -79,12 +79,12 @@ TEST_F(PlayerTest, SeeksBeforeTheStartAndWhilePaused) {
     player->SeekTo(610);
     player->Start();
     player->Pause();
-    EXPECT_EQ(Hear("size "), "prepared seek size ");
+    EXPECT_EQ(RunUntilEvent("size "), "prepared seek size ");
     EXPECT_GE(ShownNumber(), 15);
     player->SeekTo(-1);
     player->SeekTo(230);
     EXPECT_TRUE(RunUntil([&] { return ShownNumber() == 5; }));
-    EXPECT_EQ(Hear("seek "), "seek ");
+    EXPECT_EQ(RunUntilEvent("seek "), "seek ");
     EXPECT_EQ(player->GetCurrentPosition(), 200);
 
     player->Stop();
@@ -103,7 +103,7 @@ TEST_F(PlayerTest, LoopsWithoutAnEvent) {
         ASSERT_TRUE(RunUntil([&] { return player->GetCurrentPosition() < 120; }));
     }
     player->SetLooping(false);
-    EXPECT_EQ(Hear("completion "), "prepared size completion ");
+    EXPECT_EQ(RunUntilEvent("completion "), "prepared size completion ");
 }
 
 TEST_F(PlayerTest, ProviderKeepsItsFrameAndOutlivesThePlayer) {
@@ -114,7 +114,7 @@ TEST_F(PlayerTest, ProviderKeepsItsFrameAndOutlivesThePlayer) {
     EXPECT_FALSE(player->FetchDataProvider(DeviceType::Direct3D9));
     player->Start();
     player->Pause();
-    EXPECT_EQ(Hear("size "), "prepared size ");
+    EXPECT_EQ(RunUntilEvent("size "), "prepared size ");
     const auto provider =
         std::dynamic_pointer_cast<dyntex::IDataProviderDX9>(player->FetchDataProvider(DeviceType::Direct3D9));
     EXPECT_EQ(provider, player->FetchDataProvider(DeviceType::Direct3D9));
@@ -125,7 +125,7 @@ TEST_F(PlayerTest, ProviderKeepsItsFrameAndOutlivesThePlayer) {
 
     ASSERT_TRUE(provider->HasData());
     player->Start();
-    EXPECT_EQ(Hear("completion "), "size completion ");
+    EXPECT_EQ(RunUntilEvent("completion "), "size completion ");
     EXPECT_NE(provider->GetFrameSerial(), serial);
     ASSERT_EQ(std::pair(provider->GetWidth(), provider->GetHeight()), std::pair(20, 10));
     std::vector<uint32_t> rows(24 * 10, 7);

@@ -57,13 +57,13 @@ void Accept() {
     Pump();
 }
 // On loopback, the bytes have arrived when this returns.
-void Say(std::string bytes) { sys::Send(peer, bytes.data(), bytes.size()); }
+void SendText(std::string bytes) { sys::Send(peer, bytes.data(), bytes.size()); }
 std::string Take() {
     char chunk[65536];
     const int count = IsReadable(peer, 20ms) ? sys::Recv(peer, chunk, sizeof chunk) : 0;
     return {chunk, size_t(std::max(count, 0))};
 }
-std::string Hear() {
+std::string ReadReceived() {
     std::string bytes;
     for (std::string more; Pump(), !(more = Take()).empty();) bytes += more;
     return bytes;
@@ -79,16 +79,16 @@ bool HasLeft() {
 size_t Chat() {
     size_t size = 0;
     char chunk[65536];
-    for (int count; (count = sys::Recv(peer, chunk, sizeof chunk)) > 0; size += size_t(count)) Say("x");
+    for (int count; (count = sys::Recv(peer, chunk, sizeof chunk)) > 0; size += size_t(count)) SendText("x");
     return size;
 }
 
 constexpr PyMethodDef kFunctions[] = {
-    python::Function<Pump>("pump", ""),     python::Function<Listen>("listen", ""),
-    python::Function<Accept>("accept", ""), python::Function<Say>("say", ""),
-    python::Function<Hear>("hear", ""),     python::Function<HangUp>("hang_up", ""),
-    python::Function<Take>("take", ""),     python::Function<EndFrame>("end_frame", ""),
-    python::Function<Chat>("chat", ""),     python::Function<HasLeft>("has_left", ""),
+    python::Function<Pump>("pump", ""),         python::Function<Listen>("listen", ""),
+    python::Function<Accept>("accept", ""),     python::Function<SendText>("say", ""),
+    python::Function<ReadReceived>("hear", ""), python::Function<HangUp>("hang_up", ""),
+    python::Function<Take>("take", ""),         python::Function<EndFrame>("end_frame", ""),
+    python::Function<Chat>("chat", ""),         python::Function<HasLeft>("has_left", ""),
 };
 
 } // namespace server

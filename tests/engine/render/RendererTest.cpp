@@ -15,7 +15,7 @@ TEST(Renderer, StartsNoFrameAfterItIsStopped) {
     RendererRig rig(160, 120);
     rig.Show();
     rig.Stop();
-    EXPECT_EQ(rig.GetComplaints(), "");
+    EXPECT_EQ(rig.GetWarnings(), "");
     EXPECT_FALSE(rig.renderer.BeginFrame());
 }
 

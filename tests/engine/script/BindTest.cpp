@@ -36,7 +36,7 @@ Ref JoinParsed(Arguments arguments) {
     arguments.Parse("sO|s", &first, &given, &last);
     return MakeTuple(first + std::string(last), Ref::Share(given));
 }
-std::string TellKind(OneOf<const char *, int, Point> given) {
+std::string GetKindName(OneOf<const char *, int, Point> given) {
     if (const char *text = given.As<const char *>()) return text;
     if (const auto number = given.As<int>()) return "number " + std::to_string(*number);
     return "point " + std::to_string(int(given.As<Point>()->x));
@@ -50,8 +50,8 @@ constexpr PyMethodDef kFunctions[] = {
     Function<Join>("join", ""),
     Function<JoinParsed>("join_parsed", ""),
     Function<[](Bytes bytes) { return bytes.value.size(); }>("count_bytes", ""),
-    Function<TellKind>("kind", ""),
-    Function<TellKind, Arg<OneOf<const char *, int, Point>, "a name!">>("named_kind", ""),
+    Function<GetKindName>("kind", ""),
+    Function<GetKindName, Arg<OneOf<const char *, int, Point>, "a name!">>("named_kind", ""),
     Function<[](Arg<const char *, "a name!"> text) { return std::string(text.value); }>("name", ""),
     Function<[](const std::vector<std::string> &texts) { return texts; }>("names", ""),
     Function<Echo<uint8_t>>("u8", ""),

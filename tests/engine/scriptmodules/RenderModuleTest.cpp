@@ -75,7 +75,7 @@ TEST_F(RenderModule, RefusesResourcesThatAreNotLoadedOrOfAnotherType) {
 }
 
 TEST_F(RenderModule, CreatesATextureFromADataProvider) {
-    struct Film final : dyntex::IDataProviderPBO {
+    struct FakeVideo final : dyntex::IDataProviderPBO {
         void GetTransform(float[16]) const override {}
         int32_t GetWidth() const override { return 8; }
         int32_t GetHeight() const override { return 4; }
@@ -84,7 +84,7 @@ TEST_F(RenderModule, CreatesATextureFromADataProvider) {
         void CopyTo(void *, int32_t) override {}
         int32_t GetDataSize() const override { return 8 * 4 * 4; }
     };
-    Hand(python::DataProvider(std::make_shared<Film>()));
+    Hand(python::DataProvider(std::make_shared<FakeVideo>()));
     EXPECT_EQ(Evaluate("render.texture('', data_provider=it).size"), "(8, 4)");
     Hand(python::DataProvider());
     EXPECT_EQ(Evaluate("render.texture('', data_provider=it)"), "ValueError: m_data_provider is NULL!");

@@ -26,10 +26,10 @@ struct Collector final : ITerrain::IntersectCallback {
     bool OnTriangle(const float v[9], const uint32_t userData[3]) override {
         triangles.push_back({{{v[0], v[1], v[2]}, {v[3], v[4], v[5]}, {v[6], v[7], v[8]}}});
         for (int i = 0; i < 3; ++i) EXPECT_EQ(userData[i], uint32_t(v[3 * i] + 100));
-        return goesOn;
+        return continues;
     }
     std::vector<std::array<Vector3, 3>> triangles;
-    bool goesOn = true;
+    bool continues = true;
 };
 
 TEST_F(TerrainQueries, AllQueriesSeeTheSameTriangles) {
@@ -57,7 +57,7 @@ TEST_F(TerrainQueries, AllQueriesSeeTheSameTriangles) {
     }
 
     Collector some, first;
-    first.goesOn = false;
+    first.continues = false;
     for (Collector *collector : {&some, &first}) terrain.AABBCast({{9, 9, 1.5f}, {7, -9, 0.5f}}, *collector);
     EXPECT_EQ(some.triangles.size(), 4);
     EXPECT_EQ(first.triangles.size(), 2);
@@ -157,10 +157,10 @@ TEST_F(TerrainQueries, ActiveChunksAreInTheCollisionScene) {
         const collision::IColResult *result = solid.HitByRay({x, 5, z}, {x, -5, z}, {});
         return result && result->IsHit() ? result->GetPoint().y : 99;
     };
-    for (const math3d::Vector2 place : {math3d::Vector2{0.3f, 1.1f}, {-17.5f, 3}, {9.2f, 10.7f}, {8.4f, 9.1f}}) {
+    for (const math3d::Vector2 position : {math3d::Vector2{0.3f, 1.1f}, {-17.5f, 3}, {9.2f, 10.7f}, {8.4f, 9.1f}}) {
         float height = 0;
-        terrain.GetHeight(place, &height);
-        EXPECT_NEAR(drop(place.x, place.y), height, 1e-3f);
+        terrain.GetHeight(position, &height);
+        EXPECT_NEAR(drop(position.x, position.y), height, 1e-3f);
     }
     EXPECT_EQ(drop(15, 15), 99);
     EXPECT_EQ(solid.GetColObjectCount(), 9);

@@ -10,13 +10,13 @@ using testing::HasSubstr;
 using tests::TerrainFiles;
 
 // Blocks the loader thread as long as the object exists.
-class Jam {
+class BlockedLoader {
 public:
-    Jam() {
+    BlockedLoader() {
         task_->StartLoad();
         task_->begun.get_future().wait();
     }
-    ~Jam() { task_->ended.set_value(); }
+    ~BlockedLoader() { task_->ended.set_value(); }
 
 private:
     struct Task final : common::AsyncRecordTask {
@@ -56,7 +56,7 @@ TEST_F(TerrainStreaming, LoadsNearChunksFirstAndLimitsItsTimePerFrame) {
     EXPECT_FALSE(terrain.GetViewRange());
     WaitForLoader();
     {
-        const Jam jam;
+        const BlockedLoader blocked;
         GoTo(1);
         std::string order;
         for (const auto &name : rig.loader.GetQueuedNames(20))
@@ -103,7 +103,7 @@ TEST_F(TerrainStreaming, AViewerWithoutARangeKeepsItsOwnChunk) {
 TEST_F(TerrainStreaming, LoadsTheRightChunksForAViewerThatReturns) {
     ITerrain &terrain = Open(-6, 6, 1);
     {
-        const Jam jam;
+        const BlockedLoader blocked;
         GoTo(0), GoTo(5), GoTo(-5), GoTo(1);
     }
     // The first chunk is no longer needed, but near enough to keep. The loader skips the next two.
@@ -112,7 +112,7 @@ TEST_F(TerrainStreaming, LoadsTheRightChunksForAViewerThatReturns) {
     Settle();
     EXPECT_EQ(terrain.GetViewRange(), (ChunkRange{0, 1, 0, 0}));
     {
-        const Jam jam;
+        const BlockedLoader blocked;
         GoTo(5), GoTo(-5);
     }
     WaitForLoader();
@@ -144,7 +144,7 @@ TEST_F(TerrainStreaming, LoadsChunksAroundEachViewer) {
     Settle();
     EXPECT_EQ(terrain.GetObjectCount(), 49);
     EXPECT_FALSE(terrain.RemoveViewer(-7));
-    EXPECT_THAT(TakeComplaints(), HasSubstr("Invalid viewer in terrain -7"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("Invalid viewer in terrain -7"));
 
     terrain.UnloadAll();
     EXPECT_EQ(terrain.GetObjectCount(), 0);
@@ -159,24 +159,24 @@ TEST_F(TerrainStreaming, SkipsBadChunksAndReplacesBadTextures) {
     GoTo(0), Settle();
     GoTo(0.3f), Settle();
     EXPECT_EQ(terrain.GetObjectCount(), 8);
-    EXPECT_THAT(TakeComplaints(), testing::MatchesRegex("[^\n]*land1_0.chunk: the file is truncated\n"));
+    EXPECT_THAT(TakeWarnings(), testing::MatchesRegex("[^\n]*land1_0.chunk: the file is truncated\n"));
 
     land.water = {.texture = "none.png"};
     Write("land1_0.chunk", land.Chunk(1, 0));
     GoTo(1), Settle();
-    EXPECT_THAT(TakeComplaints(), HasSubstr("water texture"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("water texture"));
     land.water.reset();
     land.layers = {{"none.png"}};
     Write("land1_0.chunk", land.Chunk(1, 0));
     GoTo(0), Settle();
     EXPECT_EQ(terrain.GetObjectCount(), 9);
-    EXPECT_THAT(TakeComplaints(), HasSubstr("Unable to load texture none.png"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("Unable to load texture none.png"));
 }
 
 TEST_F(TerrainStreaming, RefusedFilesLeaveAnEmptyTerrain) {
     land.waterEffect = "common/shader/model.fx"; // which has no technique for water
     ITerrain &terrain = Open(0, 0, 100);
-    EXPECT_THAT(TakeComplaints(), HasSubstr("Unable to load the terrain land.ter"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("Unable to load the terrain land.ter"));
     GoTo(0), Settle();
     EXPECT_FALSE(terrain.GetRange() || terrain.GetViewRange() || terrain.GetHeight({}, nullptr));
     EXPECT_EQ(terrain.GetChunkDimension(), 32);
@@ -188,7 +188,7 @@ TEST_F(TerrainStreaming, LogsATruncatedFileOnce) {
     Write("land.ter", land.Header().substr(0, 10100));
     const ITerrain &terrain = OpenLand();
     GoTo(0), Settle();
-    EXPECT_THAT(TakeComplaints(), testing::MatchesRegex("[^\n]*land.ter: the file is truncated\n"));
+    EXPECT_THAT(TakeWarnings(), testing::MatchesRegex("[^\n]*land.ter: the file is truncated\n"));
     EXPECT_FALSE(terrain.GetRange() || terrain.GetViewRange());
 }
 
@@ -209,19 +209,19 @@ protected:
             for (const auto &[path, bytes] : world.Files(std::string("chunked_") + name + ".scn")) Write(path, bytes);
         }
     }
-    int32_t LoadAt(const char *path, bool isStreamed, const math3d::Vector3 &place) {
+    int32_t LoadAt(const char *path, bool isStreamed, const math3d::Vector3 &position) {
         int32_t id = -1;
         math3d::Matrix placement;
-        placement.MakeTranslation(place.x, place.y, place.z);
+        placement.MakeTranslation(position.x, position.y, position.z);
         isStreamed ? void(files.AddSceneFile(path, &id, &placement)) : void(files.LoadFile(path, &id, &placement));
         files.SetTerrainRange(0, 10);
-        files.SetViewerPosition(0, place), Settle();
+        files.SetViewerPosition(0, position), Settle();
         return id;
     }
     // Returns NaN if there is no ground.
-    float GetHeight(const math3d::Vector2 &place) const {
+    float GetHeight(const math3d::Vector2 &position) const {
         float found = NAN;
-        if (const ITerrain *ground = scene->GetTerrain()) ground->GetHeight(place, &found);
+        if (const ITerrain *ground = scene->GetTerrain()) ground->GetHeight(position, &found);
         return found;
     }
 };
@@ -252,7 +252,7 @@ TEST_F(Grounds, StaysBesideAWorldWithoutTerrain) {
     for (const char *path : {"bare.scn", "broken.scn"}) {
         const int32_t town = LoadAt("low.scn", false, {801, 2, 0}), id = LoadAt(path, true, {1900, 9, 50});
         EXPECT_GE(id, 0);
-        EXPECT_EQ(TakeComplaints().find("Unable to load the terrain none.ter: file not found") != std::string::npos,
+        EXPECT_EQ(TakeWarnings().find("Unable to load the terrain none.ter: file not found") != std::string::npos,
                   path == std::string("broken.scn"));
         files.SetViewerPosition(0, {801, 2, 0}), Settle();
         EXPECT_EQ(GetHeight({801, 0}), 3) << path;
@@ -300,7 +300,7 @@ TEST_F(TerrainStreaming, ExtendsTheSizeOfTheSceneAndCanEndWhileLoading) {
     EXPECT_THAT((std::array{terrain.GetLodDistance(0), terrain.GetLodDistance(2), terrain.GetLodDistance(10)}),
                 ElementsAre(5, 24, -1));
     WaitForLoader(); // it compiles shaders, too
-    const Jam jam;
+    const BlockedLoader blocked;
     GoTo(0);
     std::exchange(scene, nullptr)->Release();
     EXPECT_EQ(rig.loader.GetTaskCount(), 0);

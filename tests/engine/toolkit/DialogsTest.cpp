@@ -23,10 +23,10 @@ TEST(InputDlg, UsesItsPositionOrAStripAtTheTop) {
     EXPECT_EQ(strip.ok, (Rect{640, 0, 715, 23}));
     EXPECT_EQ(strip.field, (Rect{0, 0, 635, 24}));
     EXPECT_EQ(strip.whole, (Rect{0, 0, 800, 24}));
-    const Rect place{10, 400, 210, 430};
-    EXPECT_EQ(LayOutInput(place, true, 800).field, place);
-    EXPECT_EQ(LayOutInput(place, true, 800).ok, Rect{});
-    EXPECT_EQ(LayOutInput(place, false, 800).field, (Rect{10, 400, 45, 430}));
+    const Rect position{10, 400, 210, 430};
+    EXPECT_EQ(LayOutInput(position, true, 800).field, position);
+    EXPECT_EQ(LayOutInput(position, true, 800).ok, Rect{});
+    EXPECT_EQ(LayOutInput(position, false, 800).field, (Rect{10, 400, 45, 430}));
 }
 
 TEST(InputDlg, NeedsAParent) {

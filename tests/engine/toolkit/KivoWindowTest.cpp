@@ -110,20 +110,20 @@ TEST_F(KivoWindowTest, DispatchesEventsOfListenersInTheNextFrame) {
         explicit Echo(KivoWindow &window) : window(window) {}
         void OnKeyUp(int, int) override {}
         void OnKeyDown(int key, int, bool) override {
-            heard.push_back(key);
+            keys.push_back(key);
             if (key < 3) window.PostInputEvent(KeyPress(key + 1));
         }
         KivoWindow &window;
-        std::vector<int> heard;
+        std::vector<int> keys;
     };
     auto echo = std::make_shared<Echo>(window_);
     window_.SetKeyListener(echo);
     window_.SetQueued(true);
     window_.PostInputEvent(KeyPress(1));
     window_.DispatchQueuedEvents();
-    EXPECT_THAT(echo->heard, ElementsAre(1));
+    EXPECT_THAT(echo->keys, ElementsAre(1));
     window_.DispatchQueuedEvents();
-    EXPECT_THAT(echo->heard, ElementsAre(1, 2));
+    EXPECT_THAT(echo->keys, ElementsAre(1, 2));
 }
 
 TEST_F(KivoWindowTest, PassesTouchesGesturesAndVirtualKeyboards) {

@@ -38,7 +38,7 @@ protected:
     void Post(uint32_t id, uintptr_t wParam = 0, intptr_t lParam = 0) {
         platform::PostMessage(handle_, id, wParam, lParam);
     }
-    Lines Heard() {
+    Lines TakeEvents() {
         DispatchAll();
         return log_->Take();
     }
@@ -54,7 +54,7 @@ TEST_F(Win32WindowTest, TurnsKeyMessagesIntoKeyEvents) {
     Post(message::KeyDown, 'W');
     Post(message::KeyDown, 'W', platform::keybits::WasDown);
     Post(message::KeyUp, 'W', platform::keybits::WasDown);
-    EXPECT_THAT(Heard(), ElementsAre("key down 87 0 0", "key down 87 0 1", "key up 87 0"));
+    EXPECT_THAT(TakeEvents(), ElementsAre("key down 87 0 0", "key down 87 0 1", "key up 87 0"));
 
     // Each event must contain the modifier keys that were held at that time, even if all messages waited in the queue.
     Post(message::KeyDown, key::Shift, platform::keybits::RightShift);
@@ -65,15 +65,16 @@ TEST_F(Win32WindowTest, TurnsKeyMessagesIntoKeyEvents) {
     Post(message::SysKeyUp, key::Alt);
     Post(message::KeyUp, key::Control, platform::keybits::Extended);
     Post(message::KeyUp, key::Shift, platform::keybits::RightShift);
-    EXPECT_THAT(Heard(), ElementsAre("key down 16 2 0", "key down 17 130 0", "key down 18 386 0", "key down 91 1410 0",
-                                     "key up 91 386", "key up 18 130", "key up 17 2", "key up 16 0"));
+    EXPECT_THAT(TakeEvents(),
+                ElementsAre("key down 16 2 0", "key down 17 130 0", "key down 18 386 0", "key down 91 1410 0",
+                            "key up 91 386", "key up 18 130", "key up 17 2", "key up 16 0"));
 }
 
 TEST_F(Win32WindowTest, TurnsTypedTextIntoCharacters) {
     Open();
     Post(message::Char, 8);
     for (char16_t unit : {u'A', u'中', u'€'}) Post(message::UniChar, unit);
-    EXPECT_THAT(Heard(), ElementsAre("char 8", "char 65", "char 20013", "char 8364"));
+    EXPECT_THAT(TakeEvents(), ElementsAre("char 8", "char 65", "char 20013", "char 8364"));
 }
 
 TEST_F(Win32WindowTest, TurnsMouseMessagesIntoMouseEvents) {
@@ -92,8 +93,8 @@ TEST_F(Win32WindowTest, TurnsMouseMessagesIntoMouseEvents) {
     Post(message::MouseMove, held::Middle, PackWords(3, 3));
     Post(message::MiddleButtonUp, 0, PackWords(3, 3));
     Post(message::MouseWheel, static_cast<uintptr_t>(PackWords(0, -120)), PackWords(20 + 7, 30 + 8));
-    EXPECT_THAT(Heard(), ElementsAre("down 2 0 1 1", "down 4 0 1 1", "drag 2 0 2 2", "up 2 0 2 2", "drag 4 0 3 3",
-                                     "up 4 0 3 3", "wheel 0 7 8 -120"));
+    EXPECT_THAT(TakeEvents(), ElementsAre("down 2 0 1 1", "down 4 0 1 1", "drag 2 0 2 2", "up 2 0 2 2", "drag 4 0 3 3",
+                                          "up 4 0 3 3", "wheel 0 7 8 -120"));
 }
 
 TEST_F(Win32WindowTest, ReportsClicksOnlyWithItsOwnProcedure) {
@@ -105,28 +106,28 @@ TEST_F(Win32WindowTest, ReportsClicksOnlyWithItsOwnProcedure) {
         }
     };
     clickTwice();
-    EXPECT_THAT(Heard(), ElementsAre("down 1 0 9 9", "up 1 0 9 9", "down 1 0 9 9", "up 1 0 9 9"));
+    EXPECT_THAT(TakeEvents(), ElementsAre("down 1 0 9 9", "up 1 0 9 9", "down 1 0 9 9", "up 1 0 9 9"));
 }
 
 TEST_F(Win32WindowTest, ReportsMovesSizesAndMinimizing) {
     Open();
     Post(message::Move, 0, PackWords(-30, 40));
     Post(message::Size, 0, PackWords(1000, 700));
-    EXPECT_THAT(Heard(), ElementsAre("window moved -30 40", "window sized 1000 700"));
+    EXPECT_THAT(TakeEvents(), ElementsAre("window moved -30 40", "window sized 1000 700"));
     EXPECT_EQ(window_.GetParams().x, -30);
     EXPECT_EQ(window_.GetParams().height, 700);
 
     Post(message::Size, 1);
     Post(message::Size, 0, PackWords(1000, 700));
     Post(message::Size, 2, PackWords(1920, 1000));
-    EXPECT_THAT(Heard(), ElementsAre("window minimized", "window restored", "window sized 1920 1000"));
+    EXPECT_THAT(TakeEvents(), ElementsAre("window minimized", "window restored", "window sized 1920 1000"));
     Post(message::Size, 1);
     Post(message::Size, 0, PackWords(800, 600));
-    EXPECT_THAT(Heard(), ElementsAre("window minimized", "window restored", "window sized 800 600"));
+    EXPECT_THAT(TakeEvents(), ElementsAre("window minimized", "window restored", "window sized 800 600"));
 
     for (uint32_t id : {message::EnterSizeMove, message::ExitSizeMove, message::MouseLeave}) Post(id);
     Post(message::MouseMove);
-    EXPECT_THAT(Heard(), ElementsAre("system 561", "system 562", "system 675", "move 0 0 0", "system 1072"));
+    EXPECT_THAT(TakeEvents(), ElementsAre("system 561", "system 562", "system 675", "move 0 0 0", "system 1072"));
 }
 
 TEST_F(Win32WindowTest, DeliversPayloadsFromOtherThreadsOnce) {
@@ -159,7 +160,7 @@ TEST_F(Win32WindowTest, ArrowKeysSimulateTheAccelerometer) {
     Post(message::KeyDown, key::Right);
     Post(message::KeyDown, 'A');
     Post(message::KeyUp, 'A');
-    EXPECT_THAT(Heard(), ElementsAre("key up 65 0"));
+    EXPECT_THAT(TakeEvents(), ElementsAre("key up 65 0"));
     step(3);
     EXPECT_THAT(tilt[0], FloatNear(0.75f, 1e-5f));
     step(3);
@@ -167,7 +168,7 @@ TEST_F(Win32WindowTest, ArrowKeysSimulateTheAccelerometer) {
 
     Post(message::KeyUp, key::Right);
     Post(message::KeyDown, key::Down);
-    EXPECT_THAT(Heard(), ElementsAre());
+    EXPECT_THAT(TakeEvents(), ElementsAre());
     step(1);
     EXPECT_THAT(tilt[0], FloatNear(0.75f, 1e-5f));
     EXPECT_THAT(tilt[1], FloatNear(-0.25f, 1e-5f));
@@ -343,16 +344,16 @@ TEST_F(Win32WindowTest, ReportsClicksWithItsOwnProcedureAndQuits) {
     const auto isQuick = [&] {
         const double begin = sys::GetTimeMs();
         press(9), release(9), press(9), release(9);
-        quick = Heard();
+        quick = TakeEvents();
         press(9), release(10);
         press(11);
         DispatchAll();
         return sys::GetTimeMs() - begin < 200;
     };
-    while (!isQuick()) sys::Sleep(400), release(12), Heard(); // on a busy machine, the clicks may be too slow
+    while (!isQuick()) sys::Sleep(400), release(12), TakeEvents(); // on a busy machine, the clicks may be too slow
     sys::Sleep(210);
     release(11);
-    slow = Heard();
+    slow = TakeEvents();
     EXPECT_THAT(quick, ElementsAre("down 1 0 9 9", "up 1 0 9 9", "click 1 0 9 9 1", "down 1 0 9 9", "click 1 0 9 9 2",
                                    "up 1 0 9 9", "click 1 0 9 9 1"));
     EXPECT_THAT(slow, ElementsAre("down 1 0 9 9", "click 1 0 9 9 2", "up 1 0 10 9", "down 1 0 11 9", "up 1 0 11 9"))

@@ -50,11 +50,11 @@ TEST(NoiseTexture, TheDefaultDetailUsesTheFullRange) {
 
 TEST(NoiseTexture, GeneratesColors) {
     NoiseTexture noise;
-    const Bytes grey = Generate8(noise, NoiseMode::Blob, 20, 30);
+    const Bytes gray = Generate8(noise, NoiseMode::Blob, 20, 30);
     std::vector<uint32_t> image(600);
     ASSERT_TRUE(noise.GenerateColor(NoiseMode::Blob, image, 20, 30, 1, 0, 2));
     std::vector<uint32_t> expected;
-    for (const uint8_t level : grey) expected.push_back(0xFF000000u | uint32_t(level) << 16 | uint8_t(2 * level));
+    for (const uint8_t level : gray) expected.push_back(0xFF000000u | uint32_t(level) << 16 | uint8_t(2 * level));
     // 2 * level is calculated before rounding, so the lowest bit may differ.
     for (uint32_t &pixel : image) pixel &= ~1u;
     EXPECT_EQ(image, expected);

@@ -46,14 +46,14 @@ public:
         std::lock_guard lock(mutex_);
         const size_t wanted = 2 * size_t(std::lround(seconds * 48000)), count = std::min(wanted, waiting_.size());
         if (count < wanted && !isDraining_) return false;
-        heard.insert(heard.end(), waiting_.begin(), waiting_.begin() + ptrdiff_t(count));
+        played.insert(played.end(), waiting_.begin(), waiting_.begin() + ptrdiff_t(count));
         waiting_.erase(waiting_.begin(), waiting_.begin() + ptrdiff_t(count));
         callback_->AppendPlayedTime(double(count) / 96000);
         played_.notify_all();
         return true;
     }
 
-    std::vector<int16_t> heard;
+    std::vector<int16_t> played;
     bool wasOpened = false, isDead = false;
     std::atomic<bool> isPaused = false, wasResetInPause = false;
 
@@ -97,11 +97,11 @@ protected:
         duration = decoder->TimestampToSeconds(end - start);
     }
     void OnEndOfStream() override { hasEnded = true; }
-    void OnOpened() override { told += "opened "; }
-    void OnFileClosing() override { told += "closing "; }
-    void OnDecoderReset() override { told += "reset "; }
-    void OnClosed() override { told += "closed "; }
-    void OnVolumeChanged(double) override { told += "volume "; }
+    void OnOpened() override { events += "opened "; }
+    void OnFileClosing() override { events += "closing "; }
+    void OnDecoderReset() override { events += "reset "; }
+    void OnClosed() override { events += "closed "; }
+    void OnVolumeChanged(double) override { events += "volume "; }
 
     // Returns true if a frame is waiting for its time.
     bool Refresh() {
@@ -142,7 +142,7 @@ protected:
     std::vector<int> shown;
     double position = -1, duration = -1;
     bool isOffered = false, hasEnded = false;
-    std::string told;
+    std::string events;
 };
 
 TEST_F(DecoderTest, PlaysRewindsAndSeeksInEveryFormat) {
@@ -343,11 +343,11 @@ TEST_F(DecoderTest, SkipAheadSkipsSoundAndFrames) {
     decoder->SkipAhead(0.5);
     ASSERT_TRUE(Eventually([&] {
         if (Refresh() && output->Play(0.01)) now += 0.01;
-        return output->heard.size() >= 38400;
+        return output->played.size() >= 38400;
     }));
     EXPECT_NEAR(position, 0.9, 0.2);
     ASSERT_TRUE(RunToEnd());
-    EXPECT_NEAR(double(output->heard.size()) / 96000, 0.7, 0.03);
+    EXPECT_NEAR(double(output->played.size()) / 96000, 0.7, 0.03);
     EXPECT_EQ(shown.back(), 29);
 }
 
@@ -357,10 +357,10 @@ TEST_F(DecoderTest, VideoFollowsTheSpeedOfTheAudioDevice) {
     for (const double speed : {0.5, 1.5}) {
         Start(clip);
         ASSERT_TRUE(Watch(1));
-        output->heard.clear();
+        output->played.clear();
         ASSERT_TRUE(Eventually([&] {
             if (Refresh() && output->Play(0.01 * speed)) now += 0.01;
-            return output->heard.size() >= 86400;
+            return output->played.size() >= 86400;
         }));
         EXPECT_NEAR(position, 0.9, 0.2) << speed;
     }
@@ -373,13 +373,13 @@ TEST_F(DecoderTest, VideoStaysInSyncWithSound) {
     for (const bool isSoundLate : {false, true}) {
         Start(clip);
         ASSERT_TRUE(Watch(1));
-        output->heard.clear();
+        output->played.clear();
         if (isSoundLate) now += 0.09;
         for (int i = 0; i < 9 && !isSoundLate; ++i) ASSERT_TRUE(Eventually([&] { return output->Play(0.01); }));
         ASSERT_TRUE(Eventually([&] {
             const size_t count = shown.size();
             if (Refresh() && output->Play(0.01)) now += 0.01;
-            const double early = double(output->heard.size()) / 96000 - position;
+            const double early = double(output->played.size()) / 96000 - position;
             if (shown.size() > count && position > 0.6) {
                 EXPECT_LT(early, 0.045) << position;
                 EXPECT_GT(early, -0.065) << position;
@@ -397,7 +397,7 @@ TEST_F(DecoderTest, KeepsGapsInTheSound) {
                        CountingPictures(32) + Sound("0.25|0.25", 0.5) + "-vf setpts=PTS*" + length +
                            "/0.4 -c:a pcm_s16le -af asetpts=PTS+" + length +
                            "/TB*(1+gte(T\\,0.2)) -max_interleave_delta 0 -bsf:a setts=dts=DTS:pts=PTS+1e9*eq(N\\,12)"));
-        output->heard.clear();
+        output->played.clear();
         ASSERT_TRUE(Eventually([&] {
             if (Refresh() && output->Play(0.01)) now += 0.01;
             return position > 2 * rest + 0.4;
@@ -409,7 +409,7 @@ TEST_F(DecoderTest, KeepsGapsInTheSound) {
                                           {rest + 0.26, 0},
                                           {2 * rest + 0.14, 0},
                                           {2 * rest + 0.26, 8192}})
-            EXPECT_EQ(output->heard.at(size_t(96000 * time)), level) << time;
+            EXPECT_EQ(output->played.at(size_t(96000 * time)), level) << time;
     }
 }
 
@@ -418,12 +418,12 @@ TEST_F(DecoderTest, KeepsLengthChannelsAndLevelOfSound) {
         SCOPED_TRACE(name);
         Start(MakeClip(name, Sound("0.5*sin(2000*t)|0.125*sin(3000*t)", 0.5, 44100) + "-b:a 320k"));
         EXPECT_NEAR(duration, 0.5, 0.06);
-        output->heard.clear();
+        output->played.clear();
         ASSERT_TRUE(RunToEnd());
         EXPECT_NEAR(position, 0.5, 0.06);
-        EXPECT_NEAR(double(output->heard.size()) / 96000, 0.5, name[2] == 'w' ? 0.0001 : 0.05);
+        EXPECT_NEAR(double(output->played.size()) / 96000, 0.5, name[2] == 'w' ? 0.0001 : 0.05);
         int peaks[2] = {};
-        for (size_t i = 20000; i < 30000; ++i) peaks[i % 2] = std::max<int>(peaks[i % 2], output->heard[i]);
+        for (size_t i = 20000; i < 30000; ++i) peaks[i % 2] = std::max<int>(peaks[i % 2], output->played[i]);
         EXPECT_NEAR(peaks[0], 16384, 800);
         EXPECT_NEAR(peaks[1], 4096, 400);
     }
@@ -440,13 +440,13 @@ TEST_F(DecoderTest, SeeksToTheExactTimeInSoundFiles) {
             ASSERT_TRUE(Eventually([&] { return Refresh(), position >= 0; }));
             EXPECT_NEAR(position, time, 0.001) << "also while it is paused";
             decoder->TogglePause();
-            output->heard.clear();
-            ASSERT_TRUE(Eventually([&] { return output->Play(0.01), output->heard.size() >= 96000 * 1.3; }));
-            const auto tone = std::ranges::find_if(output->heard, [](int16_t sample) { return sample > 4000; });
-            const double heardAt = 4 - double(tone - output->heard.begin()) / 96000;
+            output->played.clear();
+            ASSERT_TRUE(Eventually([&] { return output->Play(0.01), output->played.size() >= 96000 * 1.3; }));
+            const auto tone = std::ranges::find_if(output->played, [](int16_t sample) { return sample > 4000; });
+            const double heardAt = 4 - double(tone - output->played.begin()) / 96000;
             EXPECT_NEAR(heardAt, time, name[2] == 'm' ? 0.013 : 0.001) << "half a packet of MP3 has no number";
             Refresh();
-            EXPECT_NEAR(position, time + double(output->heard.size()) / 96000, 0.001);
+            EXPECT_NEAR(position, time + double(output->played.size()) / 96000, 0.001);
         }
     }
 }
@@ -473,21 +473,21 @@ TEST_F(DecoderTest, ChangesTheAudioTrack) {
     decoder->SetCurrentAudioTrack(1);
     EXPECT_EQ(decoder->GetCurrentAudioTrack(), 1);
     ASSERT_TRUE(RunToEnd());
-    EXPECT_EQ(output->heard.front(), 8192);
-    EXPECT_NEAR(output->heard[output->heard.size() - 4000], -16384, 10);
+    EXPECT_EQ(output->played.front(), 8192);
+    EXPECT_NEAR(output->played[output->played.size() - 4000], -16384, 10);
 }
 
 TEST_F(DecoderTest, ReportsOpeningClosingAndVolume) {
     Start(MakeClip("a.mp4", CountingPictures(5) + Sound("0", 5)));
     decoder->TogglePause();
     EXPECT_TRUE(output->isPaused);
-    told.clear();
+    events.clear();
     for (const double volume : {1.5, -0.1, double(NAN), 0.25}) decoder->SetVolume(volume);
     EXPECT_EQ(decoder->GetVolume(), 0.25);
     ASSERT_TRUE(decoder->Open("a.mp4")); // though the device has never played
     EXPECT_FALSE(decoder->IsStarted() || decoder->IsPaused());
     EXPECT_FALSE(decoder->Open("none.mp4"));
-    EXPECT_EQ(told, "volume closing reset closed opened closing reset closed ");
+    EXPECT_EQ(events, "volume closing reset closed opened closing reset closed ");
     decoder->StartPlaying(false);
     EXPECT_FALSE(decoder->IsStarted() || decoder->GetFrame(&frame));
     EXPECT_EQ(decoder->TimestampToSeconds(5), 0);

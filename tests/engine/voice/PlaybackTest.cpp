@@ -11,7 +11,7 @@
 namespace kivo::voice {
 namespace {
 
-using tests::Heard;
+using tests::RecordedSound;
 using tests::WavFile;
 
 std::string Message(double frequency, double seconds) {
@@ -22,25 +22,25 @@ std::string Frame(int type, size_t payload) { return char(type << 3 | 4) + std::
 TEST(DecodeVoice, RestoresTheTone) {
     for (auto [format, rate] : {std::pair("amr", 8000), {"amr-wb", 16000}}) {
         const VoiceSamples voice = DecodeVoice(tests::Encode(format, WavFile::Tone(400, 0.64, 0.2, rate)), 2);
-        const Heard heard{voice.samples, 1, voice.rate};
-        EXPECT_DOUBLE_EQ(heard.Seconds(), 0.64);
-        EXPECT_NEAR(heard.Part(rate / 5, rate / 2).Frequency(), 400, 2);
-        EXPECT_NEAR(heard.Part(rate / 5, rate / 2).Peak(), 0.4, 0.08);
+        const RecordedSound recorded{voice.samples, 1, voice.rate};
+        EXPECT_DOUBLE_EQ(recorded.Seconds(), 0.64);
+        EXPECT_NEAR(recorded.Part(rate / 5, rate / 2).Frequency(), 400, 2);
+        EXPECT_NEAR(recorded.Part(rate / 5, rate / 2).Peak(), 0.4, 0.08);
     }
 }
 
 TEST(DecodeVoice, LimitsTheVolumeWithoutClipping) {
-    auto hear = [](const std::string &file, float volume) {
-        return Heard{DecodeVoice(file, volume).samples, 1}.Part(8000, 12000);
+    auto decode = [](const std::string &file, float volume) {
+        return RecordedSound{DecodeVoice(file, volume).samples, 1}.Part(8000, 12000);
     };
-    const Heard loud = hear(Message(400, 2), 10);
+    const RecordedSound loud = decode(Message(400, 2), 10);
     EXPECT_GT(loud.Peak(), 0.9);
     EXPECT_LT(std::ranges::count_if(loud.samples, [](int sample) { return std::abs(sample) == 32767; }), 100);
 
     WavFile soft = WavFile::Tone(400, 4, 0.05, 8000);
     std::fill_n(soft.samples.begin() + 800, 40, int16_t(30000)); // a click of the microphone's switch
     const std::string clicked = tests::Encode("amr", soft);
-    EXPECT_NEAR(hear(clicked, 10).Peak() / hear(clicked, 1).Peak(), 10, 0.01);
+    EXPECT_NEAR(decode(clicked, 10).Peak() / decode(clicked, 1).Peak(), 10, 0.01);
 }
 
 TEST(DecodeVoice, StopsAtIncompleteFrames) {
@@ -74,7 +74,7 @@ TEST(ApplyGain, RoundsTowardZeroAndClamps) {
     }
 }
 
-class PlaybackTest : public testing::Test, public tests::QuietAudio {
+class PlaybackTest : public testing::Test, public tests::OfflineAudio {
 protected:
     PlaybackTest() {
         states.clear();
@@ -115,8 +115,8 @@ TEST_F(PlaybackTest, PlaysSeveralMessagesToTheirEnd) {
     EXPECT_EQ(voice.PlayVoice("long.amr", 0.25f), 2);
     EXPECT_TRUE(states.empty());
     ASSERT_EQ(WaitFor(1, '1') + WaitFor(2, '1'), "0101");
-    Hear(0.1);
-    const Heard both = Hear(0.1), rest = Hear(0.3).Part(4800, 14400);
+    RenderSound(0.1);
+    const RecordedSound both = RenderSound(0.1), rest = RenderSound(0.3).Part(4800, 14400);
     EXPECT_NEAR(both.Frequency(), 400, 10);
     EXPECT_NEAR(both.Peak(), 0.45, 0.1);
     EXPECT_NEAR(rest.Frequency(), 700, 5);
@@ -125,8 +125,8 @@ TEST_F(PlaybackTest, PlaysSeveralMessagesToTheirEnd) {
 
     for (int id : {2, 2, 1, 99}) voice.StopVoice(id);
     EXPECT_EQ(WaitFor(2, '3'), "0123");
-    Hear(0.05); // it fades for a moment
-    EXPECT_EQ(Hear(0.1).Peak(), 0);
+    RenderSound(0.05); // it fades for a moment
+    EXPECT_EQ(RenderSound(0.1).Peak(), 0);
 
     voice.StopVoice(voice.PlayVoice("long.amr", 1));
     EXPECT_EQ(WaitFor(3, '3'), "0123");

@@ -10,7 +10,7 @@
 namespace kivo::voice {
 namespace {
 
-using tests::Heard;
+using tests::RecordedSound;
 using tests::WavFile;
 
 TEST(AudioEncoder, WritesAllFormats) {
@@ -49,7 +49,7 @@ TEST(RecordBuffer, ReadsAcrossTheEndOfTheBuffer) {
     }
 }
 
-class RecordingTest : public testing::Test, public tests::AudioGround {
+class RecordingTest : public testing::Test, public tests::AudioEnvironment {
 protected:
     RecordingTest() {
         audio.Init(16);
@@ -70,9 +70,9 @@ protected:
         });
     }
     // Decodes the file with another program.
-    Heard Decode(const std::string &name, int rate) {
+    RecordedSound Decode(const std::string &name, int rate) {
         EXPECT_EQ(std::system(("ffmpeg -v error -y -i " + name + " -f s16le decoded.raw").c_str()), 0);
-        return Heard::FromBytes(folder.Read("decoded.raw"), 1, rate);
+        return RecordedSound::FromBytes(folder.Read("decoded.raw"), 1, rate);
     }
 
     const tests::SoundDriver driver{"disk"};
@@ -96,11 +96,11 @@ TEST_F(RecordingTest, KeepsPitchAndLengthInEveryFormat) {
         voice.StopRecording();
         EXPECT_FALSE(voice.IsRecording() || audio.GetFModSystem()->IsRecording());
 
-        const Heard heard = Decode("said", rate);
-        ASSERT_GT(heard.Seconds(), 0.65);
-        EXPECT_NEAR(heard.Part(rate / 10, rate * 4 / 10).Frequency(), 400, 2);
-        EXPECT_NEAR(heard.Part(rate * 45 / 100, rate / 2).Peak(), 0.25, 0.08);
-        EXPECT_LT(heard.Part(rate * 55 / 100, heard.Frames()).Peak(), 0.03);
+        const RecordedSound recorded = Decode("said", rate);
+        ASSERT_GT(recorded.Seconds(), 0.65);
+        EXPECT_NEAR(recorded.Part(rate / 10, rate * 4 / 10).Frequency(), 400, 2);
+        EXPECT_NEAR(recorded.Part(rate * 45 / 100, rate / 2).Peak(), 0.25, 0.08);
+        EXPECT_LT(recorded.Part(rate * 55 / 100, recorded.Frames()).Peak(), 0.03);
     }
     EXPECT_FALSE(log.Has("[WARNING]"));
 }

@@ -98,7 +98,7 @@ TEST_F(CanvasTest, BatchesQuadsWithTheSameState) {
         world.Draw();
         EXPECT_EQ(renderer.GetCurrentSceneContext()->GetItemContext(1)->GetMaterial(), nullptr) << "left over";
     });
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
 }
 
 TEST_F(CanvasTest, CullsImagesButNotLines) {
@@ -147,7 +147,7 @@ TEST_F(CanvasTest, ObjectsCanBeDeletedBeforeTheyAreDrawn) {
     EXPECT_EQ(picture.At(1, 1), Rgb(0xff0000));
     AddImage("dots.txg|r", 1, 1);
     EXPECT_EQ(Show([&] { world.Draw(), canvas.reset(); }).Count(0), 64u * 32);
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
 }
 
 TEST_F(CanvasTest, AGuiCanvasIsDrawnOverLaterScenes) {
@@ -204,7 +204,7 @@ TEST_F(CanvasTest, InheritFlagsSelectPartsOfTheTransform) {
     const float way = 100 / std::numbers::sqrt2_v<float>; // distance along each axis without the scale
     const struct {
         int32_t flags;
-        math3d::Vector3 place;
+        math3d::Vector3 position;
     } cases[] = {
         {InheritNone, {0, 100, 0}},
         {InheritPosition, {10, 100, 0}},
@@ -215,9 +215,9 @@ TEST_F(CanvasTest, InheritFlagsSelectPartsOfTheTransform) {
         {InheritAll, {10 - 2 * way, way, 0}},
         {InheritVisible | InheritColor, {0, 100, 0}},
     };
-    for (const auto &[flags, place] : cases) {
+    for (const auto &[flags, position] : cases) {
         leaf.GetNode()->SetInheritFlags(flags);
-        EXPECT_THAT(leaf.GetWorldPosition(), tests::IsNear(place, 0.01f)) << flags;
+        EXPECT_THAT(leaf.GetWorldPosition(), tests::IsNear(position, 0.01f)) << flags;
     }
 }
 
@@ -256,7 +256,7 @@ TEST_F(CanvasTest, TheFirstShapeSetsTheVertexCountOfLines) {
     canvas->Clear(), log.Clear();
     Add(new SpaceLines2D(nullptr), 32, 16).InitCircle(10, 65535);
     EXPECT_GT(ShowFrame().Count(0xffffff), 40u);
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
 }
 
 TEST(Rectangles, SegmentsIntersectTheBorder) {

@@ -57,7 +57,7 @@ TEST_F(Sprites, ShowFramesFromScripts) {
         Run(code);
         EXPECT_EQ(GetShown(), shown) << code;
     }
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
     Run("s.insert_texture(0, render.texture('rgbw.png'))");
     ExpectLogged({"[WARNING] the size of added texture is different from the size of sprite2d"});
 }

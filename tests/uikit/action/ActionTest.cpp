@@ -7,13 +7,13 @@ namespace cocos2d {
 namespace {
 
 struct ActionTest : KitTest {
-    CallFunc *say(const char *word) {
-        return CallFunc::create([this, word] { said += word; });
+    CallFunc *append(const char *word) {
+        return CallFunc::create([this, word] { output += word; });
     }
     static MoveBy *right(float seconds, float distance) { return MoveBy::create(seconds, {distance, 0}); }
 
     Node *node = addTo(scene);
-    std::string said;
+    std::string output;
 };
 
 TEST_F(ActionTest, TweensInterpolateAndEndExactly) {
@@ -83,78 +83,78 @@ TEST_F(ActionTest, SimultaneousMovesAddUp) {
 }
 
 TEST_F(ActionTest, RemainingTimePassesToTheNextAction) {
-    node->runAction(Sequence::create({say("a"), right(1, 10), Hide::create(), say("b"), DelayTime::create(0.25f),
-                                      Sequence::create({right(1, 100), say("c")}), Show::create()}));
+    node->runAction(Sequence::create({append("a"), right(1, 10), Hide::create(), append("b"), DelayTime::create(0.25f),
+                                      Sequence::create({right(1, 100), append("c")}), Show::create()}));
     tick(1.5f);
-    EXPECT_EQ(said, "ab");
+    EXPECT_EQ(output, "ab");
     EXPECT_FLOAT_EQ(node->getPositionX(), 35);
     EXPECT_FALSE(node->isVisible());
     tick(100);
-    EXPECT_EQ(said, "abc");
+    EXPECT_EQ(output, "abc");
     EXPECT_EQ(node->getPositionX(), 110);
     EXPECT_TRUE(node->isVisible());
 }
 
 TEST_F(ActionTest, RoundingErrorsOfFrameTimesDoNotDelayActions) {
-    node->runAction(Repeat::create(Sequence::create({DelayTime::create(0.3f), say("x")}), 3));
+    node->runAction(Repeat::create(Sequence::create({DelayTime::create(0.3f), append("x")}), 3));
     for (int frame = 1; frame <= 10; ++frame) {
         tick(0.1f);
-        EXPECT_EQ(said.size(), size_t(frame / 3)) << frame;
+        EXPECT_EQ(output.size(), size_t(frame / 3)) << frame;
     }
 }
 
 TEST_F(ActionTest, RepeatForeverKeepsItsRhythmAndNeverHangs) {
-    node->runAction(RepeatForever::create(Sequence::create({right(0.25f, 1), say("x")})));
+    node->runAction(RepeatForever::create(Sequence::create({right(0.25f, 1), append("x")})));
     for (int frame = 0; frame < 100; ++frame) tick(0.6f);
-    EXPECT_EQ(said.size(), 240u);
+    EXPECT_EQ(output.size(), 240u);
     EXPECT_NEAR(node->getPositionX(), 240, 1e-3);
 
     node->stopAllActions();
-    said.clear();
-    node->runAction(RepeatForever::create(say("i")));
-    node->runAction(RepeatForever::create(Sequence::create({DelayTime::create(1e-4f), say("t")})));
+    output.clear();
+    node->runAction(RepeatForever::create(append("i")));
+    node->runAction(RepeatForever::create(Sequence::create({DelayTime::create(1e-4f), append("t")})));
     tick(1e6f);
-    EXPECT_EQ(said, "i" + std::string(RepeatForever::kMaxRoundsPerStep, 't'));
+    EXPECT_EQ(output, "i" + std::string(RepeatForever::kMaxRoundsPerStep, 't'));
 }
 
 TEST_F(ActionTest, BillionsOfRepetitionsDoNotHang) {
-    node->runAction(Sequence::create({Repeat::create(say("i"), UINT32_MAX), say("x")}));
+    node->runAction(Sequence::create({Repeat::create(append("i"), UINT32_MAX), append("x")}));
     tick(0);
-    EXPECT_TRUE(said == std::string(Repeat::kMaxRoundsPerStep, 'i') + "x");
+    EXPECT_TRUE(output == std::string(Repeat::kMaxRoundsPerStep, 'i') + "x");
 }
 
 TEST_F(ActionTest, NestedRepeatsShareTheirLimitPerTick) {
-    node->runAction(Repeat::create(Sequence::create({Repeat::create(say("i"), 1000)}), 1000));
+    node->runAction(Repeat::create(Sequence::create({Repeat::create(append("i"), 1000)}), 1000));
     tick(0);
-    EXPECT_EQ(said.size(), Repeat::kMaxRoundsPerStep);
+    EXPECT_EQ(output.size(), Repeat::kMaxRoundsPerStep);
 
-    said.clear();
-    node->runAction(Repeat::create(Repeat::create(say("i"), 3), 2));
+    output.clear();
+    node->runAction(Repeat::create(Repeat::create(append("i"), 3), 2));
     tick(0);
-    EXPECT_EQ(said, "iiiiii");
+    EXPECT_EQ(output, "iiiiii");
 
-    said.clear();
+    output.clear();
     node->runAction(
-        RepeatForever::create(Sequence::create({DelayTime::create(1e-3f), Repeat::create(say("i"), 1000)})));
+        RepeatForever::create(Sequence::create({DelayTime::create(1e-3f), Repeat::create(append("i"), 1000)})));
     tick(60);
-    EXPECT_EQ(said.size(), Repeat::kMaxRoundsPerStep);
+    EXPECT_EQ(output.size(), Repeat::kMaxRoundsPerStep);
 }
 
 TEST_F(ActionTest, InvalidArgumentsEndImmediately) {
-    node->runAction(Sequence::create({Sequence::create({}), Spawn::create({}), Repeat::create(say("never"), 0),
-                                      right(-1, 5), right(NAN, 5), EaseIn::create(say("x"), NAN)}));
+    node->runAction(Sequence::create({Sequence::create({}), Spawn::create({}), Repeat::create(append("never"), 0),
+                                      right(-1, 5), right(NAN, 5), EaseIn::create(append("x"), NAN)}));
     tick(0);
-    EXPECT_EQ(said, "x");
+    EXPECT_EQ(output, "x");
     EXPECT_EQ(node->getPositionX(), 10);
-    EXPECT_EQ(node->runAction(Sequence::create({say("a"), nullptr})), nullptr);
+    EXPECT_EQ(node->runAction(Sequence::create({append("a"), nullptr})), nullptr);
     EXPECT_EQ(Repeat::create(nullptr, 2), nullptr);
     EXPECT_EQ(log.size(), 2u);
 }
 
 TEST_F(ActionTest, SteepEasingEndsItsActionOnce) {
-    node->runAction(EaseInOut::create(Sequence::create({DelayTime::create(1), say("x")}), 200));
+    node->runAction(EaseInOut::create(Sequence::create({DelayTime::create(1), append("x")}), 200));
     for (int frame = 0; frame < 12; ++frame) tick(0.1f);
-    EXPECT_EQ(said, "x");
+    EXPECT_EQ(output, "x");
 }
 
 TEST_F(ActionTest, RunningActionsAreCloned) {
@@ -195,22 +195,23 @@ TEST_F(ActionTest, StopsActionsByPointerAndTag) {
 }
 
 TEST_F(ActionTest, CallbacksMayStopOrRestartTheirAction) {
-    node->runAction(Sequence::create({CallFunc::create([&] { node->stopAllActions(); }), say("never"), right(1, 9)}));
-    node->runAction(say("nor this"));
+    node->runAction(
+        Sequence::create({CallFunc::create([&] { node->stopAllActions(); }), append("never"), right(1, 9)}));
+    node->runAction(append("nor this"));
     tick(1);
-    EXPECT_EQ(said, "");
+    EXPECT_EQ(output, "");
 
     Action *again = nullptr;
     auto restart = [&] {
-        if (said.size() > 1) return;
+        if (output.size() > 1) return;
         node->stopAction(again);
         EXPECT_EQ(node->runAction(again), again);
     };
-    again = node->runAction(Sequence::create({say("a"), CallFunc::create(restart), say("b")}));
+    again = node->runAction(Sequence::create({append("a"), CallFunc::create(restart), append("b")}));
     tick(1);
-    EXPECT_EQ(said, "a");
+    EXPECT_EQ(output, "a");
     tick(1);
-    EXPECT_EQ(said, "aab");
+    EXPECT_EQ(output, "aab");
     EXPECT_EQ(node->getNumberOfRunningActions(), 0u);
 }
 
@@ -222,19 +223,19 @@ TEST_F(ActionTest, CallbacksMayDestroyTheirNode) {
         Scheduler::getInstance()->update(1); // refused
     };
     node->runAction(RepeatForever::create(Spawn::create({CallFunc::create(remove), right(1, 1)})));
-    node->runAction(say("never"));
+    node->runAction(append("never"));
     tick(0.5f);
-    EXPECT_EQ(said, "");
+    EXPECT_EQ(output, "");
     EXPECT_EQ(held.use_count(), 2); // the two references of this test
 }
 
 TEST_F(ActionTest, ASequenceContinuesAfterRemoveSelf) {
     const RefPtr kept(node);
-    auto look = [&] { said += node->getParent() ? "still there" : "gone"; };
+    auto look = [&] { output += node->getParent() ? "still there" : "gone"; };
     node->runAction(Sequence::create({FadeOut::create(1), RemoveSelf::create(), CallFunc::create(look)}));
     node->runAction(DelayTime::create(9));
     tick(1);
-    EXPECT_EQ(said, "gone");
+    EXPECT_EQ(output, "gone");
     EXPECT_EQ(node->getNumberOfRunningActions(), 0u);
 }
 
@@ -259,19 +260,19 @@ TEST_F(TimerTest, KeepsItsIntervalAndPassesTheElapsedTime) {
 TEST_F(TimerTest, CallbacksMayChangeAnyTimer) {
     node->schedule(
         [&](float) {
-            node->schedule([&](float) { said += "A"; }, 0, "a");
+            node->schedule([&](float) { output += "A"; }, 0, "a");
             node->unschedule("b");
-            said += "a";
+            output += "a";
         },
         0, "a");
-    node->schedule([&](float) { said += "b"; }, 0, "b");
-    node->scheduleOnce([&](float) { said += "c"; }, 0, "c");
-    node->runAction(CallFunc::create([&] { node->scheduleOnce([&](float) { said += "d"; }, 0, "d"); }));
+    node->schedule([&](float) { output += "b"; }, 0, "b");
+    node->scheduleOnce([&](float) { output += "c"; }, 0, "c");
+    node->runAction(CallFunc::create([&] { node->scheduleOnce([&](float) { output += "d"; }, 0, "d"); }));
     tick(1);
-    EXPECT_EQ(said, "ac");
+    EXPECT_EQ(output, "ac");
     tick(1);
     tick(1);
-    EXPECT_EQ(said, "acdAA");
+    EXPECT_EQ(output, "acdAA");
     EXPECT_FALSE(node->isScheduled("c"));
 }
 
@@ -283,13 +284,13 @@ TEST_F(TimerTest, TimersOfANodeEndWithIt) {
     tick(0);
     counter->scheduleUpdate();
     const auto held = std::make_shared<int>();
-    counter->schedule([&, held](float) { said += "never"; }, 0, "t");
-    Scheduler::getInstance()->schedule([&](float) { said += "x"; }, this, 0, "t");
+    counter->schedule([&, held](float) { output += "never"; }, 0, "t");
+    Scheduler::getInstance()->schedule([&](float) { output += "x"; }, this, 0, "t");
     tick(1);
     EXPECT_EQ(held.use_count(), 1);
     Scheduler::getInstance()->unschedule("t", this);
     tick(1);
-    EXPECT_EQ(said, "x");
+    EXPECT_EQ(output, "x");
 }
 
 } // namespace

@@ -11,26 +11,26 @@ namespace {
 
 using testing::ElementsAre;
 
-std::string g_story;
+std::string g_events;
 
 // Logs the events of a scene: + entered, - left, ! cleaned up, ~ destroyed.
 struct NamedScene : Scene {
     explicit NamedScene(const char *name) { setName(name); }
-    ~NamedScene() override { tell('~'); }
-    void tell(char what) { g_story += what + getName(); }
-    void onEnter() override { tell('+'), Scene::onEnter(); }
-    void onExit() override { tell('-'), Scene::onExit(); }
-    void cleanup() override { tell('!'), Scene::cleanup(); }
+    ~NamedScene() override { report('~'); }
+    void report(char what) { g_events += what + getName(); }
+    void onEnter() override { report('+'), Scene::onEnter(); }
+    void onExit() override { report('-'), Scene::onExit(); }
+    void cleanup() override { report('!'), Scene::cleanup(); }
 };
 
 struct DirectorTest : KitTest {
     static Director &director() { return *Director::getInstance(); }
     static Scene *named(const char *name) { return makeAutoreleased<NamedScene>(name); }
-    static std::string storyOfATick() {
+    static std::string runTick() {
         director().updateLogic();
-        return std::exchange(g_story, {});
+        return std::exchange(g_events, {});
     }
-    void SetUp() override { g_story.clear(); }
+    void SetUp() override { g_events.clear(); }
     void listen(const char *event, std::function<void()> callback) {
         director().getEventDispatcher()->addCustomEventListener(event, [callback](EventCustom *) { callback(); });
     }
@@ -39,29 +39,29 @@ struct DirectorTest : KitTest {
 TEST_F(DirectorTest, ShowsTheTopSceneAtTheNextTick) {
     director().runWithScene(named("a"));
     EXPECT_FALSE(director().getRunningScene());
-    EXPECT_EQ(storyOfATick(), "+a");
+    EXPECT_EQ(runTick(), "+a");
     director().pushScene(named("b"));
-    EXPECT_EQ(storyOfATick(), "-a+b");
+    EXPECT_EQ(runTick(), "-a+b");
     director().replaceScene(named("skipped"));
     director().replaceScene(named("c"));
-    EXPECT_EQ(storyOfATick(), "!skipped-b!b~b+c~skipped");
+    EXPECT_EQ(runTick(), "!skipped-b!b~b+c~skipped");
     director().replaceScene(director().getRunningScene());
-    EXPECT_EQ(storyOfATick(), "");
+    EXPECT_EQ(runTick(), "");
     director().pushScene(named("d"));
-    EXPECT_EQ(storyOfATick(), "-c+d");
+    EXPECT_EQ(runTick(), "-c+d");
     director().popToSceneStackLevel(1);
-    EXPECT_EQ(storyOfATick(), "!c~c-d!d~d+a");
+    EXPECT_EQ(runTick(), "!c~c-d!d~d+a");
 
     director().pushScene(nullptr);
     director().replaceScene(addTo<Scene>(scene));
     director().popToSceneStackLevel(-1);
-    EXPECT_EQ(storyOfATick(), "");
+    EXPECT_EQ(runTick(), "");
     EXPECT_EQ(logged("the scene to show"), 2);
 }
 
 TEST_F(DirectorTest, PoppingTheLastSceneEndsTheDirectorAtTheNextTick) {
     director().runWithScene(named("a"));
-    storyOfATick();
+    runTick();
     director().getRunningScene()->schedule(
         [](float) {
             director().popScene();
@@ -69,9 +69,9 @@ TEST_F(DirectorTest, PoppingTheLastSceneEndsTheDirectorAtTheNextTick) {
         },
         0, "pop");
     FileUtils *files = FileUtils::getInstance();
-    EXPECT_EQ(storyOfATick(), "");
+    EXPECT_EQ(runTick(), "");
     director().doRender();
-    EXPECT_EQ(storyOfATick(), "-a!a~a");
+    EXPECT_EQ(runTick(), "-a!a~a");
     EXPECT_FALSE(Director::findInstance());
     EXPECT_TRUE(FileUtils::hasInstance() && FileUtils::getInstance() == files);
 
@@ -105,7 +105,7 @@ TEST_F(DirectorTest, PauseStopsTheTimeButNotSceneChanges) {
     scene->schedule([&](float seconds) { steps.push_back(seconds); }, 0, "step");
     director().pause();
     director().runWithScene(named("a"));
-    EXPECT_EQ(storyOfATick(), "+a");
+    EXPECT_EQ(runTick(), "+a");
     EXPECT_EQ(director().getAnimationInterval(), 0.25);
     const double time = director().getShaderTime();
     director().doRender();
@@ -221,7 +221,7 @@ TEST_F(DirectorTest, DeletesLongChainsWithoutRecursion) {
         link->setUserObject(std::exchange(chain, link));
     }
     chain = nullptr;
-    EXPECT_EQ(g_story, "~end");
+    EXPECT_EQ(g_events, "~end");
 }
 
 } // namespace

@@ -19,12 +19,12 @@ struct Engine : ScriptEngineProtocol {
     Engine() { ScriptEngineManager::getInstance()->setScriptEngine(this); }
     ~Engine() override { ScriptEngineManager::getInstance()->setScriptEngine(nullptr); }
     ccScriptType getScriptType() override { return type; }
-    void removeScriptObjectByObject(Ref *object) override { told.push_back(object->_scriptWrapper); }
+    void removeScriptObjectByObject(Ref *object) override { removed.push_back(object->_scriptWrapper); }
     void retainScriptObject(void *count) override { ++*static_cast<int *>(count); }
     void releaseScriptObject(void *count) override { --*static_cast<int *>(count); }
 
     ccScriptType type = kScriptTypePython;
-    std::vector<void *> told;
+    std::vector<void *> removed;
 };
 
 using RefTest = KitTest;
@@ -58,13 +58,13 @@ TEST_F(RefTest, NotifiesTheScriptEngineOnceOfDeletedObjects) {
     int wrapper;
     auto wrapped = makeRef<Item>();
     wrapped->_scriptWrapper = &wrapper;
-    wrapped->onEnd = [&] { EXPECT_EQ(engine.told.size(), 1u) << "before any destructor runs"; };
+    wrapped->onEnd = [&] { EXPECT_EQ(engine.removed.size(), 1u) << "before any destructor runs"; };
     wrapped = nullptr;
     makeRef<Item>();
     std::optional<Item>(std::in_place)->_scriptWrapper = &wrapper; // an object on the stack
     engine.type = kScriptTypeLua;
     makeRef<Item>();
-    EXPECT_THAT(engine.told, testing::ElementsAre(&wrapper, nullptr, &wrapper));
+    EXPECT_THAT(engine.removed, testing::ElementsAre(&wrapper, nullptr, &wrapper));
 }
 
 TEST_F(RefTest, NodesKeepTheirScriptDataThroughTheEngine) {

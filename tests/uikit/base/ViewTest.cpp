@@ -129,7 +129,7 @@ struct ViewTouches : KitTest {
         auto *listener = EventListenerTouchAllAtOnce::create();
         auto note = [this](char phase) {
             return [this, phase](const std::vector<Touch *> &touches, Event *event) {
-                heard += phase + std::to_string(touches.size());
+                received += phase + std::to_string(touches.size());
                 last = touches.back();
                 if (stops) event->stopPropagation();
             };
@@ -145,7 +145,7 @@ struct ViewTouches : KitTest {
         for (intptr_t id : list) points.push_back({id});
         return points;
     }
-    std::string heard;
+    std::string received;
     RefPtr<Touch> last;
     bool stops = false;
 };
@@ -176,7 +176,7 @@ TEST_F(ViewTouches, TracksFifteenTouchesAndReusesTheirIndexes) {
     view->handleTouchesEnd(ids({4}));
     view->handleTouchesBegin(ids({16}));
     EXPECT_EQ(last->getID(), 3);
-    EXPECT_EQ(heard, "b15m1e1b1");
+    EXPECT_EQ(received, "b15m1e1b1");
 }
 
 TEST_F(ViewTouches, ACancelOrUnknownEndRemovesAllTouches) {
@@ -186,7 +186,7 @@ TEST_F(ViewTouches, ACancelOrUnknownEndRemovesAllTouches) {
     view->handleTouchesBegin(ids({1, 2}));
     view->handleTouchesEnd(ids({9}));
     view->handleTouchesMove(ids({1, 2}));
-    EXPECT_EQ(heard, "b3c1b2");
+    EXPECT_EQ(received, "b3c1b2");
     EXPECT_EQ(logged("touchesMoved: size = 0"), 2);
     EXPECT_EQ(logged("touchesEnded or touchesCancel: size = 0"), 1);
 }

@@ -300,8 +300,8 @@ TEST_F(Labels, AlignsLettersToPixelsWithAllSettings) {
         const std::vector<Rect> rects = listRects();
         EXPECT_EQ(rects.size(), 3u) << name;
         for (const Rect &rect : rects)
-            for (const float place : {rect.origin.x, rect.origin.y})
-                EXPECT_NEAR(place, std::round(place), 0.001f) << name;
+            for (const float position : {rect.origin.x, rect.origin.y})
+                EXPECT_NEAR(position, std::round(position), 0.001f) << name;
     }
 }
 

@@ -8,7 +8,7 @@ namespace {
 using StringUtils::format;
 
 // Returns plain characters unchanged, and everything else in brackets. Leaves out the initial color, 0x010203.
-std::string spell(std::u16string_view text, Dialect dialect) {
+std::string describe(std::u16string_view text, Dialect dialect) {
     Pen pen;
     const Markup markup = parseMarkup(text, dialect, {1, 2, 3}, pen);
     std::string spelled;
@@ -47,8 +47,8 @@ TEST(Markup, ParsesBothDialects) {
         {u"\U0001F600", "[ud83d][ude00]"},
     };
     for (const auto &[text, inTexture, inAtlas] : cases) {
-        EXPECT_EQ(spell(text, Dialect::Texture), inTexture);
-        EXPECT_EQ(spell(text, Dialect::Atlas), inAtlas);
+        EXPECT_EQ(describe(text, Dialect::Texture), inTexture);
+        EXPECT_EQ(describe(text, Dialect::Atlas), inAtlas);
     }
 }
 
@@ -74,7 +74,7 @@ Markup measure(std::u16string_view text) {
     return markup;
 }
 
-std::vector<Vec2> listPlaces(const Markup &markup) {
+std::vector<Vec2> listPositions(const Markup &markup) {
     std::vector<Vec2> places;
     for (const Atom &atom : markup.atoms)
         if (atom.size.width > 0 && !atom.isMissing) places.push_back(atom.position);
@@ -97,7 +97,7 @@ TEST(RichLayout, PlacesLinesFromTheTopInATexture) {
     for (const auto &[text, box, extent, places] : cases) {
         Markup markup = measure(text);
         EXPECT_EQ(layOutForTexture(markup.atoms, 12, box), extent);
-        EXPECT_EQ(listPlaces(markup), places);
+        EXPECT_EQ(listPositions(markup), places);
     }
 }
 
@@ -116,7 +116,7 @@ TEST(RichLayout, PlacesLinesFromTheBottomInAnAtlas) {
     for (const auto &[text, lines, extent, places] : cases) {
         Markup markup = measure(text);
         EXPECT_EQ(layOutForAtlas(markup.atoms, lines), extent);
-        EXPECT_EQ(listPlaces(markup), places);
+        EXPECT_EQ(listPositions(markup), places);
     }
 }
 

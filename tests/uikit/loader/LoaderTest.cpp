@@ -87,10 +87,10 @@ void LoaderTest::expectEverything(Node *root) {
     EXPECT_EQ(find<PageView>(root, "pages")->getItem(1)->getBoundingBox(), Rect(40, 0, 40, 30));
 
     EventListener *listener = EventDispatcher::getInstance()->addCustomEventListener(
-        "go", [&](EventCustom *event) { heard += event->getUserData() == button ? "go" : "?"; });
+        "go", [&](EventCustom *event) { received += event->getUserData() == button ? "go" : "?"; });
     click({170, 185});
     drag({170, 185}, {170, 50}, 1);
-    EXPECT_EQ(takeHeard(), "go");
+    EXPECT_EQ(takeReceived(), "go");
     EventDispatcher::getInstance()->removeEventListener(listener);
 }
 

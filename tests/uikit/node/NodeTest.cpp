@@ -190,16 +190,16 @@ TEST_F(NodeTest, CallbacksMayChangeTheTree) {
 }
 
 TEST_F(NodeTest, NodesRemovedWhileDrawingExistUntilTheEnd) {
-    struct Leaver : Probe {
-        ~Leaver() override { g_trace += "~"; }
+    struct TracedProbe : Probe {
+        ~TracedProbe() override { g_trace += "~"; }
     };
     RenderTexture *texture = RenderTexture::create(8, 8);
     texture->setAutoDraw(true);
     scene->addChild(texture);
-    auto *drawn = addTo<Leaver>(texture, 0, "d");
+    auto *drawn = addTo<TracedProbe>(texture, 0, "d");
     drawn->whenDrawn = [&] { texture->removeChild(drawn), g_trace += "."; };
     auto *clip = addTo<ClippingNode>(scene);
-    auto *stencil = makeAutoreleased<Leaver>();
+    auto *stencil = makeAutoreleased<TracedProbe>();
     stencil->whenDrawn = [&] { clip->setStencil(nullptr), g_trace += "."; };
     clip->setStencil(stencil);
     add(clip, "c");

@@ -23,9 +23,9 @@ TEST(BinPack, AllPackersPlaceRectangles) {
         const RefPtr packer = BinPackAlgorithm_Base::findFactory(name)();
         packer->init(1024, 1024, 0, 1, 1);
         EXPECT_FALSE(packer->insert(1026, 64, nullptr));
-        for (const BinRect &place : places) {
+        for (const BinRect &position : places) {
             BinRect found;
-            EXPECT_TRUE(packer->insert(place.w, place.h, &found) && found == place) << name;
+            EXPECT_TRUE(packer->insert(position.w, position.h, &found) && found == position) << name;
         }
     }
 }

@@ -12,7 +12,7 @@ namespace {
 using testing::ElementsAre;
 
 struct RendererTest : KitTest {
-    CustomCommand &note(const std::string &text, float order = 0) {
+    CustomCommand &recordCommand(const std::string &text, float order = 0) {
         CustomCommand &command = notes.emplace_back();
         command.init(order);
         command.func = [this, text] { renderer.calls.push_back(text); };
@@ -47,44 +47,46 @@ struct RendererTest : KitTest {
 
 TEST_F(RendererTest, RunsCommandsByGlobalOrder) {
     std::vector<std::string> expected{"below", "level", "nan"};
-    for (int i = 0; i < 40; ++i) queue.addCommand(&note(expected.emplace_back(std::to_string(i)), 2));
-    EXPECT_EQ(render({&note("level"), &note("nan", NAN), &note("below", -1)}), expected);
+    for (int i = 0; i < 40; ++i) queue.addCommand(&recordCommand(expected.emplace_back(std::to_string(i)), 2));
+    EXPECT_EQ(render({&recordCommand("level"), &recordCommand("nan", NAN), &recordCommand("below", -1)}), expected);
 }
 
 TEST_F(RendererTest, GroupsSortOnlyTheirOwnCommands) {
     GroupCommand group;
     group.init(0);
-    queue.addCommand(&note("first"));
+    queue.addCommand(&recordCommand("first"));
     queue.addCommand(&group);
     queue.pushGroup(group.getRenderQueueID());
-    for (RenderCommand *inner : std::initializer_list<RenderCommand *>{&note("b", 5), &note("a", -5), &group})
+    for (RenderCommand *inner :
+         std::initializer_list<RenderCommand *>{&recordCommand("b", 5), &recordCommand("a", -5), &group})
         queue.addCommand(inner);
     queue.popGroup();
     queue.popGroup();
-    queue.addCommand(&note("nowhere"), 99);
-    EXPECT_THAT(render({&note("last")}), ElementsAre("first", "a", "b", "last"));
+    queue.addCommand(&recordCommand("nowhere"), 99);
+    EXPECT_THAT(render({&recordCommand("last")}), ElementsAre("first", "a", "b", "last"));
 
     queue.pushGroup(group.getRenderQueueID()); // and never popped
     render({});
-    EXPECT_THAT(render({&note("seen")}), ElementsAre("seen"));
+    EXPECT_THAT(render({&recordCommand("seen")}), ElementsAre("seen"));
 }
 
 TEST_F(RendererTest, CommandsMayQueueRenderAndDestroyOthers) {
-    auto doomed = std::make_unique<CustomCommand>(note("doomed", 1));
+    auto doomed = std::make_unique<CustomCommand>(recordCommand("doomed", 1));
     CustomCommand meddler;
     meddler.func = [&] {
         for (int i = 0; i < 100; ++i) queue.createRenderQueue();
-        for (float order : {-1.f, 0.f, 1.f}) queue.addCommand(&note("late", order));
+        for (float order : {-1.f, 0.f, 1.f}) queue.addCommand(&recordCommand("late", order));
         queue.render();
         doomed.reset();
     };
-    EXPECT_THAT(render({&meddler, doomed.get(), &note("a"), &note("b", 2)}), ElementsAre("a", "b"));
+    EXPECT_THAT(render({&meddler, doomed.get(), &recordCommand("a"), &recordCommand("b", 2)}), ElementsAre("a", "b"));
     EXPECT_THAT(render({}), testing::IsEmpty());
 }
 
 TEST_F(RendererTest, BatchesQuadsUntilAnotherCommand) {
-    EXPECT_THAT(render({&quadsAt(100), &quadsAt(0, 0), &quadsAt(-50), &quadsAt(200, 2), &note("x"), &quadsAt(0)}),
-                ElementsAre("draw 6", "x", "draw 2"));
+    EXPECT_THAT(
+        render({&quadsAt(100), &quadsAt(0, 0), &quadsAt(-50), &quadsAt(200, 2), &recordCommand("x"), &quadsAt(0)}),
+        ElementsAre("draw 6", "x", "draw 2"));
     EXPECT_EQ(std::pair(queue.getDrawnBatches(), queue.getDrawnVertices()), std::pair(2, 16));
     std::vector<Vec2> corners;
     for (const auto &vertex : renderer.draws[0].getVertices<V3F_C4B_T2F>())
@@ -118,11 +120,13 @@ TEST_F(RendererTest, SplitsDrawsAtTheIndexLimit) {
 TEST_F(RendererTest, BatchesMeshesOfTheSameMaterial) {
     struct Mesh final : MeshCommand {
         Mesh(uint32_t material) : id(material) {}
-        void say(const char *what) { kivo::tests::RecordingHal::current().calls.push_back(what + std::to_string(id)); }
+        void record(const char *what) {
+            kivo::tests::RecordingHal::current().calls.push_back(what + std::to_string(id));
+        }
         uint32_t getMaterialID() const override { return id; }
-        void preBatchDraw() override { say("pre"); }
-        void batchDraw() override { say("mesh"); }
-        void postBatchDraw() override { say("post"); }
+        void preBatchDraw() override { record("pre"); }
+        void batchDraw() override { record("mesh"); }
+        void postBatchDraw() override { record("post"); }
         uint32_t id;
     } a{1}, b{1}, c{2};
     struct Odd : RenderCommand {

@@ -184,15 +184,15 @@ TEST_F(RichTextTest, ReportsTouchesOfItsElements) {
     lift({160, 10});
 
     text->addElementTouchEventListener([&](RichElement *element, Touch *, Event *) {
-        heard += std::to_string(element->getTag());
-        if (heard.size() == 3) text->clear();
+        received += std::to_string(element->getTag());
+        if (received.size() == 3) text->clear();
     });
     EXPECT_FALSE(press({260, 10}));
     lift({260, 10});
     EXPECT_TRUE(press({199, 10}));
     for (const float x : {260.f, 210.f}) moveTo({x, 10});
     lift({160, 10});
-    EXPECT_EQ(heard, "121");
+    EXPECT_EQ(received, "121");
 }
 
 TEST_F(RichTextTest, CustomNodesAreReleasedWithTheText) {

@@ -21,13 +21,13 @@ struct ListsTest : WidgetFixture {
         list->SetPointer({0, 100});
         list->InitialForStep(pointed);
         list->addEventListenerListView([this, list](Widget *, int event) {
-            heard += std::to_string(event) + ":" + std::to_string(list->getCurSelectedIndex()) + " ";
+            received += std::to_string(event) + ":" + std::to_string(list->getCurSelectedIndex()) + " ";
         });
         return list;
     }
 
     // Returns the names of all items, with '_' for pads.
-    static std::string spell(const ListView *list) {
+    static std::string getNames(const ListView *list) {
         std::string names;
         for (const Widget *item : list->getItems()) names += item->getName().empty() ? "_" : item->getName();
         return names;
@@ -43,7 +43,7 @@ TEST_F(ListsTest, AddsAndRemovesItemsInAllWays) {
     list->insertCustomItem(makeBlank({80, 50}, "x"), 1);
     list->addChild(makeBlank({80, 50}, "y"));
     list->addChild(Node::create());
-    EXPECT_EQ(spell(static_cast<ListView *>(list->clone())), "axbcy");
+    EXPECT_EQ(getNames(static_cast<ListView *>(list->clone())), "axbcy");
     for (const ssize_t index : {-1, 6}) {
         list->insertCustomItem(makeBlank({}), index);
         list->removeItem(index);
@@ -52,11 +52,11 @@ TEST_F(ListsTest, AddsAndRemovesItemsInAllWays) {
     list->pushBackCustomItem(list->getItem(0));
     list->getItem(2)->removeFromParent();
     list->removeLastItem();
-    EXPECT_EQ(spell(list), "axc");
+    EXPECT_EQ(getNames(list), "axc");
     EXPECT_EQ(list->getIndex(list->getItem(2)), 2);
     list->getInnerContainer()->removeAllChildren();
     list->removeLastItem();
-    EXPECT_EQ(spell(list), "");
+    EXPECT_EQ(getNames(list), "");
 }
 
 TEST_F(ListsTest, PlacesItemsByMarginGravityAndDirection) {
@@ -77,12 +77,12 @@ TEST_F(ListsTest, PlacesItemsByMarginGravityAndDirection) {
 // Each layout sends one scroll event.
 TEST_F(ListsTest, LaysOutManyItemsOnce) {
     auto *list = makeList<ListView>(100, "");
-    list->addEventListener([&](Widget *, int event) { heard += event == 4 ? "layout" : ""; });
+    list->addEventListener([&](Widget *, int event) { received += event == 4 ? "layout" : ""; });
     for (int count = 0; count < 1000; ++count) list->pushBackCustomItem(makeBlank({80, 50}));
     draw();
     pass(2);
     draw();
-    EXPECT_EQ(heard, "layout");
+    EXPECT_EQ(received, "layout");
 }
 
 TEST_F(ListsTest, ClicksSelectItemsButDragsDoNot) {
@@ -96,10 +96,10 @@ TEST_F(ListsTest, ClicksSelectItemsButDragsDoNot) {
     list->addEventListenerListView(note("s"));
     draw();
     click({40, 25});
-    EXPECT_EQ(takeHeard(), "s0t0s1t2");
+    EXPECT_EQ(takeReceived(), "s0t0s1t2");
     EXPECT_EQ(list->getCurSelectedIndex(), 1);
     drag({40, 25}, {40, 40}, 1);
-    EXPECT_EQ(takeHeard(), "s0t0t1t3");
+    EXPECT_EQ(takeReceived(), "s0t0t1t3");
 
     list->addEventListenerListView([](Widget *sender, int) { sender->removeFromParent(); });
     click({40, 40});
@@ -113,11 +113,11 @@ TEST_F(ListsTest, ATouchThatStopsScrollingSelectsNothing) {
     draw();
     drag({40, 10}, {40, 90}, 5);
     pass(2);
-    takeHeard();
+    takeReceived();
     click({40, 50});
-    EXPECT_EQ(takeHeard(), "");
+    EXPECT_EQ(takeReceived(), "");
     click({40, 50});
-    EXPECT_EQ(takeHeard(), "01");
+    EXPECT_EQ(takeReceived(), "01");
 }
 
 TEST_F(ListsTest, VisibleItemsStayInPlaceWhenOthersChange) {
@@ -434,7 +434,7 @@ TEST_F(ListsTest, CircularListsScrollSmoothlyInBothDirections) {
                 const Rect content = list->getInnerContainer()->getFootprint();
                 ASSERT_TRUE(content.getMinY() <= 0 && content.getMaxY() >= 120);
             }
-            EXPECT_NE(std::string("abcdeabcd").find(spell(list)), std::string::npos);
+            EXPECT_NE(std::string("abcdeabcd").find(getNames(list)), std::string::npos);
         }
 }
 
@@ -450,7 +450,7 @@ TEST_F(ListsTest, CircularListsScrollBeforeTheirOuterView) {
     draw();
     drag({50, 100}, {50, 80}, 2);
     EXPECT_EQ(outer->getInnerContainer()->getPositionY(), -100);
-    EXPECT_EQ(spell(list), "eabcd");
+    EXPECT_EQ(getNames(list), "eabcd");
 }
 
 TEST_F(ListsTest, CircularListsKeepTheOrderOfNewItems) {
@@ -459,7 +459,7 @@ TEST_F(ListsTest, CircularListsKeepTheOrderOfNewItems) {
         list->pushBackCustomItem(makeBlank({80, 50}, {name}));
         draw();
     }
-    EXPECT_EQ(spell(list), "abcde");
+    EXPECT_EQ(getNames(list), "abcde");
 }
 
 TEST_F(ListsTest, CircularItemsWrapAtTheEdges) {
@@ -468,15 +468,15 @@ TEST_F(ListsTest, CircularItemsWrapAtTheEdges) {
     list->forceDoLayout();
     list->addEventListener(note());
     EXPECT_FALSE(list->scrollChildren(0, -10));
-    EXPECT_EQ(takeHeard(), "40");
+    EXPECT_EQ(takeReceived(), "40");
     EXPECT_EQ(findMiddle(list, "a").y, 75);
 
     list->getInnerContainer()->setPositionY(0);
     Widget *first = list->getItem(0);
     first->runAction(DelayTime::create(9));
     EXPECT_TRUE(list->scrollChildren(0, 10));
-    EXPECT_EQ(spell(list), "bca");
-    EXPECT_EQ(takeHeard(), "44");
+    EXPECT_EQ(getNames(list), "bca");
+    EXPECT_EQ(takeReceived(), "44");
     EXPECT_EQ(findMiddle(list, "a").y, -15);
     EXPECT_EQ(first->getNumberOfRunningActions(), 0u);
     EXPECT_TRUE(first->isRunning());
@@ -487,7 +487,7 @@ TEST_F(ListsTest, EmptyCircularListsDoNotMove) {
     list->forceDoLayout();
     list->addEventListener(note());
     EXPECT_FALSE(list->scrollChildren(0, 10) || list->scrollChildren(0, -10));
-    EXPECT_EQ(heard, "4140");
+    EXPECT_EQ(received, "4140");
     list->pushBackCustomItem(makeBlank({}));
     list->forceDoLayout();
     EXPECT_FALSE(list->scrollChildren(0, 0));
@@ -503,18 +503,18 @@ TEST_F(ListsTest, PaddingLetsAllItemsReachThePointer) {
     EXPECT_EQ(list->getInnerContainer()->getBoundingBox().getMaxY(), 400);
     EXPECT_EQ(findMiddle(list, "a").y, 100);
     EXPECT_EQ(findMiddle(makeStepList(4), "e").y, 100);
-    EXPECT_EQ(spell(makeStepList(5)), "abcde");
+    EXPECT_EQ(getNames(makeStepList(5)), "abcde");
 
     list->addChild(makeBlank({80, 50}, "x"));
     list->addChild(makeBlank({80, 50}), 0, "f");
     list->insertCustomItem(makeBlank({80, 50}, "z"), 0);
     list->insertCustomItem(makeBlank({80, 50}), 8);
-    EXPECT_EQ(spell(list), "_zabcdef_x");
+    EXPECT_EQ(getNames(list), "_zabcdef_x");
     list->removeAllItems();
     list->pushBackCustomItem(makeBlank({80, 50}, "n"));
     list->InitialForStep(0);
     list->InitialForStep(0);
-    EXPECT_EQ(spell(list), "__n__");
+    EXPECT_EQ(getNames(list), "__n__");
 }
 
 TEST_F(ListsTest, ItemsOfAllSizesStartAtThePointer) {
@@ -539,14 +539,14 @@ TEST_F(ListsTest, DragsSnapToTheNearestItem) {
         drag({90, 100}, {90, 100 + way}, 2);
         pass(10);
         EXPECT_FLOAT_EQ(findMiddle(list, item).y, 100);
-        EXPECT_EQ(takeHeard(), events);
+        EXPECT_EQ(takeReceived(), events);
     }
     list->SetAttenuated(false);
     list->SetAutoScrollTime(4 * kFrame);
     for (const int index : {2, -1, 5}) list->SetSelectedItemIdx(index);
     pass(1);
     EXPECT_NEAR(findMiddle(list, "e").y, 75, 0.01);
-    EXPECT_EQ(takeHeard(), "1:2 g1");
+    EXPECT_EQ(takeReceived(), "1:2 g1");
 }
 
 TEST_F(ListsTest, ReportsANewItemWhenTheTouchedItemIsDragged) {
@@ -554,14 +554,14 @@ TEST_F(ListsTest, ReportsANewItemWhenTheTouchedItemIsDragged) {
     list->getChildByName("c")->setPositionX(40);
     list->getItem(3)->setTouchEnabled(true);
     drag({40, 100}, {40, 150}, 2);
-    EXPECT_EQ(takeHeard(), "1:3 ");
+    EXPECT_EQ(takeReceived(), "1:3 ");
     EXPECT_EQ(list->getCurSelectedIndex(), 3); // index of "c" among all items, including pads
     pass(10);
     click({40, 150});
-    EXPECT_EQ(takeHeard(), "");
+    EXPECT_EQ(takeReceived(), "");
 
     makeStepList(2)->SetSelectedItemIdx(0);
-    EXPECT_EQ(takeHeard(), "1:0 ");
+    EXPECT_EQ(takeReceived(), "1:0 ");
 }
 
 TEST_F(ListsTest, BothEndsCanBeSelectedAfterChanges) {
@@ -574,7 +574,7 @@ TEST_F(ListsTest, BothEndsCanBeSelectedAfterChanges) {
         auto *list = show(static_cast<StepListView *>(original->clone()));
         const int last = removed == 3 ? 3 : 4;
         for (const int index : {last + 1, 0, last}) list->SetSelectedItemIdx(index);
-        EXPECT_EQ(takeHeard(), "11") << removed;
+        EXPECT_EQ(takeReceived(), "11") << removed;
         pass(10);
         EXPECT_FLOAT_EQ(findMiddle(list, "e").y, float(lastY)) << removed;
     }
@@ -595,7 +595,7 @@ TEST_F(ListsTest, DragsTurnToTheNearestPageAndFlicksToTheNext) {
         EXPECT_THAT(pages->getItem(page)->convertToWorldSpace({}), IsNear(0, 0));
     }
     pages->scrollToPage(3);
-    EXPECT_EQ(heard, "000");
+    EXPECT_EQ(received, "000");
 
     const Widget *shown = pages->getItem(1);
     pages->setContentSize({300, 50});
@@ -622,9 +622,9 @@ TEST_F(ListsTest, APageFinishesTurningWhenItsViewLeavesTheScene) {
         scene->addChild(pages);
         if (!byHand) pass(20); // the scrolling continues
         EXPECT_EQ(pages->getInnerContainer()->getPositionX(), byHand ? -200 : -400);
-        takeHeard();
+        takeReceived();
         click({50, 50});
-        EXPECT_EQ(takeHeard(), "02");
+        EXPECT_EQ(takeReceived(), "02");
     }
 }
 

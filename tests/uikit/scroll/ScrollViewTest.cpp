@@ -43,7 +43,7 @@ TEST_F(ScrollViewTest, ScrollsInItsDirectionUpToTheEdges) {
         scroll->setBounceEnabled(bounces);
         EXPECT_EQ(scroll->scrollChildren(offset.x, offset.y), events == "4");
         EXPECT_THAT(inner->getPosition(), IsNear(end.x, end.y));
-        EXPECT_EQ(takeHeard(), events);
+        EXPECT_EQ(takeReceived(), events);
     }
 }
 
@@ -105,7 +105,7 @@ TEST_F(ScrollViewTest, BouncesBackInTheConfiguredTime) {
     scroll->setBounceEnabled(true);
     scroll->addEventListener(note());
     drag({10, 200}, {10, 140}, 2);
-    EXPECT_EQ(heard, "440");
+    EXPECT_EQ(received, "440");
     pass(1);
     EXPECT_NEAR(getScrolled(), -58.32f, 1e-3f) << "it sets off gently";
     pass(8);
@@ -154,12 +154,12 @@ TEST_F(ScrollViewTest, DraggingAButtonScrollsWithoutAClick) {
         EXPECT_EQ(getScrolled(), swallows ? 26 : 30);
         moveTo({50, 51});
         lift({50, 51});
-        EXPECT_EQ(takeHeard(), "01113");
+        EXPECT_EQ(takeReceived(), "01113");
     }
     press({50, 50});
     moveTo({53, 53});
     lift({53, 53});
-    EXPECT_EQ(takeHeard(), "012");
+    EXPECT_EQ(takeReceived(), "012");
 }
 
 TEST_F(ScrollViewTest, ATouchThatStopsScrollingIsNoClick) {
@@ -171,16 +171,16 @@ TEST_F(ScrollViewTest, ATouchThatStopsScrollingIsNoClick) {
     for (const bool swallows : {true, false}) {
         button->setSwallowTouches(swallows);
         drag({50, 50}, {50, 150}, 5);
-        takeHeard();
+        takeReceived();
         pass(3);
         const float caught = getScrolled();
         click({50, 50});
         pass(3);
-        EXPECT_EQ(takeHeard(), "03");
+        EXPECT_EQ(takeReceived(), "03");
         EXPECT_NEAR(getScrolled(), caught, 0.5);
         for (int count = 0; count < 3; ++count) {
             drag({50, 50}, {53, 53}, 2); // a finger that slips a little
-            EXPECT_EQ(takeHeard(), "0112");
+            EXPECT_EQ(takeReceived(), "0112");
         }
     }
     // After a touch that stops a glide, dragging starts with the first point of motion.
@@ -195,44 +195,44 @@ TEST_F(ScrollViewTest, ATouchThatStopsScrollingIsNoClick) {
 // Widgets that a gliding view moves under the finger must not react to the touch that stops it. When the view is at
 // rest, they react and can be dragged.
 TEST_F(ScrollViewTest, ATouchThatStopsScrollingReachesNoWidget) {
-    const auto makeCard = [&](const Vec2 &place) {
+    const auto makeCard = [&](const Vec2 &position) {
         Widget *card = makeBlank({300, 2300});
         card->setTouchEnabled(true);
         card->setPropagateTouchEvents(false);
         card->addTouchEventListener(note());
-        card->setPosition(place);
+        card->setPosition(position);
         return card;
     };
-    const auto makeSlider = [&](const Vec2 &place) {
+    const auto makeSlider = [&](const Vec2 &position) {
         Slider *slider = Slider::create();
         slider->ignoreContentAdaptWithSize(false);
         slider->setContentSize({300, 2300});
         slider->addEventListener(note());
-        slider->setPosition(place);
+        slider->setPosition(position);
         return slider;
     };
     const std::function<Widget *(const Vec2 &)> makers[] = {
         makeCard, makeSlider,
-        [&](const Vec2 &place) {
-            Slider *slider = makeSlider(place);
+        [&](const Vec2 &position) {
+            Slider *slider = makeSlider(position);
             slider->setPropagateTouchEvents(true);
             return slider;
         },
-        [&](const Vec2 &place) { // passes touches through to the card below it
-            Widget *card = makeCard(place), *glass = makeBlank({300, 2300});
+        [&](const Vec2 &position) { // passes touches through to the card below it
+            Widget *card = makeCard(position), *glass = makeBlank({300, 2300});
             glass->setAnchorPoint(Vec2::ZERO);
             glass->setTouchEnabled(true);
             glass->setSwallowTouches(false);
             card->addChild(glass);
             return card;
         },
-        [&](const Vec2 &place) {
+        [&](const Vec2 &position) {
             RichText *text = RichText::create();
             text->pushBackElement(RichElementCustomNode::create(makeBlank({300, 2300})));
             text->getElement(0)->setTouchEnabled(true);
             text->setTouchEnabled(true);
-            text->addElementTouchEventListener([&](RichElement *, Touch *, Event *) { heard += "link"; });
-            text->setPosition(place);
+            text->addElementTouchEventListener([&](RichElement *, Touch *, Event *) { received += "link"; });
+            text->setPosition(position);
             return text;
         }};
     for (const float turned : {0.f, 90.f})
@@ -249,15 +249,15 @@ TEST_F(ScrollViewTest, ATouchThatStopsScrollingReachesNoWidget) {
             drag({50, 50}, turned ? Vec2{150, 50} : Vec2{50, 150}, 5);
             widget->setTouchEnabled(true);
             pass(3);
-            takeHeard();
+            takeReceived();
             const float caught = getScrolled();
             EXPECT_GT(caught, 100);
             click({70, 70});
             pass(5);
             EXPECT_NEAR(getScrolled(), caught, 0.7f);
-            EXPECT_EQ(takeHeard(), "");
+            EXPECT_EQ(takeReceived(), "");
             click({80, 70});
-            EXPECT_NE(takeHeard(), "");
+            EXPECT_NE(takeReceived(), "");
             widget->removeFromParent();
         }
 }
@@ -278,9 +278,9 @@ TEST_F(ScrollViewTest, StopsScrollingOutsideTheSceneUnlessAskedByTheGame) {
         EXPECT_NEAR(getScrolled(), left, 0.5f);
         pass(60);
         EXPECT_NEAR(getScrolled(), byHand ? left : 1000, 0.5f);
-        takeHeard();
+        takeReceived();
         click({50, 50});
-        EXPECT_EQ(takeHeard(), "02");
+        EXPECT_EQ(takeReceived(), "02");
     }
 }
 
@@ -350,10 +350,10 @@ TEST_F(ScrollViewTest, StopsAtAWholePixelInsideTheEdges) {
     }
     for (const float rest : {0.1f, 0.4f, 0.7f, 1.f, 1.3f}) { // distance from the end in points
         inner->setPosition(0, -rest);
-        takeHeard();
+        takeReceived();
         click({50, 50});
         pass(2);
-        EXPECT_EQ(heard, "");
+        EXPECT_EQ(received, "");
         EXPECT_LE(inner->getPositionY(), 0);
     }
     scroll->scrollToPercent({.y = 33.33f}, 0.1f, true);
@@ -397,9 +397,9 @@ TEST_F(ScrollViewTest, DisablingADragKeepsItFromBeingAClick) {
         moveTo({10, 90});
         lift({10, 90});
         EXPECT_EQ(getScrolled(), 20);
-        EXPECT_EQ(takeHeard(), "01113");
+        EXPECT_EQ(takeReceived(), "01113");
         click({10, 90});
-        EXPECT_EQ(takeHeard(), "02");
+        EXPECT_EQ(takeReceived(), "02");
     }
 }
 

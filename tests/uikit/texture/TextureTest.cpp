@@ -224,7 +224,7 @@ struct TextureCacheTest : KitTest {
     }
     void load(const std::string &path) {
         cache.addImageAsync(path,
-                            [this, path](Texture2D *texture) { heard.push_back(path + (texture ? "" : " null")); });
+                            [this, path](Texture2D *texture) { received.push_back(path + (texture ? "" : " null")); });
     }
     // Waits for all textures. Returns the largest number that was created in one tick.
     int deliverAll() {
@@ -240,7 +240,7 @@ struct TextureCacheTest : KitTest {
 
     TempFolder folder;
     TextureCache &cache = *Director::getInstance()->getTextureCache();
-    std::vector<std::string> heard;
+    std::vector<std::string> received;
 };
 
 TEST_F(TextureCacheTest, LoadsEachFileOnce) {
@@ -269,9 +269,9 @@ TEST_F(TextureCacheTest, TransparentPixelsGetTheColorOfTheirNeighbors) {
 
 TEST_F(TextureCacheTest, AsynchronousImagesArriveInOrder) {
     for (const char *path : {"a.png", "broken.png", "missing.png", "b.png", "ui/b.png"}) load(path);
-    EXPECT_THAT(heard, testing::IsEmpty());
+    EXPECT_THAT(received, testing::IsEmpty());
     EXPECT_EQ(deliverAll(), 1);
-    EXPECT_THAT(heard, ElementsAre("a.png", "b.png", "ui/b.png"));
+    EXPECT_THAT(received, ElementsAre("a.png", "b.png", "ui/b.png"));
     EXPECT_EQ(logged("can not load"), 2);
     EXPECT_EQ(renderer.texturesCreated, 3);
     EXPECT_TRUE(cache.reloadTexture("a.png"));
@@ -281,7 +281,7 @@ TEST_F(TextureCacheTest, AsynchronousImagesArriveInOrder) {
                 testing::HasSubstr("\"ui/a.png\" rc=1 2 x 2 @ A8R8G8B8(sepAlpha: A8R8G8B8) => 0 KB\n"));
 
     load("b.png");
-    EXPECT_EQ(heard.size(), 4u);
+    EXPECT_EQ(received.size(), 4u);
     const RefPtr used(cache.getTextureForKey("b.png"));
     cache.removeUnusedTextures();
     EXPECT_EQ(cache.getDescription(), "<TextureCache | Number of textures = 1>");
@@ -294,7 +294,7 @@ TEST_F(TextureCacheTest, ASeparateAlphaWithoutColorsIsLogged) {
     cache.unbindImageAsync("b.png");
     deliverAll();
     EXPECT_EQ(logged("separate alpha texture: cannot find RGB texture ui/a.png"), 1);
-    EXPECT_THAT(heard, ElementsAre("a.png"));
+    EXPECT_THAT(received, ElementsAre("a.png"));
     EXPECT_TRUE(cache.getTextureForKey("b.png"));
 }
 
@@ -303,13 +303,13 @@ TEST_F(TextureCacheTest, TheLoaderThreadCanEndAtAnyTime) {
     cache.waitForQuit();
     load("b.png");
     deliverAll();
-    EXPECT_THAT(heard, ElementsAre("a.png", "b.png"));
+    EXPECT_THAT(received, ElementsAre("a.png", "b.png"));
 
     cache.removeAllTextures();
     load("a.png");
     Director::getInstance()->purge();
     tick(0);
-    EXPECT_EQ(heard.size(), 2u);
+    EXPECT_EQ(received.size(), 2u);
 }
 
 } // namespace

@@ -59,7 +59,7 @@ TEST_F(ControlsTest, ButtonsWorkWithMissingImages) {
     press({30, 10});
     draw();
     lift({30, 10});
-    EXPECT_EQ(heard, "02");
+    EXPECT_EQ(received, "02");
 }
 
 TEST_F(ControlsTest, OnlyClicksSelectACheckBox) {
@@ -71,7 +71,7 @@ TEST_F(ControlsTest, OnlyClicksSelectACheckBox) {
     drag({2, 2}, {50, 2}, 2);
     click({2, 2});
     box->setSelected(true);
-    EXPECT_EQ(takeHeard(), "0g01g1");
+    EXPECT_EQ(takeReceived(), "0g01g1");
     // Games may disable and enable all of their widgets while one is pressed.
     for (const bool isReady : {true, false}) {
         press({2, 2});
@@ -79,7 +79,7 @@ TEST_F(ControlsTest, OnlyClicksSelectACheckBox) {
         box->setEnabled(isReady);
         EXPECT_EQ(box->isHighlighted(), isReady);
         lift({2, 2});
-        EXPECT_EQ(takeHeard(), isReady ? "1g1" : "");
+        EXPECT_EQ(takeReceived(), isReady ? "1g1" : "");
     }
 }
 
@@ -89,12 +89,13 @@ TEST_F(ControlsTest, SlidersFollowTheFingerAndReportChanges) {
     slider->loadSlidBallTextureNormal("square.png");
     slider->setScale9Enabled(true);
     show(slider, {200, 2})->setPosition(100, 100);
-    slider->addEventListener([&](Widget *, int event) { heard += std::to_string(slider->getPercent() + event) + " "; });
+    slider->addEventListener(
+        [&](Widget *, int event) { received += std::to_string(slider->getPercent() + event) + " "; });
     EXPECT_FALSE(press({150, 104}));
     lift({150, 104});
     EXPECT_TRUE(press({150, 102.5f})); // above the bar, but still on the ball
     for (const float x : {150.5f, 250.f, 600.f, 630.f, 0.f}) moveTo({x, 300});
-    EXPECT_EQ(heard, "25 75 100 0 ");
+    EXPECT_EQ(received, "25 75 100 0 ");
     lift({0, 300});
     press({101.5f, 101}); // on the ball, but not at its center
     EXPECT_EQ(slider->getPercent(), 0);
@@ -127,10 +128,10 @@ TEST_F(ControlsTest, TextFieldsReceiveTextUntilATapOutside) {
     EXPECT_EQ(field->getString(), "é中a");
     keyboard.dispatchDeleteBackward();
     click({5, 5});
-    EXPECT_EQ(takeHeard(), "0223");
+    EXPECT_EQ(takeReceived(), "0223");
     click({220, 20}); // the button swallows this touch
     keyboard.dispatchInsertText("x");
-    EXPECT_EQ(takeHeard(), "1");
+    EXPECT_EQ(takeReceived(), "1");
 
     field->setPasswordEnabled(true);
     auto *copy = static_cast<TextField *>(field->clone());
@@ -250,14 +251,14 @@ TEST_F(ControlsTest, OnlyVisibleEnabledTextFieldsKeepTheKeyboard) {
         pass(1);
         open(true);
         keyboard.dispatchInsertText("c");
-        EXPECT_EQ(takeHeard(), "021");
+        EXPECT_EQ(takeReceived(), "021");
         click({5, 5}); // enabling all widgets again must not change anything
         open(false);
         open(true);
         pass(1);
         EXPECT_TRUE(field->isAttachedWithIME());
         field->detachWithIME();
-        takeHeard();
+        takeReceived();
     }
     EXPECT_EQ(field->getString(), "aaaa");
 }
@@ -267,13 +268,13 @@ TEST_F(ControlsTest, AClickOnAWidgetOverATextFieldEndsTheInput) {
     field->addEventListener(note());
     click({5, 5});
     click({5, 5});
-    EXPECT_EQ(takeHeard(), "0");
+    EXPECT_EQ(takeReceived(), "0");
     Button *button = show(Button::create(), {50, 50});
     button->addTouchEventListener([&](Widget *, Widget::TouchEventType type) {
-        if (type == Widget::TouchEventType::ENDED) heard += field->isAttachedWithIME() ? " typing" : " over";
+        if (type == Widget::TouchEventType::ENDED) received += field->isAttachedWithIME() ? " typing" : " over";
     });
     click({5, 5});
-    EXPECT_EQ(takeHeard(), "1 over");
+    EXPECT_EQ(takeReceived(), "1 over");
 }
 
 TEST_F(ControlsTest, TextFieldsMayBeDestroyedByTheirEvents) {

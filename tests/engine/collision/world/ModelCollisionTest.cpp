@@ -30,7 +30,7 @@ TEST_P(ModelCollision, TheMeshFollowsTheModelAndItsScene) {
     scene->AddObject(&model);
     EXPECT_EQ(physics->GetRigidBodyCount(), 1);
     model.ActiveCollision(false);
-    Add(ModelFile::Of(Shape::Square())).ActiveCollision(true); // it has no shape for that
+    Add(ModelFile::Of(Shape::Square())).ActiveCollision(true); // this model has no collision shape
     EXPECT_EQ(physics->GetRigidBodyCount(), 0);
 }
 
@@ -49,7 +49,7 @@ TEST_P(ModelCollision, TheMeshMatchesTheDrawnModel) {
     EXPECT_EQ(physics->GetColObject(0), object);
     parent.SetScale({1, 1, 1});
 
-    // Instances are where they are, whatever becomes of the node.
+    // Instances have their own positions, so the node's position has no effect.
     render::InstanceRecord instances[2];
     instances[0].world.MakeTranslation(10, 0, 0);
     instances[1].world = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 5, 0}, {20, 0, 0, 1}}};
@@ -90,7 +90,7 @@ TEST_P(ModelCollision, OneMeshCombinesAllMarkedModels) {
         parent = model.GetSpaceNode()->GetParent();
     }
     Add(ModelFile::Of(Shape::Box({1, 1, 1})), {0, 0, 0}).GetSpaceNode()->SetFlag(0x10);
-    AddHero().GetSpaceNode()->SetFlag(0x10); // gives its four drawn triangles
+    AddHero().GetSpaceNode()->SetFlag(0x10); // without a collision shape, its four drawn triangles are used
     parent->SetPosition({0, 7, 0});
 
     EXPECT_TRUE(scene->BuildColScene());
@@ -114,8 +114,8 @@ TEST_P(ModelCollision, BoundObjectsFollowTheirBoneOrNode) {
     fist->SetBoneMatrix(offset);
     EXPECT_TRUE(hero.BindColObj(*fist, "hand") && plain.BindColObj(*shell, ""));
     EXPECT_FALSE(hero.BindColObj(*fist, "root") || hero.UnbindColObj(*shell));
-    EXPECT_THAT(TakeComplaints(), testing::AllOf(testing::HasSubstr("col_obj already bound to model!"),
-                                                 testing::HasSubstr("col_obj not bound to this model!")));
+    EXPECT_THAT(TakeWarnings(), testing::AllOf(testing::HasSubstr("col_obj already bound to model!"),
+                                               testing::HasSubstr("col_obj not bound to this model!")));
     hero.PlayAnimation(kReach);
     plain.GetSpaceNode()->SetPosition({1, 2, 3});
     Update(100);
@@ -132,7 +132,7 @@ TEST_P(ModelCollision, DrawsOutlinesOfNearbyShapes) {
     const common::Held<IColObject> box(system.CreateBox({2, 2, 0.1f}));
     box->SetPosition({0, 0, 4.1f});
     physics->AddColObject(box.get());
-    // Green, as all that sleeps; the edge lies 16 pixels from the middle.
+    // Outlines of resting bodies are green. The edge is 16 pixels from the center.
     const auto isOutlined = [&] {
         const Picture picture = Show();
         return picture.At(79, 32) == kGreen || picture.At(80, 32) == kGreen;

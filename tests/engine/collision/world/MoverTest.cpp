@@ -51,7 +51,8 @@ protected:
         return hero.GetSpaceNode()->GetWorldPosition() - start;
     }
 
-    // In the next half second: how far his node goes, where his hand comes from his root, and his events.
+    // Runs half a second. Returns the distance from the root to the hand at three times, the movement of the node,
+    // and the number of events.
     std::vector<float> Watch(ModelSkeletal &hero) {
         const Vector3 start = hero.GetSpaceNode()->GetPosition();
         std::vector<float> seen;
@@ -59,7 +60,7 @@ protected:
         for (int i = 0; i < 30; ++i) {
             Run(1);
             events += hero.GetAnimPlayer().GetEvents().size();
-            if (i % 10 == 9) seen.push_back(PlaceOf(hero, kHand).x - PlaceOf(hero, kRoot).x);
+            if (i % 10 == 9) seen.push_back(PositionOf(hero, kHand).x - PositionOf(hero, kRoot).x);
         }
         const Vector3 way = hero.GetSpaceNode()->GetPosition() - start;
         seen.insert(seen.end(), {way.x, way.y, way.z, float(events)});
@@ -91,7 +92,7 @@ TEST_P(Movers, PhysicsKeepsTheGraphButStartsNoAnimation) {
     ModelSkeletal &hero = AddHero();
     Wave(hero);
     Run(6);
-    const float reach = PlaceOf(hero, kHand).x;
+    const float reach = PositionOf(hero, kHand).x;
     Fall(hero);
     hero.PlayAnimSegment("walk");
     hero.PlayAnimGroupList(std::vector<AnimPlayRequest>{{.anim = 0}});
@@ -100,8 +101,8 @@ TEST_P(Movers, PhysicsKeepsTheGraphButStartsNoAnimation) {
     EXPECT_TRUE(hero.GetAnimPlayer().IsAnimationTreeActive());
     hero.SetPhysicsEnable(false);
     Run(1);
-    EXPECT_NEAR(PlaceOf(hero, kHand).x, reach, 0.2f);
-    EXPECT_THAT(TakeComplaints(), testing::HasSubstr("playing animation when physics is active"));
+    EXPECT_NEAR(PositionOf(hero, kHand).x, reach, 0.2f);
+    EXPECT_THAT(TakeWarnings(), testing::HasSubstr("playing animation when physics is active"));
 }
 
 TEST_P(Movers, AnAnimationInterruptsAGraph) {
@@ -127,7 +128,7 @@ TEST_P(Movers, AnAnimationInterruptsAGraph) {
     }
 }
 
-// Also with what he carries.
+// The same applies to objects that the character carries.
 TEST_P(Movers, AnInvisibleCharacterKeepsThePoseOfAnEndedGraph) {
     const auto rest = [](ModelSkeletal &hero) {
         Animator &animator = hero.GetAnimPlayer();
@@ -149,9 +150,9 @@ TEST_P(Movers, AnInvisibleCharacterKeepsThePoseOfAnEndedGraph) {
         Run(1);
         unseen.SetVisible(true);
         Run(1);
-        const Vector3 hand = PlaceOf(seen, kHand) - PlaceOf(seen, kRoot);
-        EXPECT_THAT(PlaceOf(unseen, kHand) - PlaceOf(unseen, kRoot), IsNear(hand)) << &end - &cases[0].second;
-        EXPECT_THAT(carried.GetSpaceNode()->GetWorldPosition(), IsNear(PlaceOf(unseen, kHand)));
+        const Vector3 hand = PositionOf(seen, kHand) - PositionOf(seen, kRoot);
+        EXPECT_THAT(PositionOf(unseen, kHand) - PositionOf(unseen, kRoot), IsNear(hand)) << &end - &cases[0].second;
+        EXPECT_THAT(carried.GetSpaceNode()->GetWorldPosition(), IsNear(PositionOf(unseen, kHand)));
     }
 }
 
@@ -191,16 +192,16 @@ TEST_P(Movers, AGraphDoesNotRestoreARemovedRagdoll) {
     ModelSkeletal &hero = AddHero();
     Wave(hero);
     Run(1);
-    const Vector3 place = PlaceOf(hero, kRoot);
+    const Vector3 position = PositionOf(hero, kRoot);
     hero.SetFlag(IModel::kEnablePhysics);
     scene->TriggerOpenModels({{9, 9, 9}, {-9, -9, -9}});
     ASSERT_TRUE(hero.IsPhysicsEnable());
     scene->GetOpenModels().CloseDue(scene->GetClock() + 7001);
     EXPECT_EQ(Watch(hero).back(), 0);
-    EXPECT_GT(PlaceOf(hero, kRoot).x, 1e30f);
+    EXPECT_GT(PositionOf(hero, kRoot).x, 1e30f);
     Wave(hero);
     Run(1);
-    EXPECT_THAT(PlaceOf(hero, kRoot), IsNear(place));
+    EXPECT_THAT(PositionOf(hero, kRoot), IsNear(position));
 }
 
 } // namespace

@@ -26,7 +26,7 @@ const XmlAttributes kUndamped = {{"Damping", Floats{0, 0}}};
 
 class Ragdolls : public PhysicsStage {
 protected:
-    Ragdolls() { system.SetDefaultMargin(0.02f); } // a unit is a meter, or a fall would pass for rest
+    Ragdolls() { system.SetDefaultMargin(0.02f); } // the sizes in this test are in meters
 
     // Adds a sphere as the body of the root, and one for the hand.
     void AddBalls(XmlAttributes ofRoot = kUndamped, XmlAttributes ofHand = kUndamped) {
@@ -51,9 +51,9 @@ protected:
     // Returns the bone's speed in units per second.
     Vector3 Measure(ModelSkeletal &hero, uint8_t bone) {
         Run(1);
-        const Vector3 before = PlaceOf(hero, bone);
+        const Vector3 before = PositionOf(hero, bone);
         Run(1);
-        return (PlaceOf(hero, bone) - before) * 60;
+        return (PositionOf(hero, bone) - before) * 60;
     }
 };
 INSTANTIATE_TEST_SUITE_P(Thread, Ragdolls, testing::Bool());
@@ -91,10 +91,10 @@ TEST_P(Ragdolls, CollapsesAndPlaysAnimationsAgain) {
     hero.PlayAnimation(kReach);
     hero.SetPhysicsEnable(true);
     EXPECT_TRUE(hero.PlayAnimation(kSwing));
-    EXPECT_THAT(TakeComplaints(), HasSubstr("playing animation when physics is active may cause error!"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("playing animation when physics is active may cause error!"));
     Run(120);
     EXPECT_THAT(Show().Letters(8, 4), testing::AllOf(testing::StartsWith("........"), HasSubstr(".r.g....")));
-    EXPECT_THAT(PlaceOf(hero, kFinger), IsNear({0, -3, 4}, 0.1f)); // this bone has no body
+    EXPECT_THAT(PositionOf(hero, kFinger), IsNear({0, -3, 4}, 0.1f)); // this bone has no body
     // The bounds contain all bodies except the first.
     EXPECT_THAT(hero.GetBoundingBox(BoundsSpace::World).min, IsNear({-2, -4, 3}, 0.1f));
     EXPECT_THAT(hero.GetBoundingBox(BoundsSpace::Local).min, IsNear({3, -7, -1}, 0.1f));
@@ -147,12 +147,12 @@ TEST_P(Ragdolls, JointsKeepTheirLimitsAtAnyScale) {
             float lowest = 0;
             for (int frame = 0; frame < 50; ++frame) {
                 Run(1);
-                const Vector3 arm = (PlaceOf(hero, kHand) - Cell(1)) / scale;
+                const Vector3 arm = (PositionOf(hero, kHand) - Cell(1)) / scale;
                 ASSERT_NEAR(arm.Length(), 4, 0.25) << type << scale;
                 lowest = std::min(lowest, arm.y);
             }
             EXPECT_NEAR(lowest, -4 * std::sin(lowestAngle), 0.5) << type << scale;
-            EXPECT_NEAR((PlaceOf(hero, kFinger) - PlaceOf(hero, kHand)).Length(), scale, 1e-3);
+            EXPECT_NEAR((PositionOf(hero, kFinger) - PositionOf(hero, kHand)).Length(), scale, 1e-3);
             SafeReleaseWithChildren(hero);
         }
 }
@@ -181,8 +181,8 @@ TEST_P(Ragdolls, CollideWithBodiesButNotWithEachOther) {
     box->SetPosition(Cell(1) + Vector3{4, -3, 0});
     physics->AddColObject(box.get());
     Run(80);
-    EXPECT_LT(PlaceOf(falling, kRoot).y, 0);
-    EXPECT_NEAR(PlaceOf(falling, kHand).y, Cell(1).y - 1, 0.1);
+    EXPECT_LT(PositionOf(falling, kRoot).y, 0);
+    EXPECT_NEAR(PositionOf(falling, kHand).y, Cell(1).y - 1, 0.1);
 }
 
 TEST_P(Ragdolls, LogInvalidDescriptions) {
@@ -218,7 +218,7 @@ TEST_P(Ragdolls, LogInvalidDescriptions) {
     for (const auto &[element, error, hasPhysics] : cases) {
         file.physics = element;
         ModelSkeletal &hero = AddLooseHero();
-        EXPECT_THAT(TakeComplaints(), HasSubstr(error));
+        EXPECT_THAT(TakeWarnings(), HasSubstr(error));
         EXPECT_TRUE(hero.HasPhysics() == hasPhysics && hero.IsPhysicsEnable() == hasPhysics) << error;
     }
     Run(3);
@@ -296,7 +296,7 @@ TEST_P(Ragdolls, PlaysRecordsBackwards) {
     ragdoll.ScaleLinearVelocity({});
     ragdoll.Rewind();
     std::vector<long> places;
-    for (int frame = 0; frame < 6; ++frame) Run(1), places.push_back(std::lround(PlaceOf(hero, kRoot).z - 4));
+    for (int frame = 0; frame < 6; ++frame) Run(1), places.push_back(std::lround(PositionOf(hero, kRoot).z - 4));
     EXPECT_THAT(places, testing::ElementsAre(3, 2, 1, 0, 0, 0));
 }
 
@@ -310,7 +310,7 @@ TEST_P(Ragdolls, RecordsSkipPausesAndKeepTheirSpeed) {
     std::vector<float> places;
     for (const float share : {0.5f, 0.5f, 0.f, 0.5f, 0.5f, 2.f, 0.5f}) {
         Update(kFrame * share);
-        places.push_back(std::round((PlaceOf(hero, kRoot).z - 4) * 10) / 10);
+        places.push_back(std::round((PositionOf(hero, kRoot).z - 4) * 10) / 10);
     }
     EXPECT_THAT(places, testing::ElementsAre(3, 3, 3, 2.5f, 2, 0, 0));
 }
@@ -325,12 +325,12 @@ TEST_P(Ragdolls, ARecordStartsWithTheNextFall) {
     Run(10);
     hero.SetPhysicsEnable(true);
     ragdoll.ApplyImpulse({0, 0, 600});
-    const float start = PlaceOf(hero, kRoot).z;
+    const float start = PositionOf(hero, kRoot).z;
     Run(5);
     ragdoll.ScaleLinearVelocity({});
     ragdoll.Rewind();
     std::vector<long> places;
-    for (int frame = 0; frame < 8; ++frame) Run(1), places.push_back(std::lround(PlaceOf(hero, kRoot).z - start));
+    for (int frame = 0; frame < 8; ++frame) Run(1), places.push_back(std::lround(PositionOf(hero, kRoot).z - start));
     EXPECT_THAT(places, testing::ElementsAre(4, 3, 2, 1, 0, 0, 0, 0));
 }
 
@@ -348,13 +348,13 @@ TEST_P(Ragdolls, ARecordCanStartBeforeTheSceneHasPhysics) {
     hero.SetPhysicsEnable(true);
     other.GetColScene(false)->SetGravity({});
     ragdoll.ApplyImpulse({0, 0, 600});
-    const float start = PlaceOf(hero, kRoot).z;
+    const float start = PositionOf(hero, kRoot).z;
     Run(5);
-    EXPECT_GT(PlaceOf(hero, kRoot).z, start + 3);
+    EXPECT_GT(PositionOf(hero, kRoot).z, start + 3);
     ragdoll.ScaleLinearVelocity({});
     ragdoll.Rewind();
     Run(8);
-    EXPECT_NEAR(PlaceOf(hero, kRoot).z, start, 0.5);
+    EXPECT_NEAR(PositionOf(hero, kRoot).z, start, 0.5);
     world.SetActiveScene(scene);
     other.Release();
 }
@@ -377,17 +377,17 @@ TEST_P(Ragdolls, ReturnsItsPoseAndGetsUpFromThere) {
     for (const uint8_t bone : {kRoot, kHand, kFinger})
         EXPECT_THAT(compose(bone).GetRow(3), IsNear(player.GetBoneMatrix(bone).GetRow(3), 1e-3f));
 
-    const Vector3 root = PlaceOf(hero, kRoot), hand = PlaceOf(hero, kHand);
+    const Vector3 root = PositionOf(hero, kRoot), hand = PositionOf(hero, kHand);
     hero.SetPhysicsEnable(false);
     hero.PlayAnimation(kSwing, {{3000, TransitType::Cross}});
     Run(1);
-    EXPECT_THAT(PlaceOf(hero, kRoot), IsNear(root, 0.1f));
-    EXPECT_THAT(PlaceOf(hero, kHand), IsNear(hand, 0.1f));
+    EXPECT_THAT(PositionOf(hero, kRoot), IsNear(root, 0.1f));
+    EXPECT_THAT(PositionOf(hero, kHand), IsNear(hand, 0.1f));
     EXPECT_THAT(player.GetBonePrs(kFinger)->position, IsNear({1, 0, 0})) << "the clip does not name it";
     Run(180);
     EXPECT_THAT(player.GetBonePrs(kHand)->position, IsNear({2, 0, 0}));
 
-    // A piece that has vanished is no place to begin from.
+    // A fade cannot start from a pose whose matrices have been cleared.
     hero.SetPhysicsEnable(true);
     Run(1);
     hero.SetPhysicsEnable(false);
@@ -419,13 +419,13 @@ TEST_P(Ragdolls, ChangesOfTheModelKeepTheRagdollPose) {
             Run(60);
             hero.SetPhysicsEnable(false);
             Run(framesBefore);
-            const Vector3 root = PlaceOf(hero, kRoot), hand = PlaceOf(hero, kHand);
+            const Vector3 root = PositionOf(hero, kRoot), hand = PositionOf(hero, kHand);
             act(hero);
             Run(2);
-            EXPECT_THAT(PlaceOf(hero, kRoot), IsNear(root)) << &act - acts << ' ' << framesBefore;
-            EXPECT_THAT(PlaceOf(hero, kHand), IsNear(hand)) << &act - acts << ' ' << framesBefore;
+            EXPECT_THAT(PositionOf(hero, kRoot), IsNear(root)) << &act - acts << ' ' << framesBefore;
+            EXPECT_THAT(PositionOf(hero, kHand), IsNear(hand)) << &act - acts << ' ' << framesBefore;
             if (&act != acts) continue;
-            EXPECT_NEAR((PlaceOf(hero, 3) - hand).Length(), 2, 0.01) << "the ring is on his hand";
+            EXPECT_NEAR((PositionOf(hero, 3) - hand).Length(), 2, 0.01) << "the ring is on his hand";
         }
     }
 }
@@ -438,10 +438,10 @@ TEST_P(Ragdolls, RestsUntilItsGroundDisappears) {
     Run(80);
     EXPECT_LT(Measure(hero, kHand).y, -5);
     Run(160);
-    EXPECT_NEAR(PlaceOf(hero, kHand).y, -19, 0.1f);
+    EXPECT_NEAR(PositionOf(hero, kHand).y, -19, 0.1f);
     EXPECT_EQ(Measure(hero, kHand), Vector3{});
 
-    // It has not fallen asleep for good, and falls on when its ground goes.
+    // The ragdoll must also fall after it is moved up, and when the ground is gone.
     hero.SetPhysicsEnable(false);
     hero.GetSpaceNode()->SetPosition(hero.GetSpaceNode()->GetPosition() + Vector3{0, 9, 0});
     hero.SetPhysicsEnable(true);
@@ -461,7 +461,7 @@ TEST_P(Ragdolls, ContinuesToFallAfterAVeryLongFrame) {
     std::this_thread::sleep_for(std::chrono::milliseconds(1020));
     Update(1020);
     Run(60);
-    EXPECT_LT(PlaceOf(hero, kHand).y, Cell(1).y - 40);
+    EXPECT_LT(PositionOf(hero, kHand).y, Cell(1).y - 40);
 }
 
 TEST_P(Ragdolls, PlaySoundsWhenReleasedAndOnHardImpacts) {
@@ -489,9 +489,9 @@ TEST_P(Ragdolls, PlaySoundsWhenReleasedAndOnHardImpacts) {
     scene->GetOpenModels().CloseDue(scene->GetClock() + 1000);
     EXPECT_TRUE(hero.IsPhysicsEnable());
     scene->GetOpenModels().CloseDue(scene->GetClock() + 7001);
-    EXPECT_TRUE(!hero.IsPhysicsEnable() && PlaceOf(hero, kRoot).x > 1e30f);
+    EXPECT_TRUE(!hero.IsPhysicsEnable() && PositionOf(hero, kRoot).x > 1e30f);
     hero.SetPhysicsEnable(true);
-    EXPECT_THAT(PlaceOf(hero, kRoot), IsNear(Cell(1)));
+    EXPECT_THAT(PositionOf(hero, kRoot), IsNear(Cell(1)));
 }
 
 TEST_P(Ragdolls, ImpactSoundsDoNotDependOnShapeOrFrameRate) {
@@ -534,7 +534,7 @@ TEST_P(Ragdolls, ACharacterThatGetsUpIsNotRemoved) {
     ASSERT_TRUE(hero.IsPhysicsEnable());
     hero.SetPhysicsEnable(false);
     scene->GetOpenModels().CloseDue(scene->GetClock() + 7001);
-    EXPECT_THAT(PlaceOf(hero, kRoot), IsNear(Cell(1)));
+    EXPECT_THAT(PositionOf(hero, kRoot), IsNear(Cell(1)));
 }
 
 TEST_P(Ragdolls, ExplodingEffectsReleaseAndThrowThem) {
@@ -579,14 +579,14 @@ TEST_P(Ragdolls, HangsFromTheModelThatItFollows) {
     bound->SetMask(0);
     EXPECT_TRUE(AttachByBone({&hero, &hook, 0, -1}));
     Run(100);
-    EXPECT_THAT(PlaceOf(hero, kHand), IsNear({0, 10, 0}, 0.2f));
-    EXPECT_THAT(bound->GetPosition(), IsNear(PlaceOf(hero, kRoot)));
+    EXPECT_THAT(PositionOf(hero, kHand), IsNear({0, 10, 0}, 0.2f));
+    EXPECT_THAT(bound->GetPosition(), IsNear(PositionOf(hero, kRoot)));
     SafeReleaseWithChildren(hook);
-    Run(120); // he may swing up first
-    EXPECT_LT(PlaceOf(hero, kHand).y, 0);
+    Run(120); // the hand may swing up first
+    EXPECT_LT(PositionOf(hero, kHand).y, 0);
 }
 
-// As bodies mostly have none for each finger.
+// Most ragdolls have no bodies for single fingers.
 TEST_P(Ragdolls, HangsFromASocketWhoseBoneHasNoBody) {
     AddBalls({}, {});
     AddArm();
@@ -596,17 +596,17 @@ TEST_P(Ragdolls, HangsFromASocketWhoseBoneHasNoBody) {
     Model &hook = Add(ModelFile::Of(Shape::Square()), {0, 10, 0});
     EXPECT_TRUE(AttachByBone({&hero, &hook, 0, -1}));
     Run(100);
-    EXPECT_THAT(PlaceOf(hero, kFinger), IsNear({0, 10, 0}, 0.2f));
+    EXPECT_THAT(PositionOf(hero, kFinger), IsNear({0, 10, 0}, 0.2f));
 }
 
-// A rope that names no socket of its own. Its first bone has no body.
+// The rope has no socket. Its first bone has no body.
 TEST_P(Ragdolls, HangsFromItsOriginWithoutASocket) {
     file.physics.AddBody("hand", "Sphere", {0.5f, 0, 0});
     ModelSkeletal &rope = AddLooseHero();
     Model &hook = Add(ModelFile::Of(Shape::Square()), {0, 10, 0});
     EXPECT_TRUE(AttachByBone({&rope, &hook, -1, -1}));
     Run(200);
-    EXPECT_NEAR((PlaceOf(rope, kHand) - Vector3{0, 10, 0}).Length(), file.mesh.bones[kHand].bind.GetRow(3).Length(),
+    EXPECT_NEAR((PositionOf(rope, kHand) - Vector3{0, 10, 0}).Length(), file.mesh.bones[kHand].bind.GetRow(3).Length(),
                 0.1f);
 }
 
@@ -614,14 +614,15 @@ TEST_P(Ragdolls, FixedBodiesMoveOutOfTheLevel) {
     physics->SetGravity({});
     AddBalls();
     AddArm();
-    // The hand's box, grown by a fifth, reaches 0.15 into it; the hand itself does not touch.
+    // The ground overlaps the hand's bounds, which are enlarged by a fifth, by 0.15. It does not touch the hand
+    // itself.
     AddGround(Cell(1).y - 1.05f);
     ModelSkeletal &hero = AddLooseHero();
     IRagdoll &ragdoll = *IRagdoll::Of(hero);
     EXPECT_EQ(ragdoll.AddBoneConstraint(kFinger, {}), -1);
     EXPECT_EQ(ragdoll.AddBoneConstraint(kHand, {}), 0);
     Run(1);
-    EXPECT_THAT(PlaceOf(hero, kHand).y - Cell(1).y, testing::AllOf(testing::Gt(0.05f), testing::Le(0.16f)));
+    EXPECT_THAT(PositionOf(hero, kHand).y - Cell(1).y, testing::AllOf(testing::Gt(0.05f), testing::Le(0.16f)));
     EXPECT_FALSE(ragdoll.RemoveBoneConstraint(0));
     EXPECT_FALSE(ragdoll.SetBoneConstraintTarget(0, {}));
 }

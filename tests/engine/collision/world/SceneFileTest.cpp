@@ -31,7 +31,7 @@ TEST_P(SceneFileCollision, ALayerCollidesWhereItsModelsAre) {
     files.Unload(0);
     EXPECT_EQ(physics->GetColObjectCount(), 0u);
 
-    // A scene that has needed no collisions before. A character has no mesh of its own for them.
+    // This scene has had no collision objects yet. The statue is a character without a collision mesh.
     SceneFile sky, house;
     ModelFile statue = ModelFile::Of(Shape::Box({1, 1, 1}), Paint(kRed));
     statue.mesh.bones = {{"root"}};

@@ -94,7 +94,7 @@ INSTANTIATE_TEST_SUITE_P(Thread, Toys, testing::Values(false));
 TEST_P(Toys, RopesSwingUntilTheyRest) {
     for (const auto &[balls, step] : {std::pair{1, 4.f}, {9, 1.f}}) {
         ModelSkeletal &rope = AddToy(Toy::Rope(balls, step));
-        const auto end = [&, last = uint8_t(balls)] { return PlaceOf(rope, last); };
+        const auto end = [&, last = uint8_t(balls)] { return PositionOf(rope, last); };
         const float length = end().x;
         for (int second = 0; second < 4; ++second) {
             const Vector3 before = end();
@@ -149,24 +149,24 @@ TEST_P(Toys, RestingRagdollsStopOrYieldToOtherBodies) {
     AddGround(-0.5f);
     ModelSkeletal &figure = AddToy(Toy::Figure());
     Pass(3);
-    const Vector3 place = PlaceOf(figure, 1);
+    const Vector3 place = PositionOf(figure, 1);
     Pass(1);
-    ASSERT_EQ(PlaceOf(figure, 1), place) << "it rests";
+    ASSERT_EQ(PositionOf(figure, 1), place) << "it rests";
 
     collision::IColObject &crate = AddCrate({-2, -0.2f, 1});
     physics->ApplyImpulse({-2, 0, 1}, {0.1f, 0.1f, 0.1f}, {80, 0, 0});
     Pass(2);
-    EXPECT_GT(PlaceOf(figure, 1).x, place.x + 0.2f);
-    EXPECT_LT(crate.GetPosition().x, PlaceOf(figure, 1).x - 0.5f);
+    EXPECT_GT(PositionOf(figure, 1).x, place.x + 0.2f);
+    EXPECT_LT(crate.GetPosition().x, PositionOf(figure, 1).x - 0.5f);
 
     Pass(5);
-    physics->Explode(PlaceOf(figure, 1) - Vector3{2, 0, 0}, 5, 50);
-    const float before = PlaceOf(figure, 1).x;
+    physics->Explode(PositionOf(figure, 1) - Vector3{2, 0, 0}, 5, 50);
+    const float before = PositionOf(figure, 1).x;
     Pass(1);
-    EXPECT_GT(PlaceOf(figure, 1).x, before + 0.2f) << "at rest again, it is blown away";
+    EXPECT_GT(PositionOf(figure, 1).x, before + 0.2f) << "at rest again, it is blown away";
 }
 
-// Their joints and the ground never quite agree.
+// The bodies never rest completely, because their joints and the ground push against each other.
 TEST_P(Toys, RagdollsRestDespiteSmallMovements) {
     const Toy man = Toy::Man();
     for (const bool isMesh : {false, true}) {
@@ -180,7 +180,7 @@ TEST_P(Toys, RagdollsRestDespiteSmallMovements) {
         const auto places = [&] {
             std::vector<Vector3> found;
             for (ModelSkeletal *each : men)
-                for (uint8_t bone = 0; bone < man.places.size(); ++bone) found.push_back(PlaceOf(*each, bone));
+                for (uint8_t bone = 0; bone < man.places.size(); ++bone) found.push_back(PositionOf(*each, bone));
             return found;
         };
         const std::vector<Vector3> before = places();
@@ -217,7 +217,7 @@ TEST_P(Toys, ALiftCarriesRagdollsCompletely) {
         int below = 0;
         for (ModelSkeletal *each : men) {
             for (uint8_t bone = 0; bone < man.places.size(); ++bone)
-                below += PlaceOf(*each, bone).y < lift.GetPosition().y;
+                below += PositionOf(*each, bone).y < lift.GetPosition().y;
             SafeReleaseWithChildren(*each);
         }
         EXPECT_EQ(below, 0) << speed << " " << frameRate;
@@ -235,10 +235,10 @@ TEST_P(Toys, ABalloonKeepsItsGravityScale) {
     balloon.SetPhysicsEnable(false);
     balloon.SetPhysicsEnable(true);
     Pass(1);
-    EXPECT_EQ(PlaceOf(balloon, 0), Vector3{});
+    EXPECT_EQ(PositionOf(balloon, 0), Vector3{});
     IRagdoll::Of(balloon)->SetGravityScale(1);
     Pass(1);
-    EXPECT_LT(PlaceOf(balloon, 0).y, -1);
+    EXPECT_LT(PositionOf(balloon, 0).y, -1);
 }
 
 } // namespace

@@ -122,7 +122,7 @@ TEST(ObjectPool, AnyThreadCanFreeAnyObject) {
         });
     }
     for (std::thread &thread : threads) thread.join();
-    for (std::atomic<Counted *> &place : places) drop(place);
+    for (std::atomic<Counted *> &slot : places) drop(slot);
     EXPECT_EQ(mixedUp, 0);
     EXPECT_EQ(Counted::alive, 0);
 }

@@ -102,34 +102,34 @@ TEST_F(GameFileSystemTest, AcceptsPackageNamesWithOrWithoutExtension) {
 TEST_F(GameFileSystemTest, NotifiesListenersOfEachOpen) {
     struct Listener final : IFileListener {
         void OnFileOpened(std::string_view path, const IFile *file) override {
-            heard += std::string(path) + (file ? "+" : "-");
+            events += std::string(path) + (file ? "+" : "-");
         }
-        std::string heard;
+        std::string events;
     } listener;
     resources_.AddFileListener(&listener);
     files_.Open("ui/a.txt");
     resources_.Open("none");
     resources_.RemoveFileListener(&listener);
     files_.Open("ui/a.txt");
-    EXPECT_EQ(listener.heard, "ui/a.txt+none-");
+    EXPECT_EQ(listener.events, "ui/a.txt+none-");
 }
 
 TEST_F(GameFileSystemTest, AListenerMayRemoveItself) {
     struct Listener final : IFileListener {
         void OnFileOpened(std::string_view, const IFile *) override {
-            ++heard;
+            ++events;
             if (left) std::exchange(left, nullptr)->RemoveListener(this);
         }
         IFileSystem *left = nullptr;
-        int heard = 0;
+        int events = 0;
     } listeners[3];
     for (Listener &listener : listeners) files_.AddListener(&listener);
     listeners[0].left = &files_;
     files_.Open("ui/a.txt");
     files_.Open("ui/a.txt");
-    EXPECT_EQ(listeners[0].heard, 1);
-    EXPECT_EQ(listeners[1].heard, 2);
-    EXPECT_EQ(listeners[2].heard, 2);
+    EXPECT_EQ(listeners[0].events, 1);
+    EXPECT_EQ(listeners[1].events, 2);
+    EXPECT_EQ(listeners[2].events, 2);
     for (Listener &listener : listeners) files_.RemoveListener(&listener);
 }
 

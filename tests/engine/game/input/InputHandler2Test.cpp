@@ -19,51 +19,51 @@ using Lines = std::vector<std::string>;
 // Logs global events ("a~down"), events that it can keep ("a down"), and the position of the pointer ("a@3,4").
 class Layer final : public PassiveUI<> {
 public:
-    Layer(const char *name, Lines &heard) : name_(name), heard_(heard) {}
+    Layer(const char *name, Lines &events) : name_(name), events_(events) {}
     bool takes = false;
 
     const char *GetName() const override { return name_; }
-    bool OnKeyUp(int, int) override { return Ask("key up"); }
-    bool OnKeyDown(int, int, bool) override { return Ask("key down"); }
-    bool OnChar(const std::shared_ptr<toolkit::CharEvent> &) override { return Ask("char"); }
-    bool OnMouseMove(int, const Point &) override { return Ask("move"); }
-    bool OnMouseClick(int, int, const Point &, int) override { return Ask("click"); }
-    bool OnMouseDown(int, int, const Point &) override { return Ask("down"); }
-    bool OnMouseUp(int, int, const Point &) override { return Ask("up"); }
-    bool OnMouseDrag(int, int, const Point &) override { return Ask("drag"); }
-    bool OnMouseWheel(int, const Point &, int) override { return Ask("wheel"); }
-    bool OnTouchesBegan(const TouchList &, const TouchList &) override { return Ask("touch"); }
-    bool OnTouchesMoved(const TouchList &, const TouchList &) override { return Ask("touch move"); }
-    bool OnTouchesEnded(const TouchList &, const TouchList &) override { return Ask("touch end"); }
-    bool OnTouchesCancelled(const TouchList &, const TouchList &) override { return Ask("cancel"); }
-    bool OnGestureBegan(const GesturePtr &) override { return Ask("gesture began"); }
-    bool OnGestureEnded(const GesturePtr &) override { return Ask("gesture ended"); }
-    bool OnGesture(const GesturePtr &) override { return Ask("gesture"); }
+    bool OnKeyUp(int, int) override { return Handle("key up"); }
+    bool OnKeyDown(int, int, bool) override { return Handle("key down"); }
+    bool OnChar(const std::shared_ptr<toolkit::CharEvent> &) override { return Handle("char"); }
+    bool OnMouseMove(int, const Point &) override { return Handle("move"); }
+    bool OnMouseClick(int, int, const Point &, int) override { return Handle("click"); }
+    bool OnMouseDown(int, int, const Point &) override { return Handle("down"); }
+    bool OnMouseUp(int, int, const Point &) override { return Handle("up"); }
+    bool OnMouseDrag(int, int, const Point &) override { return Handle("drag"); }
+    bool OnMouseWheel(int, const Point &, int) override { return Handle("wheel"); }
+    bool OnTouchesBegan(const TouchList &, const TouchList &) override { return Handle("touch"); }
+    bool OnTouchesMoved(const TouchList &, const TouchList &) override { return Handle("touch move"); }
+    bool OnTouchesEnded(const TouchList &, const TouchList &) override { return Handle("touch end"); }
+    bool OnTouchesCancelled(const TouchList &, const TouchList &) override { return Handle("cancel"); }
+    bool OnGestureBegan(const GesturePtr &) override { return Handle("gesture began"); }
+    bool OnGestureEnded(const GesturePtr &) override { return Handle("gesture ended"); }
+    bool OnGesture(const GesturePtr &) override { return Handle("gesture"); }
     bool OnVirtualKeyboardShow(const toolkit::KeyboardCorner &, const toolkit::KeyboardCorner &) override {
-        return Ask("keyboard");
+        return Handle("keyboard");
     }
-    bool OnVirtualKeyboardHide() override { return Ask("keyboard gone"); }
-    void OnGlobalMouseDown(int, int, const Point &) override { Tell("~down"); }
-    void OnGlobalMouseUp(int, int, const Point &) override { Tell("~up"); }
-    void OnGlobalMouseMove(int, const Point &) override { Tell("~move"); }
-    void OnGlobalMouseClick(int, int, const Point &, int) override { Tell("~click"); }
-    void OnGlobalMouseDrag(int, int, const Point &) override { Tell("~drag"); }
-    void OnGlobalMouseWheel(int, const Point &, int) override { Tell("~wheel"); }
-    void OnMouseDragLost(int, int, const Point &) override { Tell(" lost the drag"); }
-    void OnTouchMoveLost(const TouchList &, const TouchList &) override { Tell(" lost the touch"); }
+    bool OnVirtualKeyboardHide() override { return Handle("keyboard gone"); }
+    void OnGlobalMouseDown(int, int, const Point &) override { Record("~down"); }
+    void OnGlobalMouseUp(int, int, const Point &) override { Record("~up"); }
+    void OnGlobalMouseMove(int, const Point &) override { Record("~move"); }
+    void OnGlobalMouseClick(int, int, const Point &, int) override { Record("~click"); }
+    void OnGlobalMouseDrag(int, int, const Point &) override { Record("~drag"); }
+    void OnGlobalMouseWheel(int, const Point &, int) override { Record("~wheel"); }
+    void OnMouseDragLost(int, int, const Point &) override { Record(" lost the drag"); }
+    void OnTouchMoveLost(const TouchList &, const TouchList &) override { Record(" lost the touch"); }
     void SetPointerPosition(const Point &point) override {
-        Tell("@" + std::to_string(point.x) + "," + std::to_string(point.y));
+        Record("@" + std::to_string(point.x) + "," + std::to_string(point.y));
     }
 
 private:
-    void Tell(const std::string &what) { heard_.push_back(name_ + what); }
-    bool Ask(const char *what) {
-        Tell(std::string(" ") + what);
+    void Record(const std::string &what) { events_.push_back(name_ + what); }
+    bool Handle(const char *what) {
+        Record(std::string(" ") + what);
         return takes;
     }
 
     const char *name_;
-    Lines &heard_;
+    Lines &events_;
 };
 
 TouchList Touches(std::initializer_list<toolkit::Touch> touches) {
@@ -76,10 +76,10 @@ struct InputHandler2Test : testing::Test {
     InputHandler2Test() {
         for (Layer *layer : {&a, &b, &c}) input.AddUI(layer, false);
     }
-    Lines Take() { return std::exchange(heard, {}); }
+    Lines Take() { return std::exchange(events, {}); }
 
-    Lines heard;
-    Layer a{"a", heard}, b{"b", heard}, c{"c", heard};
+    Lines events;
+    Layer a{"a", events}, b{"b", events}, c{"c", events};
     InputHandler2 input;
     const toolkit::Point point{3, 4};
     const TouchList touch = Touches({{.id = 7, .x = 3, .y = 4}});
@@ -89,7 +89,7 @@ struct InputHandler2Test : testing::Test {
 TEST_F(InputHandler2Test, PassesEachEventToItsLayers) {
     struct Case {
         std::function<void(InputHandler2 &)> event;
-        Lines heard;
+        Lines events;
     };
     const Case cases[] = {
         {[](auto &input) { input.OnKeyDown(65, 0, false); }, {"a key down", "b key down"}},
@@ -119,7 +119,7 @@ TEST_F(InputHandler2Test, PassesEachEventToItsLayers) {
     a.SetPassing(true);
     for (const Case &test : cases) {
         test.event(input);
-        EXPECT_THAT(Take(), ElementsAreArray(test.heard));
+        EXPECT_THAT(Take(), ElementsAreArray(test.events));
     }
 }
 
@@ -199,9 +199,9 @@ TEST_F(InputHandler2Test, SendsAMissedReleaseWhenTheMouseMoves) {
     Take();
     input.OnMouseMove(0, point);
     input.OnMouseMove(0, point);
-    Lines heard = Take();
-    std::erase_if(heard, [](const std::string &line) { return !line.ends_with(" up"); });
-    EXPECT_THAT(heard, ElementsAre("a up", "a up", "b up", "c up"));
+    Lines events = Take();
+    std::erase_if(events, [](const std::string &line) { return !line.ends_with(" up"); });
+    EXPECT_THAT(events, ElementsAre("a up", "a up", "b up", "c up"));
 }
 
 TEST_F(InputHandler2Test, TheFirstFingerMovesThePointer) {

@@ -300,16 +300,16 @@ TEST_F(AsyncLoaderTest, ATaskIsDoneOnlyWhenTheLoaderNoLongerUsesIt) {
     struct Slow final : common::AsyncRecordTask {
         void Execute() override {
             progress_ = 0;
-            hasSaidSo.set_value();
+            hasReported.set_value();
             mayEnd.get_future().wait();
         }
         bool IsFor(const void *) const override { return false; }
         common::SharedString GetName() const override { return common::SharedString("slow"); }
-        std::promise<void> hasSaidSo, mayEnd;
+        std::promise<void> hasReported, mayEnd;
     };
     auto &task = *new Slow;
     task.StartLoad();
-    task.hasSaidSo.get_future().wait();
+    task.hasReported.get_future().wait();
     EXPECT_GT(task.GetProgress(), 0);
     task.mayEnd.set_value();
     EXPECT_TRUE(tests::Eventually([&] { return task.GetProgress() == 0; }));
@@ -435,14 +435,14 @@ TEST_F(AsyncLoaderTest, WaitingUsesALoadThatAnotherThreadStarted) {
     // A running task. The loader asks it whether it loads the resource. At that moment, another thread starts to load
     // the resource.
     struct Running final : common::AsyncRecordTask {
-        explicit Running(std::function<void()> onAsked) : onAsked(std::move(onAsked)) {}
+        explicit Running(std::function<void()> onProgress) : onProgress(std::move(onProgress)) {}
         void Execute() override {
             hasBegun.set_value();
             mayEnd.get_future().wait();
         }
-        bool IsFor(const void *) const override { return onAsked(), false; }
+        bool IsFor(const void *) const override { return onProgress(), false; }
         common::SharedString GetName() const override { return "running"; }
-        const std::function<void()> onAsked;
+        const std::function<void()> onProgress;
         std::promise<void> hasBegun, mayEnd;
     };
     std::jthread faster;

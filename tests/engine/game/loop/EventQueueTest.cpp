@@ -35,10 +35,10 @@ struct TestEvent final : common::EventBase {
     bool IsOnce() const override { return once_; }
     bool IsScriptCall() const override { return isScriptCall; }
     bool Find(const void *) const override { return false; }
-    uint32_t GetId() const override { return ++asked, EventBase::GetId(); }
+    uint32_t GetId() const override { return ++idCalls, EventBase::GetId(); }
 
     bool ready = true, isScriptCall = false;
-    mutable int asked = 0; // number of GetId() calls
+    mutable int idCalls = 0; // number of GetId() calls
     std::function<void()> onFire, onRelease;
 
 private:
@@ -74,9 +74,9 @@ TEST_F(EventQueueTest, FiresInOrderAndReleasesEventsOnce) {
     EXPECT_THAT(s_released, UnorderedElementsAre("a", "b"));
     EXPECT_THAT(Process(), ElementsAre("timer", "from b"));
     const uint32_t last = Add("last", false)->GetId();
-    timer->asked = 0;
+    timer->idCalls = 0;
     queue.Remove(last);
-    EXPECT_EQ(timer->asked, 0) << "a cancel costs more the more events wait";
+    EXPECT_EQ(timer->idCalls, 0) << "a cancel costs more the more events wait";
     queue.Remove(timer);
     EXPECT_THAT(Process(), IsEmpty());
     EXPECT_THAT(s_released, UnorderedElementsAre("a", "b", "from b", "last", "timer"));

@@ -64,7 +64,7 @@ struct ScriptedGame final : CppGame {
     void DeliverErrors() override { Step("errors"); }
     void UpdateScript() override {
         Step("update");
-        if (asksTime) times.push_back(GetTime());
+        if (recordsTimes) times.push_back(GetTime());
     }
     void PostLogic() override { Step("logic"); }
     void PreWorldRender() override { Step("render"); }
@@ -77,7 +77,7 @@ struct ScriptedGame final : CppGame {
 
     std::optional<RenderSettings> firstSize; // that the scripts ask for in their start
     bool scriptsWork = true;
-    bool asksTime = false;
+    bool recordsTimes = false;
     std::vector<uint32_t> times;
 };
 
@@ -485,7 +485,7 @@ TEST_F(GameTest, RecordsMouseEnterAndLeave) {
 // A complete run of a game that reads the clock in each frame.
 struct TimedRun final : GameTest {
     explicit TimedRun(IEventRecorder &recorder) : GameTest(&recorder) {
-        game.asksTime = true;
+        game.recordsTimes = true;
         EXPECT_TRUE(game.Startup());
         while (game.times.size() < 5) game.GetFrameLoop().RunOneFrame();
     }
@@ -507,7 +507,7 @@ TEST(RecordedGameTest, AReplayRepeatsTheRun) {
 }
 
 TEST(RecordedGameTest, InputOfTheScriptsStartBelongsToFrame0) {
-    struct Ends final : EventRecorderNull {
+    struct EndRecorder final : EventRecorderNull {
         void EndFrame() override { frames.push_back(common::g_interfaces.game->GetLogicFrameCount()); }
         std::vector<int> frames;
     } ends;

@@ -25,18 +25,18 @@ public:
         return &module;
     }
     bool Init(IInterfaceMgr &) override {
-        Note("Init");
+        Record("Init");
         return !failsInit;
     }
     bool Start(IInterfaceMgr &) override {
-        Note("Start");
+        Record("Start");
         return true;
     }
-    void Prerelease() override { Note("Prerelease"); }
-    void Release() override { Note("Release"); }
+    void Prerelease() override { Record("Prerelease"); }
+    void Release() override { Record("Release"); }
 
 private:
-    static void Note(const char *step) { s_steps.push_back(step + std::to_string(number)); }
+    static void Record(const char *step) { s_steps.push_back(step + std::to_string(number)); }
 };
 
 python::PluginEntry *InitPlugin(PythonApiLookup) { return nullptr; }

@@ -19,10 +19,10 @@ protected:
     static void SetUpTestSuite() {
         s_display = std::make_unique<VirtualDisplay>();
         ASSERT_TRUE(s_display->IsReady());
-        platform::RegisterWindowClass({"Game", Hear});
+        platform::RegisterWindowClass({"Game", HandleMessage});
     }
     static void TearDownTestSuite() { s_display.reset(); }
-    static intptr_t Hear(platform::WindowHandle window, uint32_t message, uintptr_t wParam, intptr_t lParam) {
+    static intptr_t HandleMessage(platform::WindowHandle window, uint32_t message, uintptr_t wParam, intptr_t lParam) {
         s_keys += message == platform::message::KeyDown;
         Plugin().OnMessage({}, window, message, wParam, lParam);
         return platform::DefaultWindowProc(window, message, wParam, lParam);

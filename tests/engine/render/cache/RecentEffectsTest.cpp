@@ -76,7 +76,7 @@ TEST_F(RecentEffectsTest, DoesNotRepeatErrorsThatWereFixed) {
     Start();
     EXPECT_TRUE(Get("a.fx::T", right.get())->CanDraw());
     End();
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
 }
 
 TEST_F(RecentEffectsTest, CompilesOnlyTechniquesThatWereDrawn) {
@@ -104,7 +104,7 @@ TEST_F(RecentEffectsTest, RemovesEffectsThatDoNotCompile) {
     log.Clear();
     Start();
     End();
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
 }
 
 TEST_F(RecentEffectsTest, ReadsStageEffectsWithoutTheirShaders) {

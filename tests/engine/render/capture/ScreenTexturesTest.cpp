@@ -37,7 +37,7 @@ TEST(ScreenTextures, CapturesHaveTheRightOrientationInAllTextures) {
             EXPECT_EQ(task->GetProgress(), 0);
         }
         for (const TexturePtr &copy : copies) EXPECT_EQ(ShowTexture(rig, *copy).Letters(2, 2), "rg bw");
-        EXPECT_EQ(rig.GetComplaints(), "");
+        EXPECT_EQ(rig.GetWarnings(), "");
     }
 }
 
@@ -54,7 +54,7 @@ TEST(ScreenTextures, CapturesIntoDeferredTexturesWork) {
     task->StartLoad();
     rig.Show();
     EXPECT_EQ(task->GetProgress(), 0);
-    EXPECT_EQ(rig.GetComplaints(), "");
+    EXPECT_EQ(rig.GetWarnings(), "");
 }
 
 TEST(ScreenTextures, CapturesIntoUnsupportedTexturesFail) {
@@ -69,7 +69,7 @@ TEST(ScreenTextures, CapturesIntoUnsupportedTexturesFail) {
         rig.Show();
         EXPECT_LT(task->GetProgress(), 0);
         const std::string reason = std::string("Failed to capture the screen to texture ") + texture->GetName();
-        EXPECT_THAT(rig.GetComplaints(), testing::HasSubstr(reason));
+        EXPECT_THAT(rig.GetWarnings(), testing::HasSubstr(reason));
     }
     EXPECT_FALSE(rig.renderer.CopyBackBufferToTexture(*textures[1]));
 }

@@ -23,8 +23,8 @@ protected:
         texture->Unlock();
         decal->SetTexture(texture.get());
     }
-    IRenderGeometry &Add(const math3d::Matrix &place) {
-        IRenderGeometry &geometry = decal->AddGeometry(place, ground);
+    IRenderGeometry &Add(const math3d::Matrix &placement) {
+        IRenderGeometry &geometry = decal->AddGeometry(placement, ground);
         geometry.SetRange({.primitiveCount = 2});
         return geometry;
     }

@@ -7,7 +7,7 @@
 #include "engine/render/pipeline/SceneContext.h"
 #include "tests/engine/kvimage/ContainerFiles.h"
 #include "tests/engine/render/pipeline/Stage.h"
-#include "tests/support/LoaderJam.h"
+#include "tests/support/BlockedLoader.h"
 
 namespace kivo::render {
 namespace {
@@ -59,7 +59,7 @@ TEST(EffectVariants, CompilesEachCombinationOnce) {
 
     variants.Load("common/shader/video_prim.fx", "TShader"); // has none of these macros
     EXPECT_EQ(variants.GetVariant(separate), variants.GetVariant(cutOut));
-    EXPECT_EQ(stage.GetComplaints(), "");
+    EXPECT_EQ(stage.GetWarnings(), "");
 }
 
 TEST(EffectVariants, AllTechniquesOfAFrameWaitTogether) {
@@ -70,7 +70,7 @@ TEST(EffectVariants, AllTechniquesOfAFrameWaitTogether) {
     ShaderTask::Instance().SetEnabled(true);
     const RenderMethodEffect::AsyncShaderScope mainView(true);
     {
-        const tests::LoaderJam jam;
+        const tests::BlockedLoader jam;
         EXPECT_TRUE(EffectVariants::AreShadersPending(variant));
     }
     while (PendingShaders::Exist()) stage.loader.WaitIdle(1);
@@ -153,7 +153,7 @@ TEST(EffectVariants, ShadersForFadingAreCompiledEarly) {
     }
     while (PendingShaders::Exist()) stage.loader.WaitIdle(1);
     EXPECT_EQ(show(), "g...");
-    const tests::LoaderJam jam;
+    const tests::BlockedLoader jam;
     fading->SetTransparentMode(TransparentMode::AlphaRWZ);
     EXPECT_EQ(show(), "g...");
 }

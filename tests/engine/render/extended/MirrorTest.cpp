@@ -101,7 +101,7 @@ TEST_F(Mirrors, ADisabledMirrorKeepsItsImage) {
     mirror->SetEnabled(true);
     mirror->EnableTarget(false);
     Look();
-    expectedComplaints = "[ERROR] reflection target empty\n";
+    expectedWarnings = "[ERROR] reflection target empty\n";
     mirror.reset();
     Look();
 }

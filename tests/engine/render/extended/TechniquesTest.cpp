@@ -2,7 +2,7 @@
 #include "engine/render/extended/ExtTechniqueRegistry.h"
 #include "engine/render/pipeline/SceneContext.h"
 #include "tests/engine/render/extended/TechniqueYard.h"
-#include "tests/support/LoaderJam.h"
+#include "tests/support/BlockedLoader.h"
 
 namespace kivo::render {
 namespace {
@@ -33,14 +33,14 @@ TEST_F(Techniques, CompileTheirShadersWithoutBlockingFrames) {
     ShaderTask::Instance().SetEnabled(true);
     ShowOn(ball, ext::Outline);
     {
-        const tests::LoaderJam jam;
+        const tests::BlockedLoader jam;
         EXPECT_EQ(CountDifferences(Look(), plain), 0);
     }
     while (PendingShaders::Exist()) loader.WaitIdle(1);
     EXPECT_GT(CountDifferences(Look(), plain, 8), 50);
 }
 
-// --- What holds for all that change an object's look
+// --- Common to all techniques that change an object's look
 
 struct Kind {
     ext::Kind kind;
@@ -330,8 +330,8 @@ TEST_F(Techniques, FlatShadowsDarkenOnlyTheirPlane) {
     environment.ambient = {1, 1, 1, 1};
     Add(Ground(), Surface(kWhite));
     Add(Shape::Box({0.3f, 0.3f, 0.3f}), Surface(kWhite), {-3, 0.3f, 0});
-    const auto shade = [&](const Vector3 &place) -> Shown & {
-        IRenderContext &patch = Add(Ground(1), Surface(kWhite), place);
+    const auto shade = [&](const Vector3 &position) -> Shown & {
+        IRenderContext &patch = Add(Ground(1), Surface(kWhite), position);
         patch.SetSortLayer(0);
         return ShowOn(patch, ext::ShadowOnPlane);
     };

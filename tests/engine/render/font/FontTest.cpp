@@ -133,8 +133,8 @@ TEST_F(FontTest, KeepsGlyphsUntilTheStyleChanges) {
     font.SetSize(400);
     for (int round = 0; round < 3; ++round) EXPECT_EQ(font.GetTextWidth("WM", 2, Encoding::Utf8), 0);
     EXPECT_EQ(font.GetPageCount(), 1u) << "a glyph that is too large opens no page";
-    EXPECT_EQ(GetComplaints(), "[ERROR] Letters of the font \"mono\" at a size of 400 do not fit into its textures of "
-                               "256 x 256 pixels\n")
+    EXPECT_EQ(GetWarnings(), "[ERROR] Letters of the font \"mono\" at a size of 400 do not fit into its textures of "
+                             "256 x 256 pixels\n")
         << "it is told once";
 }
 

@@ -59,7 +59,7 @@ TEST_F(TextManagerTest, BatchesTextUntilTheTextureChanges) {
 
     ShowQuads([&] { font->DrawText("Sphinx of black quartz,\njudge my vow", {}); });
     EXPECT_EQ(g_frameCounters.drawCalls, 1);
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
 }
 
 TEST_F(TextManagerTest, RemembersOnePreviousLayer) {
@@ -117,7 +117,7 @@ TEST_F(TextManagerTest, TextsAndFontsMayOutliveTheRenderer) {
     Stop();
     EXPECT_TRUE(font->IsReleased());
     EXPECT_EQ(renderer.GetTextFont(*text).GetTextWidth("A", 1, text->encoding), 0);
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
     Start({64, 16});
     EXPECT_EQ(ShowTexts().Count(0), 64u * 16);
 }

@@ -46,7 +46,7 @@ protected:
     const DrawRange range{.primitiveCount = 2};
     IVertexBuffer &buffer = *managers->CreateVertexBuffer(&managers.GetColorFormat(true), "");
 };
-KIVO_DRAWN_BOTH_WAYS(InstanceDraws);
+KIVO_WITH_AND_WITHOUT_DRAW_LIST(InstanceDraws);
 
 TEST_P(InstanceDraws, SupportAllLayouts) {
     UseShader("texcoord5", "texcoord7", "texcoord7");

@@ -92,7 +92,7 @@ TEST_F(PrimitivesTest, DrawsAllTypes) {
             EXPECT_EQ(picture.At(places[i].first, places[i].second), Rgb(shows[i] == 'x' ? 0xff8020 : 0, 1)) << i;
         }
     }
-    EXPECT_EQ(rig.GetComplaints(), "");
+    EXPECT_EQ(rig.GetWarnings(), "");
 }
 
 TEST_F(PrimitivesTest, ScreenQuadsRangesAndTextures) {

@@ -13,7 +13,7 @@ using device::StreamAssignment;
 using VertexFormatTest = RecordedGeometry;
 using VertexBufferTest = RecordedGeometry;
 using VertexBufferDraws = DrawnGeometry;
-KIVO_DRAWN_BOTH_WAYS(VertexBufferDraws);
+KIVO_WITH_AND_WITHOUT_DRAW_LIST(VertexBufferDraws);
 
 TEST_F(VertexFormatTest, EqualDescriptionsShareOneFormat) {
     const device::SharedAssignment layout = device::GetPosNormalStreamAssignment();

@@ -16,7 +16,7 @@ protected:
         return record;
     }
 };
-KIVO_DRAWN_BOTH_WAYS(DynamicPoolDraws);
+KIVO_WITH_AND_WITHOUT_DRAW_LIST(DynamicPoolDraws);
 
 TEST_P(DynamicPoolDraws, EachFrameShowsItsOwnData) {
     // A vertex buffer has room for three quads, and an index buffer for two.

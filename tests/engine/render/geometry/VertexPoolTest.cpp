@@ -29,9 +29,9 @@ protected:
     IVertexPool &MakePool(bool indexed, PrimitiveType type = PrimitiveType::TriangleList) {
         return *managers->CreateVertexPool(&managers.GetColorFormat(indexed), type, {}, "");
     }
-    void Churn(bool drawListMode);
+    void ChangeRandomly(bool drawListMode);
 };
-KIVO_DRAWN_BOTH_WAYS(VertexPoolDraws);
+KIVO_WITH_AND_WITHOUT_DRAW_LIST(VertexPoolDraws);
 
 TEST_P(VertexPoolDraws, AcceptStreamsAndElements) {
     IVertexPool &pool = MakePool(true);
@@ -94,7 +94,7 @@ TEST_P(VertexPoolDraws, LatePoolsResetTheirBlocksEachFrame) {
 
 // Each cell has at most one block, whose source arrays are freed as soon as it is removed. Blocks have many unused
 // vertices, so that segments fill up. Each frame draws some of the blocks, and only these may be visible.
-void VertexPoolDraws::Churn(bool drawListMode) {
+void VertexPoolDraws::ChangeRandomly(bool drawListMode) {
     struct Cell {
         int32_t block = -1;
         char letter;
@@ -157,14 +157,14 @@ void VertexPoolDraws::Churn(bool drawListMode) {
     pool.Release();
 }
 
-TEST_P(VertexPoolDraws, BlocksNeverMixTheirVertices) { Churn(false); }
-TEST_P(VertexPoolDraws, BlocksNeverMixTheirVerticesInDrawListMode) { Churn(true); }
+TEST_P(VertexPoolDraws, BlocksNeverMixTheirVertices) { ChangeRandomly(false); }
+TEST_P(VertexPoolDraws, BlocksNeverMixTheirVerticesInDrawListMode) { ChangeRandomly(true); }
 TEST_P(VertexPoolDraws, BlocksNeverMixTheirVerticesWithDynamicBatching) {
     g_renderSwitches.dynamicBatching = true;
-    Churn(false);
+    ChangeRandomly(false);
 }
 
-// --- What the device is told
+// --- Calls of the device
 
 class VertexPoolTest : public RecordedGeometry {
 protected:

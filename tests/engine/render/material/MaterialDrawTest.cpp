@@ -105,7 +105,7 @@ TEST_F(MaterialDrawTest, ShowsAllTransparentModes) {
             EXPECT_EQ(both.At(16, 32) != Rgb(0x00ff00), row.hidesBehindLeft);
             EXPECT_EQ(both.At(48, 32) != Rgb(0x00ff00), row.hidesBehindRight);
         }
-    EXPECT_EQ(rig.GetComplaints(), "");
+    EXPECT_EQ(rig.GetWarnings(), "");
 }
 
 TEST_F(MaterialDrawTest, FogHidesAdditiveMaterials) {
@@ -188,7 +188,7 @@ TEST_F(MaterialDrawTest, AControllerChangesOnlyItsObject) {
     EXPECT_EQ(show().At(16, 32), Rgb(0x007fff, 1));
     left->ResetAll();
     EXPECT_EQ(show().Letters(2, 1), "rr");
-    EXPECT_EQ(rig.GetComplaints(), "");
+    EXPECT_EQ(rig.GetWarnings(), "");
 }
 
 TEST_F(MaterialDrawTest, TheCacheGivesTheSameImageInASecondRun) {
@@ -221,7 +221,7 @@ TEST_F(MaterialDrawTest, TheCacheGivesTheSameImageInASecondRun) {
             rig.folder.Write(std::string("common/shader/") + name, "broken");
     RecordProperty("programs", keepsPrograms);
     EXPECT_EQ(run(), "r.rb");
-    EXPECT_EQ(rig.GetComplaints(), "");
+    EXPECT_EQ(rig.GetWarnings(), "");
 
     renderer.DeleteEffectCacheFiles();
     EXPECT_FALSE(std::filesystem::exists("effect_cache"));

@@ -27,7 +27,7 @@ struct MaterialGroupTest : testing::Test, MaterialWorld, IMaterialGroupCallback 
                               {{.name = "b", .technique = kPlain}},
                               {{.name = "c", .technique = kPlain}}}};
     }
-    void OnMaterialsChanged() override { ++told; }
+    void OnMaterialsChanged() override { ++notifications; }
     IMaterial &First() const { return *group->GetMaterial(0); }
     IMaterialController &Layer(int32_t layer) const { return *group->GetController(layer); }
     // Returns the value that a draw uses: the last of the attached values.
@@ -40,7 +40,7 @@ struct MaterialGroupTest : testing::Test, MaterialWorld, IMaterialGroupCallback 
 
     MaterialGroupDataMgr::Ptr data;
     MaterialGroupPtr group = MaterialGroup::Create();
-    int told = 0;
+    int notifications = 0;
 };
 
 TEST_F(MaterialGroupTest, LoadsAllVersions) {
@@ -130,10 +130,10 @@ TEST_F(MaterialGroupTest, SharesMaterialsUntilTheyChange) {
         group = MaterialGroup::Create();
         group->AddData(data.get());
         group->SetCallback(this);
-        told = 0;
+        notifications = 0;
         EXPECT_EQ(group->GetMaterial(2), data->GetMaterial(2));
         change();
-        EXPECT_EQ(told, 1);
+        EXPECT_EQ(notifications, 1);
         EXPECT_NE(Save(First()), Save(*data->GetMaterial(0)));
         EXPECT_EQ(Save(*data), before);
 
@@ -183,29 +183,29 @@ TEST_F(MaterialGroupTest, DropsCopiesWithoutDifferences) {
 }
 
 TEST_F(MaterialGroupTest, DroppingCopiesRestoresTheCurrentSources) {
-    for (uint32_t colour = 0xff102030; const auto &[change, back] : std::vector<std::array<std::function<void()>, 2>>{
-                                           {[&] { Layer(0).SetFloat("Gloss", 5); }, [&] { Layer(0).Reset(); }},
-                                           {[&] { Layer(2).SetAlpha(0.5f); }, [&] { Layer(2).SetAlpha(1); }},
-                                           {[&] { group->SetOpacity(0.5f); }, [&] { group->SetOpacity(1); }}}) {
+    for (uint32_t color = 0xff102030; const auto &[change, back] : std::vector<std::array<std::function<void()>, 2>>{
+                                          {[&] { Layer(0).SetFloat("Gloss", 5); }, [&] { Layer(0).Reset(); }},
+                                          {[&] { Layer(2).SetAlpha(0.5f); }, [&] { Layer(2).SetAlpha(1); }},
+                                          {[&] { group->SetOpacity(0.5f); }, [&] { group->SetOpacity(1); }}}) {
         change();
         EXPECT_NE(&First(), data->GetMaterial(0));
-        data->GetMaterial(0)->SetDiffuse(++colour);
+        data->GetMaterial(0)->SetDiffuse(++color);
         back();
-        EXPECT_EQ(First().GetDiffuse(), colour);
+        EXPECT_EQ(First().GetDiffuse(), color);
     }
 }
 
 TEST_F(MaterialGroupTest, UnchangedCopiesFollowTheirSources) {
     IMaterial &source = *data->GetMaterial(0);
-    uint32_t colour = 0xff102030;
+    uint32_t color = 0xff102030;
     const auto follows = [&] {
-        source.SetDiffuse(++colour);
-        source.GetParamTable()->SetFloat("Gloss", float(colour & 0xff));
-        told = 0;
+        source.SetDiffuse(++color);
+        source.GetParamTable()->SetFloat("Gloss", float(color & 0xff));
+        notifications = 0;
         MaterialGroup::SyncCopies();
-        const bool hasTold = told > 0;
+        const bool hasNotified = notifications > 0;
         MaterialGroup::SyncCopies(); // there must be nothing left to change
-        return First().GetDiffuse() == colour && Drawn("Gloss") == float(colour & 0xff) && told == hasTold;
+        return First().GetDiffuse() == color && Drawn("Gloss") == float(color & 0xff) && notifications == hasNotified;
     };
     group->SetOpacity(0.5f);
     Layer(IMaterialGroup::kEffectController).SetAlpha(0.5f);
@@ -342,11 +342,11 @@ TEST_F(MaterialGroupTest, ValuesCanChangeTheirTypeAndCount) {
 TEST_F(MaterialGroupTest, CopyToCopiesTechniqueAndValues) {
     const MaterialGroupPtr other = MaterialGroup::Create();
     other->AddData(data.get());
-    const float colour[] = {1, 2, 3, 4};
+    const float color[] = {1, 2, 3, 4};
     IMaterialController &from = Layer(1), &to = *other->GetController(1);
     from.LoadTechnique(1, kPlain);
-    from.SetFloat("f", 1), from.SetVector4("v", colour), from.SetTextureByPath("t", "a.png"), from.SetInt("i", 1);
-    from.SetVector4BySemantic(ShaderSemantic::DiffuseMtl, colour);
+    from.SetFloat("f", 1), from.SetVector4("v", color), from.SetTextureByPath("t", "a.png"), from.SetInt("i", 1);
+    from.SetVector4BySemantic(ShaderSemantic::DiffuseMtl, color);
     from.CopyTo(to);
     EXPECT_EQ(other->GetMaterial(0)->GetTechnique()->GetKeyText(), kPlain);
     EXPECT_TRUE(to.FindParam("f") && to.FindParam("v") && to.FindParam("t")->GetTexture());
@@ -377,7 +377,7 @@ TEST_F(MaterialGroupTest, KeepsSourcesThatTheDataRemoved) {
     group->SetCallback(&other);
     EXPECT_TRUE(files.log.Has("material group callback changed! do not support multiple callback"));
     group->AddData(data.get());
-    EXPECT_EQ(told, 2);
+    EXPECT_EQ(notifications, 2);
     EXPECT_EQ(group->GetMaterialCount(), 5);
 }
 

@@ -90,12 +90,12 @@ TEST_F(MaterialMgrTest, LogsEachMistakeOfAFileOnce) {
     EXPECT_FALSE(files.log.Has("[WARNING]"));
 
     int number = 0;
-    for (const auto &[root, told] : tests::MisspellEach({"Kivo", {}, {}, {right.ToNode()}}, {"Macro0"})) {
+    for (const auto &[root, warning] : tests::GetMisspelledCopies({"Kivo", {}, {}, {right.ToNode()}}, {"Macro0"})) {
         const std::string name = "slip" + std::to_string(number++) + ".mtl",
-                          line = "Material file " + name + ": " + told;
+                          line = "Material file " + name + ": " + warning;
         load(name, tests::EncodeTextXml(root));
-        const std::string complaints = files.GetComplaints();
-        EXPECT_TRUE(files.log.Has(line)) << line << "\nnot in\n" << complaints;
+        const std::string warnings = files.GetWarnings();
+        EXPECT_TRUE(files.log.Has(line)) << line << "\nnot in\n" << warnings;
         files.log.Clear();
         materials.CreateMaterial(name.c_str());
         EXPECT_FALSE(files.log.Has(line)) << line;
@@ -122,7 +122,7 @@ TEST_F(MaterialMgrTest, AcceptsNamesOfOtherEffectVariants) {
     files.folder.Write("g.mtg", MaterialGroupFile{.materials = {{file}}}.Text());
     files.log.Clear();
     groups.LoadMaterialGroupData("g.mtg");
-    EXPECT_TRUE(files.log.Has("MaterialGroup file g.mtg: unknown element <Releif>")) << files.GetComplaints();
+    EXPECT_TRUE(files.log.Has("MaterialGroup file g.mtg: unknown element <Releif>")) << files.GetWarnings();
     EXPECT_TRUE(files.log.Has("MaterialGroup file g.mtg: Macro0.Val cannot be \"MAYBE\""));
     EXPECT_TRUE(files.log.Has("MaterialGroup file g.mtg: Macro1.Key cannot be \"BMUP\""));
     EXPECT_FALSE(files.log.Has("Relief"));

@@ -290,9 +290,9 @@ TEST_F(MaterialTest, TheEffectDecidesAboutMipmaps) {
 TEST_F(MaterialTest, ColorsCanBeReadBackExactly) {
     const auto material = materials.CreateEmptyMaterial();
     for (uint32_t byte = 0; byte < 256; ++byte) {
-        const uint32_t colour = byte << 24 | (255 - byte) << 16 | (byte ^ 0x55) << 8 | (byte * 7 & 255);
-        material->SetSpecular(colour);
-        ASSERT_EQ(material->GetSpecular(), colour);
+        const uint32_t color = byte << 24 | (255 - byte) << 16 | (byte ^ 0x55) << 8 | (byte * 7 & 255);
+        material->SetSpecular(color);
+        ASSERT_EQ(material->GetSpecular(), color);
     }
 }
 

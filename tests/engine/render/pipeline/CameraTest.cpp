@@ -18,11 +18,11 @@ std::pair<float, float> GetPlanes(const ICameraBase &camera) {
 }
 
 // The camera is at 1, 2, 3 and looks along +x.
-Matrix TurnedPlace() {
-    Matrix place;
-    place.MakeOrient({1, 0, 0}, {0, 1, 0});
-    place.SetRow(3, {1, 2, 3});
-    return place;
+Matrix GetRotatedMatrix() {
+    Matrix placement;
+    placement.MakeOrient({1, 0, 0}, {0, 1, 0});
+    placement.SetRow(3, {1, 2, 3});
+    return placement;
 }
 
 TEST(Camera, MissingPlanesKeepTheirValue) {
@@ -56,7 +56,7 @@ TEST(Camera, ReadsValuesFromAProjectionMatrix) {
 TEST(Camera, ZoomAndShakingDoNotAffectCulling) {
     CameraBase camera;
     camera.SetPerspective(60, 1, 1, 100);
-    camera.SetWorldMatrix(TurnedPlace());
+    camera.SetWorldMatrix(GetRotatedMatrix());
     Matrix shake;
     shake.MakeTranslation(0, 500, 0);
     camera.SetPreViewMatrix(shake);
@@ -83,7 +83,7 @@ TEST(Camera, ConvertsBetweenWorldAndScreen) {
     for (const auto &[ortho, expected] : cases) {
         CameraBase camera;
         ortho ? camera.SetOrtho(20, 10, 1, 100) : camera.SetPerspective(90, 2, 1, 100);
-        camera.SetWorldMatrix(TurnedPlace());
+        camera.SetWorldMatrix(GetRotatedMatrix());
         EXPECT_TRUE(camera.WorldToCamera(point).IsEqual({5, 5, 10}, 1e-4f));
 
         Vector2 pixel;

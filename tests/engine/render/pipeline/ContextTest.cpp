@@ -92,7 +92,7 @@ TEST(DrawItems, SortLikeAStableSort) {
 }
 
 TEST(SceneContext, AddsOnlyContextsThatTheHookAccepts) {
-    struct Hooker : ISceneContext::IHooker {
+    struct LoggingHook : ISceneContext::IHooker {
         bool OnRenderContext(IRenderContext &) override { return passes; }
         bool passes = false;
     } hooker;

@@ -5,7 +5,7 @@
 #include "engine/render/pipeline/RenderContext.h"
 #include "engine/render/pipeline/RenderMethodEffect.h"
 #include "tests/engine/render/pipeline/Stage.h"
-#include "tests/support/LoaderJam.h"
+#include "tests/support/BlockedLoader.h"
 #include "tests/support/heap/HeapCalls.h"
 
 #include <thread>
@@ -16,7 +16,7 @@ namespace {
 class DrawTest : public testing::Test, protected Stage {
 protected:
     DrawTest() { scene->SetEnvironment(&environment); }
-    void TearDown() override { EXPECT_EQ(GetComplaints(), ""); }
+    void TearDown() override { EXPECT_EQ(GetWarnings(), ""); }
     ITexture *Plain(uint32_t color) { return renderer.GetDefaultTexture(color, TextureKind::Normal); }
 
     SceneEnvironment environment{.ambient = {1, 1, 1, 1}};
@@ -348,7 +348,7 @@ protected:
         for (float x : {0, 1}) Square(Surface(kRed), x);
         EXPECT_EQ(Letters(), "rr..");
         ShaderTask::Instance().SetEnabled(true);
-        jam.emplace();
+        blockedLoader.emplace();
         // Three materials that need new shaders: another variant, a variant with bones, and a new material.
         contexts[0]->SetMaterial(Surface(kGreen, {{"DYNAMIC_GI_ENABLE", "TRUE"}}).get());
         contexts[1]->SetMaterial(Surface(kGreen, {{"GPU_SKIN_ENABLE", "TRUE"}}).get());
@@ -357,20 +357,20 @@ protected:
     }
 
     const std::array<std::array<float, 4>, 4> bones{{{0, 0, 0, 1}, {0, 0, 0, 1}, {0, 0, 0, 1}, {0, 0, 0, 1}}};
-    std::optional<tests::LoaderJam> jam;
+    std::optional<tests::BlockedLoader> blockedLoader;
 };
 
 TEST_F(ShaderWaitTest, MissingShadersDelayOnlyNewObjects) {
     EXPECT_EQ(Letters(), "g...");
     EXPECT_TRUE(PendingShaders::Exist());
-    jam.reset();
+    blockedLoader.reset();
     while (PendingShaders::Exist()) loader.WaitIdle(1);
     EXPECT_EQ(Letters(), "ggb.");
 }
 
 TEST_F(DrawTest, TheFirstFrameWaitsForItsShaders) {
     ShaderTask::Instance().SetEnabled(true);
-    const tests::LoaderJam jam;
+    const tests::BlockedLoader blockedLoader;
     Square(Surface(kGreen, {{"DYNAMIC_GI_ENABLE", "TRUE"}}), 0);
     EXPECT_EQ(Letters(), "g...");
 }

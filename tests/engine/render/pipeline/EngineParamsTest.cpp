@@ -123,7 +123,7 @@ TEST_F(EngineParamsTest, Transforms) {
     commands->SetViewport({0, 4, kWidth, 8, 0.25f, 0.75f});
     queue = [&] { Queue(StepType::Forward, kBackBuffer, commands.get()); };
     ExpectNumbers("ViewportTrans", Scale(2.f / kWidth, -0.25f, 2, {-1, 2, -0.5f}));
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
 }
 
 TEST_F(EngineParamsTest, Scene) {
@@ -185,7 +185,7 @@ TEST_F(EngineParamsTest, Scene) {
     environment.reflection = renderer.GetDefaultTexture(kBlue, TextureKind::Cube);
     EXPECT_EQ(ReadTexture("SceneIllumMap"), Rgb(kGreen));
     EXPECT_EQ(ReadTexture("EnvReflect", true), Rgb(kBlue));
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
 }
 
 TEST_F(EngineParamsTest, Frame) {
@@ -224,7 +224,7 @@ TEST_F(EngineParamsTest, Frame) {
               Rgb(0x4080c0, 1));
     renderer.SetCaptureScreenOpaqueMap(false);
     renderer.SetActiveScreenOpaqueMap(false);
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
 }
 
 TEST_F(EngineParamsTest, CurrentRenderTarget) {
@@ -290,17 +290,17 @@ TEST_F(EngineParamsTest, SupportsFourPointLightsAndOneDirectionalLight) {
     const LightOrder order{5, 2, 30, 3}; // light 30 does not exist, so the list ends there
     square.SetLightUsage(&scene->GetLightUsage(), &order);
     ExpectNumbers("PointLightAttrs", point(6) + point(3) + kNoLight + kNoLight);
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
 
     square.SetLightUsage(&scene->GetLightUsage());
     AddLight(LightType::Directional, 7).SetShaderParam({1, 2, 3, 4});
     lights.back()->SetCutoffAndBias({5, 6, 7, 8});
     ExpectNumbers("DirLightAttr", {0, 0, 0, 0, 14, 1, 0, 3, 1, 2, 3, 4, 0, 0.6f, 0.8f, 0.001f, 5, 6, 7, 8});
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
     AddLight(LightType::Directional, 8);
     ExpectNumbers("DirLightAttr", {0, 0, 0, 0, 14});
     ExpectNumbers("DirLightAttr", {0, 0, 0, 0, 14});
-    EXPECT_EQ(GetComplaints(), "[ERROR] more than one realtime dir light in the scene\n") << "not in each frame";
+    EXPECT_EQ(GetWarnings(), "[ERROR] more than one realtime dir light in the scene\n") << "not in each frame";
 }
 
 // The cone has an angle of 90 degrees, and fades from its center. Shaders use the cosine of half the angle.

@@ -68,7 +68,7 @@ TEST_F(FrameTest, ClearsTheWindowOncePerFrame) {
     contexts[0]->SetSortLayer(layer::Opaque);
     const Picture picture = Show([&] { Queue(), renderer.AddRenderStep(StepType::Forward, kBackBuffer, other.get()); });
     EXPECT_EQ(picture.Letters(4, 1), "brbb");
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
 }
 
 TEST_F(FrameTest, StepsDrawTheirLayersInOrder) {
@@ -228,9 +228,9 @@ TEST_F(FrameTest, SkipsObjectsDeletedBeforeTheFrameIsDrawn) {
         contexts.erase(contexts.begin());
     });
     EXPECT_EQ(picture.Letters(4, 1), ".g..");
-    EXPECT_EQ(GetComplaints(), "[ERROR] Current RenderStep is NULL!\n"
-                               "[ERROR] Render step of type 5 on target 255 is left out: there is no such type.\n"
-                               "[ERROR] Render step of type 1 on target 1 is left out: there is no such target.\n");
+    EXPECT_EQ(GetWarnings(), "[ERROR] Current RenderStep is NULL!\n"
+                             "[ERROR] Render step of type 5 on target 255 is left out: there is no such type.\n"
+                             "[ERROR] Render step of type 1 on target 1 is left out: there is no such target.\n");
 }
 
 TEST_F(FrameTest, RunsCustomStepsInOrderAndReleasesThem) {
@@ -264,9 +264,9 @@ TEST_F(FrameTest, RunsCustomStepsInOrderAndReleasesThem) {
 TEST_F(FrameTest, ExtendedTechniquesDrawBetweenLayers) {
     struct Witness : ExtTechnique {
         Witness(int32_t kind, std::string &seen) : ExtTechnique(kind, "<Witness>", "witness"), seen(seen) {}
-        void Render(SceneContext &) override { Tell(""); }
-        void RenderAfterPostProcess(SceneContext &) override { Tell("'"); }
-        void Tell(const char *mark) {
+        void Render(SceneContext &) override { Record(""); }
+        void RenderAfterPostProcess(SceneContext &) override { Record("'"); }
+        void Record(const char *mark) {
             seen += std::to_string(GetKind()) + mark + "@" + std::to_string(g_frameCounters.drawCalls) + " ";
         }
         std::string &seen;
@@ -290,9 +290,9 @@ TEST_F(FrameTest, ExtendedTechniquesDrawBetweenLayers) {
 
 TEST_F(FrameTest, ANewModeKeepsTheFrameCorrect) {
     struct Listener : IDeviceCallback {
-        void OnDeviceLost() override { heard += "lost "; }
-        void OnDeviceReset() override { heard += std::to_string(Renderer::Instance().GetViewport().width); }
-        std::string heard;
+        void OnDeviceLost() override { events += "lost "; }
+        void OnDeviceReset() override { events += std::to_string(Renderer::Instance().GetViewport().width); }
+        std::string events;
     } listener;
     D3DDevice::Instance().AddDeviceCallback(&listener);
     const TargetId target = MakeTarget();
@@ -304,11 +304,11 @@ TEST_F(FrameTest, ANewModeKeepsTheFrameCorrect) {
     const auto queue = [&] { Queue(StepType::Forward, target), QueueTexture(); };
     EXPECT_EQ(Show(queue).Letters(4, 1), ".gr.");
     EXPECT_EQ(renderer.SetRenderMode({64, 16}), 0);
-    EXPECT_EQ(listener.heard, "");
+    EXPECT_EQ(listener.events, "");
 
     platform::ResizeWindow(GetWindow(), {128, 40});
     EXPECT_EQ(renderer.SetRenderMode({128, 40}), 0);
-    EXPECT_EQ(listener.heard, "lost 128");
+    EXPECT_EQ(listener.events, "lost 128");
     EXPECT_TRUE(log.Has("Set render mode: 128 40 32 1 0"));
     const Picture picture = Show(queue);
     EXPECT_EQ(std::pair(picture.GetWidth(), picture.GetHeight()), std::pair(128u, 40u));
@@ -317,7 +317,7 @@ TEST_F(FrameTest, ANewModeKeepsTheFrameCorrect) {
     // A script can change the mode while the frame is being queued.
     EXPECT_EQ(Show([&] { queue(), renderer.SetRenderMode({128, 40, 16}); }).Letters(4, 1), ".gr.");
     D3DDevice::Instance().RemoveDeviceCallback(&listener);
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
 }
 
 TEST_F(FrameTest, ReportsContainResourcesAndSteps) {
@@ -409,7 +409,7 @@ TEST(RendererStart, ReadsItsSettings) {
                         g_renderSwitches.oneLight, rig.renderer.IsDynamicResolutionEnabled(),
                         g_renderSwitches.dynamicBatching, EffectMgr::Instance().IsCacheEnabled()})
             switches += on ? '1' : '0';
-        return switches + rig.GetComplaints();
+        return switches + rig.GetWarnings();
     };
     EXPECT_EQ(describe("EnableShadowMap='true' EnableDepthShadow='true' EnableESM='true'"), "1110000");
     EXPECT_EQ(describe("EnableShadowMap='true' EnableESM='true' OneLightOptimize='true'"), "1001000");
@@ -441,7 +441,7 @@ TEST(RendererEnd, RemainingReferencesStayValid) {
     line->SetLine(0, {}, {1, 0, 0}, {});
     EXPECT_EQ(line->GetPrimitivesInUse(), 0);
     stage.renderer.ReleasePrimitives(line);
-    EXPECT_THAT(stage.GetComplaints(), HasSubstr("green.png"));
+    EXPECT_THAT(stage.GetWarnings(), HasSubstr("green.png"));
     stage.Start({64, 16});
     EXPECT_EQ(stage.Letters(), "....");
 }

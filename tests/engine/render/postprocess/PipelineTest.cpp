@@ -8,8 +8,8 @@
 #include "engine/render/postprocess/PipelineStage.h"
 #include "engine/render/target/IRenderCommand.h"
 #include "tests/engine/render/postprocess/PipelineRig.h"
+#include "tests/support/BlockedLoader.h"
 #include "tests/support/Eventually.h"
-#include "tests/support/LoaderJam.h"
 
 namespace kivo::render {
 namespace {
@@ -48,7 +48,7 @@ TEST(PipelineRedirect, GivesTheSameImageWithAndWithoutMultisampling) {
                 pictures[redirects] = rig.Frame();
                 EXPECT_EQ(g_frameCounters.drawCalls, 4 + redirects);
                 EXPECT_EQ(rig.Find("Redirect")->msaaTarget != nullptr, redirects && samples != 0);
-                EXPECT_EQ(rig.GetComplaints(), "");
+                EXPECT_EQ(rig.GetWarnings(), "");
             }
             // The sample positions in a window can be mirrored compared to a target, so one of the four samples may
             // differ at an edge.
@@ -80,7 +80,7 @@ TEST_F(Pipeline, RunsEnabledStagesInTheOrderOfTheFile) {
                   for (const char *stage : {"turn", "no green", "invert"}) Switch(stage, false);
               }).Letters(4, 2),
               "rg.. .g..");
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
 }
 
 TEST_F(Pipeline, StagesCompileWithoutBlockingFrames) {
@@ -90,7 +90,7 @@ TEST_F(Pipeline, StagesCompileWithoutBlockingFrames) {
     Frame(); // now the shaders of the squares are compiled
     ShaderTask::Instance().SetEnabled(true);
     {
-        const tests::LoaderJam jam;
+        const tests::BlockedLoader jam;
         Switch("turn"), Switch("bad");
         EXPECT_EQ(Seen(), "rg.. .g..");
     }
@@ -100,7 +100,7 @@ TEST_F(Pipeline, StagesCompileWithoutBlockingFrames) {
     EXPECT_EQ(Seen(), "gb.. .b..");
     EXPECT_TRUE(renderer.QueryPostProcess("turn"));
     EXPECT_FALSE(renderer.QueryPostProcess("bad"));
-    EXPECT_THAT(GetComplaints(), HasSubstr("Pipeline PostProcess [bad] is not supported"));
+    EXPECT_THAT(GetWarnings(), HasSubstr("Pipeline PostProcess [bad] is not supported"));
     scene->SetEnvironment(nullptr);
 }
 
@@ -135,7 +135,7 @@ TEST_F(Pipeline, WaitingStagesLeaveTheImageUnchanged) {
         const Picture before = Frame();
         ShaderTask::Instance().SetEnabled(true);
         {
-            const tests::LoaderJam jam;
+            const tests::BlockedLoader jam;
             Switch("bad");
             EXPECT_EQ(CountDifferences(before, Frame()), 0);
         }
@@ -156,7 +156,7 @@ TEST_F(Pipeline, AStageWithManyShadersEventuallyRuns) {
           .stages = {{"turn twice", {{turn, {kIn}, "Between"}, {Effect("again", "a.brga"), {"Between"}, kOut}}}}});
     Frame();
     ShaderTask::Instance().SetEnabled(true);
-    const tests::LoaderJam jam;
+    const tests::BlockedLoader jam;
     Switch("turn twice");
     EXPECT_EQ(Seen(), "rg.. .g..");
     EXPECT_TRUE(tests::Eventually([&] { return Seen() == "br.. .r.."; }));
@@ -175,7 +175,7 @@ TEST_F(Pipeline, StagesWaitForTheShadersOfTheirSources) {
     for (const char *stage : {"reader", "other"}) Switch(stage), Frame(), Switch(stage, false);
     ShaderTask::Instance().SetEnabled(true);
     {
-        const tests::LoaderJam jam;
+        const tests::BlockedLoader jam;
         for (const char *stage : {"writer", "reader"}) Switch(stage);
         EXPECT_EQ(Seen(), "rg.. .g..");
         Switch("other");
@@ -227,7 +227,7 @@ TEST_F(Pipeline, TargetsOfAnySizeAndFormatKeepTheImage) {
             }
             EXPECT_EQ(picture.Letters(4, 2).substr(1, 4) + picture.Letters(4, 2).substr(6), "..r ...");
         }
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
 }
 
 TEST(QuadMapping, ConsidersHalfPixelsAndTheOrigin) {
@@ -265,7 +265,7 @@ TEST_F(Pipeline, TargetsHaveTheirSizeWhileAStageUsesThem) {
     EXPECT_EQ(SizeOf("half"), (TextureSize{32, 8}));
     EXPECT_TRUE(renderer.RemovePostProcessTarget("half"));
     EXPECT_EQ(Seen(), "rg.. .g..");
-    EXPECT_THAT(GetComplaints(), HasSubstr("PipelineTarget half not found"));
+    EXPECT_THAT(GetWarnings(), HasSubstr("PipelineTarget half not found"));
 }
 
 TEST_F(Pipeline, ShadersGetTextureSizes) {
@@ -288,7 +288,7 @@ TEST_F(Pipeline, StagesMaySwapInputAndOutput) {
     EXPECT_EQ(Seen(), "br.. .r..");
     Switch("add");
     EXPECT_EQ(Seen(), "my.. .y..");
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
 }
 
 TEST_P(SampledPipeline, StagesCanReadTheDepthOfTheScene) {
@@ -303,7 +303,7 @@ TEST_P(SampledPipeline, StagesCanReadTheDepthOfTheScene) {
         EXPECT_EQ(picture.At(8, 12), Rgb(0xffffff));
         EXPECT_EQ(picture.At(24, 12), Rgb(0x808080, 1));
     }
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
 }
 
 TEST_P(SampledPipeline, TheSceneCanHideObjectsDrawnAfterTheStages) {
@@ -348,7 +348,7 @@ TEST_P(SampledPipeline, ASceneWithoutDepthUsesTheDepthOfThePreviousView) {
     }
     commands->SetClearDepth(true, 1);
     EXPECT_EQ(show(commands.get()), "www. www.");
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
 }
 
 TEST_F(Pipeline, StagesCanUseAFloatScene) {
@@ -451,7 +451,7 @@ TEST_F(Pipeline, ScriptTargetsAreUsedButNotReleased) {
     renderer.EnablePostProcess(true);
     SetMode({128, 32});
     EXPECT_EQ(Seen(), "br.. .r..");
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
 
     Switch("read", false);
     EXPECT_TRUE(renderer.RemovePostProcessTarget("mine"));
@@ -518,7 +518,7 @@ TEST_P(SampledPipeline, ASmallerSceneFillsTheWindow) {
     check("gb.r .b.r", kRed);
 
     for (float rate : {0.f, -1.f, std::nanf("")}) renderer.SetRenderRate(rate), Frame();
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
 }
 
 TEST_F(Pipeline, ViewportsAreInWindowPixelsAtAnyResolution) {
@@ -571,7 +571,7 @@ TEST_P(SampledPipeline, RebuildingKeepsTheImageAndLeaksNoTargets) {
         EXPECT_EQ(Seen(), "gb.. .b..");
         EXPECT_EQ(CountObjects(), objects);
     }
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
 }
 
 TEST_F(Pipeline, OverridesReplaceTheSecondSwitch) {
@@ -633,15 +633,15 @@ TEST_F(Pipeline, InvalidStagesAreLoggedAndSkipped) {
         Switch("bad"), Switch("good");
         EXPECT_EQ(renderer.IsSupportPostProcess("bad"), supported);
         EXPECT_EQ(Seen(), "gb.. .b..");
-        EXPECT_THAT(GetComplaints(), HasSubstr("not support rt format: ARGB9, auto reset to ARGB8"));
-        EXPECT_THAT(GetComplaints(), HasSubstr(line));
+        EXPECT_THAT(GetWarnings(), HasSubstr("not support rt format: ARGB9, auto reset to ARGB8"));
+        EXPECT_THAT(GetWarnings(), HasSubstr(line));
         log.Clear();
         Frame();
-        EXPECT_EQ(GetComplaints(), "");
+        EXPECT_EQ(GetWarnings(), "");
     }
 
     EXPECT_FALSE(Load("<Pipeline><Setup"));
-    EXPECT_THAT(GetComplaints(), HasSubstr("Pipeline file is damaged!"));
+    EXPECT_THAT(GetWarnings(), HasSubstr("Pipeline file is damaged!"));
     EXPECT_EQ(renderer.GetPostProcessMaterial("good", 0), nullptr);
     renderer.AddBlurArea(0, 1, 0, 1);
     EXPECT_TRUE(renderer.SetRenderRate(0.5f));
@@ -675,10 +675,10 @@ TEST_F(Pipeline, LogsEachMistakeOfTheFileOnce) {
     for (const auto &[wrong, line] : cases) {
         log.Clear();
         EXPECT_TRUE(Load(wrong) && Load(wrong));
-        const std::string told = "[WARNING] Pipeline file common\\pipeline\\pipeline.xml: ";
+        const std::string prefix = "[WARNING] Pipeline file common\\pipeline\\pipeline.xml: ";
         std::vector<std::string> lines;
         for (const auto &each : log.Lines())
-            if (each.text.starts_with(told)) lines.push_back(each.text.substr(told.size()));
+            if (each.text.starts_with(prefix)) lines.push_back(each.text.substr(prefix.size()));
         EXPECT_THAT(lines, ElementsAre(testing::StartsWith(line)));
     }
 }

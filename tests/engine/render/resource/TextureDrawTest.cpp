@@ -87,12 +87,12 @@ TEST_F(TextureDrawTest, TheLoaderThreadCreatesTexturesIfSupported) {
 
 TEST_F(TextureDrawTest, WritesAreVisibleInTheSameFrame) {
     TexturePtr texture = mgr.CreateEmptyTexture("", {.width = 4, .height = 2, .usage = TextureUsage::Plain});
-    auto fill = [&](uint32_t colour, const math3d::IntRect &part) {
+    auto fill = [&](uint32_t color, const math3d::IntRect &part) {
         LockedPixels pixels;
         ASSERT_TRUE(texture->Lock(pixels, false, 0, 0, &part));
         for (int y = 0; y < part.bottom - part.top; ++y)
             for (int x = 0; x < part.right - part.left; ++x)
-                std::memcpy(pixels.data + y * pixels.pitch + 4 * x, &colour, 4);
+                std::memcpy(pixels.data + y * pixels.pitch + 4 * x, &color, 4);
         texture->Unlock();
     };
     EXPECT_EQ(Show([&] {

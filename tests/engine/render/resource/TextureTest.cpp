@@ -289,7 +289,7 @@ TEST_F(TextureTest, ImagesAreSharedUntilAWrite) {
     EXPECT_EQ(pixels.data, picture->GetData());
     texture->Unlock();
     EXPECT_THAT(OnDevice(texture).writes, IsEmpty()) << "it was made from the picture";
-    EXPECT_EQ(files.GetComplaints(), "");
+    EXPECT_EQ(files.GetWarnings(), "");
 
     ASSERT_TRUE(texture->Lock(pixels, false));
     EXPECT_EQ(pixels.data[0], 7);
@@ -343,10 +343,10 @@ TEST_F(TextureTest, RequestsWithDifferentLevelsShareOneTexture) {
 
 TEST_F(TextureTest, WritesAffectAllLevels) {
     files.WritePicture("a.png", "rrrr rrrr rrrr rrrr");
-    auto paint = [](const TexturePtr &texture, int colour) {
+    auto paint = [](const TexturePtr &texture, int color) {
         LockedPixels pixels;
         ASSERT_TRUE(texture->Lock(pixels, false));
-        for (int y = 0; y < 4; ++y) std::memset(pixels.data + y * pixels.pitch, colour, size_t(pixels.pitch));
+        for (int y = 0; y < 4; ++y) std::memset(pixels.data + y * pixels.pitch, color, size_t(pixels.pitch));
         texture->Unlock();
     };
     enum Order { AtOnce, OnLoaderThread, ByMainThreadForLoader };
@@ -408,10 +408,10 @@ TEST_F(TextureTest, WritesDuringMipmapCreationAreKept) {
     for (int round = 0; round < 30; ++round) {
         TexturePtr flat = mgr.CreateTexture("a.png", {.mipLevels = 1});
         auto painter = std::async(std::launch::async, [&] {
-            for (int colour = 1; colour <= 100; ++colour) {
+            for (int color = 1; color <= 100; ++color) {
                 LockedPixels pixels;
                 if (!flat->Lock(pixels, false)) return;
-                for (int y = 0; y < 4; ++y) std::memset(pixels.data + y * pixels.pitch, colour, size_t(pixels.pitch));
+                for (int y = 0; y < 4; ++y) std::memset(pixels.data + y * pixels.pitch, color, size_t(pixels.pitch));
                 flat->Unlock();
             }
         });
@@ -490,10 +490,10 @@ TEST_F(TextureTest, AWriteDoesNotWaitForAFrame) {
 }
 
 TEST_F(TextureTest, DefaultTexturesHaveOneColor) {
-    ITexture *grey = mgr.GetDefaultTexture(0xff808182, TextureKind::Normal);
-    EXPECT_EQ(grey, mgr.GetDefaultTexture(0xff808182, TextureKind::Normal));
-    EXPECT_STREQ(grey->GetId(), "default:-8355454");
-    EXPECT_EQ(ReadPixel(Hold(grey), 1, 1), 0xff808182u);
+    ITexture *gray = mgr.GetDefaultTexture(0xff808182, TextureKind::Normal);
+    EXPECT_EQ(gray, mgr.GetDefaultTexture(0xff808182, TextureKind::Normal));
+    EXPECT_STREQ(gray->GetId(), "default:-8355454");
+    EXPECT_EQ(ReadPixel(Hold(gray), 1, 1), 0xff808182u);
     const TexturePtr cube = Hold(mgr.GetDefaultTexture(0xff808182, TextureKind::Cube));
     EXPECT_EQ(OnDevice(cube).writes.back(), "cube level 0 at 0,0,5: 2x2");
     EXPECT_FALSE(mgr.GetDefaultTexture(0, TextureKind::Volume));

@@ -28,8 +28,8 @@ protected:
     }
     IRenderContext &Cast(IRenderContext &context) { return *casters.emplace_back(&context); }
     // A horizontal square of 2 x 2 that is only visible to the light.
-    IRenderContext &Roof(const Vector3 &place, const MaterialPtr &material) {
-        IRenderContext &roof = Cast(Add(Ground(1), material, place));
+    IRenderContext &Roof(const Vector3 &position, const MaterialPtr &material) {
+        IRenderContext &roof = Cast(Add(Ground(1), material, position));
         roof.SetSortLayer(0);
         return roof;
     }
@@ -40,7 +40,9 @@ protected:
             more();
         });
     }
-    bool IsShaded(const Picture &picture, const Vector3 &place) const { return RedAt(picture, place) <= kAmbient + 2; }
+    bool IsShaded(const Picture &picture, const Vector3 &position) const {
+        return RedAt(picture, position) <= kAmbient + 2;
+    }
 
     IRenderContext &ground = Add(Ground(9), Receiver());
     std::vector<IRenderContext *> casters;
@@ -101,10 +103,10 @@ TEST_P(Shadows, SupportSkinningAlphaTestAndInstances) {
         oneByOne.SetInstances({records, 2});
         atOnce.SetInstances({records + 2, 2});
     });
-    for (const Vector3 place : {Vector3{-3, 0, 3}, {-2.6f, 0, -2}, {0, 0, 3}, {0, 0, -3}, {3, 0, 3}, {3, 0, -2}})
-        EXPECT_TRUE(IsShaded(picture, place)) << place.x << " " << place.z;
-    for (const Vector3 place : {Vector3{-3, 0, 0}, {-3.5f, 0, -2}, {0, 0, 0}})
-        EXPECT_FALSE(IsShaded(picture, place)) << place.x << " " << place.z;
+    for (const Vector3 position : {Vector3{-3, 0, 3}, {-2.6f, 0, -2}, {0, 0, 3}, {0, 0, -3}, {3, 0, 3}, {3, 0, -2}})
+        EXPECT_TRUE(IsShaded(picture, position)) << position.x << " " << position.z;
+    for (const Vector3 position : {Vector3{-3, 0, 0}, {-3.5f, 0, -2}, {0, 0, 0}})
+        EXPECT_FALSE(IsShaded(picture, position)) << position.x << " " << position.z;
 }
 
 TEST_P(Shadows, PointLightsCastShadowsDownAndOptionallyUp) {
@@ -179,8 +181,8 @@ TEST(ShadowMapMgr, ReportsAnInvalidQuality) {
     EXPECT_NE(lamp.GetShadowMap(), nullptr);
     IRenderContext *const ground = &yard.Add(Yard::Ground(), yard.Receiver());
     EXPECT_NEAR(yard.RedAt(yard.Show([&] { yard.Queue(), yard.OfferCasters(sun, {&ground, 1}); }), {}), kSunlit, 1);
-    yard.expectedComplaints = yard.GetComplaints();
-    EXPECT_THAT(yard.expectedComplaints,
+    yard.expectedWarnings = yard.GetWarnings();
+    EXPECT_THAT(yard.expectedWarnings,
                 testing::MatchesRegex("[^\n]*Failed to create empty texture \\(0\\*0\\)[^\n]*\n"));
 }
 

@@ -93,7 +93,7 @@ protected:
         return Letters([] {}, texture);
     }
 };
-KIVO_DRAWN_BOTH_WAYS(TargetDraws);
+KIVO_WITH_AND_WITHOUT_DRAW_LIST(TargetDraws);
 
 TEST_P(TargetDraws, ClearsTheBackBufferOncePerFrame) {
     BackBuffer().SetClearColor(0xff0000ff);
@@ -317,7 +317,7 @@ TEST_P(TargetDraws, CopiesDoNotChangeTheBoundTarget) {
     EXPECT_EQ(Letters(resolved), ".r.. ..b.");
 }
 
-// --- What the device is told
+// --- Calls of the device
 
 class TargetTest : public RecordedGeometry, public Targets {
 protected:

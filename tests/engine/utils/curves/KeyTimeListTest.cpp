@@ -49,8 +49,9 @@ TEST(KeyTimeListTest, LocatesATimeWithAnyHint) {
                                                    {285, 28, 0.5f}, {290, 29, 0},     {1e9f, 29, 0}};
     for (auto [time, key, fraction] : cases)
         for (uint16_t hint = 0; hint < 32; ++hint) {
-            const KeyTimeList::Place place = list.Locate(time, hint);
-            EXPECT_EQ(std::pair(int(place.key), place.fraction), std::pair(key, fraction)) << time << " from " << hint;
+            const KeyTimeList::Place position = list.Locate(time, hint);
+            EXPECT_EQ(std::pair(int(position.key), position.fraction), std::pair(key, fraction))
+                << time << " from " << hint;
         }
 }
 

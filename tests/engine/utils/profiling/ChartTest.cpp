@@ -14,13 +14,13 @@ namespace {
 
 struct Painter final : IChartPainter {
     std::vector<std::vector<ChartPoint>> lines;
-    std::vector<uint32_t> colours;
+    std::vector<uint32_t> colors;
     std::string texts;
 
     void FillRect(ChartPoint, ChartPoint, uint32_t) override {}
-    void DrawLine(std::span<const ChartPoint> points, uint32_t colour) override {
+    void DrawLine(std::span<const ChartPoint> points, uint32_t color) override {
         lines.emplace_back(points.begin(), points.end());
-        colours.push_back(colour);
+        colors.push_back(color);
     }
     float DrawText(ChartPoint upperCorner, bool endsThere, const char *text, uint32_t) override {
         texts += std::to_string(int(upperCorner.y)) + (endsThere ? " right " : " ") + text + "\n";
@@ -52,7 +52,7 @@ TEST_F(ChartTest, DrawsValuesAgainstTime) {
     chart.Draw(3000, painter);
     ASSERT_EQ(painter.lines.size(), 1 + 4 + 1u); // the border, the grid and one curve
     EXPECT_FLOAT_EQ(painter.lines[1][0].y, 90);  // 10 of 50
-    EXPECT_EQ(painter.colours.back(), 0xFF00FF00);
+    EXPECT_EQ(painter.colors.back(), 0xFF00FF00);
     const auto &line = painter.lines.back();
     ASSERT_EQ(line.size(), 2u);
     EXPECT_FLOAT_EQ(line[0].x, 100);

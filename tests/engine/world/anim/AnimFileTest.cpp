@@ -105,7 +105,7 @@ TEST_F(AnimFiles, ConvertsTheMatricesOfTheOldestVersion) {
 TEST_F(AnimFiles, OldVersionsKeepEventsAndOnlyVersion4PivotTracks) {
     Clip clip = kWalk;
     clip.cues = {{0, "MORPH: left"}, {1, "hit"}, {2, "stop"}, {9, "nowhere"}};
-    clip.pivotTrack = Way({}, {0, 0, 5});
+    clip.pivotTrack = LineTrack({}, {0, 0, 5});
     for (const uint32_t version : {0x40003, 0x2040004}) {
         const auto data = LoadAnims({{clip}, version});
         const AnimTriggerContainer &list = data->GetAnimEvents(0);
@@ -171,11 +171,11 @@ TEST_F(AnimFiles, LogsMistakesInDescriptions) {
     load("right", right.extras);
     EXPECT_FALSE(log.Has("right.ags: "));
     int number = 0;
-    for (const auto &[root, told] : MisspellEach(
+    for (const auto &[root, warning] : GetMisspelledCopies(
              right.extras, {"EventTrack_" + first, "Event", "Morph", "half", "List", "Entry", first, second})) {
         const std::string name = "slip" + std::to_string(number++);
         load(name, root);
-        EXPECT_TRUE(log.Has("Ags file " + name + ".ags: " + told)) << told;
+        EXPECT_TRUE(log.Has("Ags file " + name + ".ags: " + warning)) << warning;
     }
     EXPECT_GT(number, 40);
 }

@@ -115,7 +115,7 @@ TEST_F(Decals, SceneFilesContainDecals) {
     IObjectMgr &decals = *scene->GetObjectMgr(TypeId::kDecal);
     ASSERT_EQ(decals.GetObjectCount(), 1);
     EXPECT_EQ(decals.FindObject("spot")->GetSpaceNode()->GetFlag(), 5u);
-    EXPECT_THAT(TakeComplaints(), testing::HasSubstr("Decal.TextureID cannot be \"7\""));
+    EXPECT_THAT(TakeWarnings(), testing::HasSubstr("Decal.TextureID cannot be \"7\""));
     EXPECT_EQ(Letters(), "........ ...gr... ...wb... ........");
 }
 
@@ -182,7 +182,7 @@ TEST_F(Decals, ReportsLeaks) {
     EnsureSpaceNode(*world.CreateDecal(texture.get()));
     world.CreateDecal(nullptr);
     DecalObjFactory::Instance().Shutdown();
-    EXPECT_EQ(TakeComplaints(), "[WARNING] There're 2 decal object in the factory\n");
+    EXPECT_EQ(TakeWarnings(), "[WARNING] There're 2 decal object in the factory\n");
     EXPECT_EQ(DecalObjFactory::Instance().GetLiveCount(), 0);
 }
 

@@ -251,7 +251,7 @@ TEST_F(Labels, PanelsShowClipsAndText) {
     ISimUiObject &panel = *scene->CreateSimUiObjectEx(*group, 0);
     panel.SetSpaceType(SimUiSpace::Screen);
     EXPECT_EQ(panel.AddImageUi("gone", {}, 0), -1);
-    EXPECT_THAT(TakeComplaints(), testing::HasSubstr("AddImageUi failed"));
+    EXPECT_THAT(TakeWarnings(), testing::HasSubstr("AddImageUi failed"));
     EXPECT_EQ(panel.AddImageUi("green", {3, 5}, 0), 1);
     EXPECT_EQ(Box(), (std::array{3, 5, 7, 9}));
     EXPECT_EQ(Look().Count(kGreen), 16u);
@@ -288,8 +288,8 @@ TEST_F(Labels, ReportsLeaks) {
     EnsureSpaceNode(*SimUiObjectRegistry::Instance().CreateFromTexture(corners.get(), 0));
     TextObjectRegistry::Instance().Shutdown();
     SimUiObjectRegistry::Instance().Shutdown();
-    EXPECT_EQ(TakeComplaints(), "[ERROR] There're 2 text objects in the factory!\n"
-                                "[ERROR] There're 1 simple ui objects in the factory!\n");
+    EXPECT_EQ(TakeWarnings(), "[ERROR] There're 2 text objects in the factory!\n"
+                              "[ERROR] There're 1 simple ui objects in the factory!\n");
 }
 
 } // namespace

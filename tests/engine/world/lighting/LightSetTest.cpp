@@ -21,7 +21,7 @@ ILight &AddLamp(IScene &scene, const Vector3 &position, float range, const math3
     return lamp;
 }
 
-// --- Who gets which
+// --- The lights of each object
 
 class LightSetTest : public WorldTest {
 protected:
@@ -80,7 +80,7 @@ TEST_F(LightSetTest, ASteadyFrameAllocatesNothing) {
     EXPECT_EQ(heapCalls, before);
 }
 
-// --- What is seen of them
+// --- Pictures
 
 class LightPictureTest : public SceneStage {
 protected:
@@ -189,7 +189,7 @@ TEST_F(LightPictureTest, WithTwentyLightsModelsUseBakedLight) {
     utils::XmlDoc other;
     other.LoadFromMemory(file.Bytes());
     scene->LoadEnv(other.FindChild("Scene").FindChild("Global"), "other", false);
-    EXPECT_EQ(TakeComplaints(), "[ERROR] can't find dynamic gi map file:none/dynamicGiMap.bin\n");
+    EXPECT_EQ(TakeWarnings(), "[ERROR] can't find dynamic gi map file:none/dynamicGiMap.bin\n");
 }
 
 } // namespace

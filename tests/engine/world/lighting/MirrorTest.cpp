@@ -109,8 +109,8 @@ TEST_F(MirrorTest, WarnsAboutTwoMirrorsInAFrame) {
     Show();
     world.Update(0);
     world.Update(0);
-    EXPECT_EQ(TakeComplaints(), "[WARNING] more than 1 mirror : 2\n[WARNING] mirror name: mirror_70\n"
-                                "[WARNING] mirror name: mirror_71\n");
+    EXPECT_EQ(TakeWarnings(), "[WARNING] more than 1 mirror : 2\n[WARNING] mirror name: mirror_70\n"
+                              "[WARNING] mirror name: mirror_71\n");
 }
 
 TEST_F(MirrorTest, AReflectionShowsOnlyItsBackground) {

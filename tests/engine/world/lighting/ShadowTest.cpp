@@ -174,9 +174,9 @@ TEST_F(ShadowTest, EachSceneCanHaveOneSun) {
     AddLight(LightType::Directional);
     IScene &other = *world.CreateScene({});
     other.CreateLight(LightType::Directional)->SetUsage(LightUse::kRealtime | LightUse::kShadow);
-    EXPECT_EQ(TakeComplaints(), "");
+    EXPECT_EQ(TakeWarnings(), "");
     AddLight(LightType::Point);
-    EXPECT_THAT(TakeComplaints(), testing::HasSubstr("there are more than 1 dynamic shadowmap in the scene, 2"));
+    EXPECT_THAT(TakeWarnings(), testing::HasSubstr("there are more than 1 dynamic shadowmap in the scene, 2"));
     other.Release();
 }
 

@@ -104,7 +104,7 @@ TEST_F(VegetationTest, LightMapsAndDetailsSplitBatches) {
     file.AddPlant("red.gim", Root(4)); // ignored, because plants of this file are not admitted
     g_worldSettings.sceneDetail = false;
     Open();
-    EXPECT_THAT(TakeComplaints(), testing::HasSubstr("none.gim is not found!"));
+    EXPECT_THAT(TakeWarnings(), testing::HasSubstr("none.gim is not found!"));
     EXPECT_THAT(GetCounts(), testing::ElementsAre(1, 1));
     EXPECT_EQ(Row(), "g?......");
     EXPECT_EQ(Show().At(24, 8), Rgb(0x008000, 1));
@@ -138,7 +138,7 @@ TEST_F(VegetationTest, ANewHitContinuesThePhaseOfTheLastOne) {
     file.AddPlant("stalk.gim", {});
     Open();
     const struct {
-        Vector3 place;
+        Vector3 position;
         float now, time;
         Vector3 direction;
     } steps[] = {{{1.2f, 0, 0.9f}, 5, -10000000, {}}, // the bounding boxes overlap, but the circles do not
@@ -150,7 +150,7 @@ TEST_F(VegetationTest, ANewHitContinuesThePhaseOfTheLastOne) {
     VegHitter hitter;
     hitter.SetRadius(1);
     for (const auto &step : steps) {
-        hitter.SetPosition(step.place);
+        hitter.SetPosition(step.position);
         GetSet().HitTest(hitter, step.now);
         const PlantHit &hit = GetSet().GetBatches()[0].hits[0];
         EXPECT_NEAR(hit.time, step.time, 1e-4) << &step - steps;

@@ -59,7 +59,7 @@ TEST_F(Character, AttachedObjectsFollowInTheSameFrame) {
         world.CreateModel(Save("lamp", ModelFile::Of(Shape::Square().Moved({-2, 0, 0}), Paint(kWhite))).c_str());
     EXPECT_TRUE(hero.AttachToBone(lamp, 1, 0));
     EXPECT_FALSE(hero.AttachToSocket(lamp, 0, ModelBinding::kNone, 0) || hero.AttachToBone(lamp, 2, 0));
-    EXPECT_THAT(TakeComplaints(),
+    EXPECT_THAT(TakeWarnings(),
                 testing::AllOf(testing::HasSubstr("has parent"), testing::HasSubstr("Invalid bone index 2")));
     hero.PlayAnimation(kReach);
     EXPECT_EQ(Row(), ".r.wgb..");
@@ -214,7 +214,7 @@ TEST_F(Character, BoundsOfSubMeshesFollowTheBoundingBone) {
     EXPECT_NEAR(hero.GetSubmeshBoundingRadius(1, BoundsSpace::Local).GetCenter().x, 6, 1e-3);
     EXPECT_NEAR(hero.GetSubmeshBoundingRadius(1, BoundsSpace::World).GetCenter().x, Cell(4).x, 1e-3);
     hero.GetSubmeshBoundingRadius(2, BoundsSpace::Local);
-    EXPECT_THAT(TakeComplaints(), testing::HasSubstr("Invalid sub mesh index 2, model has only 2 sub mesh"));
+    EXPECT_THAT(TakeWarnings(), testing::HasSubstr("Invalid sub mesh index 2, model has only 2 sub mesh"));
 }
 
 TEST_F(Character, TheRoundShadowIsAtItsFeet) {
@@ -425,7 +425,7 @@ TEST_F(Character, ARenamedBoneKeepsItsAnimation) {
 TEST_F(Character, ADamagedAnimationFileKeepsTheBindPose) {
     anims.version = 0x70000;
     EXPECT_FALSE(AddHero().PlayAnimation(kReach));
-    EXPECT_THAT(TakeComplaints(), testing::HasSubstr("version too new!"));
+    EXPECT_THAT(TakeWarnings(), testing::HasSubstr("version too new!"));
     EXPECT_EQ(Row(), ".r.g....");
 }
 

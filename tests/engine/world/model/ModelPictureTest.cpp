@@ -258,7 +258,7 @@ TEST_F(ModelPicture, InstancesLookTheSameOneByOneAndTogether) {
     model.SetInstances({});
     EXPECT_EQ(Row(), ".......g");
     EXPECT_FALSE(model.SetCloneNode(0, nullptr));
-    EXPECT_THAT(TakeComplaints(), testing::HasSubstr("Invalid clone, can not add clone node"));
+    EXPECT_THAT(TakeWarnings(), testing::HasSubstr("Invalid clone, can not add clone node"));
 }
 
 TEST_F(ModelPicture, BatchesEqualModels) {
@@ -411,7 +411,7 @@ TEST_F(ModelPicture, TheSkySurroundsTheCameraBehindEverything) {
     EXPECT_EQ(picture.At(80, 0), Rgb(kRed, 6));
 
     EXPECT_FALSE(scene->SetSkyBox("sky.unknown"));
-    EXPECT_THAT(TakeComplaints(), testing::HasSubstr("Failed to load SkyBox's mesh file sky.unknown!"));
+    EXPECT_THAT(TakeWarnings(), testing::HasSubstr("Failed to load SkyBox's mesh file sky.unknown!"));
     EXPECT_FALSE(scene->GetSkyMaterial(0));
 }
 

@@ -16,8 +16,8 @@ using tests::Shape;
 class ModelTechniquesTest : public tests::ModelStage {
 protected:
     // A square of 16 by 16 pixels.
-    Model &Square(uint32_t color, const math3d::Vector3 &place) {
-        return Add(ModelFile::Of(Shape::Square(), Paint(color)), place);
+    Model &Square(uint32_t color, const math3d::Vector3 &position) {
+        return Add(ModelFile::Of(Shape::Square(), Paint(color)), position);
     }
     static void ShowGreen(Model &model, Kind kind) {
         model.ShowExtTechnique(kind, true);
@@ -51,8 +51,8 @@ TEST_F(ModelTechniquesTest, InstancesShowTheirTechniques) {
     Model &lamps = Square(kRed, {});
     std::array<render::InstanceRecord, 2> places;
     for (const int i : {0, 1}) {
-        const math3d::Vector3 place = Cell(2 + 3 * i, 1);
-        places[size_t(i)].world.MakeTranslation(place.x, place.y, place.z);
+        const math3d::Vector3 position = Cell(2 + 3 * i, 1);
+        places[size_t(i)].world.MakeTranslation(position.x, position.y, position.z);
     }
     lamps.SetInstances(places);
     ShowGreen(lamps, Outline);

@@ -61,10 +61,10 @@ TEST_F(ModelTest, RefusesIncompatibleMeshes) {
     };
     for (const auto &[path, reason] : cases) {
         EXPECT_FALSE(model.AddMeshFile(path.c_str()));
-        EXPECT_THAT(TakeComplaints(), HasSubstr(reason));
+        EXPECT_THAT(TakeWarnings(), HasSubstr(reason));
     }
     EXPECT_FALSE(model.RemoveMesh("body.gim"));
-    EXPECT_THAT(TakeComplaints(), HasSubstr("and there's only 1)"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("and there's only 1)"));
     EXPECT_EQ(model.GetSubmeshCount(), 1u);
     EXPECT_EQ(model.GetMeshByName("BODY.gim"), -1);
 }
@@ -72,10 +72,10 @@ TEST_F(ModelTest, RefusesIncompatibleMeshes) {
 TEST_F(ModelTest, WarnsAboutNormalMapsWithoutTangents) {
     ModelFile file = ModelFile::Of(Shape::Square(), {.macros = {{"NORMAL_MAP_ENABLE", "TRUE"}}});
     Add(file);
-    EXPECT_EQ(TakeComplaints(), "");
+    EXPECT_EQ(TakeWarnings(), "");
     file.mesh.tangents = false;
     Add(file);
-    EXPECT_THAT(TakeComplaints(), HasSubstr("model1.gim need to save in shapebench.exe to enable tangent!"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("model1.gim need to save in shapebench.exe to enable tangent!"));
 }
 
 TEST_F(ModelTest, RemovingAMeshRemovesItsAttachedObjects) {
@@ -227,13 +227,13 @@ TEST_F(ModelTest, UpdatesItsLevelOfDetailImmediately) {
     model.SetLodConfig(1, 90);
     EXPECT_EQ(Row()[0], 'g');
 
-    std::vector<LodLevel> heard;
-    model.SetLodCallback([&](LodLevel level) { heard.push_back(level); });
+    std::vector<LodLevel> received;
+    model.SetLodCallback([&](LodLevel level) { received.push_back(level); });
     scene->Update(0);
     move(eye, 300);
     world.Render(0);
     scene->Update(0);
-    EXPECT_THAT(heard, testing::ElementsAre(LodLevel::Coarse, LodLevel::Hidden));
+    EXPECT_THAT(received, testing::ElementsAre(LodLevel::Coarse, LodLevel::Hidden));
 }
 
 TEST_F(ModelTest, ALodGroupSetsDistancesAndACallbackReplacesThem) {
@@ -246,27 +246,27 @@ TEST_F(ModelTest, ALodGroupSetsDistancesAndACallbackReplacesThem) {
     scene->Update(0);
     EXPECT_FALSE(model.IsVisible());
 
-    std::vector<LodLevel> heard;
+    std::vector<LodLevel> received;
     model.SetLodCallback([&](LodLevel level) {
         EXPECT_TRUE(model.IsVisible());
         SafeReleaseWithChildren(model);
-        heard.push_back(level);
+        received.push_back(level);
     });
     for (int i = 0; i < 61; ++i) scene->Update(0);
-    EXPECT_THAT(heard, testing::ElementsAre(LodLevel::Hidden));
+    EXPECT_THAT(received, testing::ElementsAre(LodLevel::Hidden));
 }
 
 TEST_F(ModelTest, CallsNoLodCallbackAfterTheSceneEnds) {
-    int heard = 0;
+    int received = 0;
     for (int i = 0; i < 2; ++i) {
         Model &model = Add(Piece("prop"));
         model.SetLodConfig(3, 8);
         model.SetLodCallback([&](LodLevel) {
-            if (++heard == 1) std::exchange(scene, nullptr)->Release();
+            if (++received == 1) std::exchange(scene, nullptr)->Release();
         });
     }
     for (int i = 0; i < 60 && scene; ++i) scene->Update(0);
-    EXPECT_EQ(heard, 1);
+    EXPECT_EQ(received, 1);
 }
 
 TEST_F(ModelTest, FadesOnlyObjectsInTheWay) {

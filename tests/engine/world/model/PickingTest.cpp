@@ -148,7 +148,7 @@ TEST_F(Picking, FrustumsFindObjectsInsideAndAtTheirEdges) {
         EXPECT_TRUE(isCulledAt({0, 0, -4}));
     }
     EXPECT_TRUE(model.IsCulledByFrustum(nullptr));
-    EXPECT_THAT(TakeComplaints(), testing::HasSubstr("local frustum is not support!"));
+    EXPECT_THAT(TakeWarnings(), testing::HasSubstr("local frustum is not support!"));
 }
 
 } // namespace

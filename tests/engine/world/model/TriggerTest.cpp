@@ -70,7 +70,7 @@ protected:
     FakeAudio audio;
 };
 
-// --- What sockets show by themselves
+// --- Objects that sockets always show
 
 TEST_F(Triggers, VisibleSocketsStartTheirEffectAndSound) {
     ModelSkeletal &hero = Reach({Sockets({"spark.sfx", kStep}, {{"MustShow", true}})});
@@ -104,7 +104,7 @@ TEST_F(Triggers, EffectsUseTheSpeedOfTheirModelIfEnabled) {
     EXPECT_EQ(Carried(hero)->GetPlayRate(), 3);
 }
 
-// --- Those of the description
+// --- Triggers of the model's description
 
 TEST_F(Triggers, ReattachedModelsRestartTheirEffects) {
     ModelFile torch = ModelFile::Of(Shape::Square().Moved({2, 0, 0}), Paint(kBlue));
@@ -214,9 +214,9 @@ TEST_F(Triggers, ReportsObjectsOfTheWrongType) {
     Reach({Sockets({kStep, "spark.sfx"}),
            OfReach({On("draw", "Start", kSfx, kStep), On("drop", "Start", kSpeaker, "spark.sfx", ownSpeaker)})},
           3);
-    const std::string complaints = TakeComplaints();
-    EXPECT_NE(complaints.find("model0.gim has invalid sfx trigger!"), complaints.npos);
-    EXPECT_NE(complaints.find("Invalid trigger, object is not a speaker!"), complaints.npos);
+    const std::string warnings = TakeWarnings();
+    EXPECT_NE(warnings.find("model0.gim has invalid sfx trigger!"), warnings.npos);
+    EXPECT_NE(warnings.find("Invalid trigger, object is not a speaker!"), warnings.npos);
 }
 
 TEST_F(Triggers, CanHideABone) {
@@ -252,10 +252,10 @@ TEST_F(Triggers, LogsMistakesInTheMusicFile) {
     late.children[0].attributes["Spark"] = "Strat";
     rig.folder.Write("model0_music.ags", EncodeTextXml({"Music", {}, {}, {sockets, OfReach({early, late})}}));
     Reach({}, 1);
-    const std::string complaints = TakeComplaints();
+    const std::string warnings = TakeWarnings();
     for (const char *slip : {"unknown attribute Socket.BoneNmae", "early.TimeRatio cannot be \"soon\"",
                              "Trigger.Spark cannot be \"Strat\""})
-        EXPECT_THAT(complaints, testing::HasSubstr(std::string("Music file model0_music.ags: ") + slip));
+        EXPECT_THAT(warnings, testing::HasSubstr(std::string("Music file model0_music.ags: ") + slip));
 }
 
 // --- The cache
@@ -265,7 +265,7 @@ TEST_F(Triggers, LoadsObjectsOnFirstUse) {
     g_worldSettings.asyncSocketLoading = true;
     g_worldSettings.asyncAnimationLoading = false;
     ModelSkeletal &hero = Reach({Sockets({"spark.sfx", "notes.txt"}, {}, {{"AnimationName", "reach"}})}, 0);
-    EXPECT_NE(TakeComplaints().find("Socket version too old"), std::string::npos);
+    EXPECT_NE(TakeWarnings().find("Socket version too old"), std::string::npos);
     EXPECT_FALSE(hero.GetBoundObject(0, 0)->resource);
     EXPECT_FALSE(hero.GetSocketObj(0, 0, true));
     EXPECT_TRUE(tests::Eventually([&] { return hero.GetSocketObj(0, 0, true) != nullptr; }));
@@ -280,7 +280,7 @@ TEST_F(Triggers, LoadsObjectsOnFirstUse) {
     SafeReleaseWithChildren(*known);
     EXPECT_TRUE(hero.GetSocketObj(0, 0, true));
     EXPECT_FALSE(hero.GetSocketObj(0, 1, true));
-    EXPECT_NE(TakeComplaints().find("Invalid object loading notes.txt"), std::string::npos);
+    EXPECT_NE(TakeWarnings().find("Invalid object loading notes.txt"), std::string::npos);
 }
 
 TEST_F(Triggers, CachingAnAnimationCreatesItsObjects) {
@@ -296,7 +296,7 @@ TEST_F(Triggers, CachingAnAnimationCreatesItsObjects) {
     EXPECT_EQ(AsSfx(hero.GetSocketObj(0, 0, true))->GetLevel(), SfxLevel::kLow);
 }
 
-// --- Those of scripts
+// --- Triggers of scripts
 
 TEST_F(Triggers, FlagsDecideWhenScriptEffectsEnd) {
     const struct {
@@ -391,7 +391,7 @@ TEST_F(Triggers, ScriptEffectsContinueWithTheirAnimation) {
     const struct {
         const char *what;
         std::function<void(ModelSkeletal &)> act;
-        bool goesOn;
+        bool continues;
     } cases[] = {
         {"the gait alone", [&](ModelSkeletal &hero) { hero.PlayAnimation(kIdle, {.startTime = -1}); }, false},
         {"the member alone",
@@ -399,7 +399,7 @@ TEST_F(Triggers, ScriptEffectsContinueWithTheirAnimation) {
         {"over another gait, which ends", [&](ModelSkeletal &hero) { reachOver(hero, kSwing); }, true},
         {"nothing", [&](ModelSkeletal &hero) { hero.StopAnimation(); }, false},
     };
-    for (const auto &[what, act, goesOn] : cases) {
+    for (const auto &[what, act, continues] : cases) {
         ModelSkeletal &hero = Reach({Sockets({})}, 0);
         hero.AddRuntimeTrigger(Spark(0));
         reachOver(hero, kIdle);
@@ -407,7 +407,7 @@ TEST_F(Triggers, ScriptEffectsContinueWithTheirAnimation) {
         ASSERT_TRUE(Carried(hero));
         act(hero);
         Frames(3);
-        EXPECT_EQ(Carried(hero) != nullptr, goesOn) << what;
+        EXPECT_EQ(Carried(hero) != nullptr, continues) << what;
         SafeReleaseWithChildren(hero);
     }
 }
@@ -418,7 +418,7 @@ TEST_F(Triggers, LoopingEffectsCannotStopSmoothly) {
     Frames(2);
     hero.StopAnimation();
     EXPECT_EQ(Carried(hero)->GetState(), SfxState::Shutdown);
-    EXPECT_NE(TakeComplaints().find("Can not use TRIGGER_SMOOTH_STOP"), std::string::npos);
+    EXPECT_NE(TakeWarnings().find("Can not use TRIGGER_SMOOTH_STOP"), std::string::npos);
 }
 
 TEST_F(Triggers, ScriptEffectsDoNotChangePostProcessing) {

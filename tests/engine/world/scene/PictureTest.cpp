@@ -31,7 +31,7 @@ protected:
         if (scene) scene->Release();
         world.Shutdown();
         g_worldSettings = {};
-        EXPECT_EQ(rig.GetComplaints(), "");
+        EXPECT_EQ(rig.GetWarnings(), "");
     }
 
     IScene *NewScene() {

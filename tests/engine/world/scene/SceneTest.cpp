@@ -127,9 +127,9 @@ TEST_F(SceneTest, PassesItsEnvironmentToTheRenderer) {
     EXPECT_EQ(shown.ambient, math3d::Color{});
     EXPECT_EQ(std::tuple(shown.fog.mode, shown.fog.density, shown.fog.distance), std::tuple(1, 0, 6000));
 
-    for (uint32_t grey = 0; grey < 256; ++grey) {
-        scene->SetAmbientColor(grey * 0x01010101);
-        ASSERT_EQ(scene->GetAmbientColor().value, grey * 0x01010101);
+    for (uint32_t gray = 0; gray < 256; ++gray) {
+        scene->SetAmbientColor(gray * 0x01010101);
+        ASSERT_EQ(scene->GetAmbientColor().value, gray * 0x01010101);
     }
     scene->SetAmbientColor(0x00FF0033);
     scene->SetFogParams({2, 4, 0xFF00FF00, 10, 20, 0.5f, 3, 4, 0.25f});

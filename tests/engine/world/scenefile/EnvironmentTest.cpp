@@ -246,7 +246,7 @@ TEST_F(Environment, ABlendMayContainOnlyTheTintOfTheSky) {
     LoadEnv(tint("SkyboxTintColor"));
     EXPECT_EQ(Row(), "rrrrrrrr");
     const char *noLight = "env.xml: L.Name cannot be \"snu\"";
-    EXPECT_THAT(TakeComplaints(), testing::HasSubstr(noLight));
+    EXPECT_THAT(TakeWarnings(), testing::HasSubstr(noLight));
     for (const bool isBlend : {false, true}) {
         common::LoggedLines::ForFiles().Clear();
         const utils::XmlDoc element = Parse(tint("SkyboxTintColour"));
@@ -256,9 +256,9 @@ TEST_F(Environment, ABlendMayContainOnlyTheTintOfTheSky) {
         } else {
             scene->LoadEnv(element, "env.xml", true);
         }
-        const std::string complaints = TakeComplaints();
-        EXPECT_THAT(complaints, HasSubstr("unknown element <SkyboxTintColour>"));
-        EXPECT_EQ(std::ranges::count(complaints, '\n'), 2) << complaints;
+        const std::string warnings = TakeWarnings();
+        EXPECT_THAT(warnings, HasSubstr("unknown element <SkyboxTintColour>"));
+        EXPECT_EQ(std::ranges::count(warnings, '\n'), 2) << warnings;
     }
 }
 
@@ -299,7 +299,7 @@ TEST_F(Environment, PostProcessFilesSetStagesAndParameters) {
     scene->LoadPostProcess("off.xml");
     EXPECT_FALSE(renderer.QueryPostProcess("bloom"));
     scene->LoadPostProcess("none.xml");
-    EXPECT_THAT(TakeComplaints(), HasSubstr("load postprocess error none.xml"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("load postprocess error none.xml"));
 }
 
 TEST_F(Environment, LogsMistakesInPostProcessFiles) {
@@ -314,21 +314,21 @@ TEST_F(Environment, LogsMistakesInPostProcessFiles) {
         const std::string path = "post" + std::to_string(count++) + ".xml";
         Write(path, text);
         scene->LoadPostProcess(path.c_str());
-        return TakeComplaints();
+        return TakeWarnings();
     };
     EXPECT_EQ(complain("bloom", "bloom"), "");
-    for (const auto &[word, slip, told] : {std::tuple("bloom", "blom", "post1.xml: unknown element <blom>"),
-                                           {"active", "actve", "post2.xml: unknown attribute bloom.actve"},
-                                           {"true", "yes", "post3.xml: bloom.active cannot be \"yes\""},
-                                           {"Threshold", "Treshold", "post4.xml: P.Key cannot be \"Treshold\""},
-                                           {"Key", "Kay", "post5.xml: unknown attribute P.Kay"},
-                                           {"Val", "Vla", "post6.xml: unknown attribute P.Vla"},
-                                           {"0.25", "low", "post7.xml: P.Val cannot be \"low\""},
-                                           {"0.25", "0,25", "post8.xml: P.Val cannot be \"0,25\""},
-                                           {"false", "true", "post9.xml: P.Val cannot be \"true\""}}) {
-        const std::string complaints = complain(word, slip);
-        EXPECT_THAT(complaints, HasSubstr(told));
-        EXPECT_EQ(std::ranges::count(complaints, '\n'), 1) << complaints;
+    for (const auto &[word, slip, warning] : {std::tuple("bloom", "blom", "post1.xml: unknown element <blom>"),
+                                              {"active", "actve", "post2.xml: unknown attribute bloom.actve"},
+                                              {"true", "yes", "post3.xml: bloom.active cannot be \"yes\""},
+                                              {"Threshold", "Treshold", "post4.xml: P.Key cannot be \"Treshold\""},
+                                              {"Key", "Kay", "post5.xml: unknown attribute P.Kay"},
+                                              {"Val", "Vla", "post6.xml: unknown attribute P.Vla"},
+                                              {"0.25", "low", "post7.xml: P.Val cannot be \"low\""},
+                                              {"0.25", "0,25", "post8.xml: P.Val cannot be \"0,25\""},
+                                              {"false", "true", "post9.xml: P.Val cannot be \"true\""}}) {
+        const std::string warnings = complain(word, slip);
+        EXPECT_THAT(warnings, HasSubstr(warning));
+        EXPECT_EQ(std::ranges::count(warnings, '\n'), 1) << warnings;
     }
 }
 

@@ -44,7 +44,7 @@ TEST_P(SceneLoading, ModelsHaveAllPropertiesOfTheFile) {
     file.AddPlant("white.gim", Cell(7));
     ASSERT_EQ(Load(file), 0);
     EXPECT_THAT(
-        TakeComplaints(),
+        TakeWarnings(),
         testing::AllOf(testing::ContainsRegex(
                            "Scene file .+: \"wide\" has no size, set sceneunserializer LoadTransform scale.z 1.0"),
                        testing::HasSubstr(": <Vegetation> does not allow white.gim")));
@@ -113,7 +113,7 @@ TEST_P(SceneLoading, MissingLightMapsDoNotChangeOthers) {
     };
     add(0, 0, 0), add(1, 1, 0), add(2, 1, 0.5f), add(3, 9, 0);
     Load(file);
-    EXPECT_THAT(TakeComplaints(), HasSubstr("Lightmap path lost!"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("Lightmap path lost!"));
     EXPECT_EQ(Row(), "brgb....");
     EXPECT_EQ(CountModels(), 2);
 }
@@ -274,11 +274,11 @@ TEST_P(SceneLoading, BrokenFilesDoNotChangeTheScene) {
         SceneFile broken = file;
         spoil(broken);
         EXPECT_EQ(Load(broken), -1) << message;
-        EXPECT_THAT(TakeComplaints(), HasSubstr(message));
+        EXPECT_THAT(TakeWarnings(), HasSubstr(message));
     }
     Write("cut.scn", file.Bytes().substr(0, 60));
     EXPECT_FALSE(files.LoadFile("cut.scn", nullptr, nullptr) || files.LoadFile("none.scn", nullptr, nullptr));
-    EXPECT_THAT(TakeComplaints(),
+    EXPECT_THAT(TakeWarnings(),
                 AllOf(HasSubstr("Unable to read scene file"), HasSubstr("Unable to open file none.scn")));
     EXPECT_EQ(Row(), "........");
     EXPECT_EQ(SpaceNode::GetLiveCount(), nodes);
@@ -294,7 +294,7 @@ TEST_P(SceneLoading, SkipsBrokenEntities) {
     file.AddGroup("all", {0, 1, 2, 3, 4});
     common::LoggedLines::ForFiles().Clear(); // the warnings about the file with the other encoding
     ASSERT_EQ(Load(file), 0);
-    EXPECT_THAT(TakeComplaints(),
+    EXPECT_THAT(TakeWarnings(),
                 AllOf(HasSubstr("entity path is not found"), HasSubstr("Unknown scene object, flag 8!")));
     scene->GetObjectGroup("all", false)->SetProperty(IObjectGroup::kVisibility, 0);
     EXPECT_FALSE(Find("last")->IsVisible());
@@ -358,7 +358,7 @@ TEST_F(SceneStage, LoadsLightsAndGroupsFromFiles) {
 
     EXPECT_EQ(world.LoadObjectGroup("sun.xml"), nullptr);
     EXPECT_FALSE(world.CreateLightFromFile("none.xml") || world.CreateLightFromFile("red.mesh"));
-    EXPECT_THAT(TakeComplaints(), AllOf(HasSubstr("unable to open none.xml"), HasSubstr("unable to read red.mesh")));
+    EXPECT_THAT(TakeWarnings(), AllOf(HasSubstr("unable to open none.xml"), HasSubstr("unable to read red.mesh")));
 }
 
 } // namespace

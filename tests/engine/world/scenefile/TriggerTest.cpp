@@ -169,14 +169,14 @@ TEST_F(Triggers, LogsInvalidEvents) {
     };
     file.AddTrigger({100, 0, 0}, 2, {{{"type", 11}}, fade("gate"), fade("gaet"), fade("later")});
     ASSERT_EQ(Load(file), 0);
-    EXPECT_THAT(TakeComplaints(), testing::HasSubstr(".scn: Event.type cannot be \"11\""));
+    EXPECT_THAT(TakeWarnings(), testing::HasSubstr(".scn: Event.type cannot be \"11\""));
     EXPECT_EQ(scene->GetTrigger(0)->GetEventCount(), 3u);
     IModel *later = world.CreateModel("red.gim"); // like a script
     later->SetName("later");
     scene->AddObject(later);
     Find("gate")->GetSpaceNode()->Release();
     for (int visit = 0; visit < 2; ++visit) Enter(), Leave();
-    EXPECT_THAT(TakeComplaints(), testing::EndsWith(".scn: Event.target \"gaet\" not found\n"));
+    EXPECT_THAT(TakeWarnings(), testing::EndsWith(".scn: Event.target \"gaet\" not found\n"));
 }
 
 TEST_F(Triggers, ModelsPlayAnAnimationAndHide) {

@@ -36,7 +36,7 @@ TEST_F(ScriptTargets, AnotherSceneCanBeDrawnIntoATexture) {
     });
     EXPECT_EQ(seen.Count(0x00ff00), 16u * 16);
     EXPECT_EQ(seen.Count(0x0000ff), 64u * 32 - 16 * 16);
-    EXPECT_EQ(rig.GetComplaints(), "");
+    EXPECT_EQ(rig.GetWarnings(), "");
 
     rig.renderer.ReleasePrimitives(&screen);
     Run("other.destroy(); scene.destroy()");

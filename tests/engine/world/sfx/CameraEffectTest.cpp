@@ -52,7 +52,7 @@ TEST_F(SfxShakes, EachTypeMovesTheCameraAndRestoresIt) {
     for (auto [shake, offset] : cases) {
         shake.children.push_back(SfxCurve("FovScaleFrame", {{0, 1}, {1, 0.2f}}));
         SfxGroup &effect = Play({{}, {shake}});
-        TakeComplaints();
+        TakeWarnings();
         effect.SetCustomShakeOffset({3, 2, 1});
         EXPECT_THAT(Eye(), IsNear(offset)) << EncodeTextXml(shake);
         EXPECT_FLOAT_EQ(camera->GetFov(), 81);

@@ -23,7 +23,7 @@ class Emitters : public SfxPictureStage {
 protected:
     static Emitter &EmitterOf(SfxGroup &effect) { return static_cast<Emitter &>(*effect.GetSubSfxByName("emitter")); }
     static const Particles &Of(SfxGroup &effect) { return EmitterOf(effect).GetParticles(); }
-    static Vector3 GetDrawnPlace(SfxGroup &effect, uint32_t index = 0) {
+    static Vector3 GetDrawnPosition(SfxGroup &effect, uint32_t index = 0) {
         return EmitterOf(effect).GetReferencePlacement().TransformPoint(EmitterOf(effect).GetDrawnPositions()[index]);
     }
     static bool IsSeenAt(const Picture &picture, const Vector3 &place) {
@@ -98,7 +98,7 @@ TEST_F(Emitters, KeepTheirSchedule) {
         EXPECT_EQ(CountBirths(effect, 8), births) << "again";
         Remove(effect);
     }
-    EXPECT_THAT(TakeComplaints(), testing::HasSubstr("never plays")); // the last two cases
+    EXPECT_THAT(TakeWarnings(), testing::HasSubstr("never plays")); // the last two cases
 }
 
 TEST(EmissionSchedule, TheRateVariesRandomly) {
@@ -266,7 +266,7 @@ TEST_F(Emitters, SimulateTheirMissedPath) {
                     isWatched || frame == last ? Watch(effect, 1) : Step();
                 }
                 std::vector<Vector3> places;
-                for (uint32_t i = 0; i < Of(effect).count; ++i) places.push_back(GetDrawnPlace(effect, i));
+                for (uint32_t i = 0; i < Of(effect).count; ++i) places.push_back(GetDrawnPosition(effect, i));
                 Remove(effect);
                 return places;
             };
@@ -418,7 +418,7 @@ TEST_F(Emitters, CapacityDependsOnRateAndLifetime) {
     EXPECT_EQ(capacity(Steady(5, {{"FxLifeSpan", 2.f}}), {{"Loop", true}}), 50);
     EXPECT_EQ(capacity({{"ParticlesPerSecond", 5.f}, {"EmitUnevenTime", 2.f}}), 30);
     EXPECT_EQ(capacity(Steady(1e6f)), 100'000);
-    EXPECT_THAT(TakeComplaints(), HasSubstr("cut to 100000 particles"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("cut to 100000 particles"));
 
     WorldController::Instance().SetSfxLevel(0);
     SfxGroup &thinned = Play(Only(Quads(Steady(40, {{"SpriteLifespan", 1.25f}, {"RenderLevel", 0}}))));
@@ -553,7 +553,7 @@ TEST_F(Emitters, SupportAllShapes) {
         for (uint32_t i = 0; i < all.count; ++i) {
             const float value = measure(all.position[i] - all.velocity[i] * kFrame, all.velocity[i]);
             ASSERT_FALSE(std::isnan(value));
-            ASSERT_TRUE(IsSeenAt(picture, GetDrawnPlace(effect, i)));
+            ASSERT_TRUE(IsSeenAt(picture, GetDrawnPosition(effect, i)));
             measures.insert(value);
         }
         EXPECT_NEAR(*measures.begin(), least, 0.01f + 0.08f * (most - least));
@@ -569,7 +569,7 @@ TEST_F(Emitters, CanSpawnAlongATrack) {
         {{"EmissionType", 10}, {"TrkShapeFile", "line.trk"}, {"TrkPoint", "3,0.25,0,1"}, {"ParticlesPerSecond", 4.f}},
         {SfxCurve("EmissionRadiusFrame", {{0, 1}})})));
     Run();
-    for (uint32_t i = 0; i < 4; ++i) EXPECT_THAT(GetDrawnPlace(effect, i), IsNear({float(i % 3), 0, 4}));
+    for (uint32_t i = 0; i < 4; ++i) EXPECT_THAT(GetDrawnPosition(effect, i), IsNear({float(i % 3), 0, 4}));
 }
 
 TEST_F(Emitters, CanSpawnOnBones) {
@@ -583,7 +583,7 @@ TEST_F(Emitters, CanSpawnOnBones) {
         Run();
         std::set<float> columns;
         for (uint32_t i = 0; i < Of(effect).count; ++i) {
-            const Vector3 place = GetDrawnPlace(effect, i);
+            const Vector3 place = GetDrawnPosition(effect, i);
             EXPECT_THAT(place, IsNear({place.x, 1, 4}));
             columns.insert(std::floor(place.x + 0.001f));
         }
@@ -617,7 +617,7 @@ TEST_F(Emitters, ParticlesStayInTheWorldOrFollow) {
         EmitterOf(effect).GetSpaceNode()->SetPosition({2, 0, 0});
         effect.GetSpaceNode()->SetPosition({0, 1, 4});
         const Picture picture = Run();
-        EXPECT_THAT(GetDrawnPlace(effect), IsNear(expected));
+        EXPECT_THAT(GetDrawnPosition(effect), IsNear(expected));
         for (const int corner : {-7, 7})
             EXPECT_EQ(picture.At(uint32_t(64 + 8 * expected.x + corner), uint32_t(32 - 8 * expected.y + corner)),
                       Rgb(kWhite));
@@ -632,8 +632,8 @@ TEST_F(Emitters, ParticlesInheritTheirMotion) {
     Run();
     heir.GetSpaceNode()->SetPosition({1, 0, 4});
     Run();
-    EXPECT_THAT(GetDrawnPlace(spread, 0), IsNear({1, 0, 4}));
-    EXPECT_THAT(GetDrawnPlace(spread, 1), IsNear({2, 0, 4}));
+    EXPECT_THAT(GetDrawnPosition(spread, 0), IsNear({1, 0, 4}));
+    EXPECT_THAT(GetDrawnPosition(spread, 1), IsNear({2, 0, 4}));
     EXPECT_THAT(Of(heir).velocity[0], IsNear({2, 0, 0}));
 }
 
@@ -734,7 +734,7 @@ TEST_F(Emitters, JitterKeepsTheSpeed) {
     for (const auto &[interval, expected] : {std::pair{0, "111111"}, {2, "100100"}, {-1, "111111"}}) {
         SfxGroup &effect =
             Play(Only(Quads(Flying(1, Xyz(1, 0, 0), {{"RandomSum", Xyz(0, 1, 0)}, {"RandomSumInterval", interval}}))));
-        TakeComplaints();
+        TakeWarnings();
         std::string turns;
         for (float last = 0; turns.size() < 6;) {
             Run();
@@ -805,8 +805,8 @@ TEST_F(Emitters, ForcesAffectNamedEmitters) {
             const Picture picture = Run(velocity.IsZero() ? 2 : 1); // what is only drawn does not accumulate
             const float share = space == 1 ? 0 : 1;
             EXPECT_THAT(Of(effect).velocity[0], IsNear(velocity * share));
-            EXPECT_THAT(GetDrawnPlace(effect), IsNear(Vector3{0, -1, 8} + shift * share));
-            EXPECT_TRUE(IsSeenAt(picture, GetDrawnPlace(effect)));
+            EXPECT_THAT(GetDrawnPosition(effect), IsNear(Vector3{0, -1, 8} + shift * share));
+            EXPECT_TRUE(IsSeenAt(picture, GetDrawnPosition(effect)));
             EXPECT_EQ(EmitterOf(effect).GetDrawnScales()[0].x, 0.25f * (space == 1 ? 1 : size));
             Remove(effect);
         }

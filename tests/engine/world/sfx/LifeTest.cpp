@@ -14,8 +14,8 @@ using math3d::Vector3;
 using testing::HasSubstr;
 
 // Replaces the effect kind PhyExplode. The test sets how long it takes to die out.
-struct Lingerer final : SfxBase {
-    Lingerer() : SfxBase(SfxType::PhyExplode) {}
+struct SlowSfx final : SfxBase {
+    SlowSfx() : SfxBase(SfxType::PhyExplode) {}
     bool CanFinish() const override { return mayFinish; }
     void OnStateChanged(SfxState old) override {
         calls += std::to_string(int(old)) + '>' + std::to_string(int(state_)) + ' ';
@@ -31,9 +31,9 @@ struct Lingerer final : SfxBase {
 class SfxLife : public SfxStage {
 protected:
     SfxLife() {
-        Lingerer::mayFinish = false;
-        Lingerer::calls.clear();
-        SetSfxCreator(SfxType::PhyExplode, NewSfx<Lingerer>);
+        SlowSfx::mayFinish = false;
+        SlowSfx::calls.clear();
+        SetSfxCreator(SfxType::PhyExplode, NewSfx<SlowSfx>);
     }
     // Returns the states after each frame.
     std::string Watch(const ISfxBase &effect, int frames) {
@@ -42,7 +42,7 @@ protected:
         return states;
     }
 
-    const SfxElement lingerer = SfxRecord("PhyExplodeSfx", "lingerer", {{"FxLifeSpan", 0.2f}});
+    const SfxElement slow = SfxRecord("PhyExplodeSfx", "lingerer", {{"FxLifeSpan", 0.2f}});
 };
 
 TEST_F(SfxLife, PartsWaitPlayAndEndByTheGroupTime) {
@@ -67,7 +67,7 @@ TEST_F(SfxLife, PartsWaitPlayAndEndByTheGroupTime) {
     scene->RemoveObject(&effect);
     effect.Restart();
     EXPECT_EQ(StatesOf(effect), "3:333");
-    EXPECT_THAT(TakeComplaints(), HasSubstr("Sfx effect0.sfx is not in scene, can not restart!"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("Sfx effect0.sfx is not in scene, can not restart!"));
     SafeReleaseWithChildren(effect);
 }
 
@@ -95,7 +95,7 @@ TEST_F(SfxLife, EndlessEffectsPlayUntilStopped) {
     EXPECT_EQ(StatesOf(effect), "1:13");
     EXPECT_EQ(endless.LifeFraction(), 1);
     effect.SetState(SfxState::Active);
-    EXPECT_THAT(TakeComplaints(), HasSubstr("sfx SetState not support FX_STATE_INACTIVE or FX_STATE_ACTIVE"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("sfx SetState not support FX_STATE_INACTIVE or FX_STATE_ACTIVE"));
     EXPECT_EQ(StatesOf(effect), "2:23");
     EXPECT_EQ(Watch(effect, 2), "2:33 3:33");
 }
@@ -109,14 +109,14 @@ TEST_F(SfxLife, NestedGroupsDoNotLoop) {
 }
 
 TEST_F(SfxLife, AGroupWaitsForItsParts) {
-    SfxGroup &effect = Play({{}, {lingerer}});
+    SfxGroup &effect = Play({{}, {slow}});
     EXPECT_EQ(Watch(effect, 4), "1:1 2:2 2:2 2:2");
-    Lingerer::mayFinish = true;
+    SlowSfx::mayFinish = true;
     EXPECT_EQ(Watch(effect, 2), "2:3 3:3");
     effect.Shutdown();
-    EXPECT_EQ(std::exchange(Lingerer::calls, {}), "forces 0>1 1>2 2>3 ");
+    EXPECT_EQ(std::exchange(SlowSfx::calls, {}), "forces 0>1 1>2 2>3 ");
 
-    Lingerer::mayFinish = false;
+    SlowSfx::mayFinish = false;
     effect.Restart();
     Step(2);
     scene->RemoveObject(&effect);
@@ -125,7 +125,7 @@ TEST_F(SfxLife, AGroupWaitsForItsParts) {
     EXPECT_EQ(SfxBase::GetLiveCount(), 2) << "a frame may still draw it";
     world.ClearGarbage();
     EXPECT_EQ(SfxBase::GetLiveCount(), 0);
-    EXPECT_EQ(Lingerer::calls, "3>0 0>1 1>2 2>3 detach detach detach release ");
+    EXPECT_EQ(SlowSfx::calls, "3>0 0>1 1>2 2>3 detach detach detach release ");
 }
 
 TEST_F(SfxLife, HiddenEffectsPause) {
@@ -184,7 +184,7 @@ TEST_F(SfxLife, DisabledPartsStayOff) {
 }
 
 TEST_F(SfxLife, PartsMayLoseTheirNode) {
-    SfxGroup &effect = Play({{}, {Dummy("a", 0, 1, {}, {lingerer}), Dummy("b", 0, 1)}});
+    SfxGroup &effect = Play({{}, {Dummy("a", 0, 1, {}, {slow}), Dummy("b", 0, 1)}});
     Step();
     NodeOf(effect, "a").Release();
     world.ClearGarbage();
@@ -192,7 +192,7 @@ TEST_F(SfxLife, PartsMayLoseTheirNode) {
     EXPECT_EQ(Watch(effect, 1), "1:331");
     SafeReleaseWithChildren(effect);
     world.ClearGarbage();
-    EXPECT_EQ(Lingerer::calls, "forces 0>1 1>3 release-without-node ");
+    EXPECT_EQ(SlowSfx::calls, "forces 0>1 1>3 release-without-node ");
 }
 
 TEST_F(SfxLife, KeepsItsVelocityWhileTimeIsPaused) {

@@ -86,14 +86,14 @@ TEST_F(ModelEffects, ModelsAreVisibleWithTheSizeOfTheirCurve) {
 
     Play(Only(SfxRecord("Model", "", {{"ModelName", "tile.gim"}, {"FxLifeSpan", 9.f}})), Cell(2));
     EXPECT_EQ(Top(), "........"); // without the curve, the size is 0
-    EXPECT_THAT(TakeComplaints(), testing::HasSubstr(".sfx: a Model shows nothing without ScaleFrame"));
+    EXPECT_THAT(TakeWarnings(), testing::HasSubstr(".sfx: a Model shows nothing without ScaleFrame"));
 }
 
 TEST_F(ModelEffects, ModelsUseTheTimeAndRateOfTheirEffect) {
     SfxGroup &effect = Play(Only(Showing({{"ModelName", "hero.gim"}, {"AnimName", "reach"}})), Cell(0));
     Play(Only(Showing({{"ModelName", "hero.gim"}, {"AnimName", "unknown"}})), Cell(7));
     EXPECT_EQ(Top(2), ".g.....g");
-    EXPECT_THAT(TakeComplaints(), HasSubstr("hero.gim has no animation \"unknown\""));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("hero.gim has no animation \"unknown\""));
     effect.SetPlayRate(2);
     EXPECT_EQ(Top(2), "...g...g");
     effect.SetCurTime(3.25f);
@@ -133,7 +133,7 @@ TEST_F(ModelEffects, ModelsMoveAfterSeekingOutsideTheScene) {
         EXPECT_NE(player.GetCurrentState().GetTime(), before);
         Remove(effect);
     }
-    EXPECT_EQ(TakeComplaints(), "");
+    EXPECT_EQ(TakeWarnings(), "");
 }
 
 TEST_F(ModelEffects, ModelsRestartTheirSequence) {
@@ -266,7 +266,7 @@ TEST_F(ModelEffects, OnlyGlowIsSupportedAtTheHighestLevel) {
     EXPECT_TRUE(glows(render::ext::Glow, 4));
     EXPECT_FALSE(glows(render::ext::Glow, 3));
     EXPECT_FALSE(glows(render::ext::Halo, 4));
-    EXPECT_THAT(TakeComplaints(), HasSubstr("not support ext technique in effect2.sfx : model"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("not support ext technique in effect2.sfx : model"));
 }
 
 // --- Particles
@@ -285,13 +285,13 @@ TEST_F(ModelEffects, ModelParticlesMoveFadeAndEnd) {
 
     Play(Only(Emitting("ParticleModel", {{"ModelName", "tile.gim"}})), Cell(0));
     EXPECT_EQ(Top(2), "........"); // without the curve, the opacity is 0
-    EXPECT_THAT(TakeComplaints(), testing::HasSubstr("a ParticleModel shows nothing without AlphaFrame"));
+    EXPECT_THAT(TakeWarnings(), testing::HasSubstr("a ParticleModel shows nothing without AlphaFrame"));
     for (XmlAttributes fields :
          {XmlAttributes{{"TransparentMode", 1}}, {{"TransparentMode", 3}}, {{"ShaderCtrlEnable", true}}}) {
         fields["ModelName"] = "tile.gim";
         Play(Only(Emitting("ParticleModel", fields)), Cell(0));
         EXPECT_EQ(Top(2), "r.......") << fields.rbegin()->first;
-        EXPECT_EQ(TakeComplaints(), "");
+        EXPECT_EQ(TakeWarnings(), "");
     }
 }
 
@@ -388,9 +388,9 @@ TEST_F(ModelEffects, EffectParticlesAreLimited) {
     SfxGroup &first = Play(crowd("puff.sfx"));
     EXPECT_EQ(Play(crowd("other.sfx")).GetSubSfxCount(), 1);
     EXPECT_EQ(Play(crowd("puff.sfx")).GetSubSfxCount(), 0);
-    EXPECT_THAT(TakeComplaints(), HasSubstr("Particle sfx reach limit: current 12"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("Particle sfx reach limit: current 12"));
     EXPECT_EQ(Play(crowd("puff.sfx")).GetSubSfxCount(), 0);
-    EXPECT_EQ(TakeComplaints(), "");
+    EXPECT_EQ(TakeWarnings(), "");
     Remove(first);
     SfxFactory::Instance().DeleteReleased();
 
@@ -401,7 +401,7 @@ TEST_F(ModelEffects, EffectParticlesAreLimited) {
                                           {"self.sfx", "ParticleRes Created failed"}}) {
         const std::string path = SaveSfx(crowd(name), name[0] == 's' ? name : "");
         SafeReleaseWithChildren(*world.CreateSfx(path.c_str()));
-        EXPECT_THAT(TakeComplaints(), HasSubstr(complaint));
+        EXPECT_THAT(TakeWarnings(), HasSubstr(complaint));
     }
 }
 
@@ -491,7 +491,7 @@ TEST_F(ModelEffects, ScriptsMayDestroyVisibleObjects) {
         Play({{},
               {Showing(), Models(), Emitting("ParticleRes", {{"SfxName", "puff.sfx"}}), Swarm("GroupCluster"),
                Swarm("WanderCluster"), SfxRecord("LightingFx", "", {{"FxLifeSpan", 100.f}})}});
-    EXPECT_THAT(TakeComplaints(), testing::HasSubstr("a LightingFx shows nothing without Intensity"));
+    EXPECT_THAT(TakeWarnings(), testing::HasSubstr("a LightingFx shows nothing without Intensity"));
     Run(2);
     for (int i = 0; i < effect.GetSubSfxCount(); ++i) {
         const ISfxBase *sub = effect.GetSubSfx(i);

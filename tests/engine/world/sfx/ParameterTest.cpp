@@ -81,7 +81,7 @@ TEST_F(SfxParameters, WarnAboutBlendingOfFastSprites) {
     CheckSpriteRate(true, *sheet, 0.1f, 1.4f, effect);
     CheckSpriteRate(false, *sheet, 1, 9, effect);
     CheckSpriteRate(true, *sheet, 1, 2, effect);
-    EXPECT_EQ(TakeComplaints(), "[WARNING] spr frame per second is 20, spr blend is not needed:effect0.sfx smoke\n");
+    EXPECT_EQ(TakeWarnings(), "[WARNING] spr frame per second is 20, spr blend is not needed:effect0.sfx smoke\n");
 }
 
 TEST(ColorFader, FadesOnlyAtStartAndEnd) {

@@ -60,7 +60,7 @@ TEST_P(ParticleQuads, HavePositionAndSize) {
         EXPECT_EQ(picture.At(72 - width / 2, 32 - height / 2), Rgb(width > 0 ? kWhite : 0));
         Remove(effect);
     }
-    TakeComplaints(); // of the last case, which has no SpriteScaleFrame
+    TakeWarnings(); // of the last case, which has no SpriteScaleFrame
 }
 
 TEST_P(ParticleQuads, TexturesCanBeFlippedRotatedAndTrimmed) {
@@ -176,7 +176,7 @@ TEST_P(ParticleQuads, SurviveAnErrorInTheirShader) {
     rig.folder.Write(file, "technique TShader {");
     world.ReloadSfxTechnique();
     EXPECT_EQ(Run().Count(kWhite), 0u);
-    EXPECT_THAT(TakeComplaints(), HasSubstr("TShader is not found!"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("TShader is not found!"));
     std::filesystem::remove(rig.folder.Path() / file);
     world.ReloadSfxTechnique();
     EXPECT_EQ(Run().Count(kWhite), 256u);
@@ -231,7 +231,7 @@ TEST_P(ParticleQuads, SplitLargeDraws) {
 
 TEST_P(ParticleQuads, NeedATexture) {
     Play(Only(Quads({{"Texture", ""}})));
-    EXPECT_THAT(TakeComplaints(), HasSubstr("Particle's texture load failed!"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("Particle's texture load failed!"));
 }
 
 TEST_P(ParticleQuads, HandleTruncatedFiles) {
@@ -261,7 +261,7 @@ TEST_P(ParticleQuads, HandleTruncatedFiles) {
             node->Release();
         }
     }
-    EXPECT_THAT(TakeComplaints(), HasSubstr("Sprite texture file cut0.spr is not found!"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("Sprite texture file cut0.spr is not found!"));
     Play(Only(Quads()), Cell(0));
     EXPECT_EQ(Letters(), "w....... ........ ........ ........");
 }
@@ -327,7 +327,7 @@ TEST_F(ParticleSystems, UseTheProcessorIfTheShaderIsNotSufficient) {
     EXPECT_FALSE(isOnGpu({{"DepthBiasWorld", 1.f}}));
     EXPECT_FALSE(isOnGpu({{"DecalTech", "common/shader/sfx.fx::TShader"}}));
     EXPECT_FALSE(isOnGpu({{"Texture", "apart.spr"}}));
-    EXPECT_THAT(TakeComplaints(), HasSubstr("spr file apart.spr used in fx effect4.sfx not standard"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("spr file apart.spr used in fx effect4.sfx not standard"));
 }
 
 TEST_F(ParticleSystems, StartANewBatchWhenFull) {
@@ -465,12 +465,12 @@ TEST_F(Tubes, ShowTheirTexture) {
 
 TEST_F(Tubes, LogProblemsOnce) {
     Launch(Tube({{"Steps", 0}}));
-    EXPECT_THAT(TakeComplaints(), HasSubstr("'steps' and 'm_step_time' must larger than 0"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("'steps' and 'm_step_time' must larger than 0"));
     Launch(Tube({{"Texture", ""}}));
-    EXPECT_THAT(TakeComplaints(), HasSubstr("Particlepolytube's texture load failed!"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("Particlepolytube's texture load failed!"));
     Launch(Tube({{"ParticlesPerSecond", 1000.f}}));
     Run(2);
-    EXPECT_THAT(TakeComplaints(), HasSubstr("vertex count is too large: 2000, sfx:effect2.sfx : emitter"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("vertex count is too large: 2000, sfx:effect2.sfx : emitter"));
     Run(2);
 }
 

@@ -78,7 +78,7 @@ TEST_F(SfxRecords, AllTypesAreReadFromTextAndBinary) {
         }
         EXPECT_THAT(controls, ElementsAre(16, 17, 18, 19, 21));
     }
-    TakeComplaints(); // some kinds are invisible without their curves, and log a warning
+    TakeWarnings(); // some kinds are invisible without their curves, and log a warning
 }
 
 TEST_F(SfxRecords, MalformedFieldsKeepTheirDefault) {
@@ -186,7 +186,7 @@ TEST_F(SfxRecords, TrackFilesContainEmissionPoints) {
     const TrackPoints &line = read(10, 2, "TrkPoint='3,0.25,0.1'").trackPoints;
     EXPECT_THAT(line.positions, ElementsAre(IsNear({1, 0, 0}), IsNear({3.5f, 0, 0}), IsNear({6, 0, 0})));
     EXPECT_THAT(line.directions, testing::Each(IsNear({0, -1, 0})));
-    EXPECT_EQ(TakeComplaints(), "");
+    EXPECT_EQ(TakeWarnings(), "");
 
     const struct {
         int type, corners;
@@ -201,12 +201,12 @@ TEST_F(SfxRecords, TrackFilesContainEmissionPoints) {
     };
     for (const auto &[type, corners, more, error] : failures) {
         EXPECT_EQ(static_cast<const ParticlePolyFxData &>(read(type, corners, more)).minRadius, 10) << "is not read";
-        EXPECT_THAT(TakeComplaints(), HasSubstr(error));
+        EXPECT_THAT(TakeWarnings(), HasSubstr(error));
     }
 
     EXPECT_EQ(read(9, 4, "TrkShapeSample='2000000000'").shapeSamples.points.size(), size_t(kMaxEmissionPoints));
     EXPECT_EQ(read(10, 2, "TrkPoint='1e30'").trackPoints.positions.size(), size_t(kMaxEmissionPoints));
-    EXPECT_THAT(TakeComplaints(), HasSubstr("An emitter cannot have"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("An emitter cannot have"));
 }
 
 TEST_F(SfxRecords, RefusesInvalidOutlines) {
@@ -220,13 +220,13 @@ TEST_F(SfxRecords, RefusesInvalidOutlines) {
     EXPECT_THAT(read("InsideTrimming='true' Vertices='" + four + four + "'").indices,
                 ElementsAre(0, 1, 5, 0, 5, 4, 1, 2, 6, 1, 6, 5, 2, 3, 7, 2, 7, 6, 3, 4, 0, 3, 0, 7));
     EXPECT_TRUE(read("Vertices='" + four + "'", "DecalTech='common/shader/model.fx::TShader'").vertices.empty());
-    EXPECT_EQ(TakeComplaints(), "");
+    EXPECT_EQ(TakeWarnings(), "");
 
     for (const std::string &bad : {"InsideTrimming='true' Vertices='" + four + "'", std::string("Vertices='0,0 1,1'"),
                                    "Vertices='" + four + "7'", "Vertices='" + four + four + four + four + four + "'"}) {
         const TextureTrimInfo &outline = read(bad);
         EXPECT_TRUE(outline.vertices.empty() && outline.indices.empty()) << bad;
-        EXPECT_THAT(TakeComplaints(), HasSubstr("outline"));
+        EXPECT_THAT(TakeWarnings(), HasSubstr("outline"));
     }
 }
 
@@ -269,13 +269,13 @@ TEST_F(SfxRecords, LimitsCounts) {
     EXPECT_GT(emitter.emitUnevenTime, 0);
     const auto &beam = Read<LeadingFxData>("<Leading PieceCount='-2' SegCount='2000000000'/>");
     EXPECT_EQ(std::tuple(beam.pieceCount, beam.segCount), std::tuple(0, 1000));
-    EXPECT_THAT(TakeComplaints(), HasSubstr("SegCount 2e+09 is out of range, using 1000"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("SegCount 2e+09 is out of range, using 1000"));
 }
 
 TEST_F(SfxRecords, RecordsWithoutTheirResourceKeepTheirChildren) {
     const auto &model = Read<ModelFxData>("<Model AnimName='a' PostProcessKind='3'><Dummy/></Model>");
     EXPECT_EQ(std::tuple(model.animName, model.postProcessKind, model.children.size()), std::tuple("a", 0, 1u));
-    EXPECT_THAT(TakeComplaints(), HasSubstr("Model-fx's ModelName is empty!"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("Model-fx's ModelName is empty!"));
 
     rig.WritePicture("bad.png", "r");
     rig.folder.Write("bad.pnginfo", "no XML");
@@ -292,7 +292,7 @@ TEST_F(SfxRecords, RecordsWithoutTheirResourceKeepTheirChildren) {
     };
     for (const auto &[text, error] : cases) {
         Read(text);
-        EXPECT_THAT(TakeComplaints(), HasSubstr(error));
+        EXPECT_THAT(TakeWarnings(), HasSubstr(error));
     }
     EXPECT_FALSE(Read<ParticleModelFxData>("<ParticleModel HookAsParticle='true'/>").mesh);
     rig.folder.Write("plain.pnginfo", "<Info Size='8' UnitY='2'/>");
@@ -312,9 +312,9 @@ TEST_F(SfxRecords, LimitsDepthAndNumberOfRecords) {
     for (const SfxBaseData *record = &Parse(EncodeBinaryXml(nest)); !record->children.empty(); ++depth)
         record = record->children[0].get();
     EXPECT_EQ(depth, 64);
-    EXPECT_THAT(TakeComplaints(), HasSubstr("are dropped"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("are dropped"));
     EXPECT_EQ(Parse(SfxFile({}, SfxElements(10'001, {"Dummy"})).Binary()).children.size(), 10'000u);
-    EXPECT_THAT(TakeComplaints(), HasSubstr("are dropped"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("are dropped"));
 }
 
 } // namespace

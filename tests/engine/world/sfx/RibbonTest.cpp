@@ -199,7 +199,7 @@ TEST_F(Ribbons, BeamsFollowASocketAndHaveAnEndEffect) {
     EXPECT_EQ(Second(), "wwwwwwwg");
 
     effect.AttachToBone(nullptr, 0, 1);
-    EXPECT_THAT(TakeComplaints(), HasSubstr("sfx.attach_to_bone() failed!"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("sfx.attach_to_bone() failed!"));
 }
 
 TEST_F(Ribbons, BeamsConnectTwoBones) {
@@ -219,7 +219,7 @@ TEST_F(Ribbons, LogsTheReasonOfFailures) {
     SfxDataMgr::Instance().SetReplacement(SaveSfx({}));
     const struct {
         SfxElement record;
-        const char *complaint;
+        const char *warning;
         int subEffects;
     } cases[] = {{Beam({{"PieceCount", -2}, {"SegCount", -3}}), "Failed to create Leading-fx", 0},
                  {Beam({{"Texture", ""}}), "LeadingFx's texture load failed", 1},
@@ -232,12 +232,12 @@ TEST_F(Ribbons, LogsTheReasonOfFailures) {
                  {Trail("PolyTube", {{"ColorStyle", 2}, {"SectionLifespan", 1e30f}}), "cut to 4096 colours", 1},
                  {Trail("PolyTubeEx", {{"SectionMaxLen", 0.f}}), "polytube ex max len error: self.sfx : ribbon", 1}};
     common::g_interfaces.resFileSystem->SetResourceCache(false);
-    for (const auto &[record, complaint, subEffects] : cases) {
+    for (const auto &[record, warning, subEffects] : cases) {
         ISfxBase &effect = *world.CreateSfx(SaveSfx(Only(record), "self.sfx").c_str());
         scene->AddObject(&effect)->SetPosition(kLeft);
         Run(2);
-        EXPECT_THAT(TakeComplaints(), HasSubstr(complaint));
-        EXPECT_EQ(effect.GetSubSfxCount(), subEffects) << complaint;
+        EXPECT_THAT(TakeWarnings(), HasSubstr(warning));
+        EXPECT_EQ(effect.GetSubSfxCount(), subEffects) << warning;
         SafeReleaseWithChildren(effect);
         while (SfxFactory::Instance().DeleteReleased()) {
         }
@@ -438,7 +438,7 @@ TEST_F(Ribbons, InertiaTrailsAreSubdivided) {
         EXPECT_EQ(Sub<PolyTubeExFx>(effect).GetQuadCount(), quads); // one of the quads belongs to the new head
         Remove(effect);
     }
-    EXPECT_THAT(TakeComplaints(), HasSubstr("smooth_num too large"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("smooth_num too large"));
 
     SfxGroup &effect =
         Play(Only(Trail("PolyTubeEx", {{"InertiaInit", 1.f}, {"SpeedFalloff", 0.5f}, {"Alignment", 3}})));

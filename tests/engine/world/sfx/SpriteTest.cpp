@@ -136,7 +136,7 @@ TEST_F(Sprites, CanBlendBetweenFrames) {
 
 TEST_F(Sprites, ShowAReplacementWithoutATexture) {
     Play(Only(Sprite({{"Texture", ""}})), {0, 0, 1});
-    EXPECT_THAT(TakeComplaints(), testing::HasSubstr("Sprite's texture load failed"));
+    EXPECT_THAT(TakeWarnings(), testing::HasSubstr("Sprite's texture load failed"));
     EXPECT_GT(Run().Count(0xFF00FF), 200u);
 }
 
@@ -155,7 +155,7 @@ TEST_F(Sprites, SupportSeparateImagesForFrames) {
     for (const char *row : {"rbr", "brr", "brb", "rbb"}) EXPECT_EQ(Letters().substr(0, 3), row);
     Play(Only(sprite(1, true)));
     EXPECT_EQ(Middle(), Rgb(0x82007D, 2));
-    EXPECT_THAT(TakeComplaints(), testing::HasSubstr("not support multi textrue spr: apart.spr"));
+    EXPECT_THAT(TakeWarnings(), testing::HasSubstr("not support multi textrue spr: apart.spr"));
 }
 
 TEST_F(Sprites, SupportAllBlendModes) {

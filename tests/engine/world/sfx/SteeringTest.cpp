@@ -155,7 +155,7 @@ TEST_F(Steering, MaterialControlTintsAModelAndItsChildren) {
 TEST_F(Steering, MaterialControlRestoresSharedMaterials) {
     Model &model = Add("tile.gim", Cell(0)), &other = Add("tile.gim", Cell(4));
     PlayUnder(model, Lasting(0.3f, "MtlCtrl", {}, {SfxColorCurve("ColorFrame", {{0, kRed}})}));
-    TakeComplaints();
+    TakeWarnings();
     EXPECT_EQ(Row(), "r...w...");
     other.GetSubMaterial(0)->SetPower(7);
     EXPECT_EQ(Rows(4), "w...w...");
@@ -171,7 +171,7 @@ TEST_F(Steering, TheLastMaterialControlWins) {
     const SfxElement cutOut = SfxVariable("BoolKeyFrame", SfxKeys<bool>("ALPHA_TEST_ENABLE", {{0, true}}));
     PlayUnder(model, Lasting(9, "ShaderCtrl", {}, {SfxComponent("ShaderComponent", {}, {cutOut})}));
     tint(9, kRed), tint(0.3f, kBlue);
-    TakeComplaints();
+    TakeWarnings();
     EXPECT_EQ(Rows(2), "bb......");
     EXPECT_EQ(Rows(3), "rr......");
     EXPECT_STREQ(model.GetSubMaterial(0)->GetTechnique()->GetMacroSet()->GetMacro("ALPHA_TEST_ENABLE"), "TRUE");
@@ -186,7 +186,7 @@ TEST_F(Steering, EffectsAfterMaterialControlsWin) {
     const SfxElement hidden = SfxVariable("FloatKeyFrame", SfxCurve("AlphaMtl", {{0, 0}}));
     PlayUnder(model,
               Lasting(0.5f, "ShaderCtrl", {{"TransparentMode", 2}}, {Painting("ShaderComponent", kWhite, {hidden})}));
-    TakeComplaints();
+    TakeWarnings();
     std::string rows;
     for (int frame = 0; frame < 3; ++frame) rows += Row() + ' ';
     EXPECT_EQ(rows, "........ ........ ........ ");
@@ -198,7 +198,7 @@ TEST_F(Steering, MaterialControlSetsGlowAndHalo) {
     SfxGroup &effect =
         PlayUnder(model, Lasting(9, "MtlCtrl", {{"EnableGlowCtrl", true}, {"EnableHaloCtrl", true}},
                                  {SfxCurve("GlownessFrame", {{0, 3}}), SfxColorCurve("HaloColorFrame", {{0, kBlue}})}));
-    TakeComplaints();
+    TakeWarnings();
     Row();
     std::array<float, 4> halo;
     model.SetExtTechniqueVar(render::ext::Halo)->GetVector4("HaloCol", halo.data());
@@ -270,7 +270,7 @@ TEST_F(Steering, ControlsReplaceTheTechniqueTemporarily) {
         const render::ITechnique *own = techniques()[0];
         SfxGroup &effect = PlayUnder(model, Lasting(9, kind, {{"DecalTech", decal}, {"SwitchEffect", true}}));
         PlayUnder(model, Lasting(9, "MtlCtrl"));
-        TakeComplaints();
+        TakeWarnings();
         Rows(2);
         EXPECT_THAT(techniques(), testing::Each(testing::Ne(own))) << kind;
         effect.Shutdown();
@@ -506,7 +506,7 @@ TEST_F(Sounds, AreSilentWithoutAudio) {
     audio.missing = {"hum.wav"};
     for (const SfxFile &file : {hum, Lasting(1, "FxSound"), Event({{"EventName", ""}})})
         EXPECT_EQ(Play(file).GetSubSfxCount(), 0);
-    EXPECT_THAT(TakeComplaints(), HasSubstr("sfx sound file path empty effect2.sfx : it"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("sfx sound file path empty effect2.sfx : it"));
     audio.isInitialized = false;
     const SfxGroup &file = Play(hum), &event = Play(Event());
     Step();

@@ -130,7 +130,7 @@ TEST_F(Shapes, LinesCanBeEdited) {
     EXPECT_EQ(lines.GetVertexCount(), 6);
     EXPECT_EQ(Line(lines, 2), std::pair(Vector3(1, 2, -3), Vector3(-1, 2, -3)));
     lines.InitSphere();
-    EXPECT_EQ(TakeComplaints(), "[ERROR] SpaceLines::InitSphere() failed: Do not init again!\n");
+    EXPECT_EQ(TakeWarnings(), "[ERROR] SpaceLines::InitSphere() failed: Do not init again!\n");
 
     ISpaceLines &box = AddLines();
     box.InitBox({1, 1, 1});

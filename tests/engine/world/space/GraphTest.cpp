@@ -13,15 +13,15 @@ using namespace tests;
 using GraphTest = WorldTest;
 
 struct Listener : ISpaceNode::IListener {
-    explicit Listener(std::function<void(std::string_view)> hear) : hear(hear) {}
-    void OnAttachObject(ISpaceNode &, ISpaceObject &) override { hear("attach"); }
-    void OnDetachObject(ISpaceNode &, ISpaceObject &) override { hear("detach"); }
-    void OnRemoveChild(ISpaceNode &, ISpaceNode &) override { hear("remove"); }
-    void OnAddChild(ISpaceNode &, ISpaceNode &) override { hear("add"); }
-    void OnNodeRelease(ISpaceNode &) override { hear("release"); }
-    void OnLeaveScene(IScene &) override { hear("leave"); }
-    void OnEnterScene(IScene &) override { hear("enter"); }
-    std::function<void(std::string_view)> hear;
+    explicit Listener(std::function<void(std::string_view)> callback) : callback(callback) {}
+    void OnAttachObject(ISpaceNode &, ISpaceObject &) override { callback("attach"); }
+    void OnDetachObject(ISpaceNode &, ISpaceObject &) override { callback("detach"); }
+    void OnRemoveChild(ISpaceNode &, ISpaceNode &) override { callback("remove"); }
+    void OnAddChild(ISpaceNode &, ISpaceNode &) override { callback("add"); }
+    void OnNodeRelease(ISpaceNode &) override { callback("release"); }
+    void OnLeaveScene(IScene &) override { callback("leave"); }
+    void OnEnterScene(IScene &) override { callback("enter"); }
+    std::function<void(std::string_view)> callback;
 };
 
 TEST_F(GraphTest, FindsChildrenByName) {

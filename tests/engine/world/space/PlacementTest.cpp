@@ -57,9 +57,9 @@ TEST(Transform, MatchesItsMatrix) {
     }
 }
 
-using FarPlacement = WorldTest;
+using DistantPlacement = WorldTest;
 
-TEST_F(FarPlacement, NodesMovedWithTheSceneStayPrecise) {
+TEST_F(DistantPlacement, NodesMovedWithTheSceneStayPrecise) {
     const Vector3 way = {2e7f, 0, 0}, step = {0.25f, 0, 0};
     Probe &ship = Place(*scene, new Probe("ship"), {});
     Probe &pod = *new Probe("pod");
@@ -78,7 +78,7 @@ TEST_F(FarPlacement, NodesMovedWithTheSceneStayPrecise) {
     EXPECT_EQ(ship.GetSpaceNode()->GetWorldPosition(), (way * -3 + Vector3{0, 5, 0}));
 }
 
-TEST_F(FarPlacement, NodesRotateAndScalePreciselyFarAway) {
+TEST_F(DistantPlacement, NodesRotateAndScalePreciselyFarAway) {
     const Vector3 way = {2e7f, 0, 0}, place = {0.25f, 0, 0.5f}, up = {0, 1, 0};
     SpaceNode &ship = *SpaceNode::Of(Place(*scene, new Probe("ship"), {}).GetSpaceNode());
     ship.SetWorldPosition(way);

@@ -92,7 +92,7 @@ protected:
     void TearDown() override { Run("a = b = c = stage = None"); }
 
     static void Run(const char *code) { ASSERT_EQ(Execute(code), ""); }
-    static std::string TakeHeard() { return Evaluate("[heard.pop(0) for _ in heard[:]]"); }
+    static std::string TakeEvents() { return Evaluate("[heard.pop(0) for _ in heard[:]]"); }
     template <class T = Thing>
     static auto *Native(const char *name) {
         return Instance<T>::Of(PyDict_GetItemString(Globals(), name)).Get();
@@ -113,10 +113,10 @@ TEST_F(WrapperTest, AnObjectKeepsItsWrapperWhileItsNodeHasAParent) {
     EXPECT_EQ(holds(), 1);
 
     Run("a = None");
-    EXPECT_EQ(TakeHeard(), "[]");
+    EXPECT_EQ(TakeEvents(), "[]");
     // After it has been removed, the caller owns the node. It still exists, but without a wrapper.
     node->RemoveFromParent();
-    EXPECT_EQ(TakeHeard(), "['del']");
+    EXPECT_EQ(TakeEvents(), "['del']");
     EXPECT_EQ(node->GetObject(), a);
     EXPECT_EQ(a->GetScriptObject(), nullptr);
     node->Release();
@@ -144,7 +144,7 @@ TEST_F(WrapperTest, DestructorsRunAfterTheGraphIsConsistent) {
             top->AddChild(Native("b"), false)->AddChild(Native("c"), false);
             Run((std::string("c.last_words = ") + words + "\nb = c = None").c_str());
             operate(*top);
-            EXPECT_EQ(TakeHeard(), "['del', 'del']") << words;
+            EXPECT_EQ(TakeEvents(), "['del', 'del']") << words;
             EXPECT_EQ(Evaluate("a.valid"), "False") << words;
         }
 }
@@ -205,7 +205,7 @@ protected:
     std::string Step(float milliseconds) {
         scene->StepMovingNodes(milliseconds);
         game.events.Process();
-        return TakeHeard();
+        return TakeEvents();
     }
 
     ISpaceNode *node = nullptr;

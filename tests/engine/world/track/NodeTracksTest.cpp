@@ -107,7 +107,7 @@ TEST_F(NodeTracksTest, ATrackMovesOnlyOneNode) {
 }
 
 TEST_F(NodeTracksTest, ATrackRestartsForItsNextNode) {
-    TrackFile file = Way({}, kX * 10);
+    TrackFile file = LineTrack({}, kX * 10);
     file.accumulate = Accumulate::kX;
     const Track track = Load(file);
     for (const bool relative : {false, true, false}) {
@@ -177,7 +177,7 @@ TEST_F(NodeTracksTest, ARelativeTrackContinuesFromTheNodePosition) {
 }
 
 TEST_F(NodeTracksTest, ARelativeTrackKeepsOtherChannels) {
-    TrackFile file = Way({}, {10, 0, 0});
+    TrackFile file = LineTrack({}, {10, 0, 0});
     file.segments[0].rotations = {Turn(kX, 1), Turn(kY, 2)};
     node.SetLocalTransform(Placement(kZ, Turn(kZ, kQuarterTurn)));
     node.AttachToTrack(Load(file).get(), {.relative = true, .channels = TransChannel::kPosition});
@@ -243,19 +243,19 @@ TEST_F(NodeTracksTest, TracksMoveANodeOncePerFrame) {
     Frames(2);
     EXPECT_EQ(node.GetTrack()->GetTime(), 600);
 
-    struct Fuse : Probe {
+    struct ParentReleaser : Probe {
         void OnMoved() override {
             if (GetSpaceNode()->GetWorldPosition().y > 6.5f) GetSpaceNode()->GetParent()->Release();
         }
     };
     scene->AddNode(&node);
-    node.AddChild(new Fuse, false);
+    node.AddChild(new ParentReleaser, false);
     for (int frame = 0; frame < 3; ++frame) scene->Update(100);
     EXPECT_EQ(factory.GetTrackCount(), 0);
 }
 
 TEST_F(NodeTracksTest, ASceneKeepsTracksByName) {
-    folder.Write("way.trk", Way({}, kX).Bytes());
+    folder.Write("way.trk", LineTrack({}, kX).Bytes());
     ITrack *made = scene->CreateTrack(TrackType::Spline, nullptr), *loaded = scene->LoadTrack("way.trk");
     EXPECT_FALSE(scene->LoadTrack("none.trk") || scene->CreateTrack(TrackType(5), nullptr));
     EXPECT_EQ(scene->GetTrackCount(), 2);

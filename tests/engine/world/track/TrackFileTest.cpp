@@ -188,7 +188,7 @@ TEST_F(TrackFileTest, TheDurationFollowsTheLastKey) {
 }
 
 TEST_F(TrackFileTest, AChangedKeyAffectsAccumulation) {
-    TrackFile file = Way({}, kX);
+    TrackFile file = LineTrack({}, kX);
     file.accumulate = Accumulate::kAll;
     const Track track = Load(file);
     math3d::Matrix key;
@@ -204,7 +204,7 @@ TEST_F(TrackFileTest, SavesTheNewVersion) {
     file.loop = false, file.playMode = 2, file.facesForward = true, file.keepsUp = false;
     const Track track = Load(file);
     common::g_interfaces.resFileSystem->SetResourceCache(true);
-    folder.Write("out/copy.trk", Way({}, kX).Bytes());
+    folder.Write("out/copy.trk", LineTrack({}, kX).Bytes());
     const TrackPtr overwritten = factory.LoadTrack("out/copy.trk");
 
     ASSERT_TRUE(track->Save("out\\copy.trk"));

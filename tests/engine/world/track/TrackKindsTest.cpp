@@ -62,7 +62,7 @@ TEST_F(TrackKindsTest, WithoutParametersTracksStayAtTheirOffset) {
 }
 
 TEST_F(TrackKindsTest, WithoutDurationTracksStayAtTheirStart) {
-    folder.Write("way.trk", Way(kX, kY).Bytes());
+    folder.Write("way.trk", LineTrack(kX, kY).Bytes());
     VectorKeyCurve path;
     path.AddKey(0, kX), path.AddKey(1, kY);
     const SfxTrackData records[] = {
@@ -156,7 +156,7 @@ TEST_F(TrackKindsTest, ASplinePassesItsKeys) {
 }
 
 TEST_F(TrackKindsTest, AnEffectCanStretchATrackFile) {
-    TrackFile file = Way({}, {10, 0, 0});
+    TrackFile file = LineTrack({}, {10, 0, 0});
     file.segments[0].scales = {{3, 3, 3}};
     folder.Write("way.trk", file.Bytes());
     // About Y takes X to -Z, which about X takes to Y.

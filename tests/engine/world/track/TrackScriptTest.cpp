@@ -14,12 +14,12 @@ const bool usesScripts = UseInterpreter(python::CreateMath3dModule) && UseInterp
 class TrackScriptTest : public TrackTest {
 protected:
     void SetUp() override {
-        TrackFile file = Way({}, {10, 0, 0});
+        TrackFile file = LineTrack({}, {10, 0, 0});
         file.segments[0].rotations = {{}, Turn(kZ, kQuarterTurn)};
         file.segments[0].scales = {{1, 1, 1}, {3, 3, 3}};
         folder.Write("way.trk", file.Bytes());
         folder.Write("cut.trk", file.Bytes().substr(0, 70));
-        folder.Write("up.trk", Way({}, {0, 10, 0}).Bytes());
+        folder.Write("up.trk", LineTrack({}, {0, 10, 0}).Bytes());
         ASSERT_EQ(Execute("import math3d, world\n"
                           "def xyz(v): return '%g %g %g' % tuple(round(c, 3) + 0 for c in (v.x, v.y, v.z))\n"
                           "def moved(*to):\n"

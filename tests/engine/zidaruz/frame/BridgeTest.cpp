@@ -93,37 +93,38 @@ TEST(Files, AreResourcesAndCompressedImagesReplaceOthers) {
     EXPECT_FALSE(files.getFileData("none", "rb", &size) || size != 99);
     EXPECT_EQ(files.getFileData("b.png", "rb", &size)[3], 'b');
     EXPECT_EQ(size, 8u);
-    EXPECT_EQ(rig.GetComplaints(), "[ERROR] getFileData File not found: \"none\",  \"\"!\n");
+    EXPECT_EQ(rig.GetWarnings(), "[ERROR] getFileData File not found: \"none\",  \"\"!\n");
 }
 
 struct Input : testing::Test {
     Input() {
         auto *keys = EventListenerKeyboard::create();
-        keys->setOnKeyPressedCallback([this](auto code, Event *event) { Hear(event, "key", int(code)); });
-        keys->setOnKeyReleasedCallback([this](auto code, Event *event) { Hear(event, "up", int(code)); });
+        keys->setOnKeyPressedCallback([this](auto code, Event *event) { Record(event, "key", int(code)); });
+        keys->setOnKeyReleasedCallback([this](auto code, Event *event) { Record(event, "up", int(code)); });
 
         auto *mouse = EventListenerMouse::create();
         mouse->setOnMouseDownCallback(
-            [this](EventMouse *e) { Hear(e, "press", e->getMouseButton(), e->getCursorY()); });
-        mouse->setOnMouseUpCallback([this](EventMouse *e) { Hear(e, "release", e->getMouseButton()); });
-        mouse->setOnMouseMoveCallback([this](EventMouse *e) { Hear(e, "move", e->getCursorX()); });
-        mouse->setOnMouseScrollCallback([this](EventMouse *e) { Hear(e, "wheel", e->getScrollX(), e->getScrollY()); });
+            [this](EventMouse *e) { Record(e, "press", e->getMouseButton(), e->getCursorY()); });
+        mouse->setOnMouseUpCallback([this](EventMouse *e) { Record(e, "release", e->getMouseButton()); });
+        mouse->setOnMouseMoveCallback([this](EventMouse *e) { Record(e, "move", e->getCursorX()); });
+        mouse->setOnMouseScrollCallback(
+            [this](EventMouse *e) { Record(e, "wheel", e->getScrollX(), e->getScrollY()); });
 
         auto *touches = EventListenerTouchOneByOne::create();
         touches->setOnTouchBeganCallback(
-            [this](Touch *t, Event *e) { return Hear(e, "began", t->getLocation().y), true; });
+            [this](Touch *t, Event *e) { return Record(e, "began", t->getLocation().y), true; });
         touches->setOnTouchMovedCallback(
-            [this](Touch *t, Event *e) { Hear(e, "moved", t->getID(), t->getPressure()); });
-        touches->setOnTouchEndedCallback([this](Touch *t, Event *e) { Hear(e, "ended", t->getID()); });
-        touches->setOnTouchCancelledCallback([this](Touch *t, Event *e) { Hear(e, "cancelled", t->getID()); });
+            [this](Touch *t, Event *e) { Record(e, "moved", t->getID(), t->getPressure()); });
+        touches->setOnTouchEndedCallback([this](Touch *t, Event *e) { Record(e, "ended", t->getID()); });
+        touches->setOnTouchCancelledCallback([this](Touch *t, Event *e) { Record(e, "cancelled", t->getID()); });
         for (EventListener *listener : std::initializer_list<EventListener *>{keys, mouse, touches})
             EventDispatcher::getInstance()->addEventListenerWithFixedPriority(listener, 1);
     }
-    void Hear(Event *event, const std::string &what, auto... numbers) {
-        heard += (heard.empty() ? "" : ", ") + (what + ... + (" " + std::to_string(int(numbers))));
+    void Record(Event *event, const std::string &what, auto... numbers) {
+        events += (events.empty() ? "" : ", ") + (what + ... + (" " + std::to_string(int(numbers))));
         if (what == stops) event->stopPropagation();
     }
-    std::string Heard() { return std::exchange(heard, {}); }
+    std::string TakeEvents() { return std::exchange(events, {}); }
     static auto Gesture(int kind) {
         auto event = std::make_shared<toolkit::GestureEvent>();
         event->data.kind = kind;
@@ -132,7 +133,7 @@ struct Input : testing::Test {
 
     UiRig rig{64, 32};
     ZidarUZ &ui = rig.ui;
-    std::string heard, stops;
+    std::string events, stops;
 };
 
 TEST_F(Input, KeysHaveTheCodesOfTheUiAndDoNotRepeat) {
@@ -143,19 +144,19 @@ TEST_F(Input, KeysHaveTheCodesOfTheUiAndDoNotRepeat) {
         {145, 2}, {33, 0},   {58, 0},   {91, 0},   {96, 0},   {124, 0},  {-1, 0}};
     for (auto [key, code] : codes) {
         EXPECT_FALSE(ui.OnKeyDown(key, 0, false));
-        EXPECT_EQ(Heard(), "key " + std::to_string(code)) << key;
+        EXPECT_EQ(TakeEvents(), "key " + std::to_string(code)) << key;
     }
     stops = "key";
     EXPECT_TRUE(ui.OnKeyDown('A', 0, false));
     EXPECT_FALSE(ui.OnKeyDown('A', 0, true) || ui.OnKeyUp('A', 0));
-    EXPECT_EQ(Heard(), "key 124, up 124");
+    EXPECT_EQ(TakeEvents(), "key 124, up 124");
 }
 
 TEST_F(Input, EachMouseButtonIsAlsoTouchZero) {
     EXPECT_FALSE(ui.OnMouseMove(0, {1, 1}) || ui.OnMouseDown(2, 0, {5, 2}) || ui.OnMouseDrag(2, 0, {7, 2}) ||
                  ui.OnMouseUp(2, 0, {}) || ui.OnMouseMove(0, {9, 1}) || ui.OnMouseWheel(0, {}, -120) ||
                  ui.OnMouseClick(1, 0, {}, 1) || ui.OnGesture(Gesture(16)));
-    EXPECT_EQ(Heard(), "move 1, press 1 2, began 30, move 7, moved 0 0, release 1, ended 0, move 9, wheel -120 0");
+    EXPECT_EQ(TakeEvents(), "move 1, press 1 2, began 30, move 7, moved 0 0, release 1, ended 0, move 9, wheel -120 0");
 }
 
 TEST_F(Input, TouchZeroFollowsOneButtonAtATime) {
@@ -169,12 +170,12 @@ TEST_F(Input, TouchZeroFollowsOneButtonAtATime) {
     for (const bool isPressStopped : {false, true}) {
         stops = isPressStopped ? "press" : "";
         EXPECT_EQ(both(), std::pair(isPressStopped, isPressStopped));
-        EXPECT_EQ(Heard(), "press 1 2, began 30, press 0 3, cancelled 0, began 29, release 1, move 7, moved 0 0, "
-                           "release 0, ended 0");
+        EXPECT_EQ(TakeEvents(), "press 1 2, began 30, press 0 3, cancelled 0, began 29, release 1, move 7, moved 0 0, "
+                                "release 0, ended 0");
     }
     stops = "began";
     EXPECT_EQ(both(), std::pair(true, true)) << "whoever drags keeps the mouse to the UI";
-    EXPECT_EQ(Heard(), "press 1 2, began 30, press 0 3, release 1, ended 0, move 7, release 0");
+    EXPECT_EQ(TakeEvents(), "press 1 2, began 30, press 0 3, release 1, ended 0, move 7, release 0");
 }
 
 TEST_F(Input, AStoppedPressAlsoStopsItsClickAndTaps) {
@@ -182,7 +183,7 @@ TEST_F(Input, AStoppedPressAlsoStopsItsClickAndTaps) {
         stops = stopped;
         EXPECT_TRUE(ui.OnMouseDown(1, 0, {}));
         EXPECT_FALSE(ui.OnMouseUp(1, 0, {}));
-        EXPECT_EQ(Heard(), "press 0 0, began 32, release 0, ended 0");
+        EXPECT_EQ(TakeEvents(), "press 0 0, began 32, release 0, ended 0");
         EXPECT_TRUE(ui.OnMouseClick(1, 0, {}, 1) && ui.OnGesture(Gesture(16)) && ui.OnGesture(Gesture(128)));
         EXPECT_FALSE(ui.OnGesture(Gesture(2)) || ui.OnTouchesBegan({}, {}) || ui.OnMouseClick(1, 0, {}, 1));
     }
@@ -196,7 +197,7 @@ TEST_F(Input, PassesAllTouchesOfTheFirstList) {
     EXPECT_TRUE(ui.OnTouchesBegan({touch(7, 1), touch(9, 2)}, {touch(5, 3)}));
     EXPECT_FALSE(ui.OnTouchesMoved({touch(9, 4)}, {}) || ui.OnTouchesEnded({touch(9, 4)}, {}) ||
                  ui.OnTouchesCancelled({touch(7, 1)}, {}));
-    EXPECT_EQ(Heard(), "began 31, began 30, moved 1 3, ended 1, cancelled 0");
+    EXPECT_EQ(TakeEvents(), "began 31, began 30, moved 1 3, ended 1, cancelled 0");
 }
 
 TEST_F(Input, CharactersGoToTheAttachedField) {

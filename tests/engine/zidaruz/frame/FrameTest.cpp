@@ -31,7 +31,7 @@ struct Frame : testing::TestWithParam<bool> {
     ~Frame() override {
         world.Shutdown();
         common::g_interfaces.world = nullptr;
-        EXPECT_EQ(rig.GetComplaints(), "");
+        EXPECT_EQ(rig.GetWarnings(), "");
     }
 
     static Director &director() { return *Director::getInstance(); }
@@ -172,7 +172,7 @@ TEST_P(Frame, FollowsTheSizeOfTheWindow) {
 }
 
 TEST_P(Frame, EngineAndUiDoNotChangeEachOthersStates) {
-    struct Meddler : render::ICustomStep {
+    struct StateChanger : render::ICustomStep {
         void Render() override {
             device::KivoDevice &device = *device::KivoDevice::Current();
             for (auto [id, value] : {std::pair<uint32_t, uint32_t>(fx::RS_FillMode, fx::FillLine),
@@ -188,7 +188,7 @@ TEST_P(Frame, EngineAndUiDoNotChangeEachOthersStates) {
         }
     };
     Put(LayerColor::create(kRed))->setBlendFunc(BlendFunc::ADDITIVE);
-    const auto meddle = [&] { rig.renderer.AddCustomStep(std::make_shared<Meddler>()); };
+    const auto meddle = [&] { rig.renderer.AddCustomStep(std::make_shared<StateChanger>()); };
     EXPECT_EQ(rig.ShowUi(meddle).Count(0xff0000), kWidth * kHeight * 1u);
 
     world::IScene *scene = NewWorldScene(0xff0000ff, 2);

@@ -38,7 +38,7 @@ struct Pictures : testing::Test {
     Pictures() { rig.folder.Write("red.png", SquareFile(PF_A8R8G8B8, "\0\0\xff\xff"s)); }
     ~Pictures() override {
         g_kitSettings = {};
-        EXPECT_EQ(rig.GetComplaints(), "");
+        EXPECT_EQ(rig.GetWarnings(), "");
     }
 
     // Returns the color at the center.
@@ -66,7 +66,7 @@ struct Pictures : testing::Test {
         texture->initWithImage(drawn->newImage());
         return InTheMiddle(Sprite::createWithTexture(texture));
     }
-    void ExpectOnEveryRoad(const std::string &name, const std::function<Node *()> &make, Rgb color) {
+    void ExpectEverywhere(const std::string &name, const std::function<Node *()> &make, Rgb color) {
         SCOPED_TRACE(name);
         const Rgb wanted(color.value, std::max(color.tolerance, 2));
         EXPECT_EQ(See(InTheMiddle(make())), wanted) << "at once";
@@ -101,7 +101,7 @@ TEST_F(Pictures, AllFileFormatsLookTheSame) {
         ASSERT_FALSE(file.empty()) << name;
         rig.folder.Write(name, file);
         ASSERT_TRUE(Sprite::create(name)) << name;
-        ExpectOnEveryRoad(
+        ExpectEverywhere(
             name, [name] { return Sprite::create(name); }, color);
 
         rig.folder.Write("layout.json",
@@ -139,7 +139,7 @@ TEST_F(Pictures, RawPixelsHaveTheChannelOrderOfTheirFormat) {
         for (int i = 0; i < kSide * kSide; ++i) pixels += pixel;
         const RefPtr texture = makeRef<Texture2D>();
         ASSERT_TRUE(texture->initWithData(pixels.data(), pixels.size(), format, kSide, kSide));
-        ExpectOnEveryRoad(
+        ExpectEverywhere(
             texture->getStringForFormat(), [&] { return Sprite::createWithTexture(texture); }, color);
         // A part of it, in the same format.
         ASSERT_TRUE(texture->updateWithData(pixels.data(), 5, 5, 7, 7));
@@ -184,7 +184,7 @@ TEST_F(Pictures, TranslucentNodesBlendTheSameEverywhere) {
              return timer;
          }},
     };
-    for (const auto &[name, make] : rows) ExpectOnEveryRoad(name, make, 0xff7f7f);
+    for (const auto &[name, make] : rows) ExpectEverywhere(name, make, 0xff7f7f);
 }
 
 TEST_F(Pictures, AdditiveLightAndErasingWorkInRenderTextures) {

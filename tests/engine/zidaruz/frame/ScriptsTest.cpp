@@ -33,7 +33,7 @@ struct Scripts : testing::Test {
     ~Scripts() override {
         world.Shutdown();
         common::g_interfaces.world = nullptr;
-        EXPECT_EQ(rig.GetComplaints(), "");
+        EXPECT_EQ(rig.GetWarnings(), "");
     }
 
     // Creates a scene with this global name. A square of this color fills its view.
@@ -103,7 +103,7 @@ TEST_F(Scripts, AReleasedSpaceObjectIsRemovedFromItsNode) {
     ASSERT_EQ(Execute("import world, zidaruz; s = world.scene(); pin = zidaruz.cc_space_object(); s.add_object(pin)"),
               "");
     python::Instance<world::PySpaceObject>::Of(PyDict_GetItemString(Globals(), "pin")).Get()->Release();
-    EXPECT_THAT(rig.GetComplaints(), HasSubstr("SpaceNode was not destroy when releasing cc space object!"));
+    EXPECT_THAT(rig.GetWarnings(), HasSubstr("SpaceNode was not destroy when releasing cc space object!"));
     rig.log.Clear();
     EXPECT_EQ(Evaluate("pin.valid"), "False");
     rig.ShowUi();

@@ -28,7 +28,7 @@ using image::CompBlksFile, image::DDSFile;
 constexpr Color4F kRed{1, 0, 0, 1}, kGreen{0, 1, 0, 1}, kBlue{0, 0, 1, 1};
 
 struct Shapes : testing::Test {
-    ~Shapes() override { EXPECT_EQ(rig.GetComplaints(), ""); }
+    ~Shapes() override { EXPECT_EQ(rig.GetWarnings(), ""); }
 
     std::string Cells() { return rig.ShowUi().Letters(4, 4); }
     template <class T>
@@ -377,9 +377,9 @@ TEST_F(Shapes, VirtualViewportsShowPartsOfTheWindow) {
 TEST_F(Shapes, MergedCompressedTexturesNeedOneDraw) {
     // One DXT1 block for each letter, filled with its color.
     auto blocks = [](std::string_view letters) {
-        const std::map<char, uint16_t> colours = {{'r', 0xf800}, {'g', 0x07e0}, {'b', 0x001f}, {'w', 0xffff}, {'.', 0}};
+        const std::map<char, uint16_t> colors = {{'r', 0xf800}, {'g', 0x07e0}, {'b', 0x001f}, {'w', 0xffff}, {'.', 0}};
         common::ByteWriter bytes;
-        for (char letter : letters) bytes.Write<uint64_t>(colours.at(letter));
+        for (char letter : letters) bytes.Write<uint64_t>(colors.at(letter));
         return bytes.Take();
     };
     const uint32_t code = image::ToGLInternalFormat(image::PF_DXT1);

@@ -33,7 +33,7 @@ struct Texts : testing::Test {
             BitmapFontFile{12, {"letters.png"}, {{'a', 1, 1, 3, 3, 2, 4, 8, 0}, {'b', 5, 1, 3, 3, 2, 4, 8, 0}}}
                 .Bytes());
     }
-    ~Texts() override { EXPECT_EQ(rig.GetComplaints(), ""); }
+    ~Texts() override { EXPECT_EQ(rig.GetWarnings(), ""); }
 
     Picture See(Node *node) {
         rig.scene->removeAllChildren();

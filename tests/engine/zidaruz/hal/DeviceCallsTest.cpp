@@ -208,10 +208,10 @@ TEST_F(DeviceCalls, BuffersCanBeWrittenUntilReleased) {
     EXPECT_THAT(stored.writes, ElementsAre("lock 2+2 discard", "lock 2+4 discard refused"));
     EXPECT_THAT(stored.bytes, ElementsAre(1, 2, 1, 2));
 
-    void *place;
-    ASSERT_TRUE(buffer->lock(0, 4, &place));
+    void *memory;
+    ASSERT_TRUE(buffer->lock(0, 4, &memory));
     buffer->release();
-    EXPECT_FALSE(buffer->isValid() || buffer->update(0, 4, bytes) || buffer->lock(0, 4, &place) || place);
+    EXPECT_FALSE(buffer->isValid() || buffer->update(0, 4, bytes) || buffer->lock(0, 4, &memory) || memory);
     device.failingCreation = 1;
     EXPECT_FALSE(renderer.createIndexBuffer(nullptr, 6)->isValid());
 }

@@ -68,9 +68,9 @@ struct Pixels : testing::TestWithParam<bool> {
         AutoreleasePool::getCurrent()->drain();
     }
 
-    std::vector<hal::Uniform> Compile(const std::string &declarations, const std::string &colour) {
+    std::vector<hal::Uniform> Compile(const std::string &declarations, const std::string &color) {
         pixelShader->setSource(declarations +
-                               "in vec4 tint; in vec2 uv; out vec4 result; void main() { result = " + colour + "; }");
+                               "in vec4 tint; in vec2 uv; out vec4 result; void main() { result = " + color + "; }");
         std::vector<hal::Uniform> uniforms;
         EXPECT_TRUE(renderer->queryShaderConstantInfo(vertexShader, pixelShader, &uniforms));
         return uniforms;
@@ -202,13 +202,12 @@ TEST_P(Pixels, ConstantsAreListedAndKeepTheirSize) {
         (std::map<std::string, hal::ConstantType>{
             {"colour", FLOAT3}, {"m", FLOAT4X4}, {"small", FLOAT2X2}, {"n", INT}, {"f", FLOAT}, {"flag", OTHER}}));
 
-    const hal::Uniform colour = *std::ranges::find(uniforms, "colour", &hal::Uniform::name),
-                       stale{"gone", 1, FLOAT, 99};
+    const hal::Uniform color = *std::ranges::find(uniforms, "colour", &hal::Uniform::name), stale{"gone", 1, FLOAT, 99};
     const float tooMany[] = {0, 1, 0, 1, 1, 1, 1, 1}, tooFew[] = {1, /* not given: */ 0, 1};
-    renderer->setShaderConstant(vertexShader, pixelShader, &colour, tooMany, sizeof tooMany);
+    renderer->setShaderConstant(vertexShader, pixelShader, &color, tooMany, sizeof tooMany);
     renderer->setShaderConstant(vertexShader, pixelShader, &stale, tooMany, sizeof tooMany);
     EXPECT_EQ(Show([&] { DrawQuad(*texture); }).Letters(1, 1), "g");
-    renderer->setShaderConstant(vertexShader, pixelShader, &colour, tooFew, sizeof(float));
+    renderer->setShaderConstant(vertexShader, pixelShader, &color, tooFew, sizeof(float));
     EXPECT_EQ(Show([&] { DrawQuad(*texture); }).Letters(1, 1), "y");
 }
 

@@ -44,7 +44,7 @@ class Calls(object):
 calls = [Calls(name) for name in ("logic", "render", "post_world_render")]
 errors = []    # what the client has told since the last example
 excused = []   # the errors of pages whose service nobody offers here
-told = []
+reported = []
 EXCUSES = {
     "live-streams": "Load video error",
     "streaming-bridge": "Ruvo",
@@ -53,20 +53,20 @@ EXCUSES = {
 
 def begin(examples):
     """The game has started, and goes on while the examples come."""
-    global story
+    global scenario
     for call in calls:
         call.adopt()
     playing.play(examples)
-    story = render.logic
+    scenario = render.logic
     calls[0].adopt()
     for name in MODULES:  # the examples leave imports to the reader
         names[name] = __import__(name)
     exec "from math3d import matrix, vector2; from zidaruz import cc, ccui" in names
     names["ui"].retain()  # whatever an example shows in its place
-    game.on_error = game.on_warning = hear
+    game.on_error = game.on_warning = on_error
 
 
-def hear(text):
+def on_error(text):
     errors.append(text)
 
 
@@ -89,17 +89,18 @@ def paste(page, path, made_here):
         call.adopt()
     for _ in range(3):
         yield
-    complain(path, list(missing()) + [error for error in errors if not any(excuse in error for excuse in excused)])
+    unexpected = [error for error in errors if not any(excuse in error for excuse in excused)]
+    print_problems(path, list(missing()) + unexpected)
     del errors[:]
 
 
-def complain(path, complaints):
+def print_problems(path, problems):
     """Tells what is wrong since this example."""
-    global told
-    for complaint in complaints:
-        if complaint not in told:
-            print "Complaint:", path, complaint
-    told = complaints
+    global reported
+    for problem in problems:
+        if problem not in reported:
+            print "Complaint:", path, problem
+    reported = problems
 
 
 def taken(before):
@@ -150,7 +151,7 @@ def missing():
             yield "puts %s where the hero stands" % model.get_file_path()
 
 
-def knock(page):
+def press_button(page):
     """Presses the game's button, whose function then hears it."""
     heard, names["knock"] = names["knock"], playing.Wait()
     place = desktop.words(80, render.get_viewport_size()[1] - 36)
@@ -173,7 +174,7 @@ def show(promise):
     scene, hero, director = names["scene"], names["hero"], cc.Director.getInstance()
     held = [call.functions for call in calls]
     for call in calls:
-        call.functions = [function for function in call.functions if function is story]
+        call.functions = [function for function in call.functions if function is scenario]
     values = scene.background_color, scene.ambient_color, hero.transformation
     overlays = [value for value in names.values() if type(value).__name__ in ("text", "canvas") and value.visible]
     for overlay in overlays:
