@@ -29,7 +29,7 @@ private:
     FakeGame clock_;
 };
 
-// The real audio service without a device. Time only passes in Hear, with the precision of a sample.
+// The real audio service without a device. Time only passes in RenderSound, with the precision of a sample.
 class OfflineAudio : public AudioEnvironment {
 public:
     explicit OfflineAudio(int maxSounds = 16) { audio.Init(maxSounds); }

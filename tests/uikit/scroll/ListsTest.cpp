@@ -418,7 +418,7 @@ TEST_F(ListsTest, AListThatFitsStaysAtItsBeginning) {
     EXPECT_EQ(findMiddle(list, "b").y, 75);
 }
 
-// --- Round and round
+// --- Circular lists
 
 TEST_F(ListsTest, CircularListsScrollSmoothlyInBothDirections) {
     for (const float margin : {0.f, 4.f})
@@ -494,7 +494,7 @@ TEST_F(ListsTest, EmptyCircularListsDoNotMove) {
     EXPECT_EQ(list->getInnerContainer()->getPositionY(), 0);
 }
 
-// --- Step by step
+// --- Step lists
 
 TEST_F(ListsTest, PaddingLetsAllItemsReachThePointer) {
     StepListView *list = makeStepList(0);

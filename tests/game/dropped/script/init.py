@@ -156,7 +156,7 @@ def scenario():
     for kind in kinds:
         heirs = [made for made in kinds if made in careless.makers and issubclass(made, kind)]
         for title in careless.walk(kind, careless.makers[heirs[0]], tie) if heirs else ():
-            careless.note(title)
+            careless.write_journal(title)
         count += len(tied)
         yield drop()
     print "Tied in many ways:", count > 100

@@ -70,11 +70,11 @@ def scenario():
         yield arrive()
         for frame in range(60):  # objects that have been left behind are deleted little by little
             yield
-        watch.end_round()
+        watch.finish_round()
         scene.viewer_position = hero.position
         yield arrive()
     watch.end()
-    print "What was wrong in %d seconds: %s" % (round(played), watch.complaints)
+    print "What was wrong in %d seconds: %s" % (round(played), watch.problems)
 
 
 def arrive():

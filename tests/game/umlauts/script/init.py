@@ -85,7 +85,7 @@ def do(owner, reach, form, place, given):
         done["result"] = describe(reach(victim, arguments))
     except (Exception, SystemExit), error:
         done["error"] = "%s: %s" % (type(error).__name__, describe(error))
-        if careless.refuses_types(error):
+        if careless.is_type_error(error):
             done["refused"] = True
             return done
     for index, thing in enumerate([victim] + arguments):
@@ -106,7 +106,7 @@ def encode(given):
 def compare(title, member, owner, reach):
     if title in careless.LEFT_OUT:
         return
-    careless.note(title)
+    careless.write_journal(title)
     probe = owner()
     for form in careless.find_forms(member, lambda form: careless.attempt(reach, (probe, [make() for make in form]))):
         for place in range(len(form)):
@@ -121,7 +121,7 @@ def compare_argument(argument, shape, words, call):
         if len(specimens.stage.kept) > 99:
             specimens.stage = specimens.Stage()
         text = shape(word)
-        careless.note("%s %s" % (argument, describe(text)))
+        careless.write_journal("%s %s" % (argument, describe(text)))
         first = call(encode(text))
         if "refused" in first:  # a string is not allowed here
             return
