@@ -250,7 +250,7 @@ def walk(kind, owner, treat=call_with_extremes):
 
 
 def check_events():
-    """Events only exist during their callbacks, so they are checked there. Deleted events are used as arguments later."""
+    """Events only exist during their callbacks, so they are checked there. Deleted events are arguments later."""
     from zidaruz import cc
     dispatcher, received = cc.EventDispatcher.getInstance(), {}
 
