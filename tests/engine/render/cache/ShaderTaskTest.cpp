@@ -18,7 +18,7 @@ TEST_F(RequestedShaders, RunBeforeAllOtherLoads) {
     static PiecewiseTask &others = *new PiecewiseTask("others", common::AsyncPriority::High);
     std::string order;
     {
-        const tests::BlockedLoader jam;
+        const tests::BlockedLoader blockedLoader;
         for (int piece = 0; piece < 3; ++piece) others.Add([&] { order += 'o'; });
         for (int piece = 0; piece < 2; ++piece) task.Add([&] { order += 's'; });
     }
@@ -28,7 +28,7 @@ TEST_F(RequestedShaders, RunBeforeAllOtherLoads) {
 
 TEST_F(RequestedShaders, DoNotPreventAReload) {
     techniques.SetKeepUnreferenced(false);
-    const tests::BlockedLoader jam;
+    const tests::BlockedLoader blockedLoader;
     for (const char *gloss : {"1.000000", "2.000000"}) {
         WriteEffect("a.kfx", "float gloss = " + std::string(gloss) + ";");
         EXPECT_EQ(Get("a.fx::T")->GetParamTable()->ToString(0), gloss);

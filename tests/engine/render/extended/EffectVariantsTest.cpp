@@ -70,7 +70,7 @@ TEST(EffectVariants, AllTechniquesOfAFrameWaitTogether) {
     ShaderTask::Instance().SetEnabled(true);
     const RenderMethodEffect::AsyncShaderScope mainView(true);
     {
-        const tests::BlockedLoader jam;
+        const tests::BlockedLoader blockedLoader;
         EXPECT_TRUE(EffectVariants::AreShadersPending(variant));
     }
     while (PendingShaders::Exist()) stage.loader.WaitIdle(1);
@@ -148,12 +148,12 @@ TEST(EffectVariants, ShadersForFadingAreCompiledEarly) {
     };
     ShaderTask::Instance().SetEnabled(true);
     {
-        const tests::LoaderJam jam; // otherwise, the shaders can be ready before the end of the frame
+        const tests::BlockedLoader blockedLoader; // otherwise, the shaders can be ready before the end of the frame
         EXPECT_EQ(show(), "....");
     }
     while (PendingShaders::Exist()) stage.loader.WaitIdle(1);
     EXPECT_EQ(show(), "g...");
-    const tests::BlockedLoader jam;
+    const tests::BlockedLoader blockedLoader;
     fading->SetTransparentMode(TransparentMode::AlphaRWZ);
     EXPECT_EQ(show(), "g...");
 }

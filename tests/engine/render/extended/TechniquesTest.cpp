@@ -33,7 +33,7 @@ TEST_F(Techniques, CompileTheirShadersWithoutBlockingFrames) {
     ShaderTask::Instance().SetEnabled(true);
     ShowOn(ball, ext::Outline);
     {
-        const tests::BlockedLoader jam;
+        const tests::BlockedLoader blockedLoader;
         EXPECT_EQ(CountDifferences(Look(), plain), 0);
     }
     while (PendingShaders::Exist()) loader.WaitIdle(1);

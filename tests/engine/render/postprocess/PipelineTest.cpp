@@ -90,7 +90,7 @@ TEST_F(Pipeline, StagesCompileWithoutBlockingFrames) {
     Frame(); // now the shaders of the squares are compiled
     ShaderTask::Instance().SetEnabled(true);
     {
-        const tests::BlockedLoader jam;
+        const tests::BlockedLoader blockedLoader;
         Switch("turn"), Switch("bad");
         EXPECT_EQ(Seen(), "rg.. .g..");
     }
@@ -135,7 +135,7 @@ TEST_F(Pipeline, WaitingStagesLeaveTheImageUnchanged) {
         const Picture before = Frame();
         ShaderTask::Instance().SetEnabled(true);
         {
-            const tests::BlockedLoader jam;
+            const tests::BlockedLoader blockedLoader;
             Switch("bad");
             EXPECT_EQ(CountDifferences(before, Frame()), 0);
         }
@@ -156,7 +156,7 @@ TEST_F(Pipeline, AStageWithManyShadersEventuallyRuns) {
           .stages = {{"turn twice", {{turn, {kIn}, "Between"}, {Effect("again", "a.brga"), {"Between"}, kOut}}}}});
     Frame();
     ShaderTask::Instance().SetEnabled(true);
-    const tests::BlockedLoader jam;
+    const tests::BlockedLoader blockedLoader;
     Switch("turn twice");
     EXPECT_EQ(Seen(), "rg.. .g..");
     EXPECT_TRUE(tests::Eventually([&] { return Seen() == "br.. .r.."; }));
@@ -175,7 +175,7 @@ TEST_F(Pipeline, StagesWaitForTheShadersOfTheirSources) {
     for (const char *stage : {"reader", "other"}) Switch(stage), Frame(), Switch(stage, false);
     ShaderTask::Instance().SetEnabled(true);
     {
-        const tests::BlockedLoader jam;
+        const tests::BlockedLoader blockedLoader;
         for (const char *stage : {"writer", "reader"}) Switch(stage);
         EXPECT_EQ(Seen(), "rg.. .g..");
         Switch("other");

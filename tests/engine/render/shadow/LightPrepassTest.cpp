@@ -90,7 +90,7 @@ TEST_F(LightPrepass, NothingDisappearsWhileShadersCompile) {
     AddSun();
     const Picture forward = Look(false);
     ShaderTask::Instance().SetEnabled(true);
-    const tests::BlockedLoader jam;
+    const tests::BlockedLoader blockedLoader;
     EXPECT_LE(CountDifferences(forward, Look(true), 3), 20);
     EXPECT_TRUE(PendingShaders::Exist());
 }

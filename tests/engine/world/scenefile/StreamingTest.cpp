@@ -166,7 +166,7 @@ TEST_F(Streaming, MovingTheWorldMovesCachedAndLoadingChunks) {
     const Vector3 way = {1000.5f, 3, -70};
     const auto go = [&](int chunk) { files.SetViewerPosition(0, way + Vector3{640.f * float(chunk), 0, 0}); };
     {
-        const BlockedLoader jam;
+        const BlockedLoader blockedLoader;
         Go(2);
         scene->TranslateAll(way); // also moves the camera
     }
@@ -235,7 +235,7 @@ TEST_F(Streaming, CancelsChunksThatAreOutOfRange) {
     Open();
     files.SetViewRange(0, 1, 0);
     {
-        const BlockedLoader jam;
+        const BlockedLoader blockedLoader;
         Go(0), Go(1), Go(0);
         EXPECT_EQ(loader.GetTaskCount(), 4u);
         scene->Update(0);
@@ -247,7 +247,7 @@ TEST_F(Streaming, CancelsChunksThatAreOutOfRange) {
     EXPECT_EQ(Nodes(), "0_0 l1_2_0 ");
     EXPECT_EQ(CountModels(), 1);
 
-    const BlockedLoader jam;
+    const BlockedLoader blockedLoader;
     Go(5);
     std::exchange(scene, nullptr)->Release();
     EXPECT_EQ(loader.GetTaskCount(), 0u);
